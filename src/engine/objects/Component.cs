@@ -1,0 +1,61 @@
+// The base of everything that can be put on a scene object. The host calls the operations below in the order of one
+// frame; each override is found once per class, so what a component does not override costs nothing.
+using System.Collections;
+
+namespace Korvel.Engine;
+
+/// <summary>Marks a field that templates and scenes can set, and that a copy takes over.</summary>
+[AttributeUsage(AttributeTargets.Field | AttributeTargets.Property)]
+public sealed class AuthoredAttribute : Attribute;
+
+public abstract partial class Component : EngineObject
+{
+    SceneObject? _object;
+
+    /// <summary>The scene object that carries this component.</summary>
+    public SceneObject Object
+    {
+        get => _object ?? throw new NullReferenceException($"{GetType().Name} stands on no scene object");
+        internal set => _object = value;
+    }
+
+    public Transform Transform => Object.Transform;
+
+    public override string Name
+    {
+        get => _object is null ? "" : _object.Name;
+        set => Object.Name = value;
+    }
+
+    public T? GetComponent<T>() where T : class => Object.GetComponent<T>();
+
+    /// <summary>Once, when the object first becomes active: inside the call that made it, for an active copy.</summary>
+    protected internal virtual void OnCreated() { }
+
+    /// <summary>At each activation, after <see cref="OnCreated"/>.</summary>
+    protected internal virtual void OnEnabled() { }
+
+    /// <summary>Once, before the first update; never inside the call that made the object.</summary>
+    protected internal virtual void OnFirstRun() { }
+
+    protected internal virtual void OnUpdate() { }
+
+    protected internal virtual void OnPhysicsStep() { }
+
+    protected internal virtual void OnLateUpdate() { }
+
+    /// <summary>At each deactivation, and before destruction.</summary>
+    protected internal virtual void OnDisabled() { }
+
+    protected internal virtual void OnDestroyed() { }
+
+    protected internal virtual void OnTriggerEntered(Collider other) { }
+
+    protected internal virtual void OnTriggerLeft(Collider other) { }
+
+    protected internal virtual void OnApplicationPaused(bool paused) { }
+
+    protected internal virtual void OnApplicationFocus(bool focused) { }
+
+    protected internal virtual void OnApplicationQuit() { }
+}

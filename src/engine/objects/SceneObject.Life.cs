@@ -1,0 +1,6 @@
+namespace Korvel.Engine;
+
+public sealed partial class SceneObject
+{
+    void EnterScene() { }
+}

@@ -1,0 +1,74 @@
+# What ./play and ./test share: they are started from any folder, on a machine that may have only the .NET SDK.
+
+export DOTNET_NOLOGO=1 DOTNET_CLI_TELEMETRY_OPTOUT=1 TESTINGPLATFORM_TELEMETRY_OPTOUT=1
+
+say() { printf '%s\n' "$*" >&2; }
+
+need_sdk() {
+  local have
+  have=$(dotnet --version 2>/dev/null || true)
+  case "$have" in
+    1[0-9].*) ;;
+    *) say "Vosk needs the .NET 10 SDK (dotnet --version says: ${have:-nothing})"; exit 1 ;;
+  esac
+}
+
+# build PROJECT...: one build for all of them; nothing of it stays running afterwards.
+build() {
+  local project log
+  log=$(mktemp)
+  for project in "$@"; do
+    if ! dotnet build "$project" -c Release -m:"${JOBS:-4}" -nodeReuse:false -p:UseSharedCompilation=false \
+         --tl:off -v quiet >"$log" 2>&1; then
+      grep -E 'error|warning' "$log" | sort -u | head -n 60 >&2 || cat "$log" >&2
+      rm -f "$log"
+      return 1
+    fi
+  done
+  rm -f "$log"
+}
+
+# need_display [virtual]: the libraries of a window; with "virtual" also a display that needs no screen.
+need_display() {
+  [ "$(uname -s)" = Linux ] || return 0
+  local wanted=() libraries
+  libraries=$(PATH="$PATH:/sbin:/usr/sbin" ldconfig -p)
+  has() { case "$libraries" in *"$1"*) ;; *) wanted+=("$2") ;; esac; }
+  has libGL.so.1 libgl1
+  has libX11.so.6 libx11-6
+  has libXrandr.so.2 libxrandr2
+  has libXinerama.so.1 libxinerama1
+  has libXcursor.so.1 libxcursor1
+  has libXi.so.6 libxi6
+  [ -n "$(find /usr/lib -name 'swrast_dri.so' -o -name 'libgallium*.so' 2>/dev/null | head -n 1)" ] || wanted+=(libgl1-mesa-dri)
+  if [ "${1:-}" = virtual ] && ! command -v Xvfb >/dev/null; then wanted+=(xvfb); fi
+  [ ${#wanted[@]} -eq 0 ] && return 0
+
+  if ! command -v apt-get >/dev/null; then
+    say "Please install: OpenGL and X11 libraries${1:+ and Xvfb} (on Debian: ${wanted[*]})"
+    exit 1
+  fi
+  local root=()
+  [ "$(id -u)" = 0 ] || root=(sudo)
+  say "Installing ${wanted[*]}"
+  # Another copy may be installing right now: wait for its lock.
+  "${root[@]}" apt-get -o DPkg::Lock::Timeout=600 -qq update >/dev/null 2>&1 || true
+  "${root[@]}" env DEBIAN_FRONTEND=noninteractive \
+    apt-get -o DPkg::Lock::Timeout=600 -qq install -y --no-install-recommends "${wanted[@]}" >/dev/null || {
+      say "Could not install: ${wanted[*]}"; exit 1; }
+}
+
+# start_display: a virtual display with a number that nobody uses; the caller ends $display_process.
+start_display() {
+  local number
+  local answer; answer=$(mktemp)
+  Xvfb -displayfd 8 -screen 0 1920x1920x24 -nolisten tcp 8>"$answer" >/dev/null 2>&1 &
+  display_process=$!
+  for _ in $(seq 100); do
+    number=$(cat "$answer"); [ -n "$number" ] && break
+    sleep 0.1
+  done
+  rm -f "$answer"
+  [ -n "$number" ] || { say "No virtual display could be started"; exit 1; }
+  export DISPLAY=":$number"
+}
