@@ -1,0 +1,81 @@
+// The saved game is enciphered with a phrase that belongs to the installation. Salt and start vector are settings of the
+// build (Base.csproj): a build with others cannot read the games of this one.
+using System.Reflection;
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Korvel
+{
+    public static class AES
+    {
+        public const int KeyLength = 128;
+
+        static readonly byte[] Salt = BuildSetting("SaveSalt"), Vector = BuildSetting("SaveVector");
+
+        /// <summary>Fills the last block with zeros. Closes the destination; returns how many bytes it read.</summary>
+        public static int Encrypt(Stream src, Stream dst, string password)
+        {
+            using var cipher = Cipher(password, PaddingMode.Zeros);
+            using var stream = new CryptoStream(dst, cipher.CreateEncryptor(), CryptoStreamMode.Write);
+            return src.CopyToEx(stream);
+        }
+
+        /// <summary>The zeros at the end stay. Closes the source; returns how many bytes it wrote.</summary>
+        public static int Decrypt(Stream src, Stream dst, string password)
+        {
+            using var cipher = Cipher(password, PaddingMode.None);
+            using var stream = new CryptoStream(src, cipher.CreateDecryptor(), CryptoStreamMode.Read);
+            return stream.CopyToEx(dst);
+        }
+
+        static Aes Cipher(string password, PaddingMode padding)
+        {
+            var cipher = Aes.Create();
+            cipher.Mode = CipherMode.CBC;
+            cipher.Padding = padding;
+            cipher.Key = Rfc2898DeriveBytes.Pbkdf2(password, Salt, 1000, HashAlgorithmName.SHA1, KeyLength / 8);
+            cipher.IV = Vector;
+            return cipher;
+        }
+
+        static byte[] BuildSetting(string name) => Encoding.UTF8.GetBytes(
+            typeof(AES).Assembly.GetCustomAttributes<AssemblyMetadataAttribute>().Single(setting => setting.Key == name).Value!);
+    }
+}
+
+namespace Korvel.Util
+{
+    /// <summary>The phrase of this installation's saved game: made once, then always read back. Never log it.</summary>
+    public static class AESSekret
+    {
+        const string Preference = "CzgjSndh_Efmiuyx_Gsa_Ffidirg";
+
+        [ThreadStatic] static PrefString? _cache;
+        [ThreadStatic] static Storage? _cacheOf;
+
+        static PrefString AES_SERKET_CACHE
+        {
+            get
+            {
+                if (_cache is null || _cacheOf != Storage.Current)
+                    (_cache, _cacheOf) = (new PrefString(Preference, ""), Storage.Current);
+                return _cache;
+            }
+        }
+
+        public static string Resolve()
+        {
+            string sekret = CacheGet();
+            if (string.IsNullOrEmpty(sekret))
+                sekret = FromDeviceID();
+            CacheStore(sekret);
+            return sekret;
+        }
+
+        public static string CacheGet() => AES_SERKET_CACHE.Get();
+
+        public static void CacheStore(string sekret) => AES_SERKET_CACHE.Update(sekret);
+
+        public static string FromDeviceID() => Storage.Current.InstallationId.Reverse();
+    }
+}

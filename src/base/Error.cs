@@ -1,0 +1,27 @@
+using System.Diagnostics.CodeAnalysis;
+using System.Globalization;
+
+namespace Korvel.Asserts;
+
+/// <summary>States what must hold: raises an exception when it does not.</summary>
+public static class Error
+{
+    public static void Verify([DoesNotReturnIf(false)] bool condition)
+    {
+        if (!condition)
+            throw new Exception();
+    }
+
+    public static void Verify([DoesNotReturnIf(false)] bool condition, string msg)
+    {
+        if (!condition)
+            throw new Exception(msg);
+    }
+
+    /// <summary>The text is only put together when the condition is false.</summary>
+    public static void Verify([DoesNotReturnIf(false)] bool condition, string fmt, params ReadOnlySpan<object?> vals)
+    {
+        if (!condition)
+            throw new Exception(string.Format(CultureInfo.InvariantCulture, fmt, vals));
+    }
+}

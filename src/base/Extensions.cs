@@ -1,0 +1,82 @@
+using System.Text;
+using Korvel.Util;
+
+namespace Korvel
+{
+    public static class Extensions
+    {
+        /// <summary>Copies what is left of the source; returns how many bytes that were.</summary>
+        public static int CopyToEx(this Stream src, Stream dest)
+        {
+            int size = src.CanSeek ? Math.Min(8192, (int)(src.Length - src.Position)) : 8192;
+            var buffer = new byte[Math.Max(size, 1)];
+            int total = 0, read;
+            do
+            {
+                read = src.Read(buffer, 0, buffer.Length);
+                dest.Write(buffer, 0, read);
+                total += read;
+            }
+            while (read > 0);
+            return total;
+        }
+    }
+
+    /// <summary>Two text buffers, handed out in turn: one is good until the next but one is asked for.</summary>
+    public static class TempStringBuffer
+    {
+        [ThreadStatic] static StringBuilder[]? tmp_bufs;
+        [ThreadStatic] static int tmp_buf_counter;
+
+        public static StringBuilder Get()
+        {
+            tmp_bufs ??= [new(), new()];
+            return tmp_bufs[tmp_buf_counter++ & 1].Clear();
+        }
+
+        public static string Concat(string? s1, string? s2, string? s3) => Get().Append(s1).Append(s2).Append(s3).ToString();
+    }
+}
+
+namespace Korvel.Util
+{
+    public static class CollectionsExtensions
+    {
+        public static string Reverse(this string s) => string.Create(s.Length, s, (reversed, text) =>
+        {
+            text.CopyTo(reversed);
+            reversed.Reverse();
+        });
+
+        public static int IndexOf<T>(this IReadOnlyList<T> list, T obj)
+        {
+            for (int i = 0; i < list.Count; i++)
+                if (EqualityComparer<T>.Default.Equals(list[i], obj))
+                    return i;
+            return -1;
+        }
+    }
+
+    public static class ErrorHandlingExtensions
+    {
+        const int NoSpaceOnUnix = 28;
+
+        /// <summary>Whether a write failed because the disk is full.</summary>
+        public static bool IsStorageFullException(this Exception failure) =>
+            (failure.HResult & 0xFFFF) is 0x70 or 0x27
+            || !OperatingSystem.IsWindows() && failure is IOException && failure.HResult == NoSpaceOnUnix;
+    }
+}
+
+namespace Korvel.Vosk.Core
+{
+    /// <summary>A value that lives elsewhere.</summary>
+    public sealed class ValueWrapper<T>(Func<T> get, Action<T> set)
+    {
+        public T Value
+        {
+            get => get();
+            set => set(value);
+        }
+    }
+}

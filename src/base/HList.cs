@@ -1,0 +1,165 @@
+// A list that is a value: its first 16 items lie inside it, so that short lists on hot paths need no memory of their own.
+// From the 17th item on it keeps everything in an ordinary list, for good; copies of the value then share that list,
+// while each copy has a count of its own.
+using System.Collections;
+using System.Globalization;
+using System.Runtime.CompilerServices;
+using Korvel.Asserts;
+
+namespace Korvel;
+
+public struct Array16<T>
+{
+    Slots _slots;
+
+    public T this[int index]
+    {
+        readonly get { Check(index); return _slots[index]; }
+        set { Check(index); _slots[index] = value; }
+    }
+
+    [InlineArray(HList<T>.CAPACITY)]
+    struct Slots
+    {
+        T _first;
+    }
+
+    static void Check(int index)
+    {
+        if ((uint)index >= HList<T>.CAPACITY)
+            Error.Verify(false, "Too large idx {0}", index);
+    }
+}
+
+public struct HList<T> : IList<T>, IReadOnlyList<T>
+{
+    public const int CAPACITY = 16;
+
+    Array16<T> storage;
+    List<T>? fallback;
+
+    public HList(List<T> items)
+    {
+        storage = default;
+        AddRange(items);
+    }
+
+    public int Count { get; private set; }
+
+    public readonly bool IsReadOnly => false;
+
+    public T this[int position]
+    {
+        readonly get => fallback is null ? storage[position] : fallback[position];
+        set
+        {
+            if (fallback is null)
+                storage[position] = value;
+            else
+                fallback[position] = value;
+        }
+    }
+
+    public void Add(T val)
+    {
+        if (fallback is null && Count == CAPACITY)
+        {
+            fallback = new List<T>(CAPACITY * 2);
+            for (int i = 0; i < CAPACITY; i++)
+                fallback.Add(storage[i]);
+        }
+        if (fallback is null)
+            storage[Count] = val;
+        else
+            fallback.Add(val);
+        Count++;
+    }
+
+    public void AddRange(IReadOnlyList<T> items)
+    {
+        int count = items.Count;
+        for (int i = 0; i < count; i++)
+            Add(items[i]);
+    }
+
+    public void Clear()
+    {
+        if (fallback is not null)
+            fallback.Clear();
+        else
+            for (int i = 0; i < Count; i++)
+                storage[i] = default!;
+        Count = 0;
+    }
+
+    public void RemoveAt(int index)
+    {
+        if (fallback is not null)
+        {
+            fallback.RemoveAt(index);
+        }
+        else
+        {
+            if ((uint)index >= (uint)Count)
+                throw new ArgumentOutOfRangeException(nameof(index));
+            for (int i = index; i < Count - 1; i++)
+                storage[i] = storage[i + 1];
+        }
+        Count--;
+    }
+
+    public readonly int IndexOf(T o)
+    {
+        if (fallback is not null)
+            return fallback.IndexOf(o);
+        for (int i = 0; i < Count; i++)
+            if (EqualityComparer<T>.Default.Equals(storage[i], o))
+                return i;
+        return -1;
+    }
+
+    public readonly bool Contains(T o) => IndexOf(o) >= 0;
+
+    public bool Remove(T o)
+    {
+        int index = IndexOf(o);
+        if (index < 0)
+            return false;
+        RemoveAt(index);
+        return true;
+    }
+
+    /// <summary>The items from <paramref name="startIndex"/> on, to the beginning of the array.</summary>
+    public readonly void CopyTo(T[] array, int startIndex)
+    {
+        int wanted = Count - startIndex;
+        if (array.Length < wanted)
+            throw new ArgumentException(string.Format(CultureInfo.InvariantCulture,
+                "Array size {0} less target size {1}", array.Length, wanted));
+        for (int i = 0; i < wanted; i++)
+            array[i] = this[startIndex + i];
+    }
+
+    /// <summary>Items are only appended; this does nothing.</summary>
+    public readonly void Insert(int pos, T o) { }
+
+    /// <summary>Walks over a copy of the value. By position nothing is copied.</summary>
+    public readonly IEnumerator<T> GetEnumerator() => new Enumerator(this);
+
+    readonly IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
+
+    struct Enumerator(HList<T> target) : IEnumerator<T>
+    {
+        int index = -1;
+
+        public readonly T Current => target[index];
+
+        readonly object? IEnumerator.Current => Current;
+
+        public bool MoveNext() => ++index < target.Count;
+
+        public void Reset() => index = -1;
+
+        public readonly void Dispose() { }
+    }
+}

@@ -1,0 +1,74 @@
+// Where every line of the program goes. Info and Error also keep a history and call a hook; the "Safe" pair does neither
+// and may be used from any thread.
+using System.Globalization;
+using System.Text;
+
+namespace Korvel.Logs;
+
+public static class Log
+{
+    /// <summary>Nobody reads the history back but a developer after a crash, so only its end is kept.</summary>
+    const int HistoryLimit = 1 << 20;
+
+    // A program has one log; tests that run side by side have one each, since a host lives on one thread.
+    [ThreadStatic] public static int frameCount;
+    [ThreadStatic] public static int tickCount;
+    [ThreadStatic] static StringBuilder? _history;
+    [ThreadStatic] public static Action<string>? OnInfo;
+    [ThreadStatic] public static Action<string>? OnError;
+
+    public static StringBuilder history => _history ??= new();
+
+    /// <summary>Where lines are shown: the standard output and error, unless a host takes them.</summary>
+    public static Action<string, bool> Sink { get; set; } = (line, isError) => (isError ? Console.Error : Console.Out).Write(line);
+
+    public static void Info(object? message)
+    {
+        string line = MakeMsgAndAddToHistory(message);
+        Sink(line, false);
+        OnInfo?.Invoke(line);
+    }
+
+    public static void Error(object? message)
+    {
+        string line = MakeMsgAndAddToHistory(message);
+        Sink(line, true);
+        OnError?.Invoke(line);
+    }
+
+    public static void InfoSafe(object? message) => Sink(MakeMsg(message).ToString(), false);
+
+    public static void ErrorSafe(object? message) => Sink(MakeMsg(message).ToString(), true);
+
+    public static string MakeMsgAndAddToHistory(object? message)
+    {
+        string line = MakeMsg(message).ToString();
+        var kept = history.Append(line);
+        if (kept.Length > HistoryLimit * 2)
+            kept.Remove(0, kept.Length - HistoryLimit);
+        return line;
+    }
+
+    public static StringBuilder MakeMsg(object? message)
+    {
+        var now = DateTime.Now;
+        return new StringBuilder(64)
+            .Append(CultureInfo.InvariantCulture, $"{now.Hour}:{now:mm}:{now:ss}.{now:fff} {frameCount}({tickCount}) ")
+            .Append(TextOf(message))
+            .Append('\n');
+    }
+
+    public static bool IsNull(object? obj) => obj is null;
+
+    static string TextOf(object? message)
+    {
+        try
+        {
+            return message is null ? "Null" : message.ToString() ?? "";
+        }
+        catch (NullReferenceException)
+        {
+            return "Null";
+        }
+    }
+}

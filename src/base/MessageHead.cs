@@ -1,0 +1,110 @@
+// The first bytes of a MessagePack value say what it is and how long. Records, saved games and compiled scripts are all
+// read through this one decoder, which never looks beyond the bytes it is given.
+using System.Buffers.Binary;
+
+namespace Korvel;
+
+public enum MessageKind : byte
+{
+    Nil,
+    Boolean,
+    /// <summary>A whole number that fits a signed 64-bit integer.</summary>
+    Integer,
+    /// <summary>One that only an unsigned 64-bit integer holds.</summary>
+    Unsigned,
+    Float,
+    Double,
+    /// <summary>Text in UTF-8; <see cref="MessageHead.Length"/> bytes follow.</summary>
+    String,
+    Binary,
+    /// <summary>As many values follow as <see cref="MessageHead.Length"/> says.</summary>
+    Array,
+    /// <summary>As many pairs of a key and a value follow as <see cref="MessageHead.Length"/> says.</summary>
+    Map,
+    /// <summary>A type number (<see cref="MessageHead.Number"/>) and Length bytes.</summary>
+    Extension,
+}
+
+/// <param name="Kind">What the value is.</param>
+/// <param name="Size">Bytes of the head itself. For numbers, booleans and nil that is the whole value.</param>
+/// <param name="Length">Bytes that follow, or elements, or pairs.</param>
+/// <param name="Number">The value's bits: an integer, 0 or 1, or the bits of a floating-point number.</param>
+public readonly record struct MessageHead(MessageKind Kind, int Size, uint Length, long Number)
+{
+    public bool IsNumber => Kind is >= MessageKind.Integer and <= MessageKind.Double;
+
+    public double AsDouble => Kind switch
+    {
+        MessageKind.Unsigned => (ulong)Number,
+        MessageKind.Float => BitConverter.Int32BitsToSingle((int)Number),
+        MessageKind.Double => BitConverter.Int64BitsToDouble(Number),
+        _ => Number,
+    };
+
+    /// <summary>False when the bytes end inside the head, or when no value begins like this.</summary>
+    public static bool TryRead(ReadOnlySpan<byte> source, out MessageHead head)
+    {
+        head = default;
+        if (source.IsEmpty)
+            return false;
+        byte code = source[0];
+        switch (code)
+        {
+            case <= 0x7F: head = new(MessageKind.Integer, 1, 0, code); return true;
+            case <= 0x8F: head = new(MessageKind.Map, 1, (uint)(code & 0xF), 0); return true;
+            case <= 0x9F: head = new(MessageKind.Array, 1, (uint)(code & 0xF), 0); return true;
+            case <= 0xBF: head = new(MessageKind.String, 1, (uint)(code & 0x1F), 0); return true;
+            case >= 0xE0: head = new(MessageKind.Integer, 1, 0, (sbyte)code); return true;
+            case 0xC0: head = new(MessageKind.Nil, 1, 0, 0); return true;
+            case 0xC1: return false;
+            case 0xC2 or 0xC3: head = new(MessageKind.Boolean, 1, 0, code & 1); return true;
+        }
+
+        int bytes = BytesAfter(code);
+        if (source.Length < 1 + bytes)
+            return false;
+        var rest = source.Slice(1, bytes);
+        int size = 1 + bytes;
+        head = code switch
+        {
+            0xC4 or 0xC5 or 0xC6 => new(MessageKind.Binary, size, LengthOf(rest), 0),
+            0xC7 or 0xC8 or 0xC9 => new(MessageKind.Extension, size, LengthOf(rest[..^1]), (sbyte)rest[^1]),
+            0xCA => new(MessageKind.Float, size, 0, BinaryPrimitives.ReadInt32BigEndian(rest)),
+            0xCB => new(MessageKind.Double, size, 0, BinaryPrimitives.ReadInt64BigEndian(rest)),
+            0xCC => new(MessageKind.Integer, size, 0, rest[0]),
+            0xCD => new(MessageKind.Integer, size, 0, BinaryPrimitives.ReadUInt16BigEndian(rest)),
+            0xCE => new(MessageKind.Integer, size, 0, BinaryPrimitives.ReadUInt32BigEndian(rest)),
+            0xCF => Unsigned(size, BinaryPrimitives.ReadUInt64BigEndian(rest)),
+            0xD0 => new(MessageKind.Integer, size, 0, (sbyte)rest[0]),
+            0xD1 => new(MessageKind.Integer, size, 0, BinaryPrimitives.ReadInt16BigEndian(rest)),
+            0xD2 => new(MessageKind.Integer, size, 0, BinaryPrimitives.ReadInt32BigEndian(rest)),
+            0xD3 => new(MessageKind.Integer, size, 0, BinaryPrimitives.ReadInt64BigEndian(rest)),
+            >= 0xD4 and <= 0xD8 => new(MessageKind.Extension, size, 1u << code - 0xD4, (sbyte)rest[0]),
+            0xD9 or 0xDA or 0xDB => new(MessageKind.String, size, LengthOf(rest), 0),
+            0xDC or 0xDD => new(MessageKind.Array, size, LengthOf(rest), 0),
+            _ => new(MessageKind.Map, size, LengthOf(rest), 0),
+        };
+        return true;
+    }
+
+    static int BytesAfter(byte code) => code switch
+    {
+        0xC4 or 0xCC or 0xD0 or 0xD9 => 1,
+        >= 0xD4 and <= 0xD8 => 1,
+        0xC5 or 0xC7 or 0xCD or 0xD1 or 0xDA or 0xDC or 0xDE => 2,
+        0xC8 => 3,
+        0xC6 or 0xCA or 0xCE or 0xD2 or 0xDB or 0xDD or 0xDF => 4,
+        0xC9 => 5,
+        _ => 8,
+    };
+
+    static uint LengthOf(ReadOnlySpan<byte> bytes) => bytes.Length switch
+    {
+        1 => bytes[0],
+        2 => BinaryPrimitives.ReadUInt16BigEndian(bytes),
+        _ => BinaryPrimitives.ReadUInt32BigEndian(bytes),
+    };
+
+    static MessageHead Unsigned(int size, ulong value) =>
+        new(value > long.MaxValue ? MessageKind.Unsigned : MessageKind.Integer, size, 0, (long)value);
+}

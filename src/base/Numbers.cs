@@ -1,0 +1,47 @@
+// Scripts know one kind of number, the double. This is the one place where it becomes an integer of the program.
+// A plain C# cast would depend on the processor for values that do not fit.
+namespace Korvel;
+
+public static class Numbers
+{
+    /// <summary>Toward zero; NaN is 0; too large is the nearest end, but +infinity is the smallest value.</summary>
+    public static int ToInt32(double value)
+    {
+        if (value > int.MinValue && value < int.MaxValue)
+            return (int)value;
+        if (double.IsNaN(value))
+            return 0;
+        return value < 0 || double.IsPositiveInfinity(value) ? int.MinValue : int.MaxValue;
+    }
+
+    public static long ToInt64(double value)
+    {
+        if (value > long.MinValue && value < long.MaxValue)
+            return (long)value;
+        if (double.IsNaN(value))
+            return 0;
+        return value < 0 || double.IsPositiveInfinity(value) ? long.MinValue : long.MaxValue;
+    }
+
+    /// <summary>A negative number keeps its bits: −1 is 4294967295. One that is too large is the largest value.</summary>
+    public static uint ToUInt32(double value)
+    {
+        if (value >= 0 && value < uint.MaxValue)
+            return (uint)value;
+        if (double.IsNaN(value))
+            return 0;
+        return value < 0 ? (uint)ToInt64(value) : uint.MaxValue;
+    }
+
+    public static ulong ToUInt64(double value)
+    {
+        if (value >= 0 && value < ulong.MaxValue)
+            return (ulong)value;
+        if (double.IsNaN(value))
+            return 0;
+        return value < 0 ? (ulong)ToInt64(value) : ulong.MaxValue;
+    }
+
+    /// <summary>For the narrow integer fields of records: by the rules of 32 bits, then the low bits.</summary>
+    public static byte ToByte(double value) => (byte)ToInt32(value);
+}
