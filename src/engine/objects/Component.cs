@@ -11,6 +11,13 @@ public sealed class AuthoredAttribute : Attribute;
 public abstract partial class Component : EngineObject
 {
     SceneObject? _object;
+    bool _enabled = true;
+
+    internal readonly int[] ListPlaces = [-1, -1, -1, -1];
+    internal readonly Callbacks WantedCallbacks;
+    internal bool WasCreated, Listens, HadFirstRun, IsSilenced;
+
+    protected Component() => WantedCallbacks = CallbackTable.Of(GetType());
 
     /// <summary>The scene object that carries this component.</summary>
     public SceneObject Object
@@ -27,7 +34,45 @@ public abstract partial class Component : EngineObject
         set => Object.Name = value;
     }
 
+    /// <summary>A disabled component gets no first run and no updates.</summary>
+    [Authored]
+    public bool Enabled
+    {
+        get => _enabled;
+        set
+        {
+            if (value == _enabled)
+                return;
+            _enabled = value;
+            if (_object is { ActiveInScene: true } && Host.Exists)
+                Host.Current.Life.Refresh(this);
+        }
+    }
+
+    public bool IsActiveAndEnabled => _enabled && _object is { ActiveInScene: true } && !Destroyed;
+
     public T? GetComponent<T>() where T : class => Object.GetComponent<T>();
+
+    public T? GetComponentInChildren<T>(bool inactive = false) where T : class => Object.GetComponentInChildren<T>(inactive);
+
+    public List<T> GetComponentsInChildren<T>(bool inactive = false) where T : class => Object.GetComponentsInChildren<T>(inactive);
+
+    public T? GetComponentInParent<T>() where T : class => Object.GetComponentInParent<T>();
+
+    /// <summary>Runs up to the first wait before it returns.</summary>
+    public Routine StartRoutine(IEnumerator routine) => Host.Current.Routines.Start(this, routine);
+
+    /// <summary>A finished or missing routine is ignored.</summary>
+    public void StopRoutine(Routine? routine) => routine?.Stop();
+
+    public void StopAllRoutines() => Host.Current.Routines.StopAll(this);
+
+    /// <summary>Makes the first run now, for code that needs the component at once; it does not come again.</summary>
+    public void RunFirstNow()
+    {
+        if (!HadFirstRun)
+            Host.Current.Life.RunFirst(this);
+    }
 
     /// <summary>Once, when the object first becomes active: inside the call that made it, for an active copy.</summary>
     protected internal virtual void OnCreated() { }

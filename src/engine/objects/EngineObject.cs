@@ -6,7 +6,7 @@ using System.Runtime.CompilerServices;
 
 namespace Korvel.Engine;
 
-public abstract class EngineObject
+public abstract partial class EngineObject
 {
     static int _lastId;
 

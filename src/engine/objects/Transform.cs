@@ -1,10 +1,11 @@
 // Where an object is: local numbers below a parent, world numbers derived from them when somebody asks.
 // The world is left-handed: x right, y up, z ahead. A change marks everything below as outdated, nothing more.
+using System.Collections;
 using System.Numerics;
 
 namespace Korvel.Engine;
 
-public partial class Transform : Component
+public class Transform : Component, IEnumerable<Transform>
 {
     readonly List<Transform> _children = [];
     Vector3 _localPosition;
@@ -17,9 +18,10 @@ public partial class Transform : Component
 
     public Transform? Parent { get; private set; }
 
-    public int ChildCount => _children.Count;
+    public Transform Root => Parent is null ? this : Parent.Root;
 
-    public Transform GetChild(int index) => _children[index];
+    /// <summary>Inactive ones too.</summary>
+    public int ChildCount => _children.Count;
 
     public virtual Vector3 LocalPosition
     {
@@ -37,6 +39,12 @@ public partial class Transform : Component
     {
         get => _localScale;
         set { _localScale = value; Outdate(); }
+    }
+
+    public Vector3 LocalEuler
+    {
+        get => Maths.ToEuler(_localRotation);
+        set => LocalRotation = Maths.FromEuler(value);
     }
 
     public Vector3 Position
@@ -57,6 +65,54 @@ public partial class Transform : Component
         get { Refresh(); return _scale; }
     }
 
+    /// <summary>Writing it looks that way with the head up; the roll before does not count.</summary>
+    public Vector3 Forward
+    {
+        get => Vector3.Transform(Vector3.UnitZ, Rotation);
+        set => Rotation = Maths.LookRotation(value);
+    }
+
+    public Vector3 Right
+    {
+        get => Vector3.Transform(Vector3.UnitX, Rotation);
+        set => Rotation = Maths.FromTo(Vector3.UnitX, value);
+    }
+
+    public Vector3 Up
+    {
+        get => Vector3.Transform(Vector3.UnitY, Rotation);
+        set => Rotation = Maths.FromTo(Vector3.UnitY, value);
+    }
+
+    public int SiblingIndex
+    {
+        get => Parent is null ? 0 : Parent._children.IndexOf(this);
+        set
+        {
+            if (Parent is null)
+                return;
+            var siblings = Parent._children;
+            siblings.Remove(this);
+            siblings.Insert(Math.Clamp(value, 0, siblings.Count), this);
+            Parent.ChildrenChanged();
+        }
+    }
+
+    public Transform GetChild(int index) => _children[index];
+
+    /// <summary>A direct child by name, inactive ones too; "a/b/c" goes down one level a name.</summary>
+    public Transform? Find(string path)
+    {
+        int slash = path.IndexOf('/');
+        string name = slash < 0 ? path : path[..slash];
+        foreach (var child in _children)
+            if (child.Name == name)
+                return slash < 0 ? child : child.Find(path[(slash + 1)..]);
+        return null;
+    }
+
+    public void LookAt(Vector3 point) => Rotation = Maths.LookRotation(point - Position);
+
     /// <summary>Scale, rotation and position.</summary>
     public Vector3 ToWorldPoint(Vector3 local)
     {
@@ -70,6 +126,16 @@ public partial class Transform : Component
         return Vector3.Transform(world - _position, Quaternion.Inverse(_rotation)) / _scale;
     }
 
+    /// <summary>Rotation and scale.</summary>
+    public Vector3 ToWorldVector(Vector3 local) => Vector3.Transform(local * WorldScale, _rotation);
+
+    public Vector3 ToLocalVector(Vector3 world) => Vector3.Transform(world, Quaternion.Inverse(Rotation)) / _scale;
+
+    /// <summary>Rotation only.</summary>
+    public Vector3 ToWorldDirection(Vector3 local) => Vector3.Transform(local, Rotation);
+
+    public Vector3 ToLocalDirection(Vector3 world) => Vector3.Transform(world, Quaternion.Inverse(Rotation));
+
     /// <summary>The new parent, or none for the root of the scene. Keeps the world pose, or else the local numbers.</summary>
     public void SetParent(Transform? parent, bool keepWorldPose = true)
     {
@@ -80,7 +146,11 @@ public partial class Transform : Component
                 throw new ArgumentException($"\"{Name}\" cannot stand below itself");
 
         var (position, rotation, scale) = (Position, Rotation, WorldScale);
-        Parent?._children.Remove(this);
+        var scene = Object.Scene;
+        var former = Parent;
+        former?._children.Remove(this);
+        if (former is null)
+            Object.OwnScene?.Forget(Object);
         Parent = parent;
         parent?._children.Add(this);
         Outdate();
@@ -90,8 +160,47 @@ public partial class Transform : Component
             Rotation = rotation;
             LocalScale = parent is null ? scale : scale / parent.WorldScale;
         }
-        ParentChanged();
+        if (parent is null)
+            scene?.Take(Object);
+        else
+            Object.OwnScene = null;
+        former?.ChildrenChanged();
+        parent?.ChildrenChanged();
     }
+
+    public IEnumerator<Transform> GetEnumerator() => _children.GetEnumerator();
+
+    IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
+
+    /// <summary>Puts a new object below this one without any notice; it is not active yet.</summary>
+    internal void Adopt(Transform child)
+    {
+        child.Parent = this;
+        _children.Add(child);
+    }
+
+    /// <summary>The opposite: the child stands alone, in no scene.</summary>
+    internal void Release(Transform child)
+    {
+        _children.Remove(child);
+        child.Parent = null;
+    }
+
+    internal void Detach()
+    {
+        if (Parent is { } parent)
+        {
+            parent._children.Remove(this);
+            parent.ChildrenChanged();
+        }
+        else
+        {
+            Object.OwnScene?.Forget(Object);
+        }
+    }
+
+    /// <summary>A child came, went, moved in the order or changed its active flag.</summary>
+    protected internal virtual void ChildrenChanged() { }
 
     /// <summary>Marks the world numbers of this object and of all below it as outdated.</summary>
     protected internal void Outdate()
@@ -103,22 +212,30 @@ public partial class Transform : Component
             child.Outdate();
     }
 
-    void Refresh()
+    /// <summary>The local position that counts; interface elements work it out from their parent's size.</summary>
+    protected virtual Vector3 Place() => _localPosition;
+
+    protected void Refresh()
     {
         if (!_outdated)
             return;
         if (Parent is null)
         {
-            (_position, _rotation, _scale) = (LocalPosition, _localRotation, _localScale);
+            (_position, _rotation, _scale) = (Place(), _localRotation, _localScale);
         }
         else
         {
-            _position = Parent.ToWorldPoint(LocalPosition);
+            Parent.Refresh();
+            _position = Parent._position + Vector3.Transform(Place() * Parent._scale, Parent._rotation);
             _rotation = Parent._rotation * _localRotation;
             _scale = Parent._scale * _localScale;
         }
         _outdated = false;
     }
 
-    partial void ParentChanged();
+    /// <summary>Takes over the place of a template.</summary>
+    internal virtual void CopyFrom(Transform template)
+    {
+        (_localPosition, _localRotation, _localScale) = (template._localPosition, template._localRotation, template._localScale);
+    }
 }

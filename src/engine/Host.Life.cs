@@ -1,6 +1,0 @@
-namespace Korvel.Engine;
-
-public sealed partial class Host
-{
-    public void Dispose() => _current = null;
-}

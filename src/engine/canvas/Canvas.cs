@@ -1,0 +1,147 @@
+// What windows stand on: 1080 x 1920 units at least, whatever the shape of the screen. One unit is one unit of the world,
+// and the canvas's middle is its origin. It is drawn element by element, in the order of the tree, later ones on top.
+namespace Korvel.Engine;
+
+public sealed class Canvas : Component
+{
+    static readonly Vector2 Smallest = new(1080, 1920);
+
+    Vector2 _size;
+
+    [Authored] public float PlaneDistance = 1;
+    [Authored] public int SortingOrder;
+
+    /// <summary>Pixels of a unit.</summary>
+    public float ScaleFactor => MathF.Min(Host.Current.ScreenSize.X / Smallest.X, Host.Current.ScreenSize.Y / Smallest.Y);
+
+    public Vector2 Size => Host.Current.ScreenSize / ScaleFactor;
+
+    /// <summary>From pixels of the screen, counted from its lower left corner.</summary>
+    public Vector3 FromScreen(Vector2 pixel) => new((pixel - Host.Current.ScreenSize / 2) / ScaleFactor, 0);
+
+    /// <summary>From a point of the screen, 0 to 1.</summary>
+    public Vector3 FromViewport(Vector3 point) => new((point.X - 0.5f) * Size.X, (point.Y - 0.5f) * Size.Y, 0);
+
+    public Vector2 ToScreen(Vector3 point) => new Vector2(point.X, point.Y) * ScaleFactor + Host.Current.ScreenSize / 2;
+
+    protected internal override void OnEnabled() => Host.Current.Store<CanvasList>().All.Add(this);
+
+    protected internal override void OnDisabled() => Host.Current.Store<CanvasList>().All.Remove(this);
+
+    public void Draw(ICanvasPainter painter)
+    {
+        if (_size != Size)
+        {
+            _size = Size;
+            Transform.Outdate();
+        }
+        Draw(Transform, painter, 1);
+    }
+
+    static void Draw(Transform at, ICanvasPainter painter, float strength)
+    {
+        var subject = at.Object;
+        var components = subject.ComponentList;
+        Appearance? appearance = null;
+        bool clips = false;
+        foreach (var component in components)
+            if (component is CanvasGroup { Enabled: true } group)
+                strength = group.IgnoresParents ? group.Alpha : strength * group.Alpha;
+            else if (component is Appearance { Enabled: true } found)
+                appearance = found;
+            else if (component is Mask { Enabled: true })
+                clips = true;
+        if (strength <= 0.003f && !HasOwnStrength(at))
+            return;
+
+        var rect = (RectTransform)at;
+        if (clips)
+            painter.BeginClip(rect);
+        float shown = strength * (appearance?.Strength ?? 1);
+        var moved = appearance?.Moved ?? Vector3.Zero;
+        if (moved != Vector3.Zero || appearance is { Scale: not 1 })
+            painter.BeginMove(moved, appearance!.Scale, at.Position);
+        foreach (var component in components)
+            if (component is Graphic { Enabled: true } graphic)
+            {
+                painter.Place = PlaceOf(rect);
+                painter.Strength = shown;
+                graphic.Draw(painter, rect.Size);
+            }
+        for (int i = 0; i < at.ChildCount; i++)
+            if (at.GetChild(i) is RectTransform { Object.ActiveSelf: true } child)
+                Draw(child, painter, shown);
+        if (moved != Vector3.Zero || appearance is { Scale: not 1 })
+            painter.EndMove();
+        if (clips)
+            painter.EndClip();
+    }
+
+    /// <summary>A hidden canvas may hold a window that ignores it.</summary>
+    static bool HasOwnStrength(Transform at)
+    {
+        for (int i = 0; i < at.ChildCount; i++)
+        {
+            var child = at.GetChild(i);
+            if (child.Object.ActiveSelf && (child.GetComponent<CanvasGroup>() is { IgnoresParents: true } || HasOwnStrength(child)))
+                return true;
+        }
+        return false;
+    }
+
+    /// <summary>From the element's upper left corner, y downwards, to the canvas's middle, y downwards.</summary>
+    static Matrix3x2 PlaceOf(RectTransform rect)
+    {
+        var (position, scale) = (rect.Position, rect.WorldScale);
+        float turn = rect.Rotation.Z == 0 ? 0 : Maths.ToEuler(rect.Rotation).Z * Maths.DegreesToRadians;
+        var corner = new Vector2(-rect.Pivot.X, rect.Pivot.Y - 1) * rect.Size;
+        return Matrix3x2.CreateTranslation(corner) * Matrix3x2.CreateScale(scale.X, scale.Y)
+            * Matrix3x2.CreateRotation(-turn) * Matrix3x2.CreateTranslation(position.X, -position.Y);
+    }
+}
+
+public sealed class CanvasList
+{
+    internal List<Canvas> All { get; } = [];
+
+    public IReadOnlyList<Canvas> Canvases => All;
+}
+
+/// <summary>Settings of a whole subtree.</summary>
+public sealed class CanvasGroup : Component
+{
+    [Authored] public float Alpha = 1;
+    [Authored] public bool Interactable = true;
+    [Authored] public bool BlocksPointer = true;
+
+    /// <summary>Counts alone: for a window in a canvas that is still hidden.</summary>
+    [Authored] public bool IgnoresParents;
+}
+
+/// <summary>Cuts off what lies outside its rectangle.</summary>
+public sealed class Mask : Component;
+
+/// <summary>
+/// How an element comes into view: it rises and fades in, or pops. This is only seen; for the game it is there at once.
+/// </summary>
+public sealed class Appearance : Component
+{
+    double _since;
+
+    [Authored] public float Rise = 40, Seconds = 0.18f, Delay;
+
+    /// <summary>Size at the start; above 1 it lands, below 1 it pops up.</summary>
+    [Authored] public float From = 1;
+
+    internal float Strength => Part;
+
+    internal Vector3 Moved => Part >= 1 ? Vector3.Zero : new(0, -Rise * (1 - Ease.OutCubic.At(Part)), 0);
+
+    internal float Scale => Part >= 1 || From == 1 ? 1 : From + (1 - From) * Ease.OutBack.At(Part);
+
+    float Part => Maths.Clamp01((float)(Host.Current.Clock.UnscaledTime - _since - Delay) / Seconds);
+
+    protected internal override void OnEnabled() => Restart();
+
+    public void Restart() => _since = Host.Current.Clock.UnscaledTime;
+}

@@ -1,0 +1,268 @@
+// Buttons, sliders, toggles and pages. Each tells its listeners in the order in which they were added.
+namespace Korvel.Engine;
+
+/// <summary>Listeners that code adds and removes; those added while it is raised are called from the next time on.</summary>
+public sealed class Signal
+{
+    readonly List<Action> _listeners = [];
+
+    public int Count => _listeners.Count;
+
+    public void Add(Action listener) => _listeners.Add(listener);
+
+    public void Remove(Action listener) => _listeners.Remove(listener);
+
+    public void RemoveAll() => _listeners.Clear();
+
+    public void Raise()
+    {
+        foreach (var listener in _listeners.ToArray())
+            listener();
+    }
+}
+
+public sealed class Signal<T>
+{
+    readonly List<Action<T>> _listeners = [];
+
+    public int Count => _listeners.Count;
+
+    public void Add(Action<T> listener) => _listeners.Add(listener);
+
+    public void Remove(Action<T> listener) => _listeners.Remove(listener);
+
+    public void RemoveAll() => _listeners.Clear();
+
+    public void Raise(T value)
+    {
+        foreach (var listener in _listeners.ToArray())
+            listener(value);
+    }
+}
+
+public class Button : Component, IPointerTarget
+{
+    double _changed = -1;
+    bool _down;
+
+    [Authored] public bool Interactable { get; set; } = true;
+
+    public Signal Clicked { get; } = new();
+
+    /// <summary>How far it is pressed down at the moment, 0 to 1, for its drawing.</summary>
+    public float Pressed
+    {
+        get
+        {
+            float part = Maths.Clamp01((float)(Host.Current.Clock.UnscaledTime - _changed) / 0.08f);
+            return _down ? part : _changed < 0 ? 0 : 1 - part;
+        }
+    }
+
+    /// <summary>Its own flag and that of every group above it.</summary>
+    public bool CanBePressed => Interactable && IsActiveAndEnabled && Controls.IsInteractable(Transform);
+
+    public virtual void OnPress(Vector2 pixel)
+    {
+        if (CanBePressed)
+            (_down, _changed) = (true, Host.Current.Clock.UnscaledTime);
+    }
+
+    public virtual void OnRelease(Vector2 pixel)
+    {
+        if (_down)
+            (_down, _changed) = (false, Host.Current.Clock.UnscaledTime);
+    }
+
+    public virtual void OnClick()
+    {
+        if (CanBePressed)
+            Clicked.Raise();
+    }
+}
+
+public sealed class Toggle : Component, IPointerTarget
+{
+    bool _isOn;
+
+    /// <summary>Seen only while it is on.</summary>
+    [Authored] public SceneObject? Mark;
+
+    /// <summary>Seen only while it is off.</summary>
+    [Authored] public SceneObject? OffMark;
+
+    /// <summary>Raised by code's own writes too.</summary>
+    public Signal<bool> Changed { get; } = new();
+
+    [Authored]
+    public bool IsOn
+    {
+        get => _isOn;
+        set
+        {
+            if (value == _isOn)
+                return;
+            _isOn = value;
+            Show();
+            Changed.Raise(value);
+        }
+    }
+
+    /// <summary>Shows another state without telling anybody.</summary>
+    public void SetSilently(bool isOn)
+    {
+        _isOn = isOn;
+        Show();
+    }
+
+    public void OnClick()
+    {
+        if (IsActiveAndEnabled && Controls.IsInteractable(Transform))
+            IsOn = !IsOn;
+    }
+
+    protected internal override void OnEnabled() => Show();
+
+    void Show()
+    {
+        if (Mark.IsAlive())
+            Mark.SetActive(_isOn);
+        if (OffMark.IsAlive())
+            OffMark.SetActive(!_isOn);
+    }
+}
+
+public sealed class Slider : Component, IPointerTarget
+{
+    float _value;
+
+    [Authored] public float Min, Max = 1;
+
+    /// <summary>Shows the value by how far it is filled.</summary>
+    [Authored] public Image? Fill;
+    [Authored] public bool Draggable;
+
+    public Signal<float> Changed { get; } = new();
+
+    public bool WantsPointer => Draggable;
+
+    [Authored]
+    public float Value
+    {
+        get => _value;
+        set
+        {
+            value = Math.Clamp(value, Min, MathF.Max(Min, Max));
+            bool changed = value != _value;
+            _value = value;
+            Show();
+            if (changed)
+                Changed.Raise(value);
+        }
+    }
+
+    public float Normalised
+    {
+        get => Max <= Min ? 0 : (_value - Min) / (Max - Min);
+        set => Value = Min + (Max - Min) * Maths.Clamp01(value);
+    }
+
+    public void OnPress(Vector2 pixel) => Take(pixel);
+
+    public void OnDrag(Vector2 way) => Take(new(Pointer.Current.Position.X, Pointer.Current.Position.Y));
+
+    protected internal override void OnEnabled() => Show();
+
+    void Take(Vector2 pixel)
+    {
+        if (!Draggable || GetComponentInParent<Canvas>() is not { } canvas)
+            return;
+        var rect = (RectTransform)Transform;
+        Normalised = (rect.ToLocalPoint(canvas.FromScreen(pixel)).X - rect.Rect.X) / rect.Width;
+    }
+
+    void Show()
+    {
+        if (Fill.IsAlive())
+            Fill.FillAmount = Normalised;
+    }
+}
+
+/// <summary>Pages side by side, of which one is seen: swiped, or turned by code. Reports every change of page.</summary>
+public sealed class PageView : Component, IPointerTarget
+{
+    const float Friction = 14;
+    float _offset;
+    bool _dragging;
+
+    /// <summary>Holds the pages as its children, each as wide as this element.</summary>
+    [Authored] public RectTransform? Content;
+    [Authored] public int StartPage;
+
+    public int Page { get; private set; } = -1;
+
+    public int PageCount => Content.IsAlive() ? Content.ChildCount : 0;
+
+    public Signal<int> Changed { get; } = new();
+
+    public void GoTo(int page, bool atOnce = false)
+    {
+        page = Math.Clamp(page, 0, Math.Max(PageCount - 1, 0));
+        if (atOnce)
+            _offset = page;
+        if (page == Page)
+            return;
+        Page = page;
+        Changed.Raise(page);
+    }
+
+    public void OnPress(Vector2 pixel) => _dragging = true;
+
+    public void OnDrag(Vector2 way)
+    {
+        if (GetComponentInParent<Canvas>() is { } canvas)
+            _offset -= way.X / canvas.ScaleFactor / ((RectTransform)Transform).Width;
+    }
+
+    public void OnRelease(Vector2 pixel)
+    {
+        _dragging = false;
+        float way = _offset - Page;
+        GoTo(MathF.Abs(way) > 0.15f ? Page + MathF.Sign(way) : Page);
+    }
+
+    protected internal override void OnFirstRun()
+    {
+        if (Page < 0)
+            GoTo(StartPage, atOnce: true);
+    }
+
+    protected internal override void OnLateUpdate()
+    {
+        if (!_dragging)
+            _offset = Maths.Lerp(_offset, Page, 1 - MathF.Exp(-Friction * Clock.UnscaledDeltaTime));
+        if (!Content.IsAlive())
+            return;
+        float width = ((RectTransform)Transform).Width;
+        for (int i = 0; i < Content.ChildCount; i++)
+            if (Content.GetChild(i) is RectTransform page)
+                page.AnchoredPosition = page.AnchoredPosition with { X = MathF.Round((i - _offset) * width) };
+    }
+}
+
+public static class Controls
+{
+    /// <summary>Whether all groups above an element let it be used.</summary>
+    public static bool IsInteractable(Transform at)
+    {
+        for (Transform? above = at; above is not null; above = above.Parent)
+            if (above.Object.GetComponent<CanvasGroup>() is { Enabled: true } group)
+            {
+                if (!group.Interactable)
+                    return false;
+                if (group.IgnoresParents)
+                    return true;
+            }
+        return true;
+    }
+}

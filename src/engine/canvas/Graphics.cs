@@ -1,0 +1,112 @@
+namespace Korvel.Engine;
+
+/// <summary>Something that is seen on the canvas, as large as its rectangle.</summary>
+public abstract class Graphic : Component
+{
+    /// <summary>Multiplies whatever is drawn.</summary>
+    [Authored] public Colour Colour = Colour.White;
+
+    /// <summary>Whether the pointer meets it.</summary>
+    [Authored] public bool IsTarget;
+
+    public RectTransform Rect => (RectTransform)Transform;
+
+    protected internal abstract void Draw(ICanvasPainter painter, Vector2 size);
+}
+
+/// <summary>A plate in one of the game's styles: plate, chosen, card, button, cell, groove; or plain, of any colours.</summary>
+public sealed class Panel : Graphic
+{
+    [Authored] public string Style = "plain";
+
+    /// <summary>Colours of a plain panel or of a button, as <see cref="Shades.Find"/> reads them.</summary>
+    [Authored] public string Shade = "plate";
+    [Authored] public float Cut, Border, Soft;
+    [Authored] public string Line = "line@.42";
+
+    /// <summary>Height of a card's coloured head.</summary>
+    [Authored] public float Head;
+
+    protected internal override void Draw(ICanvasPainter painter, Vector2 size)
+    {
+        painter.Strength *= Colour.A;
+        switch (Style)
+        {
+            case "plate": painter.Plate(size.X, size.Y, Cut == 0 ? 22 : Cut); break;
+            case "chosen": painter.Plate(size.X, size.Y, Cut == 0 ? 22 : Cut, chosen: true); break;
+            case "card": painter.Card(size.X, size.Y, Head); break;
+            case "button": painter.Button(size.X, size.Y, Shade == "plate" ? "amber" : Shade, GetComponent<Button>()?.Pressed ?? 0); break;
+            case "cell": painter.Cell(size.X, size.Y, Colour with { A = 1 }); break;
+            default:
+                painter.Box(0, 0, size.X, size.Y, Shades.Find(Shade), Cut, Border, Border > 0 ? Shades.One(Line) : default, Soft);
+                break;
+        }
+    }
+}
+
+public enum FillKind { None, Straight, Round }
+
+/// <summary>A sprite, or a plain rectangle without one; it may be filled only in part.</summary>
+public sealed class Image : Graphic
+{
+    [Authored] public Sprite? Sprite;
+    [Authored] public FillKind Fill;
+    [Authored] public float FillAmount = 1;
+
+    /// <summary>Colours of a filled bar; and how many parts lines divide it into.</summary>
+    [Authored] public string Shade = "";
+    [Authored] public int Parts = 1;
+    [Authored] public float Thickness = 8;
+
+    /// <summary>A sign takes the colour; a picture keeps its own.</summary>
+    [Authored] public bool IsSign;
+
+    protected internal override void Draw(ICanvasPainter painter, Vector2 size)
+    {
+        var shade = Shade.Length > 0 ? Shades.Find(Shade) * Colour.A : Colour;
+        if (Sprite.IsAlive())
+        {
+            painter.Strength *= Colour.A;
+            float height = MathF.Min(size.Y, size.X / MathF.Max(painter.AspectOf(Sprite.Name), 0.01f));
+            painter.Icon(Sprite.Name, size.X / 2, size.Y / 2, height, IsSign ? Colour with { A = 1 } : default);
+        }
+        else if (Fill == FillKind.Round)
+            painter.Ring(size.X / 2, size.Y / 2, size.X / 2, Thickness, shade.Top, FillAmount);
+        else if (Fill == FillKind.Straight)
+            painter.Bar(size.X, size.Y, Maths.Clamp01(FillAmount), shade, 0, Parts);
+        else
+            painter.Box(0, 0, size.X, size.Y, shade);
+    }
+}
+
+/// <summary>A texture that a camera draws into.</summary>
+public sealed class RawImage : Graphic
+{
+    public object? Source { get; set; }
+
+    protected internal override void Draw(ICanvasPainter painter, Vector2 size)
+    {
+        painter.Strength *= Colour.A;
+        if (Source != null)
+            painter.Picture(Source, size.X, size.Y);
+    }
+}
+
+/// <summary>Takes the pointer and is not seen.</summary>
+public sealed class TouchArea : Graphic
+{
+    public TouchArea() => IsTarget = true;
+
+    protected internal override void Draw(ICanvasPainter painter, Vector2 size) { }
+}
+
+/// <summary>One of the game's icons, by the last part of its path: content/icons.txt.</summary>
+public sealed class Sprite : Asset
+{
+    internal static Sprite? Load(string path)
+    {
+        string name = path[(path.LastIndexOf('/') + 1)..];
+        return Resources.Content.Has("icons.txt") && Shapes.Tables.Read("icons").Find(name) != null
+            ? new Sprite { Name = name } : null;
+    }
+}

@@ -1,0 +1,234 @@
+// Text of the interface. It may hold marks: <color=#RRGGBB>...</color>, <sprite=0> or <sprite=NAME> for an icon within the
+// line, and <br>. It is cut into pieces once, when it changes.
+using System.Globalization;
+
+namespace Korvel.Engine;
+
+public enum TextAlign { Left, Middle, Right }
+
+public sealed class Label : Graphic
+{
+    readonly record struct Piece(string Text, string? Icon, Colour? Colour, float Width, bool BreaksLine);
+
+    readonly List<Piece> _pieces = [];
+    string _text = "", _shown = "\0";
+    float _widthAtOne;
+    int _lines = 1;
+
+    [Authored]
+    public string Text
+    {
+        get => _text;
+        set => _text = value ?? "";
+    }
+
+    /// <summary>Height of a line; capitals are 0.6 of it.</summary>
+    [Authored] public float Size = 42;
+    [Authored] public TextAlign Align = TextAlign.Left;
+
+    /// <summary>Colours from top to bottom, by name; multiplied by the colour.</summary>
+    [Authored] public string Shade = "text";
+    [Authored] public float Outline, Spacing, Lean;
+    [Authored] public string Line = "ink";
+
+    /// <summary>A title has a soft shadow and an outline.</summary>
+    [Authored] public bool IsTitle;
+
+    /// <summary>Breaks lines at the width of the rectangle; otherwise a long text becomes smaller to fit.</summary>
+    [Authored] public bool Wraps;
+
+    /// <summary>Icons that &lt;sprite=0&gt; and so on stand for.</summary>
+    [Authored] public List<string> Sprites = [];
+
+    /// <summary>Width at its size, before anything is made smaller.</summary>
+    public float PreferredWidth
+    {
+        get { Read(); return _widthAtOne * Size; }
+    }
+
+    protected internal override void Draw(ICanvasPainter painter, Vector2 size)
+    {
+        if (_text.Length == 0)
+            return;
+        Read();
+        painter.Strength *= Colour.A;
+        float height = Size;
+        if (Wraps)
+            Wrap(size.X / Size);
+        else if (_widthAtOne * Size > size.X && size.X > 1)
+            height = size.X / _widthAtOne;
+
+        float y = size.Y / 2 - (_lines - 1) * height * 0.5f;
+        int first = 0;
+        while (first < _pieces.Count)
+        {
+            int last = first;
+            float width = 0;
+            while (last < _pieces.Count && (last == first || !_pieces[last].BreaksLine))
+                width += _pieces[last++].Width * height;
+            float x = (size.X - width) * ((int)Align * 0.5f);
+            for (int i = first; i < last; i++)
+            {
+                DrawPiece(painter, _pieces[i], x, y, height);
+                x += _pieces[i].Width * height;
+            }
+            first = last;
+            y += height;
+        }
+    }
+
+    void DrawPiece(ICanvasPainter painter, in Piece piece, float x, float y, float height)
+    {
+        if (piece.Icon != null)
+        {
+            painter.Icon(piece.Icon, x + piece.Width * height / 2, y, height * 0.86f, piece.Colour ?? default);
+            return;
+        }
+        var shade = piece.Colour is { } own ? own : Tinted(Shades.Find(Shade));
+        if (IsTitle)
+        {
+            painter.Text(piece.Text, x, y + height * 0.05f, height, new Colour(0, 0, 0, 0.45f), height * 0.07f, new(0, 0, 0, 0.45f), Spacing, 0.06f, Lean);
+            painter.Text(piece.Text, x, y, height, shade, height * 0.05f, Shades.One("ink"), Spacing, 0, Lean);
+        }
+        else
+        {
+            painter.Text(piece.Text, x, y, height, shade, Outline, Outline > 0 ? Shades.One(Line) : default, Spacing, 0, Lean);
+        }
+    }
+
+    Shade Tinted(in Shade shade) => Colour is { R: 1, G: 1, B: 1 } ? shade
+        : new(Mix(shade.Top), Mix(shade.Bottom));
+
+    Colour Mix(Colour colour) => new(colour.R * Colour.R, colour.G * Colour.G, colour.B * Colour.B, colour.A);
+
+    void Read()
+    {
+        if (ReferenceEquals(_shown, _text))
+            return;
+        _shown = _text;
+        _pieces.Clear();
+        _lines = 1;
+        Colour? colour = null;
+        bool breaks = false;
+        int at = 0;
+        while (at < _text.Length)
+        {
+            int mark = _text.IndexOf('<', at), end = mark < 0 ? -1 : _text.IndexOf('>', mark);
+            int line = _text.IndexOf('\n', at);
+            if (end < 0)
+                mark = _text.Length;
+            if (line >= 0 && line < mark)
+            {
+                Add(_text[at..line]);
+                breaks = true;
+                _lines++;
+                at = line + 1;
+                continue;
+            }
+            Add(_text[at..mark]);
+            if (end < 0)
+                break;
+            Mark(_text[(mark + 1)..end], ref colour, ref breaks);
+            at = end + 1;
+        }
+        _widthAtOne = 0;
+        float width = 0;
+        foreach (var piece in _pieces)
+        {
+            width = (piece.BreaksLine ? 0 : width) + piece.Width;
+            _widthAtOne = MathF.Max(_widthAtOne, width);
+        }
+
+        void Add(string text)
+        {
+            if (text.Length > 0)
+                _pieces.Add(new(text, null, colour, Font.WidthOf(text) + Spacing / Size * text.Length, breaks));
+            breaks &= text.Length == 0;
+        }
+    }
+
+    void Mark(string mark, ref Colour? colour, ref bool breaks)
+    {
+        string name = mark.Split('=', ' ')[0].ToLowerInvariant();
+        string value = mark[(mark.IndexOf('=') + 1)..].Split(' ')[0].Trim('"');
+        switch (name)
+        {
+            case "color":
+                colour = Colour.TryParse(value, out var read) ? read : null;
+                break;
+            case "/color":
+                colour = null;
+                break;
+            case "br":
+                breaks = true;
+                _lines++;
+                break;
+            case "sprite":
+                string icon = int.TryParse(value, CultureInfo.InvariantCulture, out int index) && index < Sprites.Count ? Sprites[index] : value;
+                _pieces.Add(new("", icon, mark.Contains("color=#") && Colour.TryParse(mark.AsSpan(mark.IndexOf("color=#", StringComparison.Ordinal) + 7), out var tint)
+                    ? tint : null, 0.9f, breaks));
+                breaks = false;
+                break;
+        }
+    }
+
+    float _wrappedAt = -1;
+    string _wrappedText = "";
+
+    /// <summary>Breaks pieces at spaces where a line would become too long.</summary>
+    void Wrap(float width)
+    {
+        if (ReferenceEquals(_wrappedText, _text) && width == _wrappedAt)
+            return;
+        _shown = "\0";
+        Read();
+        (_wrappedText, _wrappedAt) = (_text, width);
+        var pieces = _pieces.ToArray();
+        _pieces.Clear();
+        _lines = 1;
+        float at = 0;
+        foreach (var piece in pieces)
+        {
+            if (piece.BreaksLine)
+                Break();
+            if (piece.Icon != null)
+            {
+                _pieces.Add(piece with { BreaksLine = at == 0 && _pieces.Count > 0 });
+                at += piece.Width;
+                continue;
+            }
+            int start = 0;
+            while (start < piece.Text.Length)
+            {
+                int end = start;
+                for (int next = start; next < piece.Text.Length;)
+                {
+                    int space = piece.Text.IndexOf(' ', next);
+                    int word = space < 0 ? piece.Text.Length : space + 1;
+                    if (end > start && at + Font.WidthOf(piece.Text.AsSpan(start, word - start).TrimEnd()) > width)
+                        break;
+                    if (end == start && at > 0 && at + Font.WidthOf(piece.Text.AsSpan(start, word - start).TrimEnd()) > width)
+                        break;
+                    end = next = word;
+                }
+                if (end == start)
+                {
+                    Break();
+                    continue;
+                }
+                string part = piece.Text[start..end];
+                _pieces.Add(piece with { Text = part, Width = Font.WidthOf(part), BreaksLine = at == 0 && _pieces.Count > 0 });
+                at += Font.WidthOf(part);
+                start = end;
+                if (start < piece.Text.Length)
+                    Break();
+            }
+        }
+
+        void Break()
+        {
+            at = 0;
+            _lines++;
+        }
+    }
+}

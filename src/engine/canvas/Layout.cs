@@ -1,0 +1,95 @@
+namespace Korvel.Engine;
+
+/// <summary>Places the active children; at once when one comes, goes or changes, so that sizes can be read right away.</summary>
+public abstract class LayoutGroup : Component
+{
+    [Authored] public Vector2 Spacing;
+
+    /// <summary>Left, bottom, right, top.</summary>
+    [Authored] public float MarginLeft, MarginBottom, MarginRight, MarginTop;
+
+    /// <summary>Grows the element to what its children need.</summary>
+    [Authored] public bool FitsContent;
+
+    bool _arranging;
+
+    public void Arrange()
+    {
+        if (_arranging || Transform is not RectTransform rect)
+            return;
+        _arranging = true;
+        var children = new List<RectTransform>();
+        foreach (var child in rect)
+            if (child is RectTransform { Object.ActiveSelf: true, Object.IsLeaving: false } active)
+                children.Add(active);
+        var needed = Arrange(rect, children) + new Vector2(MarginLeft + MarginRight, MarginBottom + MarginTop);
+        if (FitsContent)
+            Fit(rect, needed);
+        _arranging = false;
+    }
+
+    protected internal override void OnEnabled() => Arrange();
+
+    protected abstract Vector2 Arrange(RectTransform rect, List<RectTransform> children);
+
+    protected abstract void Fit(RectTransform rect, Vector2 needed);
+
+    /// <summary>By the child's upper left corner, from that of the group.</summary>
+    protected static void Put(RectTransform child, float x, float y)
+    {
+        child.AnchorMin = child.AnchorMax = new(0, 1);
+        child.AnchoredPosition = new(x + child.Pivot.X * child.SizeDelta.X, -y - (1 - child.Pivot.Y) * child.SizeDelta.Y);
+    }
+}
+
+public enum Alignment { Start, Middle, End }
+
+public sealed class RowLayout : LayoutGroup
+{
+    [Authored] public bool Vertical;
+    [Authored] public Alignment Alignment = Alignment.Start;
+
+    protected override Vector2 Arrange(RectTransform rect, List<RectTransform> children)
+    {
+        float spacing = Vertical ? Spacing.Y : Spacing.X, length = -spacing, thickness = 0;
+        foreach (var child in children)
+        {
+            length += (Vertical ? child.SizeDelta.Y : child.SizeDelta.X) + spacing;
+            thickness = MathF.Max(thickness, Vertical ? child.SizeDelta.X : child.SizeDelta.Y);
+        }
+        length = MathF.Max(length, 0);
+        float free = (Vertical ? rect.Height - MarginTop - MarginBottom : rect.Width - MarginLeft - MarginRight) - length;
+        float at = (Vertical ? MarginTop : MarginLeft) + (FitsContent ? 0 : free * (int)Alignment / 2);
+        foreach (var child in children)
+        {
+            if (Vertical)
+                Put(child, MarginLeft, at);
+            else
+                Put(child, at, MarginTop);
+            at += (Vertical ? child.SizeDelta.Y : child.SizeDelta.X) + spacing;
+        }
+        return Vertical ? new(thickness, length) : new(length, thickness);
+    }
+
+    protected override void Fit(RectTransform rect, Vector2 needed) =>
+        rect.Size = Vertical ? rect.Size with { Y = needed.Y } : rect.Size with { X = needed.X };
+}
+
+public sealed class GridLayout : LayoutGroup
+{
+    [Authored] public int Columns = 4;
+    [Authored] public Vector2 CellSize = new(132, 124);
+
+    protected override Vector2 Arrange(RectTransform rect, List<RectTransform> children)
+    {
+        for (int i = 0; i < children.Count; i++)
+        {
+            children[i].SizeDelta = CellSize;
+            Put(children[i], MarginLeft + i % Columns * (CellSize.X + Spacing.X), MarginTop + i / Columns * (CellSize.Y + Spacing.Y));
+        }
+        int rows = (children.Count + Columns - 1) / Columns;
+        return new(Columns * (CellSize.X + Spacing.X) - Spacing.X, rows * (CellSize.Y + Spacing.Y) - Spacing.Y);
+    }
+
+    protected override void Fit(RectTransform rect, Vector2 needed) => rect.Size = rect.Size with { Y = needed.Y };
+}

@@ -1,0 +1,174 @@
+// The pointer of the frame: one finger or the mouse. Events that came since the last frame go to the interface before
+// anything else runs; positions count pixels from the screen's lower left corner.
+namespace Korvel.Engine;
+
+/// <summary>A component that wants the pointer's events on its element, or on what stands on it.</summary>
+public interface IPointerTarget
+{
+    /// <summary>False lets the pointer through to what is above it in the tree.</summary>
+    bool WantsPointer => true;
+
+    void OnPress(Vector2 pixel) { }
+
+    /// <summary>Goes to the element that got the press, wherever the pointer is by then.</summary>
+    void OnRelease(Vector2 pixel) { }
+
+    /// <summary>Press and release on the same element.</summary>
+    void OnClick() { }
+
+    void OnDrag(Vector2 way) { }
+}
+
+public sealed class Pointer
+{
+    enum Kind { Move, Press, Release }
+
+    readonly Queue<(Kind Kind, Vector2 Pixel)> _events = new();
+    readonly List<IPointerTarget> _pressed = [];
+    Vector2 _pressedAt;
+    bool _dragged;
+
+    public static Pointer Current => Host.Current.Store<Pointer>();
+
+    /// <summary>Keeps its last value.</summary>
+    public Vector3 Position { get; private set; }
+
+    public bool IsDown { get; private set; }
+
+    /// <summary>In this frame, for everybody who asks.</summary>
+    public bool WentDown { get; private set; }
+
+    public bool WentUp { get; private set; }
+
+    /// <summary>The window's and the tests' way in.</summary>
+    public void Move(Vector2 pixel) => _events.Enqueue((Kind.Move, pixel));
+
+    public void Press(Vector2 pixel) => _events.Enqueue((Kind.Press, pixel));
+
+    public void Release(Vector2 pixel) => _events.Enqueue((Kind.Release, pixel));
+
+    /// <summary>The topmost element under a point that takes the pointer.</summary>
+    public static Graphic? Find(Vector2 pixel)
+    {
+        var canvases = Host.Current.Store<CanvasList>().All;
+        Graphic? found = null;
+        int order = int.MinValue;
+        foreach (var canvas in canvases)
+            if (canvas.SortingOrder >= order && Find(canvas.Transform, canvas.FromScreen(pixel), true, true) is { } hit)
+                (found, order) = (hit, canvas.SortingOrder);
+        return found;
+    }
+
+    internal void Deliver()
+    {
+        (WentDown, WentUp) = (false, false);
+        while (_events.TryDequeue(out var next))
+        {
+            var way = next.Pixel - new Vector2(Position.X, Position.Y);
+            Position = new(next.Pixel, 0);
+            if (IsDown && way != Vector2.Zero)
+                Drag(way, next.Pixel);
+            if (next.Kind == Kind.Press && !IsDown)
+                Down(next.Pixel);
+            else if (next.Kind == Kind.Release && IsDown)
+                Up(next.Pixel);
+        }
+    }
+
+    void Down(Vector2 pixel)
+    {
+        (IsDown, WentDown, _pressedAt, _dragged) = (true, true, pixel, false);
+        _pressed.Clear();
+        if (Find(pixel) is { } graphic)
+            for (Transform? at = graphic.Transform; at is not null && _pressed.Count == 0; at = at.Parent)
+                foreach (var component in at.Object.ComponentList)
+                    if (component is IPointerTarget { WantsPointer: true } target && component.IsActiveAndEnabled)
+                        _pressed.Add(target);
+        foreach (var target in _pressed.ToArray())
+            Tell(target, static (target, pixel) => target.OnPress(pixel), pixel);
+    }
+
+    void Up(Vector2 pixel)
+    {
+        (IsDown, WentUp) = (false, true);
+        var targets = _pressed.ToArray();
+        _pressed.Clear();
+        foreach (var target in targets)
+            Tell(target, static (target, pixel) => target.OnRelease(pixel), pixel);
+        if (targets.Length == 0 || targets[0] is not Component first || !first.IsAlive())
+            return;
+        for (Transform? at = Find(pixel)?.Transform; at is not null; at = at.Parent)
+            if (ReferenceEquals(at.Object, first.Object))
+            {
+                foreach (var target in targets)
+                    Tell(target, static (target, _) => target.OnClick(), pixel);
+                return;
+            }
+    }
+
+    void Drag(Vector2 way, Vector2 pixel)
+    {
+        _dragged |= Vector2.Distance(pixel, _pressedAt) > 6;
+        foreach (var target in _pressed.ToArray())
+            Tell(target, static (target, way) => target.OnDrag(way), way);
+    }
+
+    /// <summary>A page that is being dragged takes the pointer from the button under it.</summary>
+    internal void Take(IPointerTarget from, IPointerTarget to)
+    {
+        _pressed.Clear();
+        _pressed.Add(to);
+    }
+
+    internal bool IsDragged => _dragged;
+
+    static void Tell(IPointerTarget target, Action<IPointerTarget, Vector2> call, Vector2 value)
+    {
+        if (target is Component component && !component.IsAlive())
+            return;
+        try
+        {
+            call(target, value);
+        }
+        catch (Exception failure)
+        {
+            Host.Current.Report(failure, $"A pointer event of {target}");
+        }
+    }
+
+    static Graphic? Find(Transform at, Vector3 point, bool blocks, bool seen)
+    {
+        if (!at.Object.ActiveSelf || at is not RectTransform rect)
+            return null;
+        foreach (var component in at.Object.ComponentList)
+            if (component is CanvasGroup { Enabled: true } group)
+                blocks = group.BlocksPointer && (group.IgnoresParents || blocks);
+            else if (component is Mask && !rect.Contains(point))
+                return null;
+        for (int i = at.ChildCount - 1; i >= 0; i--)
+            if (Find(at.GetChild(i), point, blocks, seen) is { } found)
+                return found;
+        if (!blocks || !rect.Contains(point))
+            return null;
+        foreach (var component in at.Object.ComponentList)
+            if (component is Graphic { IsTarget: true, Enabled: true } graphic)
+                return graphic;
+        return null;
+    }
+}
+
+/// <summary>Raises events for the pointer on its element, for code that has no component of its own there.</summary>
+public sealed class PointerListener : Component, IPointerTarget
+{
+    public event Action<Vector2>? Pressed, Released, Dragged;
+
+    public event Action? Clicked;
+
+    public void OnPress(Vector2 pixel) => Pressed?.Invoke(pixel);
+
+    public void OnRelease(Vector2 pixel) => Released?.Invoke(pixel);
+
+    public void OnClick() => Clicked?.Invoke();
+
+    public void OnDrag(Vector2 way) => Dragged?.Invoke(way);
+}

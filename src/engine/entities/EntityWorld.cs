@@ -1,0 +1,182 @@
+// A world of entities. An entity is a number with components; filters keep the entities that have some and lack others.
+// Scripts see the order in which filters hand them out, so it is part of the rules: see Filter.
+namespace Korvel.Engine.Entities;
+
+public sealed class EntityWorld
+{
+    struct Slot
+    {
+        public ushort Generation;
+        public bool InUse;
+        public int Count;
+        public int[] Components;
+    }
+
+    Slot[] _slots = new Slot[64];
+    readonly Stack<int> _free = new();
+    int _used;
+    Pool?[] _pools = new Pool?[64];
+    readonly List<Filter> _filters = [];
+    List<Filter>?[] _byComponent = new List<Filter>?[64];
+
+    /// <summary>A number that the program gives its worlds; −1 for one of its own.</summary>
+    public int Kind { get; init; } = -1;
+
+    public bool IsDestroyed { get; private set; }
+
+    public int EntityCount => _used - _free.Count;
+
+    /// <summary>Alive without components until it is destroyed, or until a removal finds it empty.</summary>
+    public Entity NewEntity()
+    {
+        if (IsDestroyed)
+            throw new InvalidOperationException("The world is destroyed");
+        if (!_free.TryPop(out int id))
+        {
+            id = _used++;
+            if (id == _slots.Length)
+                Array.Resize(ref _slots, id * 2);
+            _slots[id].Generation = 1;
+            _slots[id].Components = [];
+        }
+        _slots[id].InUse = true;
+        return new(id, _slots[id].Generation, this);
+    }
+
+    public bool IsAlive(int id, ushort generation) =>
+        (uint)id < (uint)_used && _slots[id].InUse && _slots[id].Generation == generation;
+
+    /// <summary>The present generation of an id, for handles that do not know it.</summary>
+    public ushort GenerationOf(int id) =>
+        (uint)id < (uint)_used ? _slots[id].Generation : throw new IndexOutOfRangeException($"There is no entity {id}");
+
+    /// <summary>All entities, by id.</summary>
+    public IEnumerable<Entity> Entities
+    {
+        get
+        {
+            for (int id = 0; id < _used; id++)
+                if (_slots[id].InUse)
+                    yield return new(id, _slots[id].Generation, this);
+        }
+    }
+
+    /// <summary>The one filter of this world over these components.</summary>
+    public Filter Filter(FilterQuery query)
+    {
+        foreach (var filter in _filters)
+            if (filter.Query.Equals(query))
+                return filter;
+        var made = new Filter(this, query);
+        _filters.Add(made);
+        foreach (int component in query.Components)
+        {
+            if (component >= _byComponent.Length)
+                Array.Resize(ref _byComponent, Math.Max(component + 1, _byComponent.Length * 2));
+            (_byComponent[component] ??= []).Add(made);
+        }
+        for (int id = 0; id < _used; id++)
+            if (_slots[id].InUse && Matches(id, query))
+                made.Join(new(id, _slots[id].Generation, this));
+        return made;
+    }
+
+    /// <summary>Marks the world; its entities go with everything they hold.</summary>
+    public void Destroy()
+    {
+        if (IsDestroyed)
+            return;
+        for (int id = 0; id < _used; id++)
+            if (_slots[id].InUse)
+                Destroy(id);
+        IsDestroyed = true;
+    }
+
+    internal Pool<T> Pool<T>() where T : struct
+    {
+        int index = ComponentType<T>.Index;
+        if (index < _pools.Length && _pools[index] is Pool<T> pool)
+            return pool;
+        if (index >= _pools.Length)
+            Array.Resize(ref _pools, Math.Max(index + 1, _pools.Length * 2));
+        pool = new Pool<T>(this);
+        _pools[index] = pool;
+        return pool;
+    }
+
+    internal IEnumerable<Type> ComponentsOf(int id)
+    {
+        for (int i = 0; i < _slots[id].Count; i++)
+            yield return ComponentType.At(_slots[id].Components[i]);
+    }
+
+    internal void Added(int id, int component)
+    {
+        ref var slot = ref _slots[id];
+        if (slot.Count == slot.Components.Length)
+            Array.Resize(ref slot.Components, Math.Max(8, slot.Count * 2));
+        slot.Components[slot.Count++] = component;
+        Tell(id, component, added: true);
+    }
+
+    internal void Remove(int id, int component)
+    {
+        ref var slot = ref _slots[id];
+        int place = Array.IndexOf(slot.Components, component, 0, slot.Count);
+        if (place >= 0)
+        {
+            slot.Components[place] = slot.Components[--slot.Count];
+            Tell(id, component, added: false);
+            _pools[component]!.Delete(id);
+        }
+        if (_slots[id] is { Count: 0, InUse: true })
+            Free(id);
+    }
+
+    internal void Destroy(int id)
+    {
+        while (_slots[id].Count > 0)
+            Remove(id, _slots[id].Components[_slots[id].Count - 1]);
+        if (_slots[id].InUse)
+            Free(id);
+    }
+
+    void Free(int id)
+    {
+        ref var slot = ref _slots[id];
+        slot.InUse = false;
+        if (++slot.Generation == 0)
+            slot.Generation = 1;
+        _free.Push(id);
+    }
+
+    void Tell(int id, int component, bool added)
+    {
+        if (component >= _byComponent.Length || _byComponent[component] is not { } filters)
+            return;
+        var entity = new Entity(id, _slots[id].Generation, this);
+        foreach (var filter in filters)
+        {
+            bool matches = Matches(id, filter.Query);
+            bool wants = filter.Query.Includes(component);
+            // Only the one component has changed, so an entity that matches now did not before, and the other way round
+            // it matched before if it does without the change.
+            if (matches && wants == added)
+                filter.Change(entity, joins: true);
+            else if (!matches && wants != added)
+                filter.Change(entity, joins: false);
+        }
+    }
+
+    bool Matches(int id, FilterQuery query)
+    {
+        var own = _slots[id].Components.AsSpan(0, _slots[id].Count);
+        foreach (int component in query.Include)
+            if (!own.Contains(component))
+                return false;
+        foreach (int component in query.Exclude)
+            if (own.Contains(component))
+                return false;
+        return true;
+    }
+}

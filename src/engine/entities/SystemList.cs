@@ -1,0 +1,69 @@
+namespace Korvel.Engine.Entities;
+
+/// <summary>One rule of a world. All of a list are initialised, run and destroyed in list order.</summary>
+public abstract class EntitySystem
+{
+    public EntityWorld World { get; internal set; } = null!;
+
+    public virtual void Init() { }
+
+    public virtual void Run() { }
+
+    public virtual void Destroy() { }
+}
+
+/// <summary>
+/// Systems in order; a list can stand inside another. One-frame components go after the last system has run, in the order
+/// of registration, but not when a system raised.
+/// </summary>
+public sealed class SystemList(EntityWorld world, string name = "") : EntitySystem
+{
+    readonly List<EntitySystem> _systems = [];
+    readonly List<Action> _oneFrame = [];
+
+    public string Name { get; } = name;
+
+    public IReadOnlyList<EntitySystem> Systems => _systems;
+
+    public SystemList Add(EntitySystem system)
+    {
+        system.World = world;
+        _systems.Add(system);
+        return this;
+    }
+
+    public SystemList OneFrame<T>() where T : struct
+    {
+        var filter = new FilterQuery().With<T>().In(world);
+        _oneFrame.Add(() =>
+        {
+            foreach (var entity in filter)
+                entity.Remove<T>();
+        });
+        return this;
+    }
+
+    public override void Init()
+    {
+        foreach (var system in _systems)
+            system.Init();
+    }
+
+    public override void Run()
+    {
+        foreach (var system in _systems)
+        {
+            system.Run();
+            if (world.IsDestroyed)
+                return;
+        }
+        foreach (var remove in _oneFrame)
+            remove();
+    }
+
+    public override void Destroy()
+    {
+        foreach (var system in _systems)
+            system.Destroy();
+    }
+}

@@ -1,0 +1,150 @@
+// Geometry with the exact rules that scripts and levels rely on: what happens at zero length, beyond the ends, and with
+// angles. Angles are degrees; the world is left-handed with y up and z ahead, which changes none of the formulas.
+using System.Numerics;
+
+namespace Korvel.Engine;
+
+public static class Maths
+{
+    public const float DegreesToRadians = MathF.PI / 180, RadiansToDegrees = 180 / MathF.PI;
+
+    public static float Clamp01(float value) => value < 0 ? 0 : value > 1 ? 1 : value;
+
+    /// <summary>The factor counts from 0 to 1.</summary>
+    public static float Lerp(float from, float to, float factor) => from + (to - from) * Clamp01(factor);
+
+    public static Vector2 Lerp(Vector2 from, Vector2 to, float factor) => from + (to - from) * Clamp01(factor);
+
+    public static Vector3 Lerp(Vector3 from, Vector3 to, float factor) => from + (to - from) * Clamp01(factor);
+
+    /// <summary>Where a value lies between two others, 0 to 1; 0 where they are the same.</summary>
+    public static float InverseLerp(float from, float to, float value) => from == to ? 0 : Clamp01((value - from) / (to - from));
+
+    /// <summary>At most <paramref name="step"/> toward the target, which it never passes. A negative step leads away.</summary>
+    public static float MoveToward(float from, float to, float step) =>
+        MathF.Abs(to - from) <= step ? to : from + MathF.Sign(to - from) * step;
+
+    public static Vector3 MoveToward(Vector3 from, Vector3 to, float step)
+    {
+        var way = to - from;
+        float length = way.Length();
+        return length == 0 || step >= 0 && length <= step ? to : from + way / length * step;
+    }
+
+    /// <summary>The sign of a number, with that of 0 being 1.</summary>
+    public static float Sign(float value) => value >= 0 ? 1 : -1;
+
+    /// <summary>The remainder, never negative.</summary>
+    public static float Repeat(float value, float length) => Math.Clamp(value - MathF.Floor(value / length) * length, 0, length);
+
+    /// <summary>The shortest way from one angle to another, −180 to 180.</summary>
+    public static float DeltaAngle(float from, float to)
+    {
+        float delta = Repeat(to - from, 360);
+        return delta > 180 ? delta - 360 : delta;
+    }
+
+    /// <summary>The zero vector where there is no direction to speak of.</summary>
+    public static Vector3 Normalised(this Vector3 vector)
+    {
+        float length = vector.Length();
+        return length > 1e-5f ? vector / length : Vector3.Zero;
+    }
+
+    /// <summary>Equal as scripts see it: closer than a hundredth of a millimetre.</summary>
+    public static bool Same(Vector3 a, Vector3 b) => (a - b).LengthSquared() < 9.9999994e-11f;
+
+    public static float Angle(Vector3 a, Vector3 b)
+    {
+        float lengths = MathF.Sqrt(a.LengthSquared() * b.LengthSquared());
+        return lengths < 1e-15f ? 0 : MathF.Acos(Math.Clamp(Vector3.Dot(a, b) / lengths, -1, 1)) * RadiansToDegrees;
+    }
+
+    /// <summary>Negative where the turn from a to b runs against the axis.</summary>
+    public static float SignedAngle(Vector3 a, Vector3 b, Vector3 axis) =>
+        Angle(a, b) * Sign(Vector3.Dot(axis, Vector3.Cross(a, b)));
+
+    public static Vector3 ProjectOnPlane(Vector3 vector, Vector3 normal)
+    {
+        float length = normal.LengthSquared();
+        return length < float.Epsilon ? vector : vector - normal * (Vector3.Dot(vector, normal) / length);
+    }
+
+    public static Quaternion AngleAxis(float angle, Vector3 axis) =>
+        axis.LengthSquared() < 1e-12f ? Quaternion.Identity
+            : Quaternion.CreateFromAxisAngle(Vector3.Normalize(axis), angle * DegreesToRadians);
+
+    /// <summary>First about z, then x, then y.</summary>
+    public static Quaternion FromEuler(Vector3 angles)
+    {
+        angles *= DegreesToRadians;
+        return Quaternion.CreateFromYawPitchRoll(angles.Y, angles.X, angles.Z);
+    }
+
+    /// <summary>Each angle from 0 to 360.</summary>
+    public static Vector3 ToEuler(Quaternion rotation)
+    {
+        rotation = rotation.LengthSquared() < 1e-12f ? Quaternion.Identity : Quaternion.Normalize(rotation);
+        var right = Vector3.Transform(Vector3.UnitX, rotation);
+        var up = Vector3.Transform(Vector3.UnitY, rotation);
+        var forward = Vector3.Transform(Vector3.UnitZ, rotation);
+        float x = MathF.Asin(Math.Clamp(-forward.Y, -1, 1));
+        bool upright = MathF.Abs(forward.Y) < 0.999999f;
+        float y = upright ? MathF.Atan2(forward.X, forward.Z) : MathF.Atan2(-right.Z, right.X);
+        float z = upright ? MathF.Atan2(right.Y, up.Y) : 0;
+        return new(Positive(x), Positive(y), Positive(z));
+
+        static float Positive(float radians)
+        {
+            float degrees = radians * RadiansToDegrees;
+            return degrees < -0.0001f ? degrees + 360 : MathF.Max(degrees, 0);
+        }
+    }
+
+    /// <summary>Looks along a direction; without one it is the identity.</summary>
+    public static Quaternion LookRotation(Vector3 forward, Vector3? up = null)
+    {
+        forward = forward.Normalised();
+        if (forward == Vector3.Zero)
+            return Quaternion.Identity;
+        var right = Vector3.Cross(up ?? Vector3.UnitY, forward).Normalised();
+        if (right == Vector3.Zero)
+            right = MathF.Abs(forward.Y) > 0.9f ? Vector3.UnitX : Vector3.Cross(Vector3.UnitY, forward).Normalised();
+        var top = Vector3.Cross(forward, right);
+        return Quaternion.CreateFromRotationMatrix(new Matrix4x4(
+            right.X, right.Y, right.Z, 0, top.X, top.Y, top.Z, 0, forward.X, forward.Y, forward.Z, 0, 0, 0, 0, 1));
+    }
+
+    /// <summary>The shortest turn from one direction to another.</summary>
+    public static Quaternion FromTo(Vector3 from, Vector3 to)
+    {
+        (from, to) = (from.Normalised(), to.Normalised());
+        if (from == Vector3.Zero || to == Vector3.Zero)
+            return Quaternion.Identity;
+        float dot = Vector3.Dot(from, to);
+        if (dot < -0.999999f)
+        {
+            var aside = Vector3.Cross(from, MathF.Abs(from.X) < 0.9f ? Vector3.UnitX : Vector3.UnitY).Normalised();
+            return new Quaternion(aside, 0);
+        }
+        return Quaternion.Normalize(new Quaternion(Vector3.Cross(from, to), 1 + dot));
+    }
+
+    public static float Angle(Quaternion a, Quaternion b)
+    {
+        float dot = MathF.Abs(Quaternion.Dot(a, b));
+        return dot > 0.999999f ? 0 : 2 * MathF.Acos(MathF.Min(dot, 1)) * RadiansToDegrees;
+    }
+
+    public static Quaternion Lerp(Quaternion from, Quaternion to, float factor) => Quaternion.Lerp(from, to, Clamp01(factor));
+
+    public static Quaternion Slerp(Quaternion from, Quaternion to, float factor) => Quaternion.Slerp(from, to, Clamp01(factor));
+
+    public static Quaternion RotateToward(Quaternion from, Quaternion to, float degrees)
+    {
+        float angle = Angle(from, to);
+        return angle == 0 ? to : Quaternion.Slerp(from, to, MathF.Min(1, degrees / angle));
+    }
+
+    public static Vector3 WithY(this Vector3 vector, float y) => new(vector.X, y, vector.Z);
+}

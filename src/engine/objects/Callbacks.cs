@@ -1,0 +1,94 @@
+// Which callbacks a component class overrides, found once per class, and the lists that call them each frame.
+using System.Collections.Concurrent;
+using System.Reflection;
+
+namespace Korvel.Engine;
+
+[Flags]
+enum Callbacks
+{
+    None = 0,
+    FirstRun = 1,
+    Update = 2,
+    PhysicsStep = 4,
+    LateUpdate = 8,
+    Application = 16,
+}
+
+static class CallbackTable
+{
+    static readonly ConcurrentDictionary<Type, Callbacks> Known = new();
+
+    public static Callbacks Of(Type type) => Known.GetOrAdd(type, static type =>
+        Overrides(type, Callbacks.FirstRun, "OnFirstRun")
+        | Overrides(type, Callbacks.Update, "OnUpdate")
+        | Overrides(type, Callbacks.PhysicsStep, "OnPhysicsStep")
+        | Overrides(type, Callbacks.LateUpdate, "OnLateUpdate")
+        | Overrides(type, Callbacks.Application, "OnApplicationPaused")
+        | Overrides(type, Callbacks.Application, "OnApplicationFocus")
+        | Overrides(type, Callbacks.Application, "OnApplicationQuit"));
+
+    static Callbacks Overrides(Type type, Callbacks callback, string method) =>
+        type.GetMethod(method, BindingFlags.Instance | BindingFlags.NonPublic)!.DeclaringType == typeof(Component)
+            ? Callbacks.None : callback;
+}
+
+/// <summary>Components that want one callback each frame. They may come and go while the list is walked.</summary>
+sealed class CallList(int kind)
+{
+    readonly List<Component?> _components = [];
+    int _gaps;
+
+    public void Add(Component component)
+    {
+        if (component.ListPlaces[kind] >= 0)
+            return;
+        component.ListPlaces[kind] = _components.Count;
+        _components.Add(component);
+    }
+
+    public void Remove(Component component)
+    {
+        int place = component.ListPlaces[kind];
+        if (place < 0)
+            return;
+        _components[place] = null;
+        component.ListPlaces[kind] = -1;
+        _gaps++;
+    }
+
+    /// <summary>Those that join during the walk are called from the next one on.</summary>
+    public void Call(Host host, Action<Component> call, string name)
+    {
+        int count = _components.Count;
+        for (int i = 0; i < count; i++)
+        {
+            if (_components[i] is not { } component)
+                continue;
+            try
+            {
+                call(component);
+            }
+            catch (Exception failure)
+            {
+                host.Report(failure, $"{component.GetType().Name}.{name} of \"{component.Name}\"");
+            }
+        }
+        if (_gaps > 0)
+            Close();
+    }
+
+    void Close()
+    {
+        int next = 0;
+        for (int i = 0; i < _components.Count; i++)
+        {
+            if (_components[i] is not { } component)
+                continue;
+            component.ListPlaces[kind] = next;
+            _components[next++] = component;
+        }
+        _components.RemoveRange(next, _components.Count - next);
+        _gaps = 0;
+    }
+}

@@ -1,0 +1,60 @@
+namespace Korvel.Engine;
+
+/// <summary>Content that cannot be used, with the file and line at fault.</summary>
+public sealed class ContentException(string message, Exception? inner = null) : Exception(message, inner);
+
+/// <summary>Files by their path, with "/" between folders, relative to the root of the content.</summary>
+public abstract class ContentSource
+{
+    public static readonly ContentSource Empty = new MemoryContent();
+
+    public abstract IEnumerable<string> Files { get; }
+
+    public abstract byte[] Read(string path);
+
+    public string ReadText(string path)
+    {
+        using var reader = new StreamReader(new MemoryStream(Read(path)));
+        return reader.ReadToEnd();
+    }
+
+    public bool Has(string path) => Files.Contains(path);
+}
+
+/// <summary>One or more folders; a file of an earlier one hides that of a later one.</summary>
+public sealed class FolderContent : ContentSource
+{
+    readonly Dictionary<string, string> _files = [];
+
+    public FolderContent(params IEnumerable<string> folders)
+    {
+        foreach (string folder in folders.Where(Directory.Exists))
+            foreach (string file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
+                _files.TryAdd(Path.GetRelativePath(folder, file).Replace('\\', '/'), file);
+    }
+
+    public override IEnumerable<string> Files => _files.Keys;
+
+    public override byte[] Read(string path) => File.ReadAllBytes(PathOf(path));
+
+    /// <summary>Where the file really lies.</summary>
+    public string PathOf(string path) =>
+        _files.TryGetValue(path, out string? file) ? file : throw new ContentException($"There is no file \"{path}\"");
+}
+
+/// <summary>For tests.</summary>
+public sealed class MemoryContent : ContentSource
+{
+    readonly Dictionary<string, byte[]> _files = [];
+
+    public string this[string path]
+    {
+        set => _files[path] = System.Text.Encoding.UTF8.GetBytes(value);
+    }
+
+    public override IEnumerable<string> Files => _files.Keys;
+
+    public override byte[] Read(string path) => _files[path];
+
+    public void Add(string path, byte[] bytes) => _files[path] = bytes;
+}

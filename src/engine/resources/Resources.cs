@@ -1,0 +1,129 @@
+// What code and scripts load by path: object templates, sprites, sounds, bytes, records of shared settings. Paths come
+// from data, so they are looked up in an index made at start and never joined to the name of a folder.
+namespace Korvel.Engine;
+
+/// <summary>A resource that is no scene object. The same path always gives the same one.</summary>
+public abstract class Asset : EngineObject;
+
+public sealed class BytesAsset(byte[] bytes) : Asset
+{
+    public byte[] Bytes { get; } = bytes;
+}
+
+/// <summary>A record with authored fields, shared by all that use it; a file below "assets" with its class and fields.</summary>
+public abstract class DataAsset : Asset;
+
+public static class Resources
+{
+    /// <summary>
+    /// None when there is no such resource, or when it is of another type. For a component: the template whose root has it.
+    /// </summary>
+    public static T? Load<T>(string path) where T : class => Host.Current.Resources.Load(path, typeof(T)) as T;
+
+    public static EngineObject? Load(string path, Type type) => Host.Current.Resources.Load(path, type);
+
+    /// <summary>All of a type in a folder and below it, ordered by path.</summary>
+    public static T[] LoadAll<T>(string folder) where T : class => Host.Current.Resources.LoadAll<T>(folder);
+
+    /// <summary>The files of the content, for those who read formats of their own.</summary>
+    public static ContentSource Content => Host.Current.Resources.Content;
+}
+
+sealed class ResourceIndex
+{
+    const string Templates = "templates/", SceneFiles = "scenes/", Assets = "assets/", Bytes = "bytes/", Yaml = ".yaml";
+
+    readonly Host _host;
+    readonly Dictionary<string, string> _templates = [], _scenes = [], _assets = [], _bytes = [];
+    readonly Dictionary<(string Path, Type Kind), EngineObject?> _loaded = [];
+    readonly TreeReader _trees;
+
+    public ResourceIndex(Host host, ContentSource content)
+    {
+        _host = host;
+        Content = content;
+        _trees = new TreeReader(this);
+        foreach (string file in content.Files)
+        {
+            Index(file, Templates, _templates);
+            Index(file, Assets, _assets);
+            Index(file, Bytes, _bytes);
+            if (file.StartsWith(SceneFiles, StringComparison.Ordinal) && file.EndsWith(Yaml, StringComparison.Ordinal))
+                _scenes.Add(Scenes.Folder + file[SceneFiles.Length..], file);
+        }
+    }
+
+    public ContentSource Content { get; }
+
+    public EngineObject? Load(string path, Type type)
+    {
+        if (type == typeof(SceneObject))
+            return Template(path);
+        if (type.IsSubclassOf(typeof(Component)) || type.IsInterface)
+            return Template(path)?.GetComponent(type);
+        var asset = Asset(path, type);
+        return type.IsInstanceOfType(asset) ? asset : null;
+    }
+
+    public T[] LoadAll<T>(string folder) where T : class =>
+    [
+        .. _templates.Keys.Concat(_assets.Keys)
+            .Where(path => path.StartsWith(folder + "/", StringComparison.Ordinal))
+            .Distinct().Order(StringComparer.Ordinal)
+            .Select(path => Load(path, typeof(T)) as T).OfType<T>(),
+    ];
+
+    public string? ScenePath(string pathOrName) =>
+        _scenes.ContainsKey(pathOrName) ? pathOrName : _scenes.Keys.FirstOrDefault(path => Path.GetFileNameWithoutExtension(path) == pathOrName);
+
+    /// <summary>A new tree whose children are the roots of the scene.</summary>
+    public SceneObject ReadScene(string path) => _trees.Read(_scenes[path]);
+
+    /// <summary>The template of a path, whole, or none.</summary>
+    public SceneObject? Template(string path)
+    {
+        if (!_templates.TryGetValue(path, out string? file))
+            return null;
+        var key = (path, typeof(SceneObject));
+        if (!_loaded.TryGetValue(key, out var template))
+            _loaded[key] = template = _trees.Read(file);
+        return (SceneObject?)template;
+    }
+
+    /// <summary>A new copy of the tree that a template describes, with its references still to be set.</summary>
+    public string? TemplateFile(string path) => _templates.GetValueOrDefault(path);
+
+    EngineObject? Asset(string path, Type type)
+    {
+        var key = (path, type);
+        if (_loaded.TryGetValue(key, out var asset))
+            return asset;
+        if (type == typeof(BytesAsset))
+            asset = _bytes.TryGetValue(path, out string? file) ? new BytesAsset(Content.Read(file)) { Name = path } : null;
+        else if (typeof(DataAsset).IsAssignableFrom(type))
+            asset = _assets.TryGetValue(path, out string? file) ? _trees.ReadAsset(file, path) : null;
+        else
+            asset = _host.Store<AssetKinds>().Load(path, type);
+        return _loaded[key] = asset;
+    }
+
+    static void Index(string file, string folder, Dictionary<string, string> index)
+    {
+        if (file.StartsWith(folder, StringComparison.Ordinal))
+            index.TryAdd(file[folder.Length..^Path.GetExtension(file).Length], file);
+    }
+}
+
+/// <summary>Kinds of assets that other areas load in their own way; each answers none for a path it does not know.</summary>
+public sealed class AssetKinds
+{
+    readonly Dictionary<Type, Func<string, EngineObject?>> _loaders = new()
+    {
+        [typeof(Sprite)] = Sprite.Load,
+        [typeof(AudioClip)] = AudioClip.Load,
+    };
+
+    public void Add<T>(Func<string, T?> loader) where T : EngineObject => _loaders[typeof(T)] = loader;
+
+    internal EngineObject? Load(string path, Type type) => _loaders.TryGetValue(type, out var loader) ? loader(path) : null;
+}

@@ -1,0 +1,318 @@
+// Scenes, object templates and window layouts share one format, YAML:
+//
+//   name: Crate                    default: the name of the file
+//   use: Props/Box                 begin with another template; everything below changes or adds to it
+//   active: false
+//   layer: Wall
+//   tag: Player
+//   position: [0, 1, 2]            rotation: [0, 90, 0]   scale: 2 or [1, 2, 1]
+//   rect: {anchor: [0, 0, 1, 1], pivot: [0.5, 0.5], position: [0, 0], size: [0, 0]}      an element of the interface
+//   components:
+//   - Button                       or with fields: - Button: {_caption: $Caption, _icon: @UI/Icons/coin}
+//   children:
+//   - name: Caption                below "use", a child or component that is already there is changed
+//
+// "$Panel/Caption" is an object of this file, or its component of the field's type; "$" is the root. "@path" is a resource.
+// Nothing is half built: the first fault ends the reading with its file and line.
+using System.Collections;
+using System.Globalization;
+using System.Numerics;
+using YamlDotNet.Core;
+using YamlDotNet.RepresentationModel;
+
+namespace Korvel.Engine;
+
+sealed class TreeReader(ResourceIndex resources)
+{
+    readonly Dictionary<string, YamlMappingNode> _files = [];
+    readonly List<string> _open = [];
+
+    /// <summary>References wait until the whole tree stands.</summary>
+    readonly record struct Reference(string Path, Type Type, Action<object?> Set, string Where);
+
+    public SceneObject Read(string file)
+    {
+        if (_open.Contains(file))
+            throw new ContentException($"Templates use each other in a circle: {string.Join(" -> ", _open)} -> {file}");
+        _open.Add(file);
+        try
+        {
+            var references = new List<Reference>();
+            var root = Build(Parse(file), file, null, references, Path.GetFileNameWithoutExtension(file));
+            foreach (var reference in references)
+                reference.Set(Resolve(root, reference));
+            return root;
+        }
+        finally
+        {
+            _open.Remove(file);
+        }
+    }
+
+    public DataAsset ReadAsset(string file, string path)
+    {
+        var node = Parse(file);
+        string name = Text(node, "class") ?? throw new ContentException($"{file}: no class is given");
+        var type = ComponentTypes.Find(name);
+        if (type == null || !type.IsSubclassOf(typeof(DataAsset)))
+            throw new ContentException($"{file}: there is no asset class \"{name}\"");
+        var asset = (DataAsset)Activator.CreateInstance(type)!;
+        asset.Name = path;
+        var references = new List<Reference>();
+        foreach (var (key, value) in node.Children)
+            if (((YamlScalarNode)key).Value != "class")
+                SetField(asset, key, value, file, references);
+        if (references.Count > 0)
+            throw new ContentException($"{references[0].Where}: an asset has no objects to refer to");
+        return asset;
+    }
+
+    SceneObject Build(YamlMappingNode node, string file, SceneObject? existing, List<Reference> references, string fallbackName)
+    {
+        var subject = existing;
+        string name = Text(node, "name") ?? existing?.Name ?? fallbackName;
+        if (Text(node, "use") is { } used)
+        {
+            string template = resources.TemplateFile(used)
+                ?? throw Fault(node, file, $"there is no template \"{used}\"");
+            if (subject != null)
+                throw Fault(node, file, "an object that is already there cannot begin with a template");
+            subject = Read(template);
+        }
+        subject ??= new SceneObject(name, node.Children.ContainsKey("rect") ? new RectTransform() : new Transform());
+        subject.Name = name;
+
+        foreach (var (key, value) in node.Children)
+        {
+            switch (((YamlScalarNode)key).Value)
+            {
+                case "name" or "use" or "components" or "children":
+                    break;
+                case "active":
+                    subject.ActiveSelf = (bool)Plain(value, typeof(bool), file)!;
+                    break;
+                case "layer":
+                    int layer = Layers.IndexOf(Scalar(value, file));
+                    subject.SetLayer(layer >= 0 ? layer : throw Fault(value, file, $"there is no layer {value}"));
+                    break;
+                case "tag":
+                    subject.Tag = Scalar(value, file);
+                    break;
+                case "position":
+                    subject.Transform.LocalPosition = (Vector3)Plain(value, typeof(Vector3), file)!;
+                    break;
+                case "rotation":
+                    subject.Transform.LocalEuler = (Vector3)Plain(value, typeof(Vector3), file)!;
+                    break;
+                case "scale":
+                    subject.Transform.LocalScale = (Vector3)Plain(value, typeof(Vector3), file)!;
+                    break;
+                case "rect":
+                    ReadRect(subject.Transform as RectTransform ?? throw Fault(value, file, "this object stands in the world"),
+                        Mapping(value, file), file);
+                    break;
+                case var unknown:
+                    throw Fault(key, file, $"an object has no \"{unknown}\"");
+            }
+        }
+
+        if (node.Children.TryGetValue("components", out var components))
+            foreach (var component in Sequence(components, file))
+                ReadComponent(subject, component, file, references);
+        if (node.Children.TryGetValue("children", out var children))
+            foreach (var child in Sequence(children, file))
+            {
+                var childNode = Mapping(child, file);
+                var present = Text(childNode, "name") is { } childName ? subject.Transform.Find(childName) : null;
+                var built = Build(childNode, file, present?.Object, references, "Object");
+                if (present is null)
+                    subject.Transform.Adopt(built.Transform);
+            }
+        return subject;
+    }
+
+    void ReadComponent(SceneObject subject, YamlNode node, string file, List<Reference> references)
+    {
+        var fields = (node as YamlMappingNode)?.Children.Single();
+        string name = Scalar(fields?.Key ?? node, file);
+        var type = ComponentTypes.Find(name);
+        if (type == null || !type.IsSubclassOf(typeof(Component)))
+            throw Fault(node, file, $"there is no component \"{name}\"");
+        var component = subject.GetComponent(type) ?? subject.Add((Component)Activator.CreateInstance(type)!);
+        if (fields?.Value is YamlMappingNode values)
+            foreach (var (key, value) in values.Children)
+                SetField(component, key, value, file, references);
+    }
+
+    void SetField(object owner, YamlNode key, YamlNode value, string file, List<Reference> references)
+    {
+        string name = Scalar(key, file);
+        var member = Array.Find(AuthoredMember.Of(owner.GetType()), member => member.Name == name)
+            ?? throw Fault(key, file, $"{owner.GetType().Name} has no field \"{name}\"");
+        ReadValue(value, member.Type, file, references, read => member.Set(owner, read));
+    }
+
+    void ReadValue(YamlNode node, Type type, string file, List<Reference> references, Action<object?> set)
+    {
+        if (Nullable.GetUnderlyingType(type) is { } inner)
+            type = inner;
+        if (node is YamlScalarNode { Value: { } text } && (typeof(EngineObject).IsAssignableFrom(type) || type.IsInterface && !type.IsGenericType))
+        {
+            if (text.StartsWith('$'))
+                references.Add(new(text[1..], type, set, Where(node, file)));
+            else if (text.StartsWith('@'))
+                set(resources.Load(text[1..], type) ?? throw Fault(node, file, $"there is no {type.Name} \"{text[1..]}\""));
+            else if (text is "" or "null" or "~")
+                set(null);
+            else
+                throw Fault(node, file, $"a {type.Name} is named with $ (in this file) or @ (a resource), not \"{text}\"");
+        }
+        else if (type.IsArray || type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>))
+        {
+            var element = type.IsArray ? type.GetElementType()! : type.GetGenericArguments()[0];
+            var nodes = Sequence(node, file);
+            IList list = type.IsArray ? Array.CreateInstance(element, nodes.Count) : (IList)Activator.CreateInstance(type)!;
+            for (int i = 0; i < nodes.Count; i++)
+            {
+                int index = i;
+                if (!type.IsArray)
+                    list.Add(element.IsValueType ? Activator.CreateInstance(element) : null);
+                ReadValue(nodes[i], element, file, references, read => list[index] = read);
+            }
+            set(list);
+        }
+        else if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(Dictionary<,>))
+        {
+            var arguments = type.GetGenericArguments();
+            var pairs = (IDictionary)Activator.CreateInstance(type)!;
+            foreach (var (key, value) in Mapping(node, file).Children)
+            {
+                object name = Plain(key, arguments[0], file)!;
+                ReadValue(value, arguments[1], file, references, read => pairs[name] = read);
+            }
+            set(pairs);
+        }
+        else if (type.IsDefined(typeof(AuthoredRecordAttribute), true))
+        {
+            object record = Activator.CreateInstance(type)!;
+            foreach (var (key, value) in Mapping(node, file).Children)
+                SetField(record, key, value, file, references);
+            set(record);
+        }
+        else
+        {
+            set(Plain(node, type, file));
+        }
+    }
+
+    /// <summary>Values without references: numbers, texts, enumerations, vectors, colours, curves.</summary>
+    static object? Plain(YamlNode node, Type type, string file)
+    {
+        if (type == typeof(Curve))
+            return new Curve([.. Sequence(node, file).Select(point => Numbers(point, file, 2)).Select(pair => (pair[0], pair[1]))]);
+        if (type == typeof(Colour))
+        {
+            if (node is YamlScalarNode { Value: { } hex })
+                return Colour.TryParse(hex, out var colour) ? colour : throw Fault(node, file, $"\"{hex}\" is no colour (RRGGBB or RRGGBBAA)");
+            float[] parts = Numbers(node, file, 4, 1);
+            return new Colour(parts[0], parts[1], parts[2], parts[3]);
+        }
+        if (type == typeof(Vector2))
+            return Numbers(node, file, 2) is var two ? new Vector2(two[0], two[1]) : default;
+        if (type == typeof(Vector3))
+            return Numbers(node, file, 3) is var three ? new Vector3(three[0], three[1], three[2]) : default;
+        if (type == typeof(Quaternion))
+            return Maths.FromEuler((Vector3)Plain(node, typeof(Vector3), file)!);
+
+        string text = Scalar(node, file);
+        if (type == typeof(string))
+            return text;
+        try
+        {
+            if (type.IsEnum)
+                return Enum.Parse(type, text);
+            return Convert.ChangeType(text, type, CultureInfo.InvariantCulture);
+        }
+        catch (Exception failure) when (failure is FormatException or ArgumentException or OverflowException or InvalidCastException)
+        {
+            throw Fault(node, file, $"\"{text}\" is no {type.Name}");
+        }
+    }
+
+    static void ReadRect(RectTransform rect, YamlMappingNode node, string file)
+    {
+        foreach (var (key, value) in node.Children)
+            switch (Scalar(key, file))
+            {
+                case "anchor":
+                    float[] anchor = value is YamlSequenceNode { Children.Count: 2 }
+                        ? [.. Numbers(value, file, 2), .. Numbers(value, file, 2)] : Numbers(value, file, 4);
+                    (rect.AnchorMin, rect.AnchorMax) = (new(anchor[0], anchor[1]), new(anchor[2], anchor[3]));
+                    break;
+                case "pivot": rect.Pivot = (Vector2)Plain(value, typeof(Vector2), file)!; break;
+                case "position": rect.AnchoredPosition = (Vector2)Plain(value, typeof(Vector2), file)!; break;
+                case "size": rect.SizeDelta = (Vector2)Plain(value, typeof(Vector2), file)!; break;
+                case "margin":
+                    float[] margin = Numbers(value, file, 4);
+                    (rect.OffsetMin, rect.OffsetMax) = (new(margin[0], margin[1]), new(-margin[2], -margin[3]));
+                    break;
+                case var unknown: throw Fault(key, file, $"a rectangle has no \"{unknown}\"");
+            }
+    }
+
+    EngineObject Resolve(SceneObject root, Reference reference)
+    {
+        var at = reference.Path.Length == 0 ? root.Transform : root.Transform.Find(reference.Path);
+        if (at is null)
+            throw new ContentException($"{reference.Where}: \"{root.Name}\" has no object \"{reference.Path}\"");
+        return reference.Type == typeof(SceneObject) ? at.Object
+            : at.Object.GetComponent(reference.Type)
+            ?? throw new ContentException($"{reference.Where}: \"{reference.Path}\" has no {reference.Type.Name}");
+    }
+
+    YamlMappingNode Parse(string file)
+    {
+        if (_files.TryGetValue(file, out var known))
+            return known;
+        var stream = new YamlStream();
+        try
+        {
+            stream.Load(new StringReader(resources.Content.ReadText(file)));
+        }
+        catch (YamlException failure)
+        {
+            throw new ContentException($"{file}:{failure.Start.Line}: {failure.Message}", failure);
+        }
+        if (stream.Documents.Count == 0)
+            throw new ContentException($"{file}: the file is empty");
+        return _files[file] = Mapping(stream.Documents[0].RootNode, file);
+    }
+
+    static string? Text(YamlMappingNode node, string key) =>
+        node.Children.TryGetValue(key, out var value) ? (value as YamlScalarNode)?.Value : null;
+
+    static string Scalar(YamlNode node, string file) =>
+        (node as YamlScalarNode)?.Value ?? throw Fault(node, file, "a single value was expected");
+
+    static YamlMappingNode Mapping(YamlNode node, string file) =>
+        node as YamlMappingNode ?? throw Fault(node, file, "names with values were expected");
+
+    static IList<YamlNode> Sequence(YamlNode node, string file) =>
+        (node as YamlSequenceNode)?.Children ?? throw Fault(node, file, "a list was expected");
+
+    /// <summary>So many numbers; a single one stands for all, a missing last one is filled in.</summary>
+    static float[] Numbers(YamlNode node, string file, int count, float? last = null)
+    {
+        if (node is YamlScalarNode)
+            return [.. Enumerable.Repeat((float)Plain(node, typeof(float), file)!, count)];
+        var nodes = Sequence(node, file);
+        float[] numbers = [.. nodes.Select(part => (float)Plain(part, typeof(float), file)!)];
+        if (last != null && numbers.Length == count - 1)
+            return [.. numbers, last.Value];
+        return numbers.Length == count ? numbers : throw Fault(node, file, $"{count} numbers were expected");
+    }
+
+    static ContentException Fault(YamlNode node, string file, string what) => new($"{Where(node, file)}: {what}");
+
+    static string Where(YamlNode node, string file) => $"{file}:{node.Start.Line}";
+}

@@ -1,0 +1,49 @@
+// Joins the collected triangles into a mesh. This does more for the look than any texture: normals are weighted by the size
+// of the faces and joined only below a crease. So wide faces stay flat, and the narrow bevels between them roll the light.
+// Each solid is smoothed for itself, so solids may stand in each other freely.
+namespace Korvel.Engine.Shapes;
+
+using Colour = System.Numerics.Vector3;
+using Ink = System.Numerics.Vector4;
+
+public sealed partial class MeshBuilder
+{
+    /// <param name="crease">Cosine of the sharpest angle over which normals are joined: 63 degrees, for figures 72.</param>
+    public Mesh Build(float crease = 0.45f)
+    {
+        var meeting = corners.ToLookup(Meeting, corner => corner.Face);
+        var vertices = new List<Vertex>();
+        var known = new Dictionary<Vertex, uint>();
+        var indices = new uint[corners.Count];
+        for (int i = 0; i < indices.Length; i++)
+        {
+            var corner = corners[i];
+            var flat = Vector3.Normalize(corner.Face);
+            var normal = Vector3.Zero;
+            foreach (var face in meeting[Meeting(corner)])
+            {
+                if (Vector3.Dot(Vector3.Normalize(face), flat) > crease)
+                    normal += face;     // its length is twice the area of the face, so wide faces win
+            }
+            var vertex = new Vertex
+            {
+                Position = corner.Position,
+                Normal = Rounded(Vector3.Normalize(normal), 500),
+                Texture = corner.Texture,
+                Colour = corner.Colour,
+                Material = corner.Material,
+                Light = uint.MaxValue,
+            };
+            if (!known.TryGetValue(vertex, out indices[i]))
+            {
+                known[vertex] = indices[i] = (uint)vertices.Count;
+                vertices.Add(vertex);
+            }
+        }
+        return new Mesh([.. vertices], indices);
+
+        // Corners of one solid that are less than half a millimetre apart meet.
+        static (int, Vector3) Meeting(Corner corner) => (corner.Solid, Rounded(corner.Position, 2000));
+        static Vector3 Rounded(Vector3 value, float steps) => Vector3.Round(value * steps) / steps;
+    }
+}

@@ -1,0 +1,167 @@
+// The solids that nearly everything is made of: bevelled boxes, and lofts, which are skins over a stack of rings. Bodies,
+// barrels, trunks, sandbags and boots are all lofts; their rings may be anything between round and square.
+namespace Korvel.Engine.Shapes;
+
+using Colour = System.Numerics.Vector3;
+using Ink = System.Numerics.Vector4;
+
+/// <summary>A ring of a loft: its height, its half widths, and how far its middle is moved aside.</summary>
+public readonly record struct Ring(float Height, float X, float Z, float ShiftX = 0, float ShiftZ = 0, Colour? Colour = null);
+
+public sealed partial class MeshBuilder
+{
+    static readonly int[] BothSides = [-1, 1];
+
+    float SmallestBevel => Brush.Coarse switch { 0 => 0, 1 => 0.016f, _ => float.MaxValue };
+
+    int Sides(int wanted) =>
+        Brush.Coarse == 0 ? wanted : Math.Max(5, (int)MathF.Round(wanted * (Brush.Coarse == 1 ? 0.7f : 0.5f)));
+
+    public void Box(Vector3 middle, Vector3 size, float bevel = 0.02f)
+    {
+        solid++;
+        var half = size / 2;
+        bevel = bevel < SmallestBevel ? 0 : MathF.Min(bevel, 0.98f * MathF.Min(half.X, MathF.Min(half.Y, half.Z)));
+        var flat = half - new Vector3(bevel);
+        var edge = Brush.Colour * Brush.EdgeLight;
+        Vector3[] axes = [Vector3.UnitX, Vector3.UnitY, Vector3.UnitZ];
+        for (int i = 0; i < 3; i++)
+        {
+            // Capitals reach to the side of the box, small letters to where the bevel begins.
+            var (x, y, z) = (axes[i], axes[(i + 1) % 3], axes[(i + 2) % 3]);
+            var (a, b, c, A, B, C) = (x * flat, y * flat, z * flat, x * half, y * half, z * half);
+            foreach (int side in BothSides)
+            {
+                Outward(A * side - b - c, 2 * b, 2 * c, Brush.Colour);
+                foreach (int other in BothSides)
+                    Outward(B * side + c * other - a, 2 * a, (b - B) * side + (C - c) * other, edge);
+            }
+        }
+        for (int corner = 0; corner < 8; corner++)
+        {
+            var sign = new Vector3((corner & 1) * 2 - 1, (corner & 2) - 1, (corner & 4) / 2 - 1);
+            var (a, b, c) = (flat with { X = half.X }, flat with { Y = half.Y }, flat with { Z = half.Z });
+            if (sign.X * sign.Y * sign.Z < 0)
+                (a, b) = (b, a);
+            Triangle(middle + a * sign, middle + b * sign, middle + c * sign, edge);
+        }
+
+        void Outward(Vector3 corner, Vector3 across, Vector3 up, Colour colour)
+        {
+            if (Vector3.Dot(Vector3.Cross(across, up), corner + (across + up) / 2) < 0)
+                (across, up) = (up, across);
+            Patch(middle + corner, across, up, colour);
+        }
+    }
+
+    /// <param name="squareness">2 is round, 2.6 a vest, 3 a boot: the exponent of a superellipse.</param>
+    public void Loft(int sides, float squareness, params ReadOnlySpan<Ring> rings)
+    {
+        sides = Sides(sides);
+        var points = new Vector3[rings.Length, sides];
+        var colours = new Colour[rings.Length];
+        for (int i = 0; i < rings.Length; i++)
+        {
+            var ring = rings[i];
+            colours[i] = ring.Colour ?? Brush.Colour;
+            for (int side = 0; side < sides; side++)
+            {
+                var (sin, cos) = MathF.SinCos((side + 0.5f) / sides * MathF.Tau);
+                float x = ring.X * Squared(cos), z = ring.Z * Squared(sin);
+                points[i, side] = new(ring.ShiftX + x, ring.Height, ring.ShiftZ + z);
+            }
+        }
+        Skin(points, colours);
+
+        float Squared(float part) => MathF.Sign(part) * MathF.Pow(MathF.Abs(part), 2 / squareness);
+    }
+
+    /// <summary>Covers rings of points and closes both ends. The rings may be stacked upwards or downwards.</summary>
+    void Skin(Vector3[,] points, Colour[] colours)
+    {
+        solid++;
+        int last = colours.Length - 1, sides = points.GetLength(1);
+        bool upwards = points[last, 0].Y >= points[0, 0].Y;
+        Vector3 first = Middle(0), end = Middle(last);
+        for (int side = 0; side < sides; side++)
+        {
+            int next = (side + 1) % sides;
+            var (left, right) = upwards ? (next, side) : (side, next);      // as seen from outside
+            for (int i = 0; i < last; i++)
+            {
+                var (a, b, c, d) = (points[i, left], points[i, right], points[i + 1, right], points[i + 1, left]);
+                Triangle(a, b, c, colours[i], colours[i], colours[i + 1]);
+                Triangle(a, c, d, colours[i], colours[i + 1], colours[i + 1]);
+            }
+            Triangle(first, points[0, right], points[0, left], colours[0]);
+            Triangle(end, points[last, left], points[last, right], colours[last]);
+        }
+
+        Vector3 Middle(int ring) =>
+            Enumerable.Range(0, sides).Aggregate(Vector3.Zero, (sum, side) => sum + points[ring, side] / sides);
+    }
+
+    public void Cylinder(Vector3 foot, float radius, float height, int sides, float bevel, float topRadius)
+    {
+        var edge = Brush.Colour * Brush.EdgeLight;
+        var rings = new List<Ring> { new(0, radius - bevel, radius - bevel), new(bevel, radius, radius) };
+        int cells = Cells(height);
+        for (int i = 1; i < cells; i++)
+        {
+            float part = (float)i / cells, here = float.Lerp(radius, topRadius, part);
+            rings.Add(new(height * part, here, here));
+        }
+        rings.Add(new(height - bevel, topRadius, topRadius, Colour: edge));
+        rings.Add(new(height, topRadius - bevel, topRadius - bevel, Colour: edge));
+        var before = Brush;
+        Move(Matrix4x4.CreateTranslation(foot));
+        Loft(sides, 2, [.. rings]);
+        Brush = before;
+    }
+
+    public void Rod(Vector3 from, Vector3 to, float radius, int sides, float endRadius)
+    {
+        var before = Brush;
+        Move(Along(from, to));
+        Loft(sides, 2, new Ring(0, radius, radius), new Ring(Vector3.Distance(from, to), endRadius, endRadius));
+        Brush = before;
+    }
+
+    public void Beam(Vector3 from, Vector3 to, float width, float depth)
+    {
+        var before = Brush;
+        Move(Along(from, to));
+        float length = Vector3.Distance(from, to);
+        Box(new(0, length / 2, 0), new(width, length, depth), 0);
+        Brush = before;
+    }
+
+    /// <summary>The place that stands at one point, with its y axis towards another and its x axis level.</summary>
+    static Matrix4x4 Along(Vector3 from, Vector3 to)
+    {
+        var y = Vector3.Normalize(to - from);
+        var x = Vector3.Normalize(Vector3.Cross(y, MathF.Abs(y.Y) > 0.95f ? Vector3.UnitZ : Vector3.UnitY));
+        var z = Vector3.Cross(x, y);
+        return new(x.X, x.Y, x.Z, 0, y.X, y.Y, y.Z, 0, z.X, z.Y, z.Z, 0, from.X, from.Y, from.Z, 1);
+    }
+
+    /// <param name="noise">How far corners are pushed in and out, as a part of the radius: makes rocks and hills.</param>
+    public void Ball(Vector3 middle, Vector3 radii, int sides, int rings, float noise)
+    {
+        sides = Sides(sides);
+        var points = new Vector3[rings + 1, sides];
+        var random = new Random(solid);
+        for (int ring = 0; ring <= rings; ring++)
+        {
+            var (height, width) = MathF.SinCos((2f * ring / rings - 1) * MathF.PI / 2);
+            width = MathF.Max(width, 0.01f);     // the poles are tiny rings
+            for (int side = 0; side < sides; side++)
+            {
+                var (sin, cos) = MathF.SinCos((side + 0.5f) / sides * MathF.Tau);
+                float push = 1 + noise * (random.NextSingle() * 2 - 1);
+                points[ring, side] = middle + radii * new Vector3(cos * width, height, sin * width) * push;
+            }
+        }
+        Skin(points, [.. Enumerable.Repeat(Brush.Colour, rings + 1)]);
+    }
+}

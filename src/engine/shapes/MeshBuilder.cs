@@ -1,0 +1,131 @@
+// Collects triangles. The solids that are made of them are in Solids.cs and Outlines.cs; WeightedNormals.cs joins them into a
+// mesh.
+namespace Korvel.Engine.Shapes;
+
+using Colour = System.Numerics.Vector3;
+using Ink = System.Numerics.Vector4;
+
+/// <summary>How the next solid is drawn. Copy it before a change and put it back afterwards.</summary>
+public record struct Brush()
+{
+    public Matrix4x4 Place = Matrix4x4.Identity;
+    public Colour Colour = Colour.One;
+    public float Gloss = 0.1f;
+    public float Glow = 0;
+    public float Detail = 0.5f;          // how much of the detail texture's grain and stains shows
+    public float EdgeLight = 1.14f;     // bevels are painted that much lighter than their face
+    public int Bone = 0;
+
+    // The longest side of a cell of a flat face. Light is baked into corners, so near ground needs small cells.
+    public float Cell = 99;
+
+    // 1: fewer sides, and no bevels under 16 mm. 2: half the sides and no bevels, for what is far away.
+    public int Coarse = 0;
+
+    // Light and dark patches over large grounds.
+    public Func<Vector3, float>? Patches = null;
+}
+
+public sealed partial class MeshBuilder
+{
+    record struct Corner(Vector3 Position, Vector2 Texture, uint Colour, uint Material, int Solid, Vector3 Face);
+
+    readonly List<Corner> corners = [];
+    int solid;      // number of the solid that is being drawn; each is smoothed for itself
+
+    public Brush Brush = new();
+
+    internal int Corners => corners.Count;
+
+    /// <summary>The box around all corners from one on, in the frame of a place.</summary>
+    internal Engine.Box BoundsSince(int first, Matrix4x4 place)
+    {
+        var box = Engine.Box.Empty;
+        if (Matrix4x4.Invert(place, out var back))
+            for (int i = first; i < corners.Count; i++)
+                box = box.Including(Vector3.Transform(corners[i].Position, back));
+        return box;
+    }
+
+    /// <summary>Draws from now on in a place within the present one.</summary>
+    public void Move(Matrix4x4 place) => Brush.Place = place * Brush.Place;
+
+    /// <summary>A parallelogram that is a solid of its own, so that its rim stays sharp.</summary>
+    public void Sheet(Vector3 corner, Vector3 across, Vector3 up)
+    {
+        solid++;
+        Patch(corner, across, up, Brush.Colour);
+    }
+
+    public void Quad(Vector3 a, Vector3 b, Vector3 c, Vector3 d)
+    {
+        solid++;
+        Triangle(a, b, c, Brush.Colour);
+        Triangle(a, c, d, Brush.Colour);
+    }
+
+    /// <summary>A part of a texture, upright and looking along z.</summary>
+    public void Picture(Vector2 size, Vector2 low, Vector2 high)
+    {
+        // Unfold gives a point on x and y its own place in the texture. So the part is drawn where it lies in the texture
+        // and then moved and stretched; textures count downwards, hence the minus.
+        var before = Brush;
+        var (middle, part) = ((low + high) / 2, high - low);
+        Move(Matrix4x4.CreateTranslation(-middle.X, -middle.Y, 0)
+            * Matrix4x4.CreateScale(size.X / part.X, -size.Y / part.Y, 1));
+        Sheet(new(low, 0), new(part.X, 0, 0), new(0, part.Y, 0));
+        Brush = before;
+    }
+
+    /// <summary>A flat parallelogram that looks along across x up, cut into cells.</summary>
+    void Patch(Vector3 corner, Vector3 across, Vector3 up, Colour colour)
+    {
+        int columns = Cells(across.Length()), rows = Cells(up.Length());
+        (across, up) = (across / columns, up / rows);
+        for (int column = 0; column < columns; column++)
+        {
+            for (int row = 0; row < rows; row++)
+            {
+                var low = corner + across * column + up * row;
+                Triangle(low, low + across, low + across + up, colour);
+                Triangle(low, low + across + up, low + up, colour);
+            }
+        }
+    }
+
+    int Cells(float length) => Math.Clamp((int)MathF.Ceiling(length / Brush.Cell), 1, 60);
+
+    void Triangle(Vector3 a, Vector3 b, Vector3 c, Colour colour) => Triangle(a, b, c, colour, colour, colour);
+
+    void Triangle(Vector3 a, Vector3 b, Vector3 c, Colour colourA, Colour colourB, Colour colourC)
+    {
+        if (Brush.Place.GetDeterminant() < 0)   // a mirrored place turns triangles inside out
+            (b, c, colourB, colourC) = (c, b, colourC, colourB);
+        var normal = Vector3.Cross(b - a, c - a);
+        var face = Vector3.Cross(Placed(b) - Placed(a), Placed(c) - Placed(a));
+        if (normal.LengthSquared() < 1e-14f || face.LengthSquared() < 1e-30f)
+            return;     // where there is no bevel, for example
+        uint material = Palette.Pack(Brush.Gloss, Brush.Glow, Brush.Detail, Brush.Bone / 255f);
+        Add(a, colourA);
+        Add(b, colourB);
+        Add(c, colourC);
+
+        Vector3 Placed(Vector3 point) => Vector3.Transform(point, Brush.Place);
+
+        void Add(Vector3 point, Colour colour)
+        {
+            var position = Placed(point);
+            colour *= Brush.Patches?.Invoke(position) ?? 1;
+            corners.Add(new(position, Unfold(point, normal), Palette.Pack(colour), material, solid, face));
+        }
+    }
+
+    /// <summary>Textures are laid on flat, seen along the axis that the face looks at most.</summary>
+    static Vector2 Unfold(Vector3 point, Vector3 normal)
+    {
+        var facing = Vector3.Abs(normal);
+        return facing.X > facing.Y && facing.X > facing.Z ? new(point.Z, point.Y)
+            : facing.Y > facing.Z ? new(point.X, point.Z)
+            : new(point.X, point.Y);
+    }
+}

@@ -1,0 +1,35 @@
+// What a figure wears, drawn part by part onto its bones. content/figures.txt says who wears what in which colours.
+using Korvel.Engine.Figures;
+
+namespace Korvel.Engine.Shapes;
+
+public sealed partial class ShapeReader
+{
+    float width = 1;    // how broad the figure is that is being drawn
+
+    public void DrawFigure(Line look)
+    {
+        width = look.Number("width", 1);
+        given.Push(look["colours"].Named.ToDictionary(colour => colour.Key, colour => Palette.Find(colour.Value)));
+        foreach (string part in look["wears"].Words)
+            Draw(Shapes[part].Below);
+        given.Pop();
+    }
+
+    /// <summary>Parts of both arms or both legs, written for the right one.</summary>
+    void OnLimb(Line line)
+    {
+        OnBone("right-" + line.Text(0), Matrix4x4.Identity, line.Below);
+        OnBone("left-" + line.Text(0), Matrix4x4.CreateScale(-1, 1, 1), line.Below);
+    }
+
+    /// <summary>Parts of one bone, in its own frame. Broad figures have no broader heads and hands.</summary>
+    void OnBone(string name, Matrix4x4 side, IEnumerable<Line> parts)
+    {
+        int before = mesh.Brush.Bone;
+        mesh.Brush.Bone = (int)Enum.Parse<Bone>(name.Replace("-", ""), ignoreCase: true);
+        bool broad = name is not ("head" or "neck" or "weapon" or "right-hand" or "left-hand");
+        Inside(broad ? side * Matrix4x4.CreateScale(width, 1, width) : side, parts);
+        mesh.Brush.Bone = before;
+    }
+}

@@ -1,0 +1,173 @@
+// Draws the shapes of content/shapes and the places of content/places into a mesh. A shape is a list of solids; all words are
+// explained at the head of content/shapes/props.txt. A line that begins with the name of another shape places that one, and
+// the lines below it stand in the same place:
+//
+//   crate  1.75 0.14 -9.7  8  size=1.05,0.74,1.05  wood=86663d       # x y z, yaw pitch roll, then size and colours
+//     ball  0 1.1 0  0.1 0.1 0.1
+//
+// Inside a shape its colours go by the names that they are given here: 'wood' in this case.
+namespace Korvel.Engine.Shapes;
+
+using Colour = System.Numerics.Vector3;
+using Ink = System.Numerics.Vector4;
+
+/// <summary>Takes the paint on walls and ground: words, stripes, stains. It needs letters, so it is drawn elsewhere.</summary>
+public interface IMarkings
+{
+    void Add(Line line, Matrix4x4 place, Colour colour);
+}
+
+public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = null)
+{
+    sealed class Cache
+    {
+        public readonly Dictionary<string, Line> Shapes = new[] { "props", "buildings", "models", "weapons", "figure" }
+            .Where(file => Resources.Content.Has($"shapes/{file}.txt"))
+            .SelectMany(file => Tables.Read("shapes/" + file).Below).ToDictionary(line => line.Word);
+    }
+
+    static Dictionary<string, Line> Shapes => Host.Current.Store<Cache>().Shapes;
+
+    /// <summary>How much of the wear of surfaces shows; little on models, whose surfaces are small.</summary>
+    public float Grain { get; init; } = 1;
+
+    /// <summary>Told of each shape that a table places itself: its line, its place, and its box in that place.</summary>
+    public Action<Line, Matrix4x4, Box>? Placed { get; init; }
+
+    int depth;
+    readonly Random random = new(5);
+    readonly Stack<Dictionary<string, Colour>> given = [];
+
+    public void Draw(IEnumerable<Line> lines)
+    {
+        foreach (var line in lines)
+            Draw(line);
+    }
+
+    void Draw(Line line)
+    {
+        switch (line.Word)
+        {
+            case "paint": Paint(line); break;
+            case "cells": mesh.Brush.Cell = line.Number(0); break;
+            case "coarse": mesh.Brush.Coarse = line.Count(0); break;
+            case "edges": mesh.Brush.EdgeLight = line.Number(0); break;
+
+            case "box": mesh.Box(line.Vector(0), line.Vector(3), line.Number(6, 0.02f)); break;
+            case "beam": mesh.Beam(line.Vector(0), line.Vector(3), line.Number(6), line.Number(7, line.Number(6))); break;
+            case "rod": Rod(line); break;
+            case "cylinder": Cylinder(line); break;
+            case "ball": Ball(line); break;
+            case "loft": Loft(line); break;
+            case "extrude": Extrude(line); break;
+            case "floor": Floor(line); break;
+            case "corrugated": Corrugated(line); break;
+            case "leaf": Leaf(line); break;
+            case "road": Road(line); break;
+            case "marking": markings?.Add(line, mesh.Brush.Place, Find(line.Text(1))); break;
+
+            case "at": Inside(Place(line), line.Below); break;
+            case "mirror": Mirror(line); break;
+            case "repeat": Repeat(line); break;
+            case "near": Inside(Matrix4x4.Identity, mesh.Brush.Coarse < 2 ? line.Below : []); break;
+            case "patches": Patches(line); break;
+            case "bone": OnBone(line.Text(0), Matrix4x4.Identity, line.Below); break;
+            case "limb": OnLimb(line); break;
+
+            default: Shape(line); break;
+        }
+    }
+
+    void Shape(Line line)
+    {
+        var shape = Shapes.GetValueOrDefault(line.Word) ?? throw line.Wrong("there is no such shape");
+        var colours = new Dictionary<string, Colour>();
+        foreach (var (name, text) in line.Named)
+        {
+            if (TryFind(text) is { } colour)
+                colours[name] = colour;
+        }
+        var place = Place(line);
+        int first = mesh.Corners;
+        given.Push(colours);
+        depth++;
+        Inside(place, shape.Below);
+        depth--;
+        given.Pop();
+        if (depth == 0 && Placed != null)
+        {
+            var whole = place * mesh.Brush.Place;
+            Placed(line, whole, mesh.BoundsSince(first, whole));
+        }
+        Inside(place, line.Below);
+    }
+
+    /// <summary>Draws lines in a place of their own; what they change about the brush ends with them.</summary>
+    void Inside(Matrix4x4 place, IEnumerable<Line> lines)
+    {
+        var before = mesh.Brush;
+        mesh.Move(place);
+        Draw(lines);
+        mesh.Brush = before;
+    }
+
+    Matrix4x4 Place(Line line)
+    {
+        var size = line.Vector("size", Vector3.One) * new Vector3(1, Vary(line), 1);
+        return Matrix4x4.CreateScale(size)
+            * Angles.Turn(line.Number(3, 0), line.Number(4, 0), line.Number(5, 0))
+            * Matrix4x4.CreateTranslation(line.Vector(0));
+    }
+
+    void Mirror(Line line)
+    {
+        bool alongZ = line.Length > 0;
+        Inside(Matrix4x4.Identity, line.Below);
+        Inside(Matrix4x4.CreateScale(alongZ ? 1 : -1, 1, alongZ ? -1 : 1), line.Below);
+    }
+
+    void Repeat(Line line)
+    {
+        for (int i = 0; i < line.Count(0); i++)
+        {
+            var step = Matrix4x4.CreateTranslation(line.Vector(1, Vector3.Zero) * i);
+            Inside(Angles.Turn(line.Number("turn", 0) * i) * step, line.Below);
+        }
+    }
+
+    /// <summary>Light and dark patches over a large ground.</summary>
+    void Patches(Line line)
+    {
+        var (size, dark, range) = (line.Number(0), line.Number(1), line.Number(2));
+        mesh.Brush.Patches = point => dark + range * Noise.Layers(point.X * size + 50, point.Z * size + 50, 3, 4);
+        Inside(Matrix4x4.Identity, line.Below);
+        mesh.Brush.Patches = null;
+    }
+
+    void Paint(Line line)
+    {
+        mesh.Brush.Colour = Find(line.Text(0)) * Vary(line);
+        mesh.Brush.Gloss = line.Number("gloss", 0.1f);
+        mesh.Brush.Glow = line.Number("glow", 0);
+        mesh.Brush.Detail = line.Number("detail", 0.5f) * Grain;
+    }
+
+    /// <summary>1, or with 'vary' a little more or less at random.</summary>
+    float Vary(Line line) => 1 + line.Number("vary", 0) * (random.NextSingle() * 2 - 1);
+
+    Colour Find(string text) => TryFind(text) ?? Palette.Find(text);
+
+    /// <summary>A colour that was given to one of the shapes being drawn, the innermost first, or a common one.</summary>
+    Colour? TryFind(string text)
+    {
+        var (name, light) = Palette.Split(text, '*');
+        foreach (var colours in given)
+        {
+            if (colours.TryGetValue(name, out var colour))
+                return colour * light;
+        }
+        return Palette.TryFind(text, random);
+    }
+
+    Colour? Optional(Line line, string name) => line.Named.TryGetValue(name, out var text) ? Find(text) : null;
+}

@@ -1,0 +1,106 @@
+// Reads the tables in content/. A line is a word with its values; the lines indented below it belong to it:
+//
+//   bollard                            # a shape
+//     paint 33383d gloss=0.4            # plain values first, then name=value
+//     cylinder 0 0 0  0.26 0.06
+//
+// Lengths are metres, angles are degrees, texts with spaces stand in "quotes", and a # starts a comment.
+using System.Globalization;
+using System.Text.RegularExpressions;
+
+namespace Korvel.Engine.Shapes;
+
+using Colour = System.Numerics.Vector3;
+using Ink = System.Numerics.Vector4;
+
+/// <summary>The tables of the running host's content.</summary>
+public static class Tables
+{
+    sealed class Cache
+    {
+        public readonly Dictionary<string, Line> Read = [];
+    }
+
+    /// <summary>The table content/NAME.txt: its outermost lines stand below the line that is returned.</summary>
+    public static Line Read(string name)
+    {
+        var known = Host.Current.Store<Cache>().Read;
+        if (known.TryGetValue(name, out var table))
+            return table;
+        known[name] = table = Line.Read(name, name);
+        var above = new Stack<(int Indent, Line Line)>([(-1, table)]);
+        int number = 0;
+        foreach (string text in Resources.Content.ReadText(name + ".txt").Split('\n'))
+        {
+            number++;
+            string words = text.Split('#')[0].TrimEnd();
+            int indent = words.Length - words.TrimStart().Length;
+            if (words.Length == 0)
+                continue;
+            while (above.Peek().Indent >= indent)
+                above.Pop();
+            var line = Line.Read($"{name}.txt, line {number}", words);
+            above.Peek().Line.Below.Add(line);
+            above.Push((indent, line));
+        }
+        return table;
+    }
+}
+
+public sealed partial class Line(string place, string word, string[] values, Dictionary<string, string> named)
+{
+    public string Word => word;
+    public int Length => values.Length;
+    public IReadOnlyList<string> Words => values;
+    public IReadOnlyDictionary<string, string> Named => named;
+    public List<Line> Below { get; } = [];
+
+    public string Text(int index) => index < Length ? values[index] : throw Wrong($"value {index + 1} is missing");
+    public string Text(string name, string otherwise = "") => named.GetValueOrDefault(name, otherwise);
+
+    public float Number(int index) => Number(Text(index));
+    public float Number(int index, float otherwise) => index < Length ? Number(index) : otherwise;
+    public float Number(string name, float otherwise) => named.TryGetValue(name, out var text) ? Number(text) : otherwise;
+
+    /// <summary>A number of things: sides, copies.</summary>
+    public int Count(int index) => (int)Number(index);
+    public int Count(int index, int otherwise) => (int)Number(index, otherwise);
+    public int Count(string name, int otherwise) => (int)Number(name, otherwise);
+
+    public Vector3 Vector(int index) => new(Number(index), Number(index + 1), Number(index + 2));
+
+    public Vector3 Vector(int index, Vector3 otherwise) => index < Length ? Vector(index) : otherwise;
+
+    /// <summary>Three numbers with commas between them, or one that stands for all three.</summary>
+    public Vector3 Vector(string name, Vector3 otherwise) => !named.TryGetValue(name, out var text) ? otherwise
+        : text.Split(',') is [var x, var y, var z] ? new(Number(x), Number(y), Number(z))
+        : new(Number(text));
+
+    /// <summary>All values of a line that begins with a number.</summary>
+    public float[] Row => [Number(word), .. values.Select(value => Number(value))];
+
+    public Line? Find(string wanted) => Below.Find(line => line.Word == wanted);
+    public Line this[string wanted] => Find(wanted) ?? throw Wrong($"there is no '{wanted}' below");
+
+    public Exception Wrong(string what) => new ContentException($"{place}: '{word}': {what}");
+
+    float Number(string text) =>
+        float.TryParse(text, CultureInfo.InvariantCulture, out float number) ? number : throw Wrong($"'{text}' is no number");
+
+    [GeneratedRegex("""(?<name>[\w-]+)=(?:"(?<value>[^"]*)"|(?<value>\S+))|"(?<value>[^"]*)"|(?<value>[^\s"]+)""")]
+    private static partial Regex Pattern();
+
+    public static Line Read(string place, string text)
+    {
+        var values = new List<string>();
+        var named = new Dictionary<string, string>();
+        foreach (Match match in Pattern().Matches(text))
+        {
+            if (match.Groups["name"].Success)
+                named[match.Groups["name"].Value] = match.Groups["value"].Value;
+            else
+                values.Add(match.Groups["value"].Value);
+        }
+        return new Line(place, values[0], [.. values.Skip(1)], named);
+    }
+}

@@ -1,0 +1,158 @@
+// Rays and overlaps through the physics library, which also moves what falls. Before a query every collider is brought to
+// where its object is now, so an answer never lags behind what the player sees.
+using System.Numerics;
+using Jitter2;
+using Jitter2.Collision;
+using Jitter2.Collision.Shapes;
+using Jitter2.LinearMath;
+
+namespace Korvel.Engine;
+
+/// <summary>Where a ray met a collider.</summary>
+public readonly record struct RayHit(Collider? Collider, Vector3 Point, float Distance)
+{
+    public bool IsHit => Collider is not null;
+}
+
+public sealed class Physics : IDisposable
+{
+    const int AllLayers = -1;
+
+    // The filters are made once: a query must not allocate. They run only inside the call that set these fields.
+    readonly DynamicTree.RayCastFilterPre _considers;
+    readonly DynamicTree.RayCastFilterPost _collects;
+    readonly List<RayHit> _hits = [];
+    Vector3 _origin, _direction;
+    int _mask;
+    bool _triggers;
+
+    public Physics()
+    {
+        _considers = proxy => ColliderOf(proxy) is { } collider && Considers(collider);
+        _collects = result =>
+        {
+            if (ColliderOf(result.Entity) is { } collider)
+                _hits.Add(new(collider, _origin + _direction * result.Lambda, result.Lambda));
+            return false;
+        };
+    }
+
+    internal World World { get; } = new();
+
+    internal List<Collider> Colliders { get; } = [];
+
+    internal List<RigidBody> Bodies { get; } = [];
+
+    /// <summary>The nearest collider on these layers. The direction need not have length 1.</summary>
+    public static bool Raycast(Vector3 origin, Vector3 direction, out RayHit hit, float length = float.MaxValue,
+        int layers = AllLayers, bool triggers = false)
+    {
+        var hits = RaycastAll(origin, direction, length, layers, triggers);
+        hit = hits.Count > 0 ? hits[0] : default;
+        return hits.Count > 0;
+    }
+
+    /// <summary>All of them, the nearest first. The list is good until the next query.</summary>
+    public static IReadOnlyList<RayHit> RaycastAll(Vector3 origin, Vector3 direction, float length = float.MaxValue,
+        int layers = AllLayers, bool triggers = false) =>
+        Host.Current.Store<Physics>().Cast(origin, direction, length, layers, triggers);
+
+    /// <summary>Every collider that touches the sphere, each once.</summary>
+    public static List<Collider> OverlapSphere(Vector3 centre, float radius, int layers = AllLayers, bool triggers = false)
+    {
+        var physics = Host.Current.Store<Physics>();
+        var found = new List<Collider>();
+        foreach (var collider in physics.Colliders)
+            if ((layers & 1 << collider.Object.Layer) != 0 && (triggers || !collider.IsTrigger)
+                && Vector3.Distance(collider.ClosestPoint(centre), centre) <= radius)
+                found.Add(collider);
+        return found;
+    }
+
+    public void Dispose() => World.Dispose();
+
+    internal void Step(float seconds)
+    {
+        if (Bodies.Count == 0)
+            return;
+        foreach (var collider in Colliders)
+            collider.Place();
+        foreach (var body in Bodies)
+            body.Before();
+        World.Step(seconds, multiThread: false);
+        foreach (var body in Bodies)
+            body.After();
+    }
+
+    List<RayHit> Cast(Vector3 origin, Vector3 direction, float length, int layers, bool triggers)
+    {
+        _hits.Clear();
+        direction = direction.Normalised();
+        if (direction == Vector3.Zero || length <= 0)
+            return _hits;
+        foreach (var collider in Colliders)
+            collider.Place();
+        (_origin, _direction, _mask, _triggers) = (origin, direction, layers, triggers);
+        World.DynamicTree.RayCast(new JVector(origin.X, origin.Y, origin.Z), new JVector(direction.X, direction.Y, direction.Z),
+            MathF.Min(length, 10_000), _considers, _collects, out _, out _, out _);
+        _hits.Sort(static (a, b) => a.Distance.CompareTo(b.Distance));
+        return _hits;
+    }
+
+    bool Considers(Collider collider) =>
+        (_mask & 1 << collider.Object.Layer) != 0 && (_triggers || !collider.IsTrigger);
+
+    static Collider? ColliderOf(IDynamicTreeProxy? proxy) => (proxy as RigidBodyShape)?.RigidBody?.Tag as Collider;
+}
+
+/// <summary>A ray that is cast only when told; what it met stays until the next cast.</summary>
+public sealed class RaySensor : Component
+{
+    readonly List<RayHit> _hits = [];
+
+    [Authored] public float Length = 100;
+    [Authored] public Vector3 Direction = Vector3.UnitZ;
+    [Authored] public bool IsWorldDirection;
+
+    /// <summary>Bits of layers: what it reports, and where it ends.</summary>
+    [Authored] public int DetectsLayers = -1, BlockingLayers = -1;
+
+    /// <summary>Objects that it passes, with everything below them.</summary>
+    public List<SceneObject> Ignored { get; } = [];
+
+    /// <summary>Nearest first, up to the first that blocks.</summary>
+    public IReadOnlyList<RayHit> Hits => _hits;
+
+    public void Cast()
+    {
+        _hits.Clear();
+        var direction = IsWorldDirection ? Direction : Transform.ToWorldDirection(Direction);
+        foreach (var hit in Physics.RaycastAll(Transform.Position, direction, Length, DetectsLayers | BlockingLayers))
+        {
+            var collider = hit.Collider!;
+            if (IsIgnored(collider.Transform))
+                continue;
+            int layer = 1 << collider.Object.Layer;
+            if ((DetectsLayers & layer) != 0)
+                _hits.Add(hit);
+            if ((BlockingLayers & layer) != 0)
+                break;
+        }
+    }
+
+    public bool IsDetected(SceneObject subject)
+    {
+        foreach (var hit in _hits)
+            if (hit.Collider.IsAlive() && hit.Collider.Object == subject)
+                return true;
+        return false;
+    }
+
+    bool IsIgnored(Transform at)
+    {
+        for (var above = at; above is not null; above = above.Parent)
+            if (Ignored.Contains(above.Object))
+                return true;
+        return false;
+    }
+}

@@ -1,0 +1,101 @@
+// Texts by their terms, so that no template and no code holds a word. A language is a file of content/texts: one term a line.
+namespace Korvel.Engine;
+
+public sealed class Localisation
+{
+    Dictionary<string, string>? _terms;
+    string _language = "en";
+
+    public static Localisation Current => Host.Current.Store<Localisation>();
+
+    public event Action? LanguageChanged;
+
+    public IReadOnlyList<string> Languages { get; } =
+        [.. Resources.Content.Files.Where(file => file.StartsWith("texts/", StringComparison.Ordinal)).Select(file => Path.GetFileNameWithoutExtension(file)).Order()];
+
+    public string Language
+    {
+        get => _language;
+        set
+        {
+            if (value == _language)
+                return;
+            (_language, _terms) = (value, null);
+            LanguageChanged?.Invoke();
+        }
+    }
+
+    Dictionary<string, string> Terms => _terms ??= Read(_language);
+
+    public IEnumerable<string> Categories => Terms.Keys.Where(term => term.Contains('/')).Select(term => term[..term.LastIndexOf('/')]).Distinct();
+
+    public static bool Has(string term) => Current.Terms.ContainsKey(term);
+
+    /// <summary>None when there is no translation; most callers then show the term.</summary>
+    public static string? Find(string term) => Current.Terms.GetValueOrDefault(term);
+
+    /// <summary>With each {NAME} replaced by its value.</summary>
+    public static string Translate(string term, IReadOnlyDictionary<string, string>? values = null)
+    {
+        string text = Find(term) ?? term;
+        if (values != null)
+            foreach (var (name, value) in values)
+                text = text.Replace("{" + name + "}", value);
+        return text;
+    }
+
+    static Dictionary<string, string> Read(string language)
+    {
+        var terms = new Dictionary<string, string>();
+        string file = $"texts/{language}.txt";
+        if (!Resources.Content.Has(file))
+            return terms;
+        int number = 0;
+        foreach (string raw in Resources.Content.ReadText(file).Split('\n'))
+        {
+            number++;
+            string line = raw.Trim();
+            if (line.Length == 0 || line[0] == '#')
+                continue;
+            int equals = line.IndexOf('=');
+            if (equals < 0 || !terms.TryAdd(line[..equals].Trim(), line[(equals + 1)..].Trim().Replace("\\n", "\n")))
+                throw new ContentException($"{file}:{number}: a term once, '=' and its text were expected, not \"{line}\"");
+        }
+        return terms;
+    }
+}
+
+/// <summary>Shows the translation of a term on the label beside it; named values go into its text.</summary>
+public sealed class Localize : Component
+{
+    readonly Dictionary<string, string> _values = [];
+    string _term = "";
+
+    [Authored]
+    public string Term
+    {
+        get => _term;
+        set { _term = value; Refresh(); }
+    }
+
+    /// <summary>Refreshes the label.</summary>
+    public void SetParameter(string name, string value)
+    {
+        _values[name] = value;
+        Refresh();
+    }
+
+    protected internal override void OnEnabled()
+    {
+        Localisation.Current.LanguageChanged += Refresh;
+        Refresh();
+    }
+
+    protected internal override void OnDisabled() => Localisation.Current.LanguageChanged -= Refresh;
+
+    void Refresh()
+    {
+        if (IsActiveAndEnabled && _term.Length > 0 && GetComponent<Label>() is { } label)
+            label.Text = Localisation.Translate(_term, _values);
+    }
+}

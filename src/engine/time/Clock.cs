@@ -1,0 +1,62 @@
+namespace Korvel.Engine;
+
+/// <summary>
+/// The clocks of the running host. They stand still while a frame runs. Scaled time stops at scale 0; a new scale counts
+/// from the next frame.
+/// </summary>
+public static class Clock
+{
+    static ClockState State => Host.Current.Clock;
+
+    public static float Time => (float)State.Time;
+
+    public static float DeltaTime => State.DeltaTime;
+
+    public static float UnscaledTime => (float)State.UnscaledTime;
+
+    public static float UnscaledDeltaTime => State.UnscaledDeltaTime;
+
+    public static float PhysicsTime => (float)State.PhysicsTime;
+
+    public static float PhysicsStep => State.PhysicsStep;
+
+    public static int FrameCount => State.FrameCount;
+
+    public static float Scale
+    {
+        get => State.Scale;
+        set => State.Scale = MathF.Max(0, value);
+    }
+
+    public static int TargetFrameRate
+    {
+        get => State.TargetFrameRate;
+        set => State.TargetFrameRate = value;
+    }
+}
+
+sealed class ClockState
+{
+    public double Time, UnscaledTime, PhysicsTime;
+    public float DeltaTime, UnscaledDeltaTime, PhysicsStep;
+    public float Scale = 1;
+    public int FrameCount, TargetFrameRate = 60;
+    double _earned;
+
+    public void Advance(float frameTime)
+    {
+        FrameCount++;
+        UnscaledDeltaTime = frameTime;
+        DeltaTime = frameTime * Scale;
+        UnscaledTime += frameTime;
+        Time += DeltaTime;
+        _earned += DeltaTime;
+    }
+
+    public int TakePhysicsSteps(int most)
+    {
+        int steps = (int)(_earned / PhysicsStep + 1e-4);
+        _earned -= steps * (double)PhysicsStep;
+        return Math.Min(steps, most);
+    }
+}

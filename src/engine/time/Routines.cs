@@ -1,0 +1,193 @@
+// A routine is work that goes on over frames, written as an iterator: what it yields says how long it waits. Its first
+// step runs inside the call that starts it. It belongs to a component and ends, without notice, when that component's
+// object is deactivated or destroyed.
+using System.Collections;
+
+namespace Korvel.Engine;
+
+/// <summary>A condition that a routine waits for; asked once a frame, first in a later frame.</summary>
+public abstract class Wait
+{
+    protected internal virtual void Begin() { }
+
+    protected internal abstract bool IsOver { get; }
+}
+
+public sealed class WaitFrames(int frames) : Wait
+{
+    int _last;
+
+    protected internal override void Begin() => _last = Clock.FrameCount + frames;
+
+    protected internal override bool IsOver => Clock.FrameCount >= _last;
+}
+
+/// <summary>Scaled seconds.</summary>
+public sealed class WaitSeconds(float seconds) : Wait
+{
+    double _end;
+
+    protected internal override void Begin() => _end = Host.Current.Clock.Time + seconds;
+
+    protected internal override bool IsOver => Host.Current.Clock.Time >= _end;
+}
+
+public sealed class WaitRealSeconds(float seconds) : Wait
+{
+    double _end;
+
+    protected internal override void Begin() => _end = Host.Current.Clock.UnscaledTime + seconds;
+
+    protected internal override bool IsOver => Host.Current.Clock.UnscaledTime >= _end;
+}
+
+public sealed class WaitUntil(Func<bool> condition) : Wait
+{
+    protected internal override bool IsOver => condition();
+}
+
+public sealed class WaitWhile(Func<bool> condition) : Wait
+{
+    protected internal override bool IsOver => !condition();
+}
+
+/// <summary>Until the frame has been drawn.</summary>
+public sealed class WaitFrameEnd : Wait
+{
+    protected internal override bool IsOver => true;
+}
+
+/// <summary>The handle of a running routine; waiting for it means waiting for its end.</summary>
+public sealed class Routine : Wait
+{
+    readonly Stack<IEnumerator> _steps = new();
+
+    internal Routine(Component owner, IEnumerator steps)
+    {
+        Owner = owner;
+        _steps.Push(steps);
+    }
+
+    internal Component Owner { get; }
+
+    internal Wait? Waiting { get; private set; }
+
+    public bool IsRunning { get; private set; } = true;
+
+    protected internal override bool IsOver => !IsRunning;
+
+    internal void Stop()
+    {
+        IsRunning = false;
+        while (_steps.TryPop(out var step))
+            (step as IDisposable)?.Dispose();
+    }
+
+    /// <summary>Runs up to the next wait.</summary>
+    internal void Advance()
+    {
+        Waiting = null;
+        while (IsRunning && _steps.TryPeek(out var step))
+        {
+            if (!step.MoveNext())
+            {
+                if (!IsRunning)
+                    return;
+                _steps.Pop();
+                continue;
+            }
+            switch (step.Current)
+            {
+                case Wait wait:
+                    wait.Begin();
+                    Waiting = wait;
+                    return;
+                case IEnumerator inner:
+                    _steps.Push(inner);
+                    continue;
+                case Task task:
+                    Waiting = new WaitUntil(() => task.IsCompleted);
+                    return;
+                default:
+                    return;
+            }
+        }
+        IsRunning = false;
+    }
+}
+
+sealed class RoutineList(Host host)
+{
+    readonly List<Routine> _running = [];
+
+    public Routine Start(Component owner, IEnumerator steps)
+    {
+        if (!owner.Object.ActiveInScene)
+            throw new InvalidOperationException($"\"{owner.Name}\" is inactive and cannot run a routine");
+        var routine = new Routine(owner, steps);
+        Advance(routine);
+        if (routine.IsRunning)
+            _running.Add(routine);
+        return routine;
+    }
+
+    public void StopAll(Component owner)
+    {
+        foreach (var routine in _running)
+            if (ReferenceEquals(routine.Owner, owner))
+                routine.Stop();
+    }
+
+    public void StopAll(SceneObject owner)
+    {
+        foreach (var routine in _running)
+            if (ReferenceEquals(routine.Owner.Object, owner))
+                routine.Stop();
+    }
+
+    public void Run()
+    {
+        int count = _running.Count;
+        for (int i = 0; i < count; i++)
+        {
+            var routine = _running[i];
+            if (routine.IsRunning && routine.Waiting is not WaitFrameEnd && IsDue(routine))
+                Advance(routine);
+        }
+        _running.RemoveAll(static routine => !routine.IsRunning);
+    }
+
+    public void RunFrameEnd()
+    {
+        for (int i = 0; i < _running.Count; i++)
+            if (_running[i] is { IsRunning: true, Waiting: WaitFrameEnd })
+                Advance(_running[i]);
+    }
+
+    bool IsDue(Routine routine)
+    {
+        try
+        {
+            return routine.Waiting is not { IsOver: false };
+        }
+        catch (Exception failure)
+        {
+            routine.Stop();
+            host.Report(failure, $"A routine of \"{routine.Owner.Name}\"");
+            return false;
+        }
+    }
+
+    void Advance(Routine routine)
+    {
+        try
+        {
+            routine.Advance();
+        }
+        catch (Exception failure)
+        {
+            routine.Stop();
+            host.Report(failure, $"A routine of \"{routine.Owner.Name}\"");
+        }
+    }
+}

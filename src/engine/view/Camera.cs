@@ -1,0 +1,196 @@
+namespace Korvel.Engine;
+
+public readonly record struct Ray(Vector3 Origin, Vector3 Direction)
+{
+    public Vector3 At(float distance) => Origin + Direction * distance;
+
+    /// <summary>The distance to a plane ahead, or none.</summary>
+    public float? Meet(Vector3 point, Vector3 normal)
+    {
+        float toward = Vector3.Dot(Direction, normal);
+        if (MathF.Abs(toward) < 1e-6f)
+            return null;
+        float distance = Vector3.Dot(point - Origin, normal) / toward;
+        return distance > 0 ? distance : null;
+    }
+}
+
+/// <summary>
+/// Screen points count pixels from the lower left corner, viewport points from 0 to 1; z is the distance ahead of the
+/// camera. Behind it z is negative, and x and y are mirrored.
+/// </summary>
+public sealed class Camera : Component
+{
+    /// <summary>The one that takes the pose of the active virtual camera.</summary>
+    [Authored] public bool IsMain;
+
+    /// <summary>Vertical, in degrees.</summary>
+    [Authored] public float FieldOfView = 43;
+    [Authored] public bool IsOrthographic;
+    [Authored] public float OrthographicSize = 5;
+    [Authored] public float Near = 0.15f, Far = 420;
+
+    /// <summary>Bits of the layers that it draws.</summary>
+    [Authored] public int Layers = -1;
+
+    /// <summary>The game's view of the world; none before its rig stands.</summary>
+    public static Camera? Main => Host.Current.Store<CameraDirector>().Main;
+
+    public float Aspect => Host.Current.ScreenSize.X / Host.Current.ScreenSize.Y;
+
+    public Vector3 WorldToViewport(Vector3 point)
+    {
+        var local = Vector3.Transform(point - Transform.Position, Quaternion.Inverse(Transform.Rotation));
+        var half = HalfSizeAt(local.Z);
+        return new(0.5f + local.X / half.X / 2, 0.5f + local.Y / half.Y / 2, local.Z);
+    }
+
+    public Vector3 WorldToScreen(Vector3 point) => WorldToViewport(point) * new Vector3(Host.Current.ScreenSize, 1);
+
+    /// <summary>The point at so many units ahead of the camera.</summary>
+    public Vector3 ViewportToWorld(Vector3 point)
+    {
+        var half = HalfSizeAt(point.Z);
+        return Transform.Position + Vector3.Transform(
+            new((point.X * 2 - 1) * half.X, (point.Y * 2 - 1) * half.Y, point.Z), Transform.Rotation);
+    }
+
+    public Ray ViewportRay(Vector2 point)
+    {
+        var near = ViewportToWorld(new(point, Near));
+        return IsOrthographic ? new(near, Transform.Forward) : new(near, (near - Transform.Position).Normalised());
+    }
+
+    public Ray ScreenRay(Vector2 point) => ViewportRay(point / Host.Current.ScreenSize);
+
+    protected internal override void OnEnabled()
+    {
+        if (IsMain)
+            Host.Current.Store<CameraDirector>().Main = this;
+    }
+
+    protected internal override void OnDestroyed()
+    {
+        var director = Host.Current.Store<CameraDirector>();
+        if (ReferenceEquals(director.Main, this))
+            director.Main = null;
+    }
+
+    Vector2 HalfSizeAt(float depth)
+    {
+        float height = IsOrthographic ? OrthographicSize : MathF.Tan(FieldOfView * Maths.DegreesToRadians / 2) * depth;
+        if (height == 0)
+            height = 1e-6f;
+        return new(height * Aspect, height);
+    }
+}
+
+/// <summary>
+/// A view that the main camera can take. It takes part while its object is active; the one that became active last counts.
+/// </summary>
+public sealed class VirtualCamera : Component
+{
+    [Authored] public Transform? Follow;
+    [Authored] public Transform? LookAt;
+    [Authored] public float FieldOfView = 43;
+    [Authored] public float Far = 420;
+
+    /// <summary>Whether it also turns like what it follows.</summary>
+    [Authored] public bool TakesRotation = true;
+
+    /// <summary>Seconds that it lags behind what it follows; 0 is stuck to it.</summary>
+    [Authored] public float Damping;
+
+    bool _jumps = true;
+
+    /// <summary>The next update jumps, without damping.</summary>
+    public void ForgetPrevious() => _jumps = true;
+
+    protected internal override void OnEnabled()
+    {
+        _jumps = true;
+        Host.Current.Store<CameraDirector>().Activate(this);
+    }
+
+    protected internal override void OnDisabled() => Host.Current.Store<CameraDirector>().Deactivate(this);
+
+    internal void Step(float time)
+    {
+        if (Follow.IsAlive())
+        {
+            float part = _jumps || Damping <= 0 ? 1 : 1 - MathF.Exp(-time / Damping);
+            Transform.Position = Vector3.Lerp(Transform.Position, Follow.Position, part);
+            if (TakesRotation)
+                Transform.Rotation = Quaternion.Slerp(Transform.Rotation, Follow.Rotation, part);
+        }
+        if (LookAt.IsAlive())
+            Transform.LookAt(LookAt.Position);
+        _jumps = false;
+    }
+}
+
+/// <summary>Moves the main camera to the active virtual one: by a cut, or by a blend where the table names one.</summary>
+public sealed class CameraDirector
+{
+    readonly List<VirtualCamera> _active = [];
+    VirtualCamera? _shown;
+    Vector3 _fromPosition;
+    Quaternion _fromRotation;
+    float _fromView, _blendTime, _blendLength;
+    float _kick, _kickTime;
+
+    public Camera? Main { get; internal set; }
+
+    /// <summary>Seconds of a blend by the names of both cameras' objects; it lasts for the process.</summary>
+    public Dictionary<(string From, string To), float> Blends { get; } = [];
+
+    public VirtualCamera? Active => _active.Count > 0 ? _active[^1] : null;
+
+    /// <summary>Length of the running blend; 0 when none runs.</summary>
+    public float RunningBlend => _blendTime < _blendLength ? _blendLength : 0;
+
+    public event Action<VirtualCamera>? Activated;
+
+    /// <summary>A short shake, in degrees.</summary>
+    public void Kick(float strength) => (_kick, _kickTime) = (MathF.Max(strength, _kick * (1 - _kickTime / 0.3f)), 0);
+
+    internal void Activate(VirtualCamera camera)
+    {
+        _active.Remove(camera);
+        _active.Add(camera);
+    }
+
+    internal void Deactivate(VirtualCamera camera) => _active.Remove(camera);
+
+    internal void Step(float time)
+    {
+        foreach (var camera in _active)
+            camera.Step(time);
+        if (!Main.IsAlive() || Active is not { } active)
+            return;
+        if (!ReferenceEquals(active, _shown))
+        {
+            _blendLength = _shown.IsAlive() ? Blends.GetValueOrDefault((_shown.Name, active.Name)) : 0;
+            (_blendTime, _fromPosition, _fromRotation, _fromView) =
+                (0, Main.Transform.Position, Main.Transform.Rotation, Main.FieldOfView);
+            _shown = active;
+            Activated?.Invoke(active);
+        }
+        _blendTime += time;
+        float part = _blendTime >= _blendLength ? 1 : Ease.InOutSine.At(_blendTime / _blendLength);
+        Main.Transform.Position = Vector3.Lerp(_fromPosition, active.Transform.Position, part);
+        Main.Transform.Rotation = Quaternion.Slerp(_fromRotation, active.Transform.Rotation, part);
+        Main.FieldOfView = Maths.Lerp(_fromView, active.FieldOfView, part);
+        Main.Far = active.Far;
+        Shake(time);
+    }
+
+    void Shake(float time)
+    {
+        _kickTime += time;
+        if (_kick <= 0 || _kickTime >= 0.3f)
+            return;
+        float left = _kick * (1 - _kickTime / 0.3f);
+        Main!.Transform.Rotation *= Maths.FromEuler(new(-left * MathF.Cos(_kickTime * 40), left * 0.6f * MathF.Sin(_kickTime * 53), 0));
+    }
+}

@@ -1,0 +1,109 @@
+// Muzzle flashes, hits, dust: sprites of content/effects.txt. Here they only have a place and an age; the window draws them.
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Engine;
+
+/// <summary>One effect on its way.</summary>
+public sealed class RunningEffect
+{
+    public required string Name { get; init; }
+
+    public Vector3 Position { get; set; }
+
+    public Vector3 Direction { get; set; }
+
+    public float Age { get; set; }
+
+    public required float Length { get; init; }
+
+    public required int Seed { get; init; }
+
+    public bool Loops { get; init; }
+
+    /// <summary>It moves with this, while that lives.</summary>
+    internal Transform? Follows { get; init; }
+
+    internal bool IsStopped { get; set; }
+}
+
+public sealed class Effects
+{
+    readonly List<RunningEffect> _running = [];
+    int _seed;
+
+    public IReadOnlyList<RunningEffect> Running => _running;
+
+    public static RunningEffect Play(string name, Vector3 position, Vector3 direction = default) =>
+        Host.Current.Store<Effects>().Add(name, position, direction, null, false);
+
+    internal RunningEffect Add(string name, Vector3 position, Vector3 direction, Transform? follows, bool loops)
+    {
+        var table = Resources.Content.Has("effects.txt") ? Tables.Read("effects").Find(name) : null;
+        var effect = new RunningEffect
+        {
+            Name = name, Position = position, Direction = direction, Follows = follows, Loops = loops, Seed = ++_seed,
+            Length = table?.Number("seconds", 0.25f) ?? 0.25f,
+        };
+        _running.Add(effect);
+        return effect;
+    }
+
+    internal void Step(float time)
+    {
+        for (int i = _running.Count - 1; i >= 0; i--)
+        {
+            var effect = _running[i];
+            effect.Age += time;
+            if (effect.Follows is { } follows)
+            {
+                if (follows.IsAlive())
+                    (effect.Position, effect.Direction) = (follows.Position, follows.Forward);
+                else
+                    effect.IsStopped = true;
+            }
+            if (effect.Age >= effect.Length && (!effect.Loops || effect.IsStopped))
+                _running.RemoveAt(i);
+        }
+    }
+}
+
+/// <summary>Plays an effect at its object: by itself when the object is activated, or when told.</summary>
+public sealed class ParticleSystem : Component
+{
+    RunningEffect? _effect;
+
+    [Authored] public string Effect = "";
+    [Authored] public bool PlaysOnActivation = true;
+    [Authored] public bool Loops;
+
+    /// <summary>True right after play, false when stopped and the last particle is gone.</summary>
+    public bool IsPlaying => _effect is { } effect && (effect.Loops && !effect.IsStopped || effect.Age < effect.Length);
+
+    public void Play(bool withChildren = true)
+    {
+        _effect = Host.Current.Store<Effects>().Add(Effect, Transform.Position, Transform.Forward, Loops ? Transform : null, Loops);
+        if (withChildren)
+            foreach (var below in GetComponentsInChildren<ParticleSystem>())
+                if (!ReferenceEquals(below, this))
+                    below.Play(false);
+    }
+
+    /// <summary>What already flies may finish.</summary>
+    public void Stop(bool withChildren = true)
+    {
+        if (_effect != null)
+            _effect.IsStopped = true;
+        if (withChildren)
+            foreach (var below in GetComponentsInChildren<ParticleSystem>())
+                if (!ReferenceEquals(below, this))
+                    below.Stop(false);
+    }
+
+    protected internal override void OnEnabled()
+    {
+        if (PlaysOnActivation)
+            Play(false);
+    }
+
+    protected internal override void OnDisabled() => Stop(false);
+}

@@ -1,0 +1,77 @@
+namespace Korvel.Engine;
+
+/// <summary>Numbers and colours by name, such as "_BaseColor", that a renderer is drawn with.</summary>
+public sealed class Material : Asset
+{
+    readonly Dictionary<string, float> _floats = [];
+    readonly Dictionary<string, Colour> _colours = [];
+
+    public float GetFloat(string name) => _floats.GetValueOrDefault(name);
+
+    public void SetFloat(string name, float value) => _floats[name] = value;
+
+    public Colour GetColour(string name) => _colours.GetValueOrDefault(name);
+
+    public void SetColour(string name, Colour value) => _colours[name] = value;
+
+    public bool Has(string name) => _floats.ContainsKey(name) || _colours.ContainsKey(name);
+
+    public Material Copy()
+    {
+        var copy = new Material { Name = Name };
+        foreach (var (name, value) in _floats)
+            copy._floats.Add(name, value);
+        foreach (var (name, value) in _colours)
+            copy._colours.Add(name, value);
+        return copy;
+    }
+}
+
+/// <summary>Draws a shape of content/shapes, or the body of a figure, where its object is.</summary>
+public sealed class Renderer : Component
+{
+    Material[]? _materials;
+
+    /// <summary>A shape; empty where a <see cref="Figures.FigureBody"/> on the same object is drawn.</summary>
+    [Authored] public string Shape = "";
+
+    /// <summary>Colours of the shape by their names in it.</summary>
+    [Authored] public Dictionary<string, string> Colours = [];
+
+    /// <summary>1 and 2 leave out details, for what is seen from afar.</summary>
+    [Authored] public int Coarse;
+
+    /// <summary>Half the size of the box around it, and its middle above the object.</summary>
+    [Authored] public Vector3 Extents = new(0.5f, 0.95f, 0.5f);
+    [Authored] public Vector3 Centre = new(0, 0.92f, 0);
+
+    public Box Bounds
+    {
+        get
+        {
+            var centre = Transform.ToWorldPoint(Centre);
+            return new(centre - Extents, centre + Extents);
+        }
+    }
+
+    /// <summary>This renderer's own; changes touch no other.</summary>
+    public Material[] Materials
+    {
+        get => _materials ??= [new Material()];
+        set => _materials = value;
+    }
+
+    internal bool HasMaterials => _materials != null;
+
+    protected internal override void OnEnabled() => Host.Current.Store<RendererList>().All.Add(this);
+
+    protected internal override void OnDisabled() => Host.Current.Store<RendererList>().All.Remove(this);
+}
+
+/// <summary>Everything that is drawn by itself at the moment.</summary>
+public sealed class RendererList
+{
+    internal List<Renderer> All { get; } = [];
+
+    public IReadOnlyList<Renderer> Renderers => All;
+}

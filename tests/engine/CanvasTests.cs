@@ -1,0 +1,87 @@
+namespace Korvel.Engine.Tests;
+
+public class CanvasTests
+{
+    const string Window = """
+        rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
+        components: [Canvas, CanvasGroup]
+        children:
+        - name: Panel
+          rect: {anchor: [0.5, 1, 0.5, 1], pivot: [0.5, 1], position: [0, -100], size: [400, 200]}
+          components: [{Panel: {IsTarget: true}}]
+          children:
+          - name: Press
+            rect: {anchor: [1, 0, 1, 0], pivot: [1, 0], position: [-10, 10], size: [100, 50]}
+            components: [{Panel: {IsTarget: true}}, Button]
+        """;
+
+    [Theory]
+    [InlineData(1080, 1920)]
+    [InlineData(1600, 900)]
+    [InlineData(720, 1280)]
+    public void A_button_is_hit_where_it_is_laid_out(float width, float height)
+    {
+        using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window }, ScreenSize = new(width, height) });
+        var window = EngineObject.Instantiate(Resources.Load<Canvas>("W")!);
+        var button = window.GetComponentInChildren<Button>()!;
+        int clicks = 0;
+        button.Clicked.Add(() => clicks++);
+        Assert.Equal(window.Size.Y / 2 - 100 - 200 + 10 + 25, button.Transform.ToWorldPoint(new(-50, 25, 0)).Y, 0.01f);
+        var at = window.ToScreen(button.Transform.ToWorldPoint(new(-50, 25, 0)));
+
+        void Click(Vector2 to)
+        {
+            Pointer.Current.Press(at);
+            Pointer.Current.Release(to);
+            host.Step(0.02f);
+        }
+
+        Click(at);
+        Click(at + new Vector2(0, 300));            // released elsewhere
+        Assert.Equal(1, clicks);
+        window.GetComponent<CanvasGroup>()!.Interactable = false;
+        Click(at);
+        window.GetComponent<CanvasGroup>()!.Interactable = true;
+        Click(at);
+        Assert.Equal(2, clicks);
+        Assert.Empty(host.Errors);
+    }
+
+    [Fact]
+    public void Tweens_end_on_their_value_and_with_their_owner()
+    {
+        using var host = new Host();
+        float value = 2;
+        var log = new List<string>();
+        var tween = Tweens.Float(() => value, x => value = x, 5, 1).OnCompleted(() => log.Add("done")).OnKilled(() => log.Add("killed"));
+        host.Step(0.5f);
+        Assert.Equal(2 + 3 * 0.75f, value, 0.001f);
+        host.Step(0.6f);
+        Assert.Equal(5, value);
+        Assert.Equal(["done", "killed"], log);
+        Assert.False(tween.IsActive);
+
+        var owner = new SceneObject();
+        var orphan = Tweens.MoveLocal(owner.Transform, new(1, 0, 0), 10);
+        EngineObject.DestroyNow(owner);
+        host.Step(0.1f);
+        Assert.False(orphan.IsActive);
+
+        log.Clear();
+        new Sequence().Append(Tweens.Float(0, 1, 1, x => value = x)).Call(() => log.Add($"a {value}"))
+            .Append(Tweens.Float(1, 3, 1, x => value = x)).Join(Tweens.Float(0, 1, 0.5f, _ => { }).OnCompleted(() => log.Add("b")))
+            .Pause(0.5f).Call(() => log.Add($"c {value}"));
+        for (int i = 0; i < 30; i++)
+            host.Step(0.1f);
+        Assert.Equal(["a 1", "b", "c 3"], log);
+        Assert.Empty(host.Errors);
+    }
+
+    [Fact]
+    public void Text_is_measured_by_its_font()
+    {
+        Assert.Equal(Font.WidthOf("111"), Font.WidthOf("888"));
+        Assert.True(Font.WidthOf("WWW") > Font.WidthOf("iii") * 2);
+        Assert.InRange(Font.WidthOf("VICTORY"), 3f, 4.5f);
+    }
+}

@@ -1,0 +1,132 @@
+using Korvel.Engine.Entities;
+using Korvel.Engine.Figures;
+
+namespace Korvel.Engine.Tests;
+
+public class WorldTests
+{
+    struct A { public int Value; }
+    struct B;
+
+    [Fact]
+    public void Entities_keep_the_rules_that_scripts_see()
+    {
+        var world = new EntityWorld();
+        var filter = new FilterQuery().With<A>().Without<B>().In(world);
+        Entity[] all = [.. Enumerable.Range(0, 5).Select(_ => world.NewEntity())];
+        foreach (var entity in all)
+            entity.Get<A>().Value = entity.Id * 10;
+        all[1].Get<B>();
+        Assert.Equal([0, 4, 2, 3], Ids());          // the last takes the place of the one that left
+        all[1].Remove<B>();
+        Assert.Equal([0, 4, 2, 3, 1], Ids());
+
+        var seen = new List<int>();
+        foreach (var entity in filter)
+        {
+            seen.Add(entity.Id);
+            if (entity.Id == 4)
+                all[2].Destroy();
+            if (entity.Id == 3)
+                world.NewEntity().Get<A>();
+        }
+        Assert.Equal([0, 4, 3, 1], seen);
+        Assert.Equal([0, 4, 1, 3, 2], Ids());       // the id was used again, for a new entity
+        Assert.False(all[2].IsAlive);
+        Assert.False(all[2].Has<A>());
+        all[2].Remove<A>();
+        Assert.Throws<InvalidOperationException>(() => all[2].Get<A>());
+
+        all[0].Remove<A>();                         // left without any component
+        Assert.False(all[0].IsAlive);
+        var empty = world.NewEntity();
+        Assert.True(empty.IsAlive);
+        empty.Remove<B>();
+        Assert.False(empty.IsAlive);
+
+        int[] Ids()
+        {
+            var ids = new List<int>();
+            foreach (var entity in filter)
+                ids.Add(entity.Id);
+            return [.. ids];
+        }
+    }
+
+    [Fact]
+    public void Rays_meet_what_is_nearest_and_bodies_fall()
+    {
+        using var host = new Host();
+        for (int i = 3; i > 0; i--)
+        {
+            var box = new SceneObject($"box {i}") { Layer = i };
+            box.Transform.Position = new(0, 0, i * 3);
+            box.AddComponent<BoxCollider>();
+        }
+        Assert.True(Physics.Raycast(Vector3.Zero, new(0, 0, 2), out var hit));
+        Assert.Equal("box 1", hit.Collider!.Name);
+        Assert.Equal(2.5f, hit.Distance, 0.01f);
+        Assert.True(Physics.Raycast(Vector3.Zero, Vector3.UnitZ, out hit, layers: 1 << 3));
+        Assert.Equal("box 3", hit.Collider!.Name);
+        SceneObject.Find("box 1")!.Transform.Position = new(5, 0, 0);
+        Assert.Equal(2, Physics.RaycastAll(Vector3.Zero, Vector3.UnitZ).Count);
+        Assert.False(Physics.Raycast(Vector3.Zero, -Vector3.UnitZ, out _));
+
+        var body = new SceneObject().AddComponent<RigidBody>();
+        body.Transform.Position = new(50, 10, 0);
+        for (int i = 0; i < 50; i++)
+            host.Step(0.02f);
+        Assert.InRange(body.Transform.Position.Y, -1000, 9);
+        Assert.Empty(host.Errors);
+    }
+
+    [Fact]
+    public void An_agent_walks_round_a_wall()
+    {
+        using var host = new Host();
+        NavMesh.Current.Add(this, new(new(0, 5), new(3, 0.5f), 0));
+        var agent = new SceneObject().AddComponent<NavAgent>();
+        agent.Destination = new(0, 0, 10);
+        float widest = 0;
+        for (int i = 0; i < 600 && agent.HasPath; i++)
+        {
+            host.Step(1 / 60f);
+            var at = agent.Transform.Position;
+            widest = MathF.Max(widest, MathF.Abs(at.X));
+            Assert.False(MathF.Abs(at.X) < 3.2f && MathF.Abs(at.Z - 5) < 0.7f, $"walked through the wall at {at}");
+        }
+        Assert.True(Vector3.Distance(agent.Transform.Position, new(0, 0, 10)) < 0.05f);
+        Assert.InRange(widest, 3.2f, 4);
+    }
+
+    [Fact]
+    public void A_body_stands_as_its_pose_says()
+    {
+        var content = new MemoryContent();
+        content["poses.txt"] = File.ReadAllText(Path.Combine(Repository, "content/poses.txt"));
+        using var host = new Host(new() { Content = content });
+        var body = new SceneObject().AddComponent<FigureBody>();
+        float standing = body[Bone.Head].Position.Y;
+        body.SetPose("hide", 0.2f);
+        for (int i = 0; i < 20; i++)
+            host.Step(0.02f);
+        Assert.InRange(standing, 1.5f, 1.9f);
+        Assert.InRange(body[Bone.Head].Position.Y, 0.7f, standing - 0.4f);
+        body.SetPose("aim", 0);
+        host.Step(0.02f);
+        Assert.True(body[Bone.Weapon].Position.Z > 0.2f, "the weapon is ahead");
+        Assert.True(Vector3.Distance(body[Bone.RightHand].Position, body[Bone.Weapon].Position) < 0.2f, "the hand holds the weapon");
+        Assert.Empty(host.Errors);
+    }
+
+    static string Repository
+    {
+        get
+        {
+            string at = AppContext.BaseDirectory;
+            while (!File.Exists(Path.Combine(at, "Vosk.slnx")))
+                at = Path.GetDirectoryName(at)!;
+            return at;
+        }
+    }
+}
