@@ -1,0 +1,188 @@
+// The design data: levels, units, weapons, items. One bundle holds them all; its head lists the entries, and the body of an
+// entry is decoded when it is first asked for and then kept. Records are looked up by number, or by a name such as
+// "@stocks/money", which stands for its CRC-32.
+using System.Buffers.Binary;
+using System.Text;
+using Korvel.Asserts;
+using Korvel.Logs;
+using sheaf;
+
+namespace Korvel.Config;
+
+public enum ConfFormat : uint
+{
+    FMT_BIN = 0,
+    FMT_LZ4 = 1,
+    FMT_FILE_REF = 2,
+    FMT_LZ4_REF = 3,
+}
+
+public sealed class ConfEntry(Func<uint, Type?> class_id2type)
+{
+    internal BaseMetaStruct? _conf;
+
+    public ConfFormat format { get; init; }
+    public uint id { get; init; }
+    public uint class_id { get; init; }
+    public long stream_pos { get; init; }
+    public int stream_size { get; init; }
+
+    public Type? class_type => class_id2type(class_id);
+}
+
+public sealed class Configs
+{
+    public const byte BIN_REGULAR = 1;
+    const int HeadSize = 9;
+
+    /// <summary>A stored size is only a hint for a buffer.</summary>
+    const int LargestHint = 1 << 22;
+
+    readonly Func<uint, IMetaStruct?> factory_;
+    readonly Func<uint, Type?> class_id2type_;
+    readonly Dictionary<uint, int> ids = [], strids = [];
+    readonly List<ConfEntry> data = [];
+    readonly MsgPackDataReader entry_msgp_reader = new(default, MsgPackFormat.Flattened);
+    ReadOnlyMemory<byte> source;
+
+    public Configs(Func<uint, IMetaStruct?> factory, Func<uint, Type?> class_id2type)
+    {
+        Error.Verify(factory != null, "MetaStruct factory cannot be null!");
+        Error.Verify(class_id2type != null, "class_id2type function cannot be null!");
+        (factory_, class_id2type_) = (factory, class_id2type);
+    }
+
+    /// <summary>Raises on the first record that cannot be read; otherwise it is logged and missing.</summary>
+    public bool strict_loading_verification { get; set; } = true;
+
+    /// <summary>The bytes are kept: bodies are read from them later.</summary>
+    public void Load(ReadOnlyMemory<byte> source_)
+    {
+        source = source_;
+        Error.Verify(source.Length >= HeadSize, "Header read error: the bundle has only {0} bytes", source.Length);
+        byte format = source.Span[0];
+        uint version = BinaryPrimitives.ReadUInt32LittleEndian(source.Span[1..]);
+        uint tableSize = BinaryPrimitives.ReadUInt32LittleEndian(source.Span[5..]);
+        Log.Info($"Configs format: {format}, version: {version}, header size:{tableSize}");
+        Error.Verify(format == BIN_REGULAR, "Unknown format");
+
+        IDataReader reader = new MsgPackDataReader(source[HeadSize..], MsgPackFormat.Flattened);
+        reader.Advance("");
+        reader.PushArray();
+        reader.GetArraySize(out int count);
+        Log.Info("Loading configs: " + count);
+        for (int i = 0; i < count; i++)
+            ReadEntry(reader, HeadSize + (long)tableSize);
+        Log.Info("Loading configs done");
+    }
+
+    /// <summary>Raises "Invalid config" where there is no such record of this type.</summary>
+    public T Get<T>(string strid) where T : BaseMetaStruct => Find<T>(strid) ?? throw new Exception("Invalid config: " + strid);
+
+    public T Get<T>(uint id) where T : BaseMetaStruct => Find<T>(id) ?? throw new Exception("Invalid config: " + id);
+
+    public T? Find<T>(string strid) where T : BaseMetaStruct => FindByStrID<T>(strid);
+
+    public T? Find<T>(uint id) where T : BaseMetaStruct => FindByID<T>(id);
+
+    public T? FindByID<T>(uint id) where T : BaseMetaStruct => ids.TryGetValue(id, out int index) ? Read(index) as T : null;
+
+    public T? FindByStrID<T>(string strid) where T : BaseMetaStruct =>
+        strids.TryGetValue(strid.ToCrc32(), out int index) ? Read(index) as T : null;
+
+    /// <summary>Every id with its type, in the order of the bundle; decodes nothing.</summary>
+    public Dictionary<uint, Type?> GetList()
+    {
+        var list = new Dictionary<uint, Type?>(data.Count);
+        foreach (var entry in data)
+            list.Add(entry.id, entry.class_type);
+        return list;
+    }
+
+    public void Clear()
+    {
+        source = default;
+        ids.Clear();
+        strids.Clear();
+        data.Clear();
+    }
+
+    void ReadEntry(IDataReader reader, long bodies)
+    {
+        reader.Advance("");
+        reader.PushStruct();
+        uint format = Next(), id = Next(), strid = Next(), classId = Next(), offset = Next();
+        reader.Advance("");
+        reader.GetI32(out int size);
+        Error.Verify(format <= (uint)ConfFormat.FMT_LZ4_REF, "Unknown format: {0}", format);
+        Error.Verify(id != 0, "0 id");
+        Error.Verify(size > 0, "0 size for {0}", id);
+        Error.Verify(bodies + offset + size <= source.Length, "The body of {0} ends beyond the bundle", id);
+        int twice = ids.ContainsKey(id) ? 1 : strid != 0 && strids.ContainsKey(strid) ? 2 : 0;
+        Error.Verify(twice == 0, "Duplicate id: {0}({1}) {2}", id, strid, twice);
+        ids.Add(id, data.Count);
+        if (strid != 0)
+            strids.Add(strid, data.Count);
+        data.Add(new ConfEntry(class_id2type_)
+        {
+            format = (ConfFormat)format, id = id, class_id = classId, stream_pos = bodies + offset, stream_size = size,
+        });
+        reader.PopStruct();
+
+        uint Next()
+        {
+            reader.Advance("");
+            reader.GetU32(out uint value);
+            return value;
+        }
+    }
+
+    BaseMetaStruct? Read(int index)
+    {
+        var entry = data[index];
+        if (entry._conf != null)
+            return entry._conf;
+        var record = factory_(entry.class_id);
+        Error.Verify(record != null);
+        try
+        {
+            entry_msgp_reader.Reset(Body(entry));
+            MetaIO.ReadAny((BaseMetaStruct)record, factory_, entry_msgp_reader, MetaSyncOpts.FLATTEN);
+        }
+        catch (InvalidCastException)
+        {
+            throw new Exception($"Config({entry.id}) invalid cast");
+        }
+        catch (Exception failure) when (failure is MetaException or FormatException)
+        {
+            if (strict_loading_verification)
+                throw new Exception($"Config({entry.id}) read error", failure);
+            Log.Error(failure.Message);
+            return null;
+        }
+        return entry._conf = (BaseMetaStruct)record;
+    }
+
+    ReadOnlyMemory<byte> Body(ConfEntry entry)
+    {
+        var body = source.Slice((int)entry.stream_pos, entry.stream_size);
+        switch (entry.format)
+        {
+            case ConfFormat.FMT_BIN:
+                return body;
+            case ConfFormat.FMT_LZ4:
+                uint hint = BinaryPrimitives.ReadUInt32LittleEndian(body.Span);
+                return Lz4.Decode(body.Span[4..], (int)Math.Min(hint, LargestHint));
+            case ConfFormat.FMT_FILE_REF:
+                return File.ReadAllBytes(Encoding.UTF8.GetString(body.Span));
+            default:
+                throw new Exception($"Config({entry.id}) has no body");
+        }
+    }
+}
+
+public static class ConfigExtensions
+{
+    public static uint ToCrc32(this string id) =>
+        id.Length <= 256 ? Hash.CRC32(id) : throw new ArgumentException($"\"{id[..40]}...\" is too long for an id");
+}

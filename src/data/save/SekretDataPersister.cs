@@ -1,0 +1,143 @@
+// The saved game on the disk: the record, enciphered. A new file is written beside the old one and takes its place in one
+// step, so whatever happens meanwhile, one of the two is there, whole.
+using Korvel.Logs;
+using Korvel.Util;
+using sheaf;
+
+namespace Korvel.MetaData;
+
+public enum PersistCode
+{
+    OK = 0,
+    DATA_ERR = 1,
+    IO_ERR = 2,
+    IO_ERR_DISK_FULL = 3,
+    NO_FILE = 4,
+    NOT_READY = 5,
+    NO_SECRET = 6,
+}
+
+/// <param name="Bytes">Length of the record as it was written or read; 0 when that step did not complete.</param>
+public readonly record struct PersistError(PersistCode Code, string? Descr = null, long Bytes = 0)
+{
+    public bool IsOk => Code == PersistCode.OK;
+
+    public static implicit operator int(PersistError error) => (int)error.Code;
+
+    public override string ToString() => IsOk ? $"{Code}, {Bytes} bytes" : $"{Code}({Descr})";
+}
+
+public static class SekretDataPersister
+{
+    static readonly Lock _saveLock = new();
+
+    public static PersistError SaveToFile<M>(M data, string filePath, string sekret) where M : IMetaStruct, new()
+    {
+        var result = DoSaveToFile(data, filePath, filePath + ".new", sekret);
+        Log.Info($"Saved to file: {filePath}, {result}");
+        return result;
+    }
+
+    public static PersistError DoSaveToFile<M>(M data, string filePath, string filePathTMP, string sekret) where M : IMetaStruct, new()
+    {
+        if (string.IsNullOrEmpty(sekret))
+            return new(PersistCode.NO_SECRET, "Sekret is empty");
+        lock (_saveLock)
+        {
+            var writer = new MsgPackDataWriter();
+            try
+            {
+                MetaIO.Write(data, writer, MetaSyncOpts.NONE);
+            }
+            catch (Exception failure)
+            {
+                return new(PersistCode.DATA_ERR, "Data write error: " + failure);
+            }
+            try
+            {
+                Directory.CreateDirectory(Path.GetDirectoryName(filePath)!);
+                Directory.CreateDirectory(Path.GetDirectoryName(filePathTMP)!);
+                var cipher = new MemoryStream();
+                if (AES.Encrypt(new MemoryStream(writer.Written.ToArray()), cipher, sekret) == 0)
+                    return new(PersistCode.DATA_ERR, "Data error: empty data");
+                using (var file = Create(filePathTMP))
+                {
+                    file.Write(cipher.ToArray());
+                    file.Flush(flushToDisk: true);
+                }
+                File.Move(filePathTMP, filePath, overwrite: true);
+                return new(PersistCode.OK, null, writer.Length);
+            }
+            catch (Exception failure)
+            {
+                TryDelete(filePathTMP);
+                return new(failure.IsStorageFullException() ? PersistCode.IO_ERR_DISK_FULL : PersistCode.IO_ERR,
+                    "IO write error: " + failure.Message);
+            }
+        }
+    }
+
+    /// <summary>Fills the record in place; what the file lacks keeps its default.</summary>
+    public static PersistError LoadFromFile<M>(M data, string filePath, string sekret, Func<uint, IMetaStruct?> metaFactory)
+        where M : class, IMetaStruct, new()
+    {
+        var result = DoLoad(data, filePath, sekret, metaFactory);
+        Log.Info($"Loading from file: {filePath}({result})");
+        return result;
+    }
+
+    static PersistError DoLoad<M>(M data, string filePath, string sekret, Func<uint, IMetaStruct?> metaFactory)
+        where M : class, IMetaStruct, new()
+    {
+        var plain = new MemoryStream();
+        try
+        {
+            if (!File.Exists(filePath))
+                return new(PersistCode.NO_FILE);
+            if (string.IsNullOrEmpty(sekret))
+                return new(PersistCode.NO_SECRET, "Sekret is empty");
+            AES.Decrypt(File.OpenRead(filePath), plain, sekret);
+        }
+        catch (Exception failure)
+        {
+            return new(PersistCode.IO_ERR, failure.Message);
+        }
+        try
+        {
+            var reader = new MsgPackDataReader(plain.ToArray());
+            MetaIO.Read(ref data, metaFactory, reader, MetaSyncOpts.NONE);
+            return new(PersistCode.OK, null, reader.Position);
+        }
+        catch (Exception failure)
+        {
+            return new(PersistCode.DATA_ERR, "MsgPackDataReader read error: " + failure);
+        }
+    }
+
+    static FileStream Create(string path)
+    {
+        var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
+        if (!OperatingSystem.IsWindows())
+            options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+        try
+        {
+            return new FileStream(path, options);
+        }
+        catch (Exception failure) when (!failure.IsStorageFullException())
+        {
+            throw new IOException("Can't create file: " + path, failure);
+        }
+    }
+
+    static void TryDelete(string path)
+    {
+        try
+        {
+            File.Delete(path);
+        }
+        catch (Exception failure)
+        {
+            Log.Error($"The unfinished file {path} stays: {failure.Message}");
+        }
+    }
+}

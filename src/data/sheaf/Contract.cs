@@ -1,0 +1,156 @@
+// Sheaf reads and writes records without looking at their types while it runs: each record has one generated operation,
+// SyncFields, that visits its fields in order, and either reads or writes them. Saved games are maps from field name to
+// value (keyed); design data are plain arrays of values (flattened).
+namespace sheaf;
+
+public interface IMetaStruct
+{
+    uint CLASS_ID();
+
+    int GetFieldsCount();
+
+    int GetDirtyFieldsCount();
+
+    void SyncFields(MetaSyncContext ctx);
+
+    /// <summary>Every field back to its default.</summary>
+    void Reset();
+}
+
+/// <summary>Base of all records that are reference types.</summary>
+public class BaseMetaStruct : IMetaStruct
+{
+    public virtual uint CLASS_ID() => 0;
+
+    public virtual int GetFieldsCount() => 0;
+
+    public virtual int GetDirtyFieldsCount() => GetFieldsCount();
+
+    public virtual void Reset() { }
+
+    public virtual void SyncFields(MetaSyncContext ctx) { }
+}
+
+[Flags]
+public enum MetaSyncOpts
+{
+    NONE = 0,
+    /// <summary>Only fields marked changed in the record's mask.</summary>
+    CHANGED_ONLY = 1,
+    FLATTEN = 2,
+}
+
+[Flags]
+public enum MetaSyncFieldOpts
+{
+    NONE = 0,
+    SKIP_NOT_IN_MASK = 1,
+    REQUIRED = 2,
+}
+
+public enum MsgPackFormat
+{
+    AssocKeys = 1,
+    Flattened = 2,
+}
+
+/// <summary>The name of a field; empty for elements of lists.</summary>
+public readonly record struct Key(string s)
+{
+    public bool IsEmpty => string.IsNullOrEmpty(s);
+
+    public static implicit operator Key(string s) => new(s);
+}
+
+/// <summary>One read or write on its way; exactly one of reader and writer is set.</summary>
+public readonly record struct MetaSyncContext(IDataReader? reader, IDataWriter? writer, Func<uint, IMetaStruct?>? factory, MetaSyncOpts opts)
+{
+    public bool is_read => reader != null;
+
+    public bool changed_only => (opts & MetaSyncOpts.CHANGED_ONLY) != 0;
+
+    public bool is_flattened => (opts & MetaSyncOpts.FLATTEN) != 0;
+
+    public bool CanReadField(MetaSyncFieldOpts field) => is_read && (field & MetaSyncFieldOpts.SKIP_NOT_IN_MASK) == 0;
+
+    public bool CanWriteField(MetaSyncFieldOpts field) => writer != null && (field & MetaSyncFieldOpts.SKIP_NOT_IN_MASK) == 0;
+
+    public static MetaSyncContext NewForRead(Func<uint, IMetaStruct?>? factory, IDataReader reader, MetaSyncOpts opts) => new(reader, null, factory, opts);
+
+    public static MetaSyncContext NewForWrite(IDataWriter writer, MetaSyncOpts opts) => new(null, writer, null, opts);
+}
+
+public enum TypeIO
+{
+    Unknown, I8, U8, I16, U16, I32, U32, U64, I64, Float, Double, String, Raw, Bool, Nil, Array, Map,
+}
+
+public enum MetaError
+{
+    NONE = 0,
+    DATA_OVERFLOW = 1,
+    DATA_INSUFFICIENT = 2,
+    CONTAINER_FULL = 3,
+    NO_DATA = 4,
+    TYPE_MISMATCH = 5,
+    NO_KEY_VALUE = 6,
+    INVALID_STATE = 7,
+    GENERIC = 10,
+}
+
+public sealed class MetaException(MetaError err, string? description = null)
+    : Exception(description == null ? err.ToString() : $"{err}: {description}")
+{
+    public MetaError err { get; } = err;
+}
+
+/// <summary>
+/// Every value is one Advance with its key, followed by one setter or by a container that is opened with its number of
+/// entries and closed again.
+/// </summary>
+public interface IDataWriter
+{
+    void Configure(MetaSyncOpts opts);
+    void Advance(Key k);
+    void SetI32(int v);
+    void SetU32(uint v);
+    void SetI64(long v);
+    void SetU64(ulong v);
+    void SetFloat(float v);
+    void SetBool(bool v);
+    void SetDouble(double v);
+    void SetString(string? v);
+    void SetNil();
+    void PushArray(int len);
+    void PopArray();
+    void PushStruct(int len);
+    void PopStruct();
+}
+
+/// <summary>The same protocol for reading.</summary>
+public interface IDataReader
+{
+    void Configure(MetaSyncOpts opts);
+
+    /// <summary>Goes to the next value, or to that of a key. False when there is none, which is no fault of the data.</summary>
+    bool TryAdvance(Key k, out TypeIO kind, out MetaError missing);
+    void GetI32(out int v);
+    void GetU32(out uint v);
+    void GetU64(out ulong v);
+    void GetI64(out long v);
+    void GetFloat(out float v);
+    void GetBool(out bool v);
+    void GetDouble(out double v);
+    void GetString(out string v);
+    void GetNil();
+    void PushArray();
+    void GetArraySize(out int v);
+    void PopArray();
+    void PushStruct();
+    void PopStruct();
+
+    /// <summary>So many bytes are left at most; no list can have more elements.</summary>
+    int BytesLeft { get; }
+
+    TypeIO Advance(Key k) => TryAdvance(k, out var kind, out var missing) ? kind : throw new MetaException(missing);
+}
