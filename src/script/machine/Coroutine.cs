@@ -1,0 +1,93 @@
+// What a script waits for. A native function that cannot finish at once returns a coroutine; the language's blocks are
+// coroutines too. They come from pools, one for each class, and Cleanup runs exactly once each time one goes back, whether
+// it finished or was abandoned.
+namespace quill;
+
+public abstract class Coroutine
+{
+    internal Pool<Coroutine> pool = null!;
+
+    /// <summary>Leaves the status at SUCCESS when done; results go to exec.stack, the last first.</summary>
+    public abstract void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status);
+
+    /// <summary>Gives back what it holds, and resets it for its next use.</summary>
+    public virtual void Cleanup(VM.Frame frame, VM.ExecState exec) { }
+}
+
+public interface IDeferSupport
+{
+    void RegisterDefer(DeferBlock block);
+}
+
+public sealed class CoroutinePool
+{
+    static class PoolHolder<T>
+    {
+        [ThreadStatic] static Pool<Coroutine>? _pool;
+
+        public static Pool<Coroutine> Pool => _pool ??= new();
+    }
+
+    public int hits { get; private set; }
+    public int miss { get; private set; }
+    public int news { get; private set; }
+    public int dels { get; private set; }
+
+    public static T New<T>(VM vm) where T : Coroutine, new()
+    {
+        var (pool, counts) = (PoolHolder<T>.Pool, vm.coro_pool);
+        if (pool.stack.TryPop(out var coroutine))
+        {
+            pool.hits++;
+            counts.hits++;
+        }
+        else
+        {
+            pool.miss++;
+            counts.miss++;
+            coroutine = new T();
+        }
+        counts.news++;
+        coroutine.pool = pool;
+        return (T)coroutine;
+    }
+
+    public static void Del(VM.Frame frame, VM.ExecState exec, Coroutine? coroutine)
+    {
+        if (coroutine == null)
+            return;
+        try
+        {
+            coroutine.Cleanup(frame, exec);
+        }
+        finally
+        {
+            frame.vm.coro_pool.dels++;
+            coroutine.pool.stack.Push(coroutine);
+        }
+        if (coroutine.pool.Free > coroutine.pool.miss)
+            throw new Exception($"Unbalanced New/Del {coroutine.pool.Free} {coroutine.pool.miss}");
+    }
+}
+
+/// <summary>Waits until its fiber is stopped.</summary>
+public sealed class CoroutineSuspend : Coroutine
+{
+    public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status) => status = BHS.RUNNING;
+}
+
+/// <summary>Gives up the rest of one tick.</summary>
+public sealed class CoroutineYield : Coroutine
+{
+    bool first_time = true;
+
+    public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
+    {
+        if (!first_time)
+            return;
+        first_time = false;
+        status = BHS.RUNNING;
+    }
+
+    public override void Cleanup(VM.Frame frame, VM.ExecState exec) => first_time = true;
+}

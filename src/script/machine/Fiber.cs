@@ -1,0 +1,293 @@
+namespace quill;
+
+public sealed partial class VM
+{
+    /// <summary>A stretch of one frame's code; while the address lies inside the topmost, that code runs.</summary>
+    internal readonly record struct Region(Frame frame, IDeferSupport? defer_support, int min_ip, int max_ip);
+
+    /// <summary>One strand of execution. A fiber has one; so does every block that runs by itself.</summary>
+    public sealed class ExecState
+    {
+        internal int ip;
+        internal Coroutine? coroutine;
+        internal readonly FixedStack<Region> regions = new(32);
+        internal readonly FixedStack<Frame> frames = new(256);
+
+        /// <summary>Where arguments and results go now.</summary>
+        public ValStack stack = null!;
+    }
+
+    /// <summary>One running script.</summary>
+    public sealed class Fiber
+    {
+        internal readonly VM vm;
+        internal readonly ExecState exec = new();
+        internal BHS status;
+        int refs;
+
+        Fiber(VM vm) => this.vm = vm;
+
+        public int id { get; internal set; }
+
+        /// <summary>Ticks that it has run.</summary>
+        public int tick { get; internal set; }
+
+        /// <summary>How the last tick ended.</summary>
+        public BHS Status => status;
+
+        /// <summary>
+        /// What the first function returned, there when the fiber has ended; good until the next fiber is started.
+        /// </summary>
+        public FixedStack<Val> result { get; } = new(32);
+
+        /// <summary>A flag, not an address: a block that runs writes its own address over the fiber's.</summary>
+        public bool IsStopped { get; internal set; }
+
+        internal Frame frame0 => exec.frames[0];
+
+        internal static Fiber New(VM vm)
+        {
+            var pool = vm.fibers_pool;
+            if (pool.stack.TryPop(out var fiber))
+            {
+                pool.hits++;
+                if (fiber.refs != -1)
+                    throw new Exception("Expected to be released, refs " + fiber.refs);
+            }
+            else
+            {
+                pool.miss++;
+                fiber = new Fiber(vm);
+            }
+            fiber.refs = 1;
+            fiber.IsStopped = false;
+            fiber.status = BHS.NONE;
+            var first = Frame.New(vm);
+            first.fb = fiber;
+            fiber.exec.frames.Push(first);
+            return fiber;
+        }
+
+        public void Retain()
+        {
+            if (refs < 0)
+                throw new Exception("Invalid state(-1)");
+            refs++;
+        }
+
+        public void Release()
+        {
+            if (refs <= 0)
+                throw new Exception(refs == 0 ? "Double free(0)" : "Invalid state(-1)");
+            if (--refs > 0)
+                return;
+            refs = -1;
+            IsStopped = true;
+            try
+            {
+                Clear();
+            }
+            finally
+            {
+                vm.fibers.Remove(this);
+                vm.fibers_pool.stack.Push(this);
+            }
+        }
+
+        /// <summary>Innermost first: what waits is cleaned up, then the frames run their deferred blocks. All of them run,
+        /// also when one fails.</summary>
+        void Clear()
+        {
+            Exception? first = null;
+            if (exec.coroutine is { } waiting)
+            {
+                exec.coroutine = null;
+                CleaningUp.End(exec.regions.Count > 0 ? exec.regions.Peek().frame : frame0, exec, waiting, ref first);
+            }
+            while (result.Count > 0)
+                result.Pop().Release();
+            var returned = frame0._stack;
+            for (int i = 0; i < returned.Count; i++)
+                result.Push(returned[i]);
+            returned.Resize(0);
+            for (int i = exec.frames.Count - 1; i >= 0; i--)
+            {
+                var frame = exec.frames[i];
+                CleaningUp.Leave(frame.Defers, exec, ref first);
+                frame.Release();
+            }
+            exec.frames.Clear();
+            exec.regions.Clear();
+            tick = 0;
+            if (first != null)
+                throw first;
+        }
+    }
+
+    /// <summary>One call.</summary>
+    public sealed class Frame : IDeferSupport
+    {
+        const int MAX_LOCALS = 64, MAX_STACK = 32;
+
+        public readonly VM vm;
+        internal readonly FixedStack<Val> locals = new(MAX_LOCALS);
+        internal readonly ValStack _stack = new(MAX_STACK);
+        internal Fiber fb = null!;
+        internal CompiledModule? module;
+        internal byte[] bytecode = [];
+        internal Const[] constants = [];
+        internal int start_ip, return_ip, refs;
+        internal ValStack origin_stack = null!;
+        List<DeferBlock>? defers;
+
+        internal List<DeferBlock>? Defers => defers;
+
+        internal Frame(VM vm) => this.vm = vm;
+
+        internal bool IsReleased => refs < 0;
+
+        internal static Frame New(VM vm)
+        {
+            var pool = vm.frames_pool;
+            if (pool.stack.TryPop(out var frame))
+                pool.hits++;
+            else
+            {
+                pool.miss++;
+                frame = new Frame(vm);
+            }
+            frame.refs = 1;
+            return frame;
+        }
+
+        /// <summary>In the code of its caller.</summary>
+        internal void Init(Frame origin, ValStack origin_stack, int start_ip) =>
+            Init(origin.fb, origin, origin_stack, origin.module, origin.constants, origin.bytecode, start_ip);
+
+        internal void Init(Fiber fb, Frame origin, ValStack origin_stack, CompiledModule module, int start_ip) =>
+            Init(fb, origin, origin_stack, module, module.constants, module.bytecode, start_ip);
+
+        internal void Init(Fiber fb, Frame origin, ValStack origin_stack, CompiledModule? module, Const[] constants, byte[] bytecode, int start_ip)
+        {
+            this.fb = fb;
+            this.origin_stack = origin_stack;
+            this.module = module;
+            this.constants = constants;
+            this.bytecode = bytecode;
+            this.start_ip = start_ip;
+            return_ip = -1;
+        }
+
+        public void RegisterDefer(DeferBlock block) => (defers ??= []).Add(block);
+
+        internal void ExitScope(ExecState exec)
+        {
+            if (defers is { Count: > 0 })
+                DeferBlock.ExitScope(defers, exec);
+        }
+
+        internal void Release()
+        {
+            if (refs <= 0)
+                throw new Exception(refs == 0 ? "Double free(0)" : "Invalid state(-1)");
+            if (--refs > 0)
+                return;
+            refs = -1;
+            for (int i = locals.head - 1; i >= 0; i--)
+            {
+                locals.storage[i]?.Release();
+                locals.storage[i] = null!;
+            }
+            locals.head = 0;
+            while (_stack.head > 0)
+                _stack.Pop().Release();
+            defers?.Clear();
+            vm.frames_pool.stack.Push(this);
+        }
+    }
+
+    /// <summary>A function value: a script function with the variables it has captured, or a native one.</summary>
+    public sealed class FuncPtr : IValRefcounted
+    {
+        readonly VM vm;
+        internal readonly FixedStack<Val> upvals = new(64);
+        int _refs;
+
+        FuncPtr(VM vm) => this.vm = vm;
+
+        public CompiledModule? module { get; private set; }
+
+        public int func_ip { get; private set; } = -1;
+
+        public FuncSymbolNative? native { get; private set; }
+
+        public int refs => _refs;
+
+        internal static FuncPtr New(VM vm)
+        {
+            var pool = vm.fptrs_pool;
+            if (pool.stack.TryPop(out var ptr))
+                pool.hits++;
+            else
+            {
+                pool.miss++;
+                ptr = new FuncPtr(vm);
+            }
+            ptr._refs = 1;
+            return ptr;
+        }
+
+        internal FuncPtr Init(CompiledModule? module, int ip)
+        {
+            (this.module, func_ip, native) = (module, ip, null);
+            return this;
+        }
+
+        internal FuncPtr Init(FuncSymbolNative native)
+        {
+            (module, func_ip, this.native) = (null, -1, native);
+            return this;
+        }
+
+        /// <summary>Captured variables become the first locals, as the same value objects.</summary>
+        internal Frame MakeFrame(VM vm, Frame origin, ValStack origin_stack)
+        {
+            var frame = Frame.New(vm);
+            if (module != null)
+                frame.Init(origin.fb, origin, origin_stack, module, func_ip);
+            else
+                frame.Init(origin, origin_stack, func_ip);
+            for (int i = 0; i < upvals.Count; i++)
+                if (upvals[i] is { } captured)
+                {
+                    frame.locals.Resize(i + 1);
+                    captured.Retain();
+                    frame.locals[i] = captured;
+                }
+            return frame;
+        }
+
+        public void Retain()
+        {
+            if (_refs < 0)
+                throw new Exception("Invalid state(-1)");
+            _refs++;
+        }
+
+        public void Release()
+        {
+            if (_refs <= 0)
+                throw new Exception(_refs == 0 ? "Double free(0)" : "Invalid state(-1)");
+            if (--_refs > 0)
+                return;
+            _refs = -1;
+            (module, func_ip, native) = (null, -1, null);
+            for (int i = upvals.Count - 1; i >= 0; i--)
+                upvals[i]?.Release();
+            upvals.Clear();
+            vm.fptrs_pool.stack.Push(this);
+        }
+
+        public override string ToString() => $"(FPTR refs:{_refs},upvals:{upvals.Count} {GetHashCode()})";
+    }
+}

@@ -1,0 +1,221 @@
+// The interpreter of Quill. A fiber is one running script; the machine never runs one by itself: whoever started it ticks
+// it. All objects that a running script needs come from pools, so in the steady state nothing is allocated.
+namespace quill;
+
+/// <summary>How an instruction, a coroutine or a tick ended.</summary>
+public enum BHS
+{
+    NONE, SUCCESS, FAILURE, RUNNING,
+}
+
+public sealed partial class VM : INamedResolver
+{
+    /// <summary>The highest address that still counts as running.</summary>
+    internal const int STOP_IP = 2147483645;
+
+    /// <summary>Every module ends with ExitFrame; Return goes to that byte.</summary>
+    const int EXIT_OFFSET = 2;
+
+    static readonly byte[] RETURN_BYTES = [(byte)Opcodes.ExitFrame];
+
+    internal readonly Pool<Val> vals_pool = new();
+    internal readonly Pool<ValList> vlsts_pool = new();
+    internal readonly Pool<ValMap> vmaps_pool = new();
+    readonly Pool<Frame> frames_pool = new();
+    readonly Pool<Fiber> fibers_pool = new();
+    readonly Pool<FuncPtr> fptrs_pool = new();
+    readonly Frame init_frame;
+    readonly List<Fiber> fibers = [];
+    int fibers_ids;
+
+    public VM(Types? types, IModuleLoader loader)
+    {
+        this.types = types ?? new Types();
+        this.loader = loader;
+        init_frame = new Frame(this);
+        null_val = Val.New(this);
+        null_val.SetObj(null, Types.Any);
+    }
+
+    public Types types { get; }
+
+    public IModuleLoader loader { get; }
+
+    public CoroutinePool coro_pool { get; } = new();
+
+    /// <summary>The shared null; the machine's own reference to it is never dropped. Nobody may write into it.</summary>
+    public Val null_val { get; }
+
+    /// <summary>The shared null with one more reference, which the receiver releases.</summary>
+    public Val Null
+    {
+        get
+        {
+            null_val.Retain();
+            return null_val;
+        }
+    }
+
+    /// <summary>What the pools have made and not got back, by name; a game at rest holds only what its variables hold.</summary>
+    public string PoolReport() =>
+        $"values {vals_pool.miss - vals_pool.Free}, lists {vlsts_pool.miss - vlsts_pool.Free}, maps {vmaps_pool.miss - vmaps_pool.Free}, "
+        + $"frames {frames_pool.miss - frames_pool.Free}, fibers {fibers_pool.miss - fibers_pool.Free}, functions {fptrs_pool.miss - fptrs_pool.Free}, "
+        + $"waits {coro_pool.news - coro_pool.dels}";
+
+    public void InitDefaultVal(IType? type, Val value)
+    {
+        if (type == Types.Int)
+            value.SetNum(0);
+        else if (type == Types.Float)
+            value.SetFlt(0);
+        else if (type == Types.String)
+            value.SetStr("");
+        else if (type == Types.Bool)
+            value.SetBool(false);
+        else
+            value.type = type;
+    }
+
+    public Val MakeDefaultVal(IType? type)
+    {
+        var value = Val.New(this);
+        InitDefaultVal(type, value);
+        return value;
+    }
+
+    public readonly record struct FuncAddr(CompiledModule module, FuncSymbolScript fs, int ip);
+
+    /// <summary>
+    /// A fiber that begins at a function. It takes over the references on the arguments; no instruction has run yet. The
+    /// caller holds the one reference on the fiber, which is used up when a tick returns false.
+    /// </summary>
+    public Fiber Start(in FuncAddr addr, FuncArgsInfo info, params ReadOnlySpan<Val> args)
+    {
+        var fiber = Register(Fiber.New(this));
+        var frame = Frame.New(this);
+        frame.Init(fiber, fiber.frame0, fiber.frame0._stack, addr.module, addr.ip);
+        for (int i = args.Length - 1; i >= 0; i--)
+            frame._stack.Push(args[i]);
+        frame._stack.Push(Val.NewInt(this, info.bits));
+        Attach(fiber, frame);
+        return fiber;
+    }
+
+    /// <summary>A fiber that begins at a function value; what it returns goes to the caller's stack.</summary>
+    public Fiber Start(FuncPtr ptr, Frame origin, ValStack origin_stack, params ReadOnlySpan<Val> args)
+    {
+        var fiber = Register(Fiber.New(this));
+        if (ptr.native == null)
+        {
+            var frame = ptr.MakeFrame(this, origin, origin_stack);
+            for (int i = args.Length - 1; i >= 0; i--)
+                frame._stack.Push(args[i]);
+            Attach(fiber, frame);
+            frame._stack.Push(Val.NewInt(this, args.Length));
+            return fiber;
+        }
+        var carrier = Frame.New(this);
+        carrier.Init(fiber, origin, origin_stack, null, [], RETURN_BYTES, 0);
+        Attach(fiber, carrier);
+        for (int i = 0; i < args.Length; i++)
+            origin_stack.Push(args[i]);
+        fiber.exec.coroutine = ptr.native.cb(origin, origin_stack, new((uint)args.Length), ref fiber.status);
+        if (fiber.exec.coroutine != null)
+            fiber.exec.ip = -1;
+        return fiber;
+    }
+
+    /// <summary>Runs the fiber until it waits. False when it has ended; the owner's reference is then gone.</summary>
+    public bool Tick(Fiber fiber)
+    {
+        if (fiber.IsStopped)
+            return false;
+        fiber.Retain();
+        fiber.tick++;
+        try
+        {
+            fiber.status = Execute(fiber.exec, 0);
+        }
+        catch (Exception failure)
+        {
+            var error = new Error(fiber.GetStackTrace(), failure);
+            fiber.status = BHS.FAILURE;
+            EndFailed(fiber, error);
+            throw error;
+        }
+        if (fiber.status != BHS.RUNNING && !fiber.IsStopped)
+        {
+            fiber.IsStopped = true;
+            fiber.Release();
+        }
+        bool runs = !fiber.IsStopped;
+        fiber.Release();
+        return runs;
+    }
+
+    /// <summary>Ends it at once; what it still had to clean up runs when its last reference goes.</summary>
+    public void Stop(Fiber fiber)
+    {
+        if (fiber.IsStopped)
+            return;
+        fiber.IsStopped = true;
+        var trace = new List<TraceItem>();
+        try
+        {
+            fiber.Release();
+        }
+        catch (Exception failure) when (failure is not Error)
+        {
+            throw new Error(trace, failure);
+        }
+    }
+
+    public void Stop(int id)
+    {
+        if (FindFiber(id) is { } fiber)
+            Stop(fiber);
+    }
+
+    public Fiber? FindFiber(int id)
+    {
+        foreach (var fiber in fibers)
+            if (fiber.id == id)
+                return fiber;
+        return null;
+    }
+
+    /// <summary>The machine no longer finds it by its id.</summary>
+    public void Detach(Fiber fiber) => fibers.Remove(fiber);
+
+    /// <summary>Errors of the clean-up are kept beside the one that ended the fiber.</summary>
+    void EndFailed(Fiber fiber, Error error)
+    {
+        bool owned = !fiber.IsStopped;
+        fiber.IsStopped = true;
+        for (int i = owned ? 2 : 1; i > 0; i--)
+            try
+            {
+                fiber.Release();
+            }
+            catch (Exception failure)
+            {
+                error.Data["clean-up"] = failure;
+            }
+    }
+
+    Fiber Register(Fiber fiber)
+    {
+        fiber.id = ++fibers_ids;
+        fibers.Add(fiber);
+        return fiber;
+    }
+
+    static void Attach(Fiber fiber, Frame frame)
+    {
+        frame.fb = fiber;
+        fiber.exec.ip = frame.start_ip;
+        fiber.exec.frames.Push(frame);
+        fiber.exec.regions.Push(new(frame, frame, -1, STOP_IP));
+        fiber.exec.stack = frame._stack;
+    }
+}

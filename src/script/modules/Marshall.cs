@@ -1,0 +1,297 @@
+// How symbols are stored in compiled modules: MessagePack, one container an object, a class id in front where the kind is
+// not known beforehand. Every symbol has one Sync operation that reads or writes its fields, so both always agree.
+using System.Text;
+using Korvel;
+
+namespace quill.marshall;
+
+public interface IMarshallable
+{
+    void Sync(SyncContext ctx);
+}
+
+public interface IMarshallableGeneric : IMarshallable
+{
+    uint ClassId();
+}
+
+public interface IFactory
+{
+    IMarshallableGeneric? CreateById(uint id);
+}
+
+public readonly record struct SyncContext(bool is_read, MsgPackDataReader? reader, MsgPackDataWriter? writer, IFactory? factory)
+{
+    public static SyncContext NewReader(MsgPackDataReader reader, IFactory factory) => new(true, reader, null, factory);
+
+    public static SyncContext NewWriter(MsgPackDataWriter writer) => new(false, null, writer, null);
+}
+
+public enum ErrorCode
+{
+    SUCCESS, NO_RESERVED_SPACE, DANGLING_DATA, IO_READ, TYPE_MISMATCH, INVALID_POS, BAD_CLASS_ID,
+}
+
+public sealed class Error(ErrorCode code, string text) : Exception($"({code}) {text}")
+{
+    public ErrorCode code { get; } = code;
+}
+
+public static class Marshall
+{
+    const uint None = 0xFFFFFFFF;
+
+    public static void Sync(SyncContext ctx, ref string v)
+    {
+        if (ctx.is_read) v = ctx.reader!.ReadString(); else ctx.writer!.WriteString(v);
+    }
+
+    public static void Sync(SyncContext ctx, ref int v)
+    {
+        if (ctx.is_read) v = ctx.reader!.ReadI32(); else ctx.writer!.WriteI32(v);
+    }
+
+    public static void Sync(SyncContext ctx, ref byte v)
+    {
+        if (ctx.is_read) v = (byte)ctx.reader!.ReadI32(); else ctx.writer!.WriteI32(v);
+    }
+
+    public static void Sync(SyncContext ctx, ref bool v)
+    {
+        if (ctx.is_read) v = ctx.reader!.ReadBool(); else ctx.writer!.WriteBool(v);
+    }
+
+    /// <summary>An object that its owner already holds.</summary>
+    public static void Sync(SyncContext ctx, IMarshallable v)
+    {
+        Begin(ctx);
+        v.Sync(ctx);
+        End(ctx);
+    }
+
+    public static void Sync<T>(SyncContext ctx, ref Proxy<T> v) where T : class, INamed
+    {
+        Begin(ctx);
+        v.Sync(ctx);
+        End(ctx);
+    }
+
+    public static void Sync<T>(SyncContext ctx, ref List<Proxy<T>> v) where T : class, INamed
+    {
+        int count = BeginArray(ctx, v.Count);
+        if (ctx.is_read)
+            v.Clear();
+        for (int i = 0; i < count; i++)
+        {
+            var element = ctx.is_read ? default : v[i];
+            Sync(ctx, ref element);
+            if (ctx.is_read)
+                v.Add(element);
+        }
+        End(ctx);
+    }
+
+    /// <summary>An object whose class id comes first; all bits set stand for none.</summary>
+    public static void SyncGeneric(SyncContext ctx, ref IMarshallableGeneric? v)
+    {
+        if (!ctx.is_read)
+        {
+            Begin(ctx);
+            ctx.writer!.WriteU32(v?.ClassId() ?? None);
+            v?.Sync(ctx);
+            End(ctx);
+            return;
+        }
+        ctx.reader!.BeginContainer();
+        uint id = (uint)ctx.reader.ReadI32();
+        v = id == None ? null : ctx.factory!.CreateById(id)
+            ?? throw new Error(ErrorCode.BAD_CLASS_ID, "Could not create object with class id: " + id);
+        v?.Sync(ctx);
+        ctx.reader.EndContainer();
+    }
+
+    public static void SyncGeneric(SyncContext ctx, ref List<Symbol> v)
+    {
+        int count = BeginArray(ctx, v.Count);
+        if (ctx.is_read)
+            v.Clear();
+        for (int i = 0; i < count; i++)
+        {
+            IMarshallableGeneric? element = ctx.is_read ? null : v[i];
+            SyncGeneric(ctx, ref element);
+            if (ctx.is_read)
+                v.Add((Symbol)element!);
+        }
+        End(ctx);
+    }
+
+    static void Begin(SyncContext ctx)
+    {
+        if (ctx.is_read) ctx.reader!.BeginContainer(); else ctx.writer!.BeginContainer();
+    }
+
+    static int BeginArray(SyncContext ctx, int count)
+    {
+        if (ctx.is_read)
+            return ctx.reader!.BeginContainer();
+        ctx.writer!.BeginContainer();
+        return count;
+    }
+
+    static void End(SyncContext ctx)
+    {
+        if (ctx.is_read) ctx.reader!.EndContainer(); else ctx.writer!.EndContainer();
+    }
+}
+
+public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
+{
+    const int Deepest = 64;
+
+    /// <param name="max">Declared elements; −1 where the container has no count.</param>
+    record struct StructPos(int max, int curr);
+
+    readonly Stack<StructPos> structs_pos = new();
+
+    public int Position { get; set; }
+
+    public int BytesLeft => source.Length - Position;
+
+    public int ReadI32()
+    {
+        var head = Next();
+        return head.Kind == MessageKind.Integer && head.Size <= 5 ? (int)head.Number : throw Mismatch(head);
+    }
+
+    public bool ReadBool()
+    {
+        var head = Next();
+        return head.Kind is MessageKind.Boolean or MessageKind.Integer ? head.Number != 0 : throw Mismatch(head);
+    }
+
+    public string ReadString() => Encoding.UTF8.GetString(ReadRaw().Span);
+
+    public ReadOnlyMemory<byte> ReadRaw()
+    {
+        var head = Next();
+        if (head.Kind != MessageKind.String)
+            throw Mismatch(head);
+        return Body(head);
+    }
+
+    /// <summary>The number of elements, or −1 where it is not given.</summary>
+    public int BeginContainer()
+    {
+        CheckSpace();
+        var head = ReadHead();
+        int count = head.Kind == MessageKind.Array && head.Length <= BytesLeft ? (int)head.Length
+            : head is { Kind: MessageKind.Integer, Number: -1 } ? -1 : throw Mismatch(head);
+        if (structs_pos.Count == Deepest)
+            throw new Error(ErrorCode.INVALID_POS, "nested too deep");
+        structs_pos.Push(new(count, 0));
+        return count;
+    }
+
+    /// <summary>Skips what the reader did not ask for: newer modules may say more.</summary>
+    public void EndContainer()
+    {
+        var container = structs_pos.Pop();
+        for (int i = container.curr; i < container.max; i++)
+            Skip(0);
+        MoveSpaceCursor();
+    }
+
+    MessageHead Next()
+    {
+        CheckSpace();
+        var head = ReadHead();
+        MoveSpaceCursor();
+        return head;
+    }
+
+    void CheckSpace()
+    {
+        if (structs_pos.TryPeek(out var open) && open.max >= 0 && open.curr >= open.max)
+            throw new Error(ErrorCode.INVALID_POS, "");
+    }
+
+    void MoveSpaceCursor()
+    {
+        if (structs_pos.TryPop(out var open))
+            structs_pos.Push(open with { curr = open.curr + 1 });
+    }
+
+    void Skip(int depth)
+    {
+        if (depth > Deepest)
+            throw new Error(ErrorCode.INVALID_POS, "nested too deep");
+        if (BytesLeft == 0)
+            return;
+        var head = ReadHead();
+        if (head.Kind == MessageKind.String)
+            Body(head);
+        else if (head.Kind is MessageKind.Array or MessageKind.Map)
+            for (long left = head.Length * (head.Kind == MessageKind.Map ? 2L : 1); left > 0; left--)
+                Skip(depth + 1);
+    }
+
+    MessageHead ReadHead()
+    {
+        if (BytesLeft == 0)
+            throw new Error(ErrorCode.IO_READ, "");
+        if (!MessageHead.TryRead(source.Span[Position..], out var head) || head.Kind is MessageKind.Binary or MessageKind.Extension)
+            throw new FormatException($"No value can begin at byte {Position}");
+        Position += head.Size;
+        return head;
+    }
+
+    ReadOnlyMemory<byte> Body(in MessageHead head)
+    {
+        if (head.Length > BytesLeft)
+            throw new FormatException("The data end within a text");
+        var body = source.Slice(Position, (int)head.Length);
+        Position += (int)head.Length;
+        return body;
+    }
+
+    static Error Mismatch(in MessageHead head) => new(ErrorCode.TYPE_MISMATCH, "Got type: " + head.Kind);
+}
+
+/// <summary>The other half: what the compiler writes. Containers carry no count.</summary>
+public sealed class MsgPackDataWriter
+{
+    readonly ByteWriter _bytes = new();
+
+    // A container's elements are counted and its head written when it ends, so its bytes are collected apart.
+    readonly Stack<(ByteWriter Bytes, int Count)> _open = new();
+
+    public ReadOnlySpan<byte> Written => _bytes.Written;
+
+    public void WriteI32(int v) => Next().Signed(v);
+
+    public void WriteU32(uint v) => Next().Signed((int)v);
+
+    public void WriteBool(bool v) => Next().Byte(v ? (byte)0xC3 : (byte)0xC2);
+
+    public void WriteString(string v) => Next().Text(Encoding.UTF8.GetBytes(v));
+
+    public void WriteRaw(ReadOnlySpan<byte> v) => Next().Text(v);
+
+    public void BeginContainer() => _open.Push((new(), 0));
+
+    public void EndContainer()
+    {
+        var (bytes, count) = _open.Pop();
+        var target = Next();
+        target.Array(count);
+        target.Add(bytes.Written);
+    }
+
+    ByteWriter Next()
+    {
+        if (!_open.TryPop(out var container))
+            return _bytes;
+        _open.Push((container.Bytes, container.Count + 1));
+        return container.Bytes;
+    }
+}

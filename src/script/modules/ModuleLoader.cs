@@ -1,0 +1,75 @@
+// All compiled modules come in one bundle. Its index is read once; a module is read when the machine asks for it.
+using System.Buffers.Binary;
+using System.Text;
+using quill.marshall;
+
+namespace quill;
+
+public interface IModuleLoader
+{
+    /// <summary>None when there is no such module.</summary>
+    CompiledModule? Load(string name, INamedResolver resolver, Action<string, string> on_import);
+}
+
+public enum ModuleBinaryFormat
+{
+    FMT_BIN = 0,
+    FMT_LZ4 = 1,
+    FMT_FILE_REF = 2,
+}
+
+public sealed class ModuleLoader : IModuleLoader
+{
+    const int Header = 2, Version = 1, LargestHint = 1 << 22;
+
+    readonly Types types;
+    readonly Dictionary<string, (ModuleBinaryFormat Format, ReadOnlyMemory<byte> Payload)> name2entry = [];
+
+    public ModuleLoader(Types types, ReadOnlyMemory<byte> bundle)
+    {
+        this.types = types;
+        var reader = new MsgPackDataReader(bundle);
+        int header = reader.ReadI32() & 0xFF, version = reader.ReadI32();
+        if (header != Header || version != Version)
+            throw new Exception($"The script bundle has header {header} and version {version}, not {Header} and {Version}");
+        for (int left = reader.ReadI32(); left > 0; left--)
+        {
+            var format = (ModuleBinaryFormat)reader.ReadI32();
+            string name = reader.ReadString();
+            if (!name2entry.TryAdd(name, (format, reader.ReadRaw())))
+                throw new Exception("Key already exists: " + name);
+        }
+    }
+
+    public IEnumerable<string> Names => name2entry.Keys;
+
+    public CompiledModule? Load(string name, INamedResolver resolver, Action<string, string> on_import) =>
+        name2entry.TryGetValue(name, out var entry)
+            ? CompiledModule.FromBytes(types, Decode(entry.Format, entry.Payload), resolver, on_import) : null;
+
+    static ReadOnlyMemory<byte> Decode(ModuleBinaryFormat format, ReadOnlyMemory<byte> payload) => format switch
+    {
+        ModuleBinaryFormat.FMT_BIN => payload,
+        ModuleBinaryFormat.FMT_LZ4 => Korvel.Lz4.Decode(payload.Span[4..],
+            (int)Math.Min(BinaryPrimitives.ReadUInt32LittleEndian(payload.Span), LargestHint)),
+        ModuleBinaryFormat.FMT_FILE_REF => File.ReadAllBytes(Encoding.UTF8.GetString(payload.Span)),
+        _ => throw new Exception("Unknown format: " + format),
+    };
+
+    /// <summary>The bundle of these modules.</summary>
+    public static byte[] Pack(IEnumerable<CompiledModule> modules)
+    {
+        var all = modules.ToArray();
+        var writer = new MsgPackDataWriter();
+        writer.WriteI32(Header);
+        writer.WriteI32(Version);
+        writer.WriteI32(all.Length);
+        foreach (var module in all)
+        {
+            writer.WriteI32((int)ModuleBinaryFormat.FMT_BIN);
+            writer.WriteString(module.name);
+            writer.WriteRaw(module.ToBytes());
+        }
+        return writer.Written.ToArray();
+    }
+}

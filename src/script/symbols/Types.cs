@@ -1,0 +1,140 @@
+// The type table: built-in types and functions, native modules, and the one list that numbers every native function.
+// Compiled scripts call a native function by its number, so the order of definition is a contract with them.
+namespace quill;
+
+/// <summary>Gives symbols their numbers, in the order in which they come.</summary>
+public class Indexer<T> where T : Symbol, IScopeIndexed
+{
+    readonly Dictionary<T, int> _known = new(ReferenceEqualityComparer.Instance);
+
+    public List<T> index { get; } = [];
+
+    public int Count => index.Count;
+
+    public T this[int i] => index[i];
+
+    public void Index(T symbol)
+    {
+        if (!_known.TryAdd(symbol, index.Count))
+            return;
+        if (symbol.scope_idx == -1)
+            symbol.scope_idx = index.Count;
+        index.Add(symbol);
+    }
+}
+
+public sealed class NativeFuncIndexer : Indexer<FuncSymbolNative>;
+
+public sealed class VarIndexer : Indexer<VariableSymbol>;
+
+/// <summary>A built-in type without members.</summary>
+public sealed class BuiltinType(string name, uint class_id) : Symbol(null, name), IType
+{
+    public override uint ClassId() => class_id;
+
+    public override void Sync(marshall.SyncContext ctx) { }
+}
+
+/// <summary>string, which has members.</summary>
+public sealed class StringSymbol() : ClassSymbolNative(null, "string", null, typeof(string))
+{
+    public override uint ClassId() => 3;
+
+    public override void Sync(marshall.SyncContext ctx) { }
+
+    public override string ToString() => name;
+}
+
+public sealed class Types : INamedResolver
+{
+    public static readonly BuiltinType Bool = new("bool", 2);
+    public static readonly StringSymbol String = new();
+    public static readonly BuiltinType Int = new("int", 1), Float = new("float", 4), Void = new("void", 5), Any = new("any", 6);
+    public static readonly GenericArrayTypeSymbol Array = new(null, new(Any));
+    public static readonly GenericMapTypeSymbol Map = new(null, new(Any), new(Any));
+    public static readonly BuiltinType Var = new("var", 8), Null = new("null", 7);
+
+    /// <summary>The class of types themselves.</summary>
+    public static readonly ClassSymbolNative ClassType = new(null, "Type", static (_, result, type) => result.SetObj(null, type), null);
+
+    static Types()
+    {
+        Proxy<IType> number = new(Int), text = new(String);
+        String.Define(new FieldSymbol(null, "Count", number, static (_, ctx, result, _) => result.SetInt(ctx.str!.Length), null));
+        String.Define(new FuncSymbolNative(null, "At", text, At, new FuncArgSymbol("i", number)));
+        String.Define(new FuncSymbolNative(null, "IndexOf", number, IndexOf, new FuncArgSymbol("s", text)));
+        String.Setup();
+        ClassType.Define(new FieldSymbol(null, "Name", text, static (_, ctx, result, _) => result.SetStr((ctx.obj as INamed)?.GetName()), null));
+        ClassType.Setup();
+    }
+
+    public Types()
+    {
+        ns = new Module(this, "", "").ns;
+        foreach (Symbol type in new Symbol[] { Int, Float, Bool, String, Void, Any, Var, ClassType })
+        {
+            // Built-in types are shared by all tables; each table's root finds them, and none of them owns them.
+            type.scope = null;
+            ns.Define(type);
+            type.scope = null;
+        }
+        StandardModules.DefineBuiltins(this);
+        RegisterModule(StandardModules.MakeStd(this));
+        RegisterModule(StandardModules.MakeStdIO(this));
+    }
+
+    /// <summary>The root, where every native binding is defined.</summary>
+    public Namespace ns { get; }
+
+    public NativeFuncIndexer nfunc_index { get; } = new();
+
+    public Dictionary<string, Module> modules { get; } = [];
+
+    public void RegisterModule(Module module) => modules.Add(module.name, module);
+
+    public Module? FindRegisteredModule(string name) => modules.GetValueOrDefault(name);
+
+    public INamed? ResolveNamedByPath(string path) => ns.ResolveSymbolByPath(path);
+
+    public static bool IsCompoundType(string name)
+    {
+        foreach (char letter in name)
+            if (!char.IsLetterOrDigit(letter) && letter is not ('_' or '.'))
+                return true;
+        return false;
+    }
+
+    /// <summary>Whether one type is another, derives from it or implements it.</summary>
+    public static bool Is(IType? type, IType? dest_type)
+    {
+        if (type == null || dest_type == null)
+            return false;
+        if (type.Equals(dest_type))
+            return true;
+        if (type is not IInstanceType own || dest_type is not IInstanceType wanted)
+            return false;
+        var related = own.GetAllRelatedTypesSet();
+        foreach (var one in wanted.GetAllRelatedTypesSet())
+            if (!related.Contains(one))
+                return false;
+        return true;
+    }
+
+    public static bool Is(Val value, IType? dest_type) =>
+        value.obj != null && (dest_type as INativeType)?.GetNativeType() is { } native ? native.IsInstanceOfType(value.obj) : Is(value.type, dest_type);
+
+    static Coroutine? At(VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status)
+    {
+        int index = Korvel.Numbers.ToInt32(stack.PopRelease().num);
+        string text = stack.PopRelease().str!;
+        stack.Push(Val.NewStr(frame.vm, text[index].ToString()));
+        return null;
+    }
+
+    static Coroutine? IndexOf(VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status)
+    {
+        string part = stack.PopRelease().str!, text = stack.PopRelease().str!;
+        stack.Push(Val.NewInt(frame.vm, text.IndexOf(part, StringComparison.Ordinal)));
+        return null;
+    }
+}

@@ -1,0 +1,70 @@
+// The stack behind every operand stack, local area and list of frames: allocated once, never grown. Owners size it so that
+// compiled code cannot reach its limits; if something does, the array's own bounds stop it.
+using System.Runtime.CompilerServices;
+
+namespace quill;
+
+public class FixedStack<T>(int capacity)
+{
+    internal readonly T[] storage = new T[capacity];
+    internal int head;
+
+    public int Count => head;
+
+    /// <summary>Any slot, also above the top: locals are addressed like this.</summary>
+    public ref T this[int index]
+    {
+        [MethodImpl(MethodImplOptions.AggressiveInlining)]
+        get => ref storage[index];
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public T Push(T item)
+    {
+        storage[head] = item;
+        head++;
+        return item;
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public T Pop()
+    {
+        var item = storage[head - 1];
+        head--;
+        return item;
+    }
+
+    public ref T Peek() => ref storage[head - 1];
+
+    public void RemoveAt(int index)
+    {
+        head--;
+        if (index != head)
+            Array.Copy(storage, index + 1, storage, index, storage.Length - index - 1);
+    }
+
+    public void Dec() => head--;
+
+    public void Resize(int position) => head = position;
+
+    public void Clear()
+    {
+        Array.Clear(storage);
+        head = 0;
+    }
+}
+
+public sealed class ValStack(int capacity) : FixedStack<Val>(capacity);
+
+/// <summary>Free objects of one kind; the last returned is reused first. It never shrinks.</summary>
+public sealed class Pool<T>
+{
+    internal readonly Stack<T> stack = new();
+
+    public int hits { get; internal set; }
+
+    /// <summary>New objects made because none was free; so this many exist.</summary>
+    public int miss { get; internal set; }
+
+    public int Free => stack.Count;
+}
