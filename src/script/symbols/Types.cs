@@ -90,6 +90,9 @@ public sealed class Types : INamedResolver
 
     public Dictionary<string, Module> modules { get; } = [];
 
+    /// <summary>For the bindings, which keep there what they look up once for each table.</summary>
+    public object? Bindings { get; set; }
+
     public void RegisterModule(Module module) => modules.Add(module.name, module);
 
     public Module? FindRegisteredModule(string name) => modules.GetValueOrDefault(name);

@@ -1,0 +1,39 @@
+// How to give scripts a function of the game:
+//   1. Its line stands in natives.txt, with its arguments and their types.
+//   2. Write a public static method of the same name in a class marked [Natives]:
+//
+//          [Natives]
+//          static class SoundNatives
+//          {
+//              public static void Sound_Play(string name) => Sound.Play(name);
+//          }
+//
+//   That is all: the code that moves arguments and results is generated. A VM or VM.Frame among the parameters is filled in. A
+//   default value makes an argument one that may be left out. Several results are a tuple. A function that takes several
+//   ticks returns a Coroutine from CoroutinePool.New; see Waits.cs for its usual kinds.
+//   3. Fields and methods of components (structs of the namespace ecs) need nothing: they are found by their names.
+namespace Korvel.Vosk.Bindings;
+
+/// <summary>Its public methods are natives; with a name, members of that script class, whose object comes first.</summary>
+[AttributeUsage(AttributeTargets.Class)]
+public sealed class NativesAttribute(string? type = null) : Attribute
+{
+    public string? Type { get; } = type;
+}
+
+/// <summary>A class that scripts know; its public members are theirs too, as far as natives.txt lists them.</summary>
+[AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct)]
+public sealed class ScriptTypeAttribute(string? name = null) : Attribute
+{
+    public string? Name { get; } = name;
+}
+
+/// <summary>Names that C# cannot write, such as operators; one method can serve several.</summary>
+[AttributeUsage(AttributeTargets.Method)]
+public sealed class NamedAttribute(params string[] names) : Attribute
+{
+    public string[] Names { get; } = names;
+}
+
+[AttributeUsage(AttributeTargets.Method | AttributeTargets.Field | AttributeTargets.Property)]
+public sealed class NotForScriptsAttribute : Attribute;

@@ -1,0 +1,91 @@
+using System.Reflection;
+using quill;
+
+namespace Korvel.Vosk.Bindings;
+
+public delegate Coroutine? NativeCode(NativeInfo info, VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status);
+
+/// <summary>What the generated code needs to know of the line in natives.txt that it serves.</summary>
+public sealed class NativeInfo(string name, Proxy<IType> result)
+{
+    Proxy<IType> _result = result;
+    IType? _type;
+    IType?[] _items = [];
+
+    public string Name { get; } = name;
+
+    /// <summary>The type that scripts expect of the result.</summary>
+    public IType? Result => _type ??= _result.Get();
+
+    /// <summary>Of one of several results.</summary>
+    public IType? Item(int index)
+    {
+        if (_items.Length == 0)
+            _items = [.. ((TupleType)Result!).items.Select(item => item.Get())];
+        return _items[index];
+    }
+
+    /// <summary>A new value on top of the stack, to be filled.</summary>
+    public Val New(VM.Frame frame, ValStack stack) => stack.Push(Val.New(frame.vm));
+}
+
+/// <summary>The game's functions by the names that scripts use; filled by generated code.</summary>
+public sealed partial class NativeTable
+{
+    public readonly record struct Function(int Arguments, int Optional, NativeCode Code);
+
+    readonly Dictionary<string, Function> _functions = [];
+    readonly Dictionary<string, Action<NativeInfo, Val, Val>> _getters = [], _setters = [];
+    readonly HashSet<string> _used = [];
+
+    public NativeTable() => Fill();
+
+    /// <summary>Lines of natives.txt that nothing serves yet.</summary>
+    public List<string> NotBuilt { get; } = [];
+
+    partial void Fill();
+
+    /// <summary>
+    /// The function behind a line. One that is not built registers all the same, since numbers count every line; it raises
+    /// when it is called.
+    /// </summary>
+    public NativeCallback Bind(string name, int arguments, int optional, NativeInfo info)
+    {
+        if (!_functions.TryGetValue(name, out var function))
+        {
+            NotBuilt.Add(name);
+            return (VM.Frame _, ValStack _, FuncArgsInfo _, ref BHS _) => throw new NotImplementedException("not built yet: " + name);
+        }
+        if (function.Arguments != arguments || function.Optional != optional)
+            throw new InvalidOperationException($"{name} takes {function.Arguments} arguments, {function.Optional} of them optional; "
+                + $"natives.txt says {arguments} and {optional}");
+        _used.Add(name);
+        var code = function.Code;
+        return (VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status) => code(info, frame, stack, args, ref status);
+    }
+
+    public (FieldGetter Get, FieldSetter? Set) BindField(string name, bool isReadOnly, NativeInfo info)
+    {
+        if (!_getters.TryGetValue(name, out var getter))
+        {
+            NotBuilt.Add(name);
+            return ((_, _, _, _) => throw new NotImplementedException("not built yet: " + name), null);
+        }
+        FieldSetter? set = null;
+        if (!isReadOnly && _setters.TryGetValue(name, out var setter))
+            set = (_, ctx, value, _) => setter(info, ctx, value);
+        else if (!isReadOnly)
+            NotBuilt.Add(name + " (writing)");
+        return ((_, ctx, result, _) => getter(info, ctx, result), set);
+    }
+
+    /// <summary>Functions in classes marked [Natives] that no line asks for: a slip in a name.</summary>
+    public IEnumerable<string> Unlisted(Assembly assembly) =>
+        from type in assembly.GetTypes()
+        let mark = type.GetCustomAttribute<NativesAttribute>()
+        where mark is { Type: null }
+        from method in type.GetMethods(BindingFlags.Public | BindingFlags.Static | BindingFlags.DeclaredOnly)
+        where !_used.Contains(method.Name) && method.GetCustomAttribute<NamedAttribute>() == null
+            && method.GetCustomAttribute<NotForScriptsAttribute>() == null
+        select method.Name;
+}

@@ -1,0 +1,158 @@
+using Korvel.Vosk.Bindings;
+using quill;
+
+namespace Korvel.Content.Quill.Tests;
+
+public class CompilerTests
+{
+    static VM Load(params (string Name, string Text)[] sources)
+    {
+        var (types, _) = Registration.Register();
+        var (modules, problems) = Compiler.Compile(types, sources.Select(source => (source.Name + ".quill", source.Text)));
+        Assert.True(problems.Count == 0, string.Join("\n", problems));
+        var vm = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));
+        foreach (var (name, _) in sources)
+            Assert.True(vm.LoadModule(name));
+        return vm;
+    }
+
+    /// <summary>Runs a function to its end and gives its results, with the number of ticks that it took.</summary>
+    static (object[] Results, int Ticks) Run(VM vm, string function, params Val[] arguments)
+    {
+        Assert.True(vm.TryFindFuncAddr(function, out var address), $"there is no {function}");
+        var fiber = vm.Start(address, default, arguments);
+        vm.Detach(fiber);
+        int ticks = 1;
+        while (vm.Tick(fiber))
+            Assert.True(++ticks < 1000, "it never ends");
+        return ([.. Enumerable.Range(0, fiber.result.Count).Select(i => fiber.result[fiber.result.Count - 1 - i]).Select(val => val.obj ?? val.num)], ticks);
+    }
+
+    static object One(string body, string result = "float") =>
+        Run(Load(("m", $"func F(): {result} {{\n{body}\n}}")), "m.F").Results[0];
+
+    [Theory]
+    [InlineData("return 1 + 2 * 3 - 4 / 2", 5.0)]
+    [InlineData("return -7 % 3", -1.0)]
+    [InlineData("var s = 0; for i in 0..5 { if i == 3 { continue }; s += i }; return s", 7.0)]
+    [InlineData("var s = 0; for x in [1, 2, 3] { s += x; if x == 2 { break } }; return s", 3.0)]
+    [InlineData("var i = 0; while true { i += 1; if i > 9 && i % 2 == 1 { return i } }", 11.0)]
+    [InlineData("var a = [1, 2]; a.Add(3); a[0] = 5; return a[0] + a[2] + a.Count + a.IndexOf(2)", 12.0)]
+    [InlineData("var m = [\"x\": 1]; m[\"y\"] = 4; return m[\"x\"] + m[\"y\"] + m.Count", 7.0)]
+    [InlineData("var k = 2; var f = func(a: int): int { k += a; return k * 10 }; f(1); return f(1) + k", 44.0)]
+    [InlineData("return \"abc\".Count + \"abc\".IndexOf(\"c\")", 5.0)]
+    public void Code_gives_what_it_says(string body, double expected) => Assert.Equal(expected, One(body));
+
+    [Fact]
+    public void Texts_and_records_work()
+    {
+        Assert.Equal("n 3", One("return \"n \" + 3", "string"));
+        Assert.Equal("yard", One("var l = new ConfLocation; l.name = \"yard\"; var b = l as ConfBase; return (b as! ConfLocation).name", "string"));
+        Assert.Equal(1.0, One("var l = new ConfLevel; l.level_type = BOSS; if l.level_type == BOSS && l.level_type != TANK && EnumLevelType.BOSS == BOSS { return 1 }; return 0"));
+    }
+
+    [Fact]
+    public void Modules_call_each_other_and_keep_their_own_names()
+    {
+        var vm = Load(
+            ("a", "import b\nvar count = 1\nfunc Main(): int, string {\n  b.count += 5\n  var x, y = b.Main(2)\n  return x + count, y\n}"),
+            ("b", "var count = 10\nfunc Main(n: int, add: int = 3): int, string {\n  yield\n  return count + n + add, \"b\"\n}"));
+        var (results, ticks) = Run(vm, "a.Main");
+        Assert.Equal([21.0, "b"], results);
+        Assert.Equal(2, ticks);
+        Assert.Equal([18.0, "b"], Run(vm, "b.Main", Val.NewInt(vm, 3), Val.NewInt(vm, 0)).Results);
+    }
+
+    [Fact]
+    public void The_first_branch_to_end_ends_a_group_and_the_others_clean_up()
+    {
+        var vm = Load(("m", """
+            var log = ""
+            func Slow() {
+              defer { log += "slow out " }
+              yield; yield; yield
+              log += "never "
+            }
+            func First(): string {
+              log = ""
+              paral {
+                { Slow() }
+                { yield; log += "fast " }
+              }
+              return log + "end"
+            }
+            func All(): string {
+              log = ""
+              paral_all {
+                { yield; yield; log += "a " }
+                { log += "b " }
+                { paral { { yield; log += "c " } { suspend() } } }
+              }
+              return log + "end"
+            }
+            func Leaves(): string {
+              while true {
+                paral { { yield; return "left" } { suspend() } }
+              }
+            }
+            """));
+        Assert.Equal("fast slow out end", Run(vm, "m.First").Results[0]);
+        Assert.Equal("b c a end", Run(vm, "m.All").Results[0]);
+        Assert.Equal("left", Run(vm, "m.Leaves").Results[0]);
+        string rest = vm.PoolReport();
+        Run(vm, "m.First");
+        Run(vm, "m.All");
+        Assert.Equal(rest, vm.PoolReport());
+    }
+
+    [Fact]
+    public void A_stopped_fiber_runs_what_it_deferred_and_an_error_tells_where()
+    {
+        var vm = Load(("m", """
+            var log = ""
+            func Wait() {
+              defer { log += "1" }
+              defer { log += "2" }
+              { defer { log += "3" }
+                suspend() }
+            }
+            func Log(): string { return log }
+            func Fail(l: []int): int {
+              return l[5]
+            }
+            func Outer() {
+              paral { { Fail([1]) } }
+            }
+            """));
+        vm.TryFindFuncAddr("m.Wait", out var address);
+        var fiber = vm.Start(address, default);
+        Assert.True(vm.Tick(fiber));
+        vm.Stop(fiber);
+        Assert.False(vm.Tick(fiber));
+        Assert.Equal("321", Run(vm, "m.Log").Results[0]);
+
+        vm.TryFindFuncAddr("m.Outer", out address);
+        var failing = vm.Start(address, default);
+        var error = Assert.Throws<VM.Error>(() => vm.Tick(failing));
+        Assert.Equal([("Fail", 10), ("Outer", 13)], error.trace.Select(item => (item.func, item.line)));
+        Assert.False(vm.Tick(failing));
+    }
+
+    [Theory]
+    [InlineData("var x = nothing", "m.quill:2:9: there is no variable or function \"nothing\"")]
+    [InlineData("Wait(1, 2)", "m.quill:2:5: Wait takes 1 arguments, not 2")]
+    [InlineData("var a = \"x\" * 2", "string * int has no meaning")]
+    [InlineData("var l = new ConfLevel; l.nme = 1", "ConfLevel has no field \"nme\"")]
+    [InlineData("if 1 { }", "a condition was expected, not int")]
+    [InlineData("var e: Entity = 5", "Entity was expected, not int")]
+    [InlineData("Wait(", "a value was expected")]
+    [InlineData("var a = 1\nvar a = 2", "\"a\" is declared twice")]
+    public void Faults_are_told_as_a_newcomer_reads_them(string body, string message)
+    {
+        var (types, _) = Registration.Register();
+        var (modules, problems) = Compiler.Compile(types, [("m.quill", $"func F() {{\n{body}\n}}\nfunc G() {{ alsoWrong() }}")]);
+        Assert.Empty(modules);
+        Assert.Contains(message, string.Join("\n", problems));
+        Assert.Contains("alsoWrong", string.Join("\n", problems));
+    }
+}

@@ -1,0 +1,87 @@
+using System.Text;
+
+namespace Korvel.Content.Quill;
+
+static class Lexer
+{
+    static readonly string[] Marks =
+    [
+        "as!", "&&", "||", "==", "!=", "<=", ">=", "+=", "-=", "*=", "/=", "..", "(", ")", "{", "}", "[", "]", ",", ".", ":", ";", "+", "-", "*",
+        "/", "%", "<", ">", "=", "!",
+    ];
+
+    public static List<Token> Read(string text, Action<Place, string> fault)
+    {
+        var tokens = new List<Token>();
+        int at = 0, line = 1, lineStart = 0;
+        while (at < text.Length)
+        {
+            char letter = text[at];
+            var place = new Place(line, at - lineStart + 1);
+            if (letter == '\n')
+            {
+                tokens.Add(new(TokenKind.NewLine, "end of line", place));
+                (at, line) = (at + 1, line + 1);
+                lineStart = at;
+            }
+            else if (char.IsWhiteSpace(letter))
+                at++;
+            else if (letter == '#' || letter == '/' && at + 1 < text.Length && text[at + 1] == '/')
+                while (at < text.Length && text[at] != '\n')
+                    at++;
+            else if (letter == '"')
+                tokens.Add(new(TokenKind.Text, ReadText(text, ref at, place, fault), place));
+            else if (char.IsDigit(letter))
+            {
+                int start = at;
+                while (at < text.Length && (char.IsDigit(text[at]) || text[at] == '.' && at + 1 < text.Length && char.IsDigit(text[at + 1])))
+                    at++;
+                tokens.Add(new(TokenKind.Number, text[start..at], place));
+            }
+            else if (string.CompareOrdinal(text, at, "as!", 0, 3) == 0)
+            {
+                tokens.Add(new(TokenKind.Mark, "as!", place));
+                at += 3;
+            }
+            else if (char.IsLetter(letter) || letter == '_')
+            {
+                int start = at;
+                while (at < text.Length && (char.IsLetterOrDigit(text[at]) || text[at] == '_'))
+                    at++;
+                tokens.Add(new(TokenKind.Name, text[start..at], place));
+            }
+            else if (Array.Find(Marks, mark => string.CompareOrdinal(text, at, mark, 0, mark.Length) == 0) is { } found)
+            {
+                tokens.Add(new(TokenKind.Mark, found, place));
+                at += found.Length;
+            }
+            else
+            {
+                fault(place, $"'{letter}' has no meaning here");
+                at++;
+            }
+        }
+        tokens.Add(new(TokenKind.NewLine, "end of line", new(line, 1)));
+        tokens.Add(new(TokenKind.End, "end of file", new(line, 1)));
+        return tokens;
+    }
+
+    static string ReadText(string text, ref int at, Place place, Action<Place, string> fault)
+    {
+        var read = new StringBuilder();
+        for (at++; at < text.Length && text[at] != '"'; at++)
+        {
+            if (text[at] == '\n')
+            {
+                fault(place, "the text has no closing quote");
+                return read.ToString();
+            }
+            if (text[at] != '\\')
+                read.Append(text[at]);
+            else
+                read.Append(text[++at] switch { 'n' => '\n', 't' => '\t', var other => other });
+        }
+        at++;
+        return read.ToString();
+    }
+}

@@ -1,0 +1,417 @@
+using System.Globalization;
+
+namespace Korvel.Content.Quill;
+
+/// <summary>Reads one script. After a fault it goes on with the next line, so that one run shows them all.</summary>
+public sealed class Parser
+{
+    sealed class Fault : Exception;
+
+    static readonly string[][] Levels = [["||"], ["&&"], ["==", "!=", "<", ">", "<=", ">="], ["+", "-"], ["*", "/", "%"]];
+
+    readonly string _file;
+    readonly string[] _lines;
+    readonly List<Problem> _problems;
+    readonly List<Token> _tokens;
+    int _at;
+
+    Parser(string file, string text, List<Problem> problems)
+    {
+        (_file, _lines, _problems) = (file, text.Split('\n'), problems);
+        _tokens = Lexer.Read(text, Report);
+    }
+
+    Token Next => _tokens[_at];
+
+    public static ModuleNode Parse(string file, string text, List<Problem> problems) => new Parser(file, text, problems).ReadModule();
+
+    ModuleNode ReadModule()
+    {
+        string name = Path.GetFileNameWithoutExtension(_file);
+        var imports = new List<(string, Place)>();
+        var variables = new List<VariableStatement>();
+        var functions = new List<FunctionNode>();
+        SkipLines();
+        while (Next.Kind != TokenKind.End)
+        {
+            int before = _at;
+            try
+            {
+                if (TakeWord("module"))
+                    name = TakeName("the module's name");
+                else if (TakeWord("import"))
+                    do
+                        imports.Add((TakeName("a module"), _tokens[_at - 1].Place));
+                    while (Take(","));
+                else if (TakeWord("var"))
+                    variables.Add(ReadVariable(_tokens[_at - 1].Place));
+                else if (TakeWord("func"))
+                    functions.Add(ReadFunction(_tokens[_at - 1].Place, TakeName("the function's name")));
+                else
+                    throw Wrong("func, var or import was expected");
+                EndLine();
+            }
+            catch (Fault)
+            {
+                // The next thing that can begin a declaration stands at the beginning of a line.
+                if (_at == before)
+                    _at++;
+                while (Next.Kind != TokenKind.End && !(Next.Place.Column == 1 && Next.Text is "func" or "var" or "import"))
+                    _at++;
+            }
+            SkipLines();
+        }
+        return new(_file, name, imports, variables, functions, _lines);
+    }
+
+    FunctionNode ReadFunction(Place place, string name)
+    {
+        Expect("(");
+        var arguments = new List<ArgumentNode>();
+        while (!Take(")"))
+        {
+            if (arguments.Count > 0)
+                Expect(",");
+            var at = Next.Place;
+            string argument = TakeName("an argument's name");
+            Expect(":");
+            var type = ReadType();
+            arguments.Add(new(at, argument, type, Take("=") ? ReadExpression() : null));
+        }
+        var results = new List<TypeNode>();
+        if (Take(":"))
+            do
+                results.Add(ReadType());
+            while (Take(","));
+        return new(place, name, arguments, results, ReadBlock());
+    }
+
+    BlockStatement ReadBlock()
+    {
+        var place = Next.Place;
+        SkipLines();
+        Expect("{");
+        var body = new List<Statement>();
+        SkipLines();
+        while (!Take("}"))
+        {
+            if (Next.Kind == TokenKind.End)
+                throw Wrong("a closing } is missing");
+            int before = _at;
+            try
+            {
+                body.Add(ReadStatement());
+                if (Next.Text != "}" && _tokens[_at - 1].Text != "}")
+                    EndLine();
+            }
+            catch (Fault)
+            {
+                if (_at == before)
+                    _at++;
+                while (Next.Kind is not (TokenKind.NewLine or TokenKind.End))
+                    _at++;
+            }
+            SkipLines();
+        }
+        return new(place, body);
+    }
+
+    Statement ReadStatement()
+    {
+        var place = Next.Place;
+        if (Next.Text == "{" && Next.Kind == TokenKind.Mark)
+            return ReadBlock();
+        if (Next.Kind == TokenKind.Name)
+            switch (Next.Text)
+            {
+                case "var": _at++; return ReadVariable(place);
+                case "if": _at++; return ReadIf(place);
+                case "while": _at++; return new WhileStatement(place, ReadExpression(), ReadBlock());
+                case "for": _at++; return ReadFor(place);
+                case "yield": _at++; return new YieldStatement(place);
+                case "break" or "continue": return new BreakStatement(place, _tokens[_at++].Text == "continue");
+                case "defer": _at++; return new DeferStatement(place, ReadBlock());
+                case "paral" or "paral_all": return ReadParallel(place);
+                case "return":
+                    _at++;
+                    var values = new List<Expression>();
+                    if (Next.Kind != TokenKind.NewLine && Next.Text is not ("}" or ";"))
+                        do
+                            values.Add(ReadExpression());
+                        while (Take(","));
+                    return new ReturnStatement(place, values);
+            }
+        var first = ReadExpression();
+        var targets = new List<Expression> { first };
+        while (Take(","))
+            targets.Add(ReadExpression());
+        if (Next.Text is "=" or "+=" or "-=" or "*=" or "/=")
+            return new AssignStatement(place, targets, _tokens[_at++].Text, ReadExpression());
+        return targets.Count == 1 ? new ExpressionStatement(place, first) : throw Wrong("= was expected");
+    }
+
+    VariableStatement ReadVariable(Place place)
+    {
+        var names = new List<string>();
+        do
+            names.Add(TakeName("a variable's name"));
+        while (Take(","));
+        var type = Take(":") ? ReadType() : null;
+        return new(place, names, type, Take("=") ? ReadExpression() : null);
+    }
+
+    IfStatement ReadIf(Place place)
+    {
+        var (condition, then) = (ReadExpression(), ReadBlock());
+        int before = _at;
+        SkipLines();
+        if (!TakeWord("else"))
+        {
+            _at = before;
+            return new(place, condition, then, null);
+        }
+        var at = Next.Place;
+        return new(place, condition, then, TakeWord("if") ? ReadIf(at) : ReadBlock());
+    }
+
+    ForStatement ReadFor(Place place)
+    {
+        string name = TakeName("the loop's variable");
+        if (!TakeWord("in"))
+            throw Wrong("in was expected");
+        var source = ReadExpression();
+        var end = Take("..") ? ReadExpression() : null;
+        return new(place, name, source, end, ReadBlock());
+    }
+
+    ParallelStatement ReadParallel(Place place)
+    {
+        bool all = _tokens[_at++].Text == "paral_all";
+        return new(place, all, ReadBlock().Body);
+    }
+
+    TypeNode ReadType()
+    {
+        var place = Next.Place;
+        if (Take("["))
+        {
+            if (Take("]"))
+                return new ArrayType(place, ReadType());
+            var key = ReadType();
+            Expect("]");
+            return new MapType(place, key, ReadType());
+        }
+        bool waits = TakeWord("coro");
+        if (TakeWord("func"))
+        {
+            var result = Next.Text == "(" ? null : ReadType();
+            Expect("(");
+            var arguments = new List<TypeNode>();
+            while (!Take(")"))
+            {
+                if (arguments.Count > 0)
+                    Expect(",");
+                arguments.Add(ReadType());
+            }
+            return new FunctionType(place, waits, result, arguments);
+        }
+        string name = TakeName("a type");
+        while (Take("."))
+            name += "." + TakeName("a type");
+        return new NamedType(place, name);
+    }
+
+    Expression ReadExpression() => ReadBinary(0);
+
+    Expression ReadBinary(int level)
+    {
+        if (level == Levels.Length)
+            return ReadCast();
+        var left = ReadBinary(level + 1);
+        while (Next.Kind == TokenKind.Mark && Levels[level].Contains(Next.Text))
+        {
+            var token = _tokens[_at++];
+            SkipLines();
+            left = new BinaryExpression(token.Place, token.Text, left, ReadBinary(level + 1));
+        }
+        return left;
+    }
+
+    Expression ReadCast()
+    {
+        var operand = ReadUnary();
+        while (Next is { Kind: TokenKind.Name, Text: "as" or "is" } or { Kind: TokenKind.Mark, Text: "as!" })
+        {
+            var token = _tokens[_at++];
+            operand = new CastExpression(token.Place, token.Text, operand, ReadType());
+        }
+        return operand;
+    }
+
+    Expression ReadUnary()
+    {
+        var token = Next;
+        if (token.Kind == TokenKind.Mark && token.Text is "!" or "-")
+        {
+            _at++;
+            return new UnaryExpression(token.Place, token.Text, ReadUnary());
+        }
+        return ReadMembers(ReadPrimary());
+    }
+
+    Expression ReadMembers(Expression subject)
+    {
+        while (true)
+        {
+            var place = Next.Place;
+            if (Take("."))
+                subject = new MemberExpression(place, subject, TakeName("a member"));
+            else if (Take("("))
+                subject = new CallExpression(place, subject, ReadList(")"));
+            else if (Take("["))
+            {
+                subject = new IndexExpression(place, subject, ReadExpression());
+                Expect("]");
+            }
+            else
+                return subject;
+        }
+    }
+
+    List<Expression> ReadList(string end)
+    {
+        var items = new List<Expression>();
+        SkipLines();
+        while (!Take(end))
+        {
+            if (items.Count > 0)
+            {
+                Expect(",");
+                SkipLines();
+            }
+            items.Add(ReadExpression());
+            SkipLines();
+        }
+        return items;
+    }
+
+    Expression ReadPrimary()
+    {
+        var token = Next;
+        _at++;
+        switch (token.Kind)
+        {
+            case TokenKind.Number:
+                return new NumberLiteral(token.Place, double.Parse(token.Text, CultureInfo.InvariantCulture), token.Text.Contains('.'));
+            case TokenKind.Text:
+                return new TextLiteral(token.Place, token.Text);
+            case TokenKind.Name:
+                return token.Text switch
+                {
+                    "true" or "false" => new BoolLiteral(token.Place, token.Text == "true"),
+                    "null" => new NullLiteral(token.Place),
+                    "new" => new NewExpression(token.Place, ReadType()),
+                    "func" => new LambdaExpression(token.Place, ReadFunction(token.Place, "")),
+                    _ => new NameExpression(token.Place, token.Text),
+                };
+            case TokenKind.Mark when token.Text == "(":
+                var inner = ReadExpression();
+                Expect(")");
+                return inner;
+            case TokenKind.Mark when token.Text == "[":
+                return ReadLiteral(token.Place);
+            default:
+                _at--;
+                throw Wrong("a value was expected");
+        }
+    }
+
+    /// <summary>[a, b] is an array, ["x": 1] a map, [:] an empty one.</summary>
+    Expression ReadLiteral(Place place)
+    {
+        if (Take(":"))
+        {
+            Expect("]");
+            return new MapLiteral(place, []);
+        }
+        SkipLines();
+        if (Take("]"))
+            return new ArrayLiteral(place, []);
+        var first = ReadExpression();
+        if (Take(":"))
+        {
+            var pairs = new List<(Expression, Expression)> { (first, ReadExpression()) };
+            SkipLines();
+            while (!Take("]"))
+            {
+                Expect(",");
+                SkipLines();
+                var key = ReadExpression();
+                Expect(":");
+                pairs.Add((key, ReadExpression()));
+                SkipLines();
+            }
+            return new MapLiteral(place, pairs);
+        }
+        SkipLines();
+        var items = new List<Expression> { first };
+        while (!Take("]"))
+        {
+            Expect(",");
+            SkipLines();
+            items.Add(ReadExpression());
+            SkipLines();
+        }
+        return new ArrayLiteral(place, items);
+    }
+
+    bool Take(string mark)
+    {
+        if (Next.Kind != TokenKind.Mark || Next.Text != mark)
+            return false;
+        _at++;
+        return true;
+    }
+
+    bool TakeWord(string word)
+    {
+        if (Next.Kind != TokenKind.Name || Next.Text != word)
+            return false;
+        _at++;
+        return true;
+    }
+
+    string TakeName(string what)
+    {
+        if (Next.Kind != TokenKind.Name)
+            throw Wrong($"{what} was expected");
+        return _tokens[_at++].Text;
+    }
+
+    void Expect(string mark)
+    {
+        if (!Take(mark))
+            throw Wrong($"{mark} was expected");
+    }
+
+    void EndLine()
+    {
+        if (Next.Kind == TokenKind.NewLine || Take(";") || Next.Kind == TokenKind.End)
+            return;
+        throw Wrong("the line should end here");
+    }
+
+    void SkipLines()
+    {
+        while (Next.Kind == TokenKind.NewLine || Next is { Kind: TokenKind.Mark, Text: ";" })
+            _at++;
+    }
+
+    Fault Wrong(string what)
+    {
+        Report(Next.Place, Next.Kind is TokenKind.NewLine or TokenKind.End ? $"{what}, but here is the {Next.Text}" : $"{what}, not \"{Next.Text}\"");
+        return new();
+    }
+
+    void Report(Place place, string message) => _problems.Add(new(_file, place, message, place.Line <= _lines.Length ? _lines[place.Line - 1] : ""));
+}
