@@ -1,1 +1,15 @@
-return;
+// Packs what people write under content/ into the resources that the game loads.
+//
+//   Content pack CONTENT PACKED     what has changed since the last time; the build does this by itself
+//   Content check CONTENT PACKED    every name in the content must lead somewhere
+using Korvel.Content;
+
+if (args is not [("pack" or "check") and var job, var content, var packed])
+{
+    Console.Error.WriteLine("Content pack|check CONTENT PACKED");
+    return 2;
+}
+var problems = job == "pack" ? Packing.Run(content, packed) : ContentCheck.Run(content, packed);
+foreach (var problem in problems.All.OrderBy(problem => problem.File, StringComparer.Ordinal).ThenBy(problem => problem.Line))
+    Console.Error.WriteLine($"{Path.Combine(content, problem.File)}({Math.Max(problem.Line, 1)}): error CONTENT: {problem.Text}");
+return problems.All.Count == 0 ? 0 : 1;

@@ -33,6 +33,18 @@ public sealed class FolderContent : ContentSource
                 _files.TryAdd(Path.GetRelativePath(folder, file).Replace('\\', '/'), file);
     }
 
+    /// <summary>
+    /// The game's content: what people write in "content", and what the build packs from it. Both are searched from the
+    /// program's own folder upward, so a built copy and a working copy find theirs.
+    /// </summary>
+    public static FolderContent OfGame()
+    {
+        for (var at = new DirectoryInfo(AppContext.BaseDirectory); at != null; at = at.Parent)
+            if (File.Exists(Path.Combine(at.FullName, "content", "colours.txt")))
+                return new(Path.Combine(at.FullName, "content"), Path.Combine(at.FullName, "packed"), Path.Combine(at.FullName, "artifacts", "packed"));
+        throw new DirectoryNotFoundException("The folder \"content\" is missing");
+    }
+
     public override IEnumerable<string> Files => _files.Keys;
 
     public override byte[] Read(string path) => File.ReadAllBytes(PathOf(path));

@@ -74,6 +74,12 @@ public static class Scenes
     /// <summary>Destroys its objects at the end of the frame.</summary>
     public static Task Unload(Scene scene) => All.Unload(scene);
 
+    /// <summary>Whether there is a scene of that path below the folder of scenes, such as "Levels/Yard1".</summary>
+    public static bool Exists(string path) => Host.Current.Resources.ScenePath(Folder + path + Extension) != null;
+
+    /// <summary>Reads it without loading it; a fault in it is raised.</summary>
+    public static void Check(string path) => Host.Current.Resources.ReadScene(Folder + path + Extension);
+
     public static Scene? FindByPath(string path) => All.Loaded.FirstOrDefault(scene => scene.Path == path);
 
     /// <summary>The first active component of a type in all loaded scenes; never makes one.</summary>

@@ -1,0 +1,59 @@
+// The content check: everything that content names must exist. Templates, scenes and assets are read by the game's own
+// readers, which know every component and field.
+using Korvel.Engine;
+
+namespace Korvel.Content;
+
+public static class ContentCheck
+{
+    public static Problems Run(string content, string packed)
+    {
+        var problems = new Problems();
+        var data = new DesignData(Packing.Files(content, "configs", "*.yaml"), problems);
+        using var host = new Host(new HostOptions { Content = new FolderContent(content, packed) });
+        CheckTrees(problems);
+        foreach (var name in data.OutsideNames)
+            if (!Exists(name))
+                problems.Add(name.File, name.Line, $"there is no {name.Kind} \"{name.Name}\"");
+        return problems;
+    }
+
+    static void CheckTrees(Problems problems)
+    {
+        foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".yaml", StringComparison.Ordinal)).Order(StringComparer.Ordinal))
+        {
+            string path = file[(file.IndexOf('/') + 1)..^".yaml".Length];
+            try
+            {
+                if (file.StartsWith("templates/", StringComparison.Ordinal))
+                    Resources.Load<SceneObject>(path);
+                else if (file.StartsWith("assets/", StringComparison.Ordinal))
+                    Resources.Load<DataAsset>(path);
+                else if (file.StartsWith("scenes/", StringComparison.Ordinal))
+                    Scenes.Check(path);
+            }
+            catch (ContentException failure)
+            {
+                var (at, line, text) = Split(failure.Message, file);
+                if (!problems.All.Contains(new(at, line, text)))
+                    problems.Add(at, line, text);
+            }
+        }
+    }
+
+    /// <summary>The engine says "file:line: what"; a template that uses a broken one repeats its fault.</summary>
+    static (string File, int Line, string Text) Split(string message, string file)
+    {
+        string[] parts = message.Split(':', 3);
+        return parts.Length == 3 && int.TryParse(parts[1], out int line) ? (parts[0], line, parts[2].Trim()) : (file, 0, message);
+    }
+
+    static bool Exists(OutsideName name) => name.Kind switch
+    {
+        "term" => Localisation.Has(name.Name),
+        "sprite" => Resources.Load<Sprite>(name.Name) != null,
+        "sound" => Resources.Load<AudioClip>(name.Name) != null,
+        "template" => Resources.Load<SceneObject>(name.Name) != null || Scenes.Exists(name.Name),
+        _ => true,
+    };
+}

@@ -1,0 +1,56 @@
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Korvel.Content;
+
+/// <summary>Writes the packed resources, unless neither the files behind them nor this program have changed.</summary>
+public static class Packing
+{
+    const string Records = "bytes/ext_config/configs/packed_bundle.bytes";
+
+    public static Problems Run(string content, string packed)
+    {
+        var problems = new Problems();
+        string stamp = Path.Combine(packed, "stamp"), state = StateOf(content);
+        if (File.Exists(stamp) && File.ReadAllText(stamp) == state)
+            return problems;
+
+        byte[] records = new DesignData(Files(content, "configs", "*.yaml"), problems).Pack();
+        if (problems.All.Count > 0)
+            return problems;
+        Write(Path.Combine(packed, Records), records);
+        Write(stamp, Encoding.UTF8.GetBytes(state));
+        return problems;
+    }
+
+    /// <summary>Paths below the folder of the content, with their text.</summary>
+    public static IEnumerable<(string Path, string Text)> Files(string content, string folder, string pattern)
+    {
+        string root = Path.Combine(content, folder);
+        return Directory.Exists(root)
+            ? Directory.EnumerateFiles(root, pattern, SearchOption.AllDirectories)
+                .Select(file => (Path.GetRelativePath(content, file).Replace('\\', '/'), File.ReadAllText(file)))
+            : [];
+    }
+
+    /// <summary>Several builds may pack at once: a reader sees the old file or the new one, never half of it.</summary>
+    static void Write(string file, byte[] bytes)
+    {
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        string fresh = $"{file}.{Environment.ProcessId}";
+        File.WriteAllBytes(fresh, bytes);
+        File.Move(fresh, file, overwrite: true);
+    }
+
+    static string StateOf(string content)
+    {
+        var text = new StringBuilder();
+        foreach (string folder in (string[])["configs", "scripts"])
+            if (Directory.Exists(Path.Combine(content, folder)))
+                foreach (var file in new DirectoryInfo(Path.Combine(content, folder)).EnumerateFiles("*", SearchOption.AllDirectories).OrderBy(file => file.FullName, StringComparer.Ordinal))
+                    text.Append(file.FullName).Append(file.Length).Append(file.LastWriteTimeUtc.Ticks);
+        foreach (string assembly in Directory.EnumerateFiles(AppContext.BaseDirectory, "*.dll").Order(StringComparer.Ordinal))
+            text.Append(assembly).Append(File.GetLastWriteTimeUtc(assembly).Ticks);
+        return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(text.ToString())));
+    }
+}

@@ -1,0 +1,322 @@
+// Design data as people write it: a file of content/configs, or an entry of a list there, is one record.
+//
+//   class: ProtoWeapon                  content/configs/weapons/pistol.yaml is "@weapons/pistol"
+//   name: Weapons/Pistol
+//   script: weapon.Player               a function of a script
+//   equipment_slot: [WEAPON_1]
+//   upgrade_resource: "@stocks/money"   another record by its name, wherever an id is wanted
+//   tech_stats: {magazine: 8}
+//
+// In a file with a list, "strid: kills" names an entry after the file; with "@" in front a name stands for itself. The number
+// of a record is the CRC-32 of its name unless "id:" gives one. Where a list may hold derived records, an entry says its class.
+using System.Collections;
+using System.Globalization;
+using Korvel.Autogen;
+using Korvel.Config;
+using sheaf;
+using YamlDotNet.Core;
+using YamlDotNet.RepresentationModel;
+
+namespace Korvel.Content;
+
+/// <summary>A name in a record that something outside the records must answer to.</summary>
+/// <param name="Kind">"script", or the word of the schema: "term", "sprite", "template", "sound".</param>
+public readonly record struct OutsideName(string Kind, string Name, string File, int Line);
+
+public sealed class DesignData
+{
+    public sealed record Entry(uint Id, string Name, RecordType Type, BaseMetaStruct Record, string File, YamlMappingNode Node);
+
+    static readonly HashSet<string> HeadKeys = ["class", "id", "strid"];
+
+    readonly SchemaNotes _notes = SchemaNotes.Load();
+    readonly Problems _problems;
+    readonly Dictionary<string, Entry> _byName = [];
+    readonly Dictionary<uint, Entry> _byId = [];
+
+    public List<Entry> Entries { get; } = [];
+
+    public List<OutsideName> OutsideNames { get; } = [];
+
+    /// <param name="files">Path below the folder of the content, and text.</param>
+    public DesignData(IEnumerable<(string Path, string Text)> files, Problems problems)
+    {
+        _problems = problems;
+        foreach (var (path, text) in files.OrderBy(file => file.Path, StringComparer.Ordinal))
+            ReadHeads(path, text);
+        foreach (var entry in Entries)
+            ReadFields(entry.Record, entry.Type, entry.Node, entry.File, isEntry: true);
+    }
+
+    public byte[] Pack()
+    {
+        var writer = new PackedBundleWriter();
+        foreach (var entry in Entries)
+            writer.Add(entry.Id, entry.Name, entry.Record);
+        return writer.Write();
+    }
+
+    void ReadHeads(string file, string text)
+    {
+        var stream = new YamlStream();
+        try
+        {
+            stream.Load(new StringReader(text));
+        }
+        catch (YamlException failure)
+        {
+            _problems.Add(file, failure.Start.Line, failure.Message);
+            return;
+        }
+        string path = "@" + Path.ChangeExtension(file, null)["configs/".Length..];
+        switch (stream.Documents.FirstOrDefault()?.RootNode)
+        {
+            case YamlMappingNode record:
+                ReadHead(record, file, path, null);
+                break;
+            case YamlSequenceNode list:
+                foreach (var item in list)
+                    if (item is YamlMappingNode record)
+                        ReadHead(record, file, null, path);
+                    else
+                        Fault(file, item, "a record with its fields was expected");
+                break;
+            default:
+                _problems.Add(file, 0, "a record, or a list of records, was expected");
+                break;
+        }
+    }
+
+    void ReadHead(YamlMappingNode node, string file, string? ownName, string? folder)
+    {
+        string? strid = Text(node, "strid");
+        string? name = strid == null ? ownName : strid.StartsWith('@') ? strid : (folder ?? ownName) + "/" + strid;
+        if (name == null)
+        {
+            Fault(file, node, "a record in a list needs a name: \"strid: ...\"");
+            return;
+        }
+        var type = Text(node, "class") is { } className ? AutogenBundle.Type(className) : null;
+        if (type?.Create() is not ConfBase record)
+        {
+            Fault(file, node, Text(node, "class") is { } wrong
+                ? $"\"{wrong}\" is no record that can stand alone" + Near(wrong, AutogenBundle.Types.Select(known => known.Name))
+                : "a record says what it is: \"class: ...\"");
+            return;
+        }
+        uint id = name.ToCrc32();
+        if (Text(node, "id") is { } number && (!uint.TryParse(number, CultureInfo.InvariantCulture, out id) || id == 0))
+            Fault(file, node.Children["id"], $"\"{number}\" is no number for a record");
+        (record.id, record.strid) = (id, name);
+
+        var entry = new Entry(id, name, type, record, file, node);
+        if (!_byName.TryAdd(name, entry))
+            Fault(file, node, $"{name} stands in {_byName[name].File} already");
+        else if (!_byId.TryAdd(id, entry))
+            Fault(file, node, $"{name} has the number {id} of {_byId[id].Name}");
+        else
+            Entries.Add(entry);
+    }
+
+    void ReadFields(object record, RecordType type, YamlMappingNode node, string file, bool isEntry)
+    {
+        foreach (var (keyNode, value) in node.Children)
+        {
+            string key = ((YamlScalarNode)keyNode).Value!;
+            if (isEntry ? HeadKeys.Contains(key) : key == "class")
+                continue;
+            var field = type.Fields.FirstOrDefault(field => field.Name == key);
+            if (field == null)
+            {
+                Fault(file, keyNode, $"{type.Name} has no field \"{key}\"" + Near(key, type.Fields.Select(known => known.Name)));
+                continue;
+            }
+            string note = NoteOf(type, field, node);
+            if (!field.IsList)
+            {
+                // A nested record keeps the defaults that the field gives it, until the file says otherwise.
+                object? present = field.Kind == FieldKind.Record ? field.GetObject!(record) : null;
+                if (ReadValue(field, note, value, file, present) is { } read)
+                    Set(record, field, read);
+            }
+            else if (value is YamlSequenceNode items)
+            {
+                var list = (IList)Activator.CreateInstance(field.Type)!;
+                foreach (var item in items)
+                    if (ReadValue(field, note, item, file) is { } read)
+                        list.Add(read);
+                field.SetObject!(record, list);
+            }
+            else
+            {
+                Fault(file, value, $"{key} takes a list: [...]");
+            }
+        }
+    }
+
+    static void Set(object record, RecordField field, object value)
+    {
+        if (field.SetNumber != null)
+            field.SetNumber(record, Convert.ToDouble(value, CultureInfo.InvariantCulture));
+        else
+            field.SetObject!(record, value);
+    }
+
+    /// <summary>None after a fault.</summary>
+    object? ReadValue(RecordField field, string note, YamlNode node, string file, object? present = null)
+    {
+        if (field.Kind == FieldKind.Record)
+            return ReadRecord(field, node, file, present);
+        if (node is not YamlScalarNode { Value: { } text })
+        {
+            Fault(file, node, $"{field.Name} takes a single value");
+            return null;
+        }
+        switch (field.Kind)
+        {
+            case FieldKind.String:
+                NoteOutsideName(field, note, text, file, node);
+                return text;
+            case FieldKind.UInt32 when text.StartsWith('@') || SchemaNotes.Targets(note).Length > 0:
+                return ReadReference(text, note, node, file);
+            case FieldKind.Enum:
+                var members = AutogenBundle.Enum(field.TypeName)!;
+                if (Enum.TryParse(members, text, out object? member) && Enum.IsDefined(members, member!) && !char.IsAsciiDigit(text[0]))
+                    return field.IsList ? member : Convert.ToInt32(member, CultureInfo.InvariantCulture);
+                Fault(file, node, $"{field.TypeName} has no \"{text}\"" + Near(text, Enum.GetNames(members)));
+                return null;
+        }
+        try
+        {
+            return Convert.ChangeType(text, field.Kind switch
+            {
+                FieldKind.Bool => typeof(bool),
+                FieldKind.Int32 => typeof(int),
+                FieldKind.UInt32 => typeof(uint),
+                FieldKind.Int64 => typeof(long),
+                FieldKind.UInt64 => typeof(ulong),
+                FieldKind.Float => typeof(float),
+                _ => typeof(double),
+            }, CultureInfo.InvariantCulture);
+        }
+        catch (Exception failure) when (failure is FormatException or OverflowException)
+        {
+            Fault(file, node, $"{field.Name} takes {Wanted(field.Kind)}, not \"{text}\"");
+            return null;
+        }
+    }
+
+    object? ReadRecord(RecordField field, YamlNode node, string file, object? present)
+    {
+        var type = AutogenBundle.Type(field.TypeName)!;
+        if (type.Type == typeof(ConfQuill) && node is YamlScalarNode { Value: { } function })
+        {
+            // What a script declares stands in a namespace of the script's name.
+            if (function.Length == 0)
+                return new ConfQuill();
+            OutsideNames.Add(new("script", function, file, (int)node.Start.Line));
+            return new ConfQuill { module = function.Split('.')[0], fn = function };
+        }
+        if (type.Type == typeof(ConfVec3) && node is YamlSequenceNode { Children.Count: 3 } parts)
+        {
+            var vector = new ConfVec3();
+            foreach (var (part, axis) in parts.Zip(type.Fields))
+                if (ReadValue(axis, "", part, file) is { } number)
+                    Set(vector, axis, number);
+            return vector;
+        }
+        if (node is not YamlMappingNode fields)
+        {
+            Fault(file, node, $"{field.Name} takes the fields of a {type.Name}: {{...}}");
+            return null;
+        }
+        if (Text(fields, "class") is { } derived)
+        {
+            type = AutogenBundle.Type(derived);
+            if (type == null || !AutogenBundle.Type(field.TypeName)!.Type.IsAssignableFrom(type.Type))
+            {
+                Fault(file, node, $"\"{derived}\" is no {field.TypeName}");
+                return null;
+            }
+        }
+        object record = present?.GetType() == type.Type ? present : type.Create();
+        ReadFields(record, type, fields, file, isEntry: false);
+        return record;
+    }
+
+    object? ReadReference(string text, string note, YamlNode node, string file)
+    {
+        if (text == "0")
+            return 0u;
+        var found = uint.TryParse(text, CultureInfo.InvariantCulture, out uint id) ? _byId.GetValueOrDefault(id) : _byName.GetValueOrDefault(text);
+        if (found == null)
+        {
+            Fault(file, node, $"there is no record \"{text}\"" + Near(text, _byName.Keys));
+            return null;
+        }
+        string[] wanted = SchemaNotes.Targets(note);
+        if (wanted.Length > 0 && !wanted.Any(name => AutogenBundle.Type(name)?.Type.IsAssignableFrom(found.Type.Type) == true))
+            Fault(file, node, $"{found.Name} is a {found.Type.Name}, not a {string.Join(" or ", wanted)}");
+        return found.Id;
+    }
+
+    /// <summary>The schema's comment; where it leaves the choice to another field, that field's present member decides.</summary>
+    string NoteOf(RecordType type, RecordField field, YamlMappingNode node)
+    {
+        string note = "";
+        for (var owner = type; owner != null && note.Length == 0; owner = AutogenBundle.Type(owner.BaseName))
+            note = _notes.Of(owner.Name, field.Name);
+        if (SchemaNotes.DecidedBy(note) is not { } chooser)
+            return note;
+        var choice = type.Fields.FirstOrDefault(other => other.TypeName == chooser);
+        string member = choice != null && Text(node, choice.Name) is { } text ? text : Enum.GetName(AutogenBundle.Enum(chooser)!, 0) ?? "";
+        return _notes.Of(chooser, member);
+    }
+
+    void NoteOutsideName(RecordField field, string note, string text, string file, YamlNode node)
+    {
+        string kind = note.Split([' ', ',', ';'])[0] switch
+        {
+            "term" or "sprite" or "template" or "sound" => note.Split([' ', ',', ';'])[0],
+            _ => field.Name is "icon" or "tmp_icon" or "button_icon" or "icon_button" ? "sprite" : field.Name == "prefab" ? "template" : "",
+        };
+        if (kind.Length > 0 && text.Length > 0)
+            OutsideNames.Add(new(kind, text, file, (int)node.Start.Line));
+    }
+
+    void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
+
+    static string? Text(YamlMappingNode node, string key) =>
+        node.Children.TryGetValue(key, out var value) ? (value as YamlScalarNode)?.Value : null;
+
+    static string Wanted(FieldKind kind) => kind switch
+    {
+        FieldKind.Bool => "true or false",
+        FieldKind.Float or FieldKind.Double => "a number",
+        FieldKind.UInt32 or FieldKind.UInt64 => "a whole number, not below 0",
+        _ => "a whole number",
+    };
+
+    /// <summary>The known name that was probably meant.</summary>
+    internal static string Near(string wrong, IEnumerable<string> known)
+    {
+        string? best = known.MinBy(name => Distance(wrong, name));
+        return best != null && Distance(wrong, best) <= Math.Max(1, wrong.Length / 4) ? $"; did you mean \"{best}\"?" : "";
+    }
+
+    static int Distance(string a, string b)
+    {
+        int[] row = [.. Enumerable.Range(0, b.Length + 1)];
+        for (int i = 0; i < a.Length; i++)
+        {
+            int corner = row[0];
+            row[0] = i + 1;
+            for (int k = 0; k < b.Length; k++)
+            {
+                int step = char.ToLowerInvariant(a[i]) == char.ToLowerInvariant(b[k]) ? corner : 1 + Math.Min(corner, Math.Min(row[k], row[k + 1]));
+                (corner, row[k + 1]) = (row[k + 1], step);
+            }
+        }
+        return row[b.Length];
+    }
+}
