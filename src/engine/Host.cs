@@ -123,6 +123,7 @@ public sealed partial class Host : IDisposable
         Life.LateUpdate();
         Store<CameraDirector>().Step(Clock.DeltaTime);
         Store<Effects>().Step(Clock.DeltaTime);
+        Store<LineList>().Step(Clock.DeltaTime);
 
         Draw?.Invoke();
 

@@ -36,7 +36,21 @@ public sealed class Camera : Component
     /// <summary>The game's view of the world; none before its rig stands.</summary>
     public static Camera? Main => Host.Current.Store<CameraDirector>().Main;
 
+    /// <summary>The game is composed for this shape; a narrower screen shows more above and below, a wider one more aside.</summary>
+    const float NarrowestAspect = 9f / 16;
+
     public float Aspect => Host.Current.ScreenSize.X / Host.Current.ScreenSize.Y;
+
+    /// <summary>Half of what is seen at one unit ahead; of an orthographic camera, at any distance.</summary>
+    public Vector2 HalfSize
+    {
+        get
+        {
+            float height = IsOrthographic ? OrthographicSize : MathF.Tan(FieldOfView * Maths.DegreesToRadians / 2);
+            height *= MathF.Max(1, NarrowestAspect / Aspect);
+            return new(height * Aspect, height);
+        }
+    }
 
     public Vector3 WorldToViewport(Vector3 point)
     {
@@ -76,13 +90,7 @@ public sealed class Camera : Component
             director.Main = null;
     }
 
-    Vector2 HalfSizeAt(float depth)
-    {
-        float height = IsOrthographic ? OrthographicSize : MathF.Tan(FieldOfView * Maths.DegreesToRadians / 2) * depth;
-        if (height == 0)
-            height = 1e-6f;
-        return new(height * Aspect, height);
-    }
+    Vector2 HalfSizeAt(float depth) => IsOrthographic ? HalfSize : HalfSize * (depth == 0 ? 1e-6f : depth);
 }
 
 /// <summary>

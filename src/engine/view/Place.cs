@@ -17,6 +17,9 @@ public sealed class Place : Component
     /// <summary>Grain of surfaces, reach of baked light and size of cells, as content/places explains.</summary>
     [Authored] public float Grain = 1, Reach = 14, Cells = 12;
 
+    /// <summary>Radius of the ground that gets shadows of what moves; a model needs less and gets finer ones.</summary>
+    [Authored] public float Shadows = 15.5f;
+
     /// <summary>Without this it is a model that nobody walks in.</summary>
     [Authored] public bool IsSolid = true;
 
@@ -73,5 +76,23 @@ public sealed class PlaceList
 {
     internal List<Place> All { get; } = [];
 
+    internal List<Daylight> Lights { get; } = [];
+
     public IReadOnlyList<Place> Places => All;
+
+    public Daylight? Light => Lights.Count > 0 ? Lights[^1] : null;
+}
+
+/// <summary>
+/// Light, fog and sky while its object is active; the one that became active last counts. Without one the nearest place
+/// has its own.
+/// </summary>
+public sealed class Daylight : Component
+{
+    /// <summary>An entry of content/daylight.txt.</summary>
+    [Authored] public string Light = "docks";
+
+    protected internal override void OnEnabled() => Host.Current.Store<PlaceList>().Lights.Add(this);
+
+    protected internal override void OnDisabled() => Host.Current.Store<PlaceList>().Lights.Remove(this);
 }

@@ -14,6 +14,14 @@ public sealed class Material : Asset
 
     public void SetColour(string name, Colour value) => _colours[name] = value;
 
+    /// <summary>One that changes nothing about how a shape is painted.</summary>
+    public static Material Plain()
+    {
+        var plain = new Material();
+        plain.SetColour("_BaseColor", Colour.White);
+        return plain;
+    }
+
     public bool Has(string name) => _floats.ContainsKey(name) || _colours.ContainsKey(name);
 
     public Material Copy()
@@ -57,11 +65,12 @@ public sealed class Renderer : Component
     /// <summary>This renderer's own; changes touch no other.</summary>
     public Material[] Materials
     {
-        get => _materials ??= [new Material()];
+        get => _materials ??= [Material.Plain()];
         set => _materials = value;
     }
 
-    internal bool HasMaterials => _materials != null;
+    /// <summary>None where nobody has asked for materials yet, so nothing about it is changed.</summary>
+    public Material? FirstMaterial => _materials is [var first, ..] ? first : null;
 
     protected internal override void OnEnabled() => Host.Current.Store<RendererList>().All.Add(this);
 

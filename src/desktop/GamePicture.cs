@@ -1,0 +1,42 @@
+// The host's present state as a picture: the world first, the interface over it.
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+public sealed unsafe class GamePicture : IDisposable
+{
+    readonly WorldReader _world = new();
+    readonly CanvasPainter _interface = new();
+    WorldPainter _painter;
+
+    /// <param name="quality">From 0, the best, to 3; see <see cref="Quality.Levels"/>.</param>
+    public GamePicture(int quality) => _painter = new(Desktop.Quality.Levels[quality]);
+
+    public Action<string>? AfterStep { get; set; }
+
+    /// <summary>Changing it takes a moment.</summary>
+    public void SetQuality(int quality)
+    {
+        _painter.Dispose();
+        _painter = new(Desktop.Quality.Levels[quality]);
+    }
+
+    /// <param name="destination">A framebuffer; 0 is the window.</param>
+    public void Draw(uint destination, Vector2 size)
+    {
+        _painter.AfterStep = AfterStep;
+        if (_world.Read())
+            _painter.Draw(_world.Shot, destination, size);
+        else
+        {
+            Gl.BindFramebuffer(Gl.Framebuffer, destination);
+            Rlgl.Viewport(0, 0, (int)size.X, (int)size.Y);
+            Rlgl.ClearColor(11, 24, 34, 255);
+            Rlgl.ClearScreenBuffers();
+        }
+        _interface.Draw(Host.Current.Store<CanvasList>().Canvases, size);
+        AfterStep?.Invoke("interface");
+    }
+
+    public void Dispose() => _painter.Dispose();
+}

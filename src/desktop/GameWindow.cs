@@ -1,0 +1,122 @@
+// The window on the player's desktop. It has the shape of a phone held upright, takes the mouse for the finger, and tells
+// the game what happens to it: hidden, behind other windows, closed.
+using System.Diagnostics;
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+public sealed class GameWindow : IDisposable
+{
+    const float Shape = 9f / 16, PartOfScreen = 0.9f;
+    const int SmallestWidth = 360, SmallestHeight = 640;
+
+    /// <summary>After a longer stall the game goes on as if this much time had passed.</summary>
+    const float LongestFrame = 0.1f;
+
+    readonly Host _host;
+    readonly Stopwatch _clock = new();
+    readonly GamePicture _picture;
+    Vector2 _pointer;
+    bool _focused = true, _hidden;
+    int _frameRate;
+
+    /// <summary>Opens the window; the host must already run.</summary>
+    public GameWindow(Host host)
+    {
+        _host = host;
+        Open();
+        _picture = new GamePicture(QualityChoice.Load());
+        host.ScreenSize = Size;
+        host.Draw = Draw;
+    }
+
+    static Vector2 Size => new(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
+
+    /// <summary>Frame by frame, until the player closes the window or the game ends by itself.</summary>
+    public void Run()
+    {
+        _clock.Restart();
+        while (!_host.HasQuit && !Raylib.WindowShouldClose())
+            Step();
+        _host.Quit();
+    }
+
+    public void Step()
+    {
+        TellApplicationEvents();
+        if (_hidden)
+        {
+            // Nobody sees it: the game stands still, as on a phone, until the window is back.
+            Raylib.WaitTime(0.1);
+            Raylib.PollInputEvents();
+            _clock.Restart();
+            return;
+        }
+        ReadPointer();
+        _host.ScreenSize = Size;
+        float time = MathF.Min((float)_clock.Elapsed.TotalSeconds, LongestFrame);
+        _clock.Restart();
+        _host.Step(time);
+        if (_frameRate != Clock.TargetFrameRate)
+            Raylib.SetTargetFPS(_frameRate = Clock.TargetFrameRate);
+        Raylib.EndDrawing();    // shows the picture, waits for the next frame and collects events
+    }
+
+    public void Dispose()
+    {
+        _host.Draw = null;
+        _picture.Dispose();
+        Raylib.CloseWindow();
+    }
+
+    static void Open()
+    {
+        Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
+        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.HighDpiWindow);
+        Raylib.InitWindow(SmallestWidth, SmallestHeight, "Vosk");
+        Raylib.SetExitKey(KeyboardKey.Null);
+        Raylib.SetWindowMinSize(SmallestWidth, SmallestHeight);
+        int monitor = Raylib.GetCurrentMonitor();
+        int height = (int)(Raylib.GetMonitorHeight(monitor) * PartOfScreen), width = (int)(height * Shape);
+        if (height < SmallestHeight)
+            return;
+        Raylib.SetWindowSize(width, height);
+        var corner = Raylib.GetMonitorPosition(monitor);
+        Raylib.SetWindowPosition((int)corner.X + (Raylib.GetMonitorWidth(monitor) - width) / 2,
+            (int)corner.Y + (Raylib.GetMonitorHeight(monitor) - height) / 2);
+    }
+
+    void Draw()
+    {
+        _picture.Draw(0, Size);
+        QualityChoice.Watch(_picture);
+    }
+
+    void TellApplicationEvents()
+    {
+        bool focused = Raylib.IsWindowFocused(), hidden = Raylib.IsWindowMinimized();
+        if (hidden != _hidden)
+        {
+            _host.Pause(hidden);
+            if (hidden)
+                _host.Step(0);      // the game hears of it before it stands still
+        }
+        if (focused != _focused)
+            _host.Focus(focused);
+        (_focused, _hidden) = (focused, hidden);
+    }
+
+    void ReadPointer()
+    {
+        var window = new Vector2(Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
+        var place = Raylib.GetMousePosition() / window;
+        var pixel = new Vector2(place.X, 1 - place.Y) * Size;
+        var pointer = Pointer.Current;
+        if (pixel != _pointer)
+            pointer.Move(_pointer = pixel);
+        if (Raylib.IsMouseButtonPressed(MouseButton.Left))
+            pointer.Press(pixel);
+        if (Raylib.IsMouseButtonReleased(MouseButton.Left))
+            pointer.Release(pixel);
+    }
+}

@@ -1,0 +1,128 @@
+// The few OpenGL calls that raylib's own layer (Rlgl) lacks: multisampled targets, copies between targets, depth offsets
+// and meshes of more than 65,536 vertices. Raylib has loaded them for itself; its library exports each as a pointer named
+// glad_gl..., and the fields here take those over by name. The window must be open before the first use.
+using System.Runtime.InteropServices;
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+static unsafe class Gl
+{
+    public const uint Triangles = 4, UnsignedInt = 0x1405, DepthBit = 0x100, ColourBit = 0x4000;
+    public const uint Nearest = 0x2600, Linear = 0x2601, PolygonOffsetFill = 0x8037, RendererName = 0x1F01;
+    public const uint Renderbuffer = 0x8D41, Rgba8 = 0x8058, Depth24Stencil8 = 0x88F0;
+    public const uint Framebuffer = 0x8D40, ReadFramebuffer = 0x8CA8, DrawFramebuffer = 0x8CA9;
+    public const uint ColourAttachment = 0x8CE0, DepthStencilAttachment = 0x821A;
+    public const uint Texture2D = 0x0DE1, CompareMode = 0x884C, Rgba = 0x1908, UnsignedByte = 0x1401;
+    public const int CompareToTexture = 0x884E;
+
+#pragma warning disable CS0649 // the fields are filled by their names
+    public static delegate* unmanaged<uint, int, uint, void*, void> DrawElements;
+    public static delegate* unmanaged<uint, void> Enable, Disable;
+    public static delegate* unmanaged<float, float, void> PolygonOffset;
+    public static delegate* unmanaged<int, uint*, void> GenRenderbuffers, DeleteRenderbuffers;
+    public static delegate* unmanaged<uint, uint, void> BindRenderbuffer, BindFramebuffer, BindTexture;
+    public static delegate* unmanaged<uint, uint, int, void> TexParameteri;
+    public static delegate* unmanaged<uint, int, uint, int, int, void> RenderbufferStorageMultisample;
+    public static delegate* unmanaged<uint, uint, uint, uint, void> FramebufferRenderbuffer;
+    public static delegate* unmanaged<int, int, int, int, int, int, int, int, uint, uint, void> BlitFramebuffer;
+    public static delegate* unmanaged<int, int, int, int, uint, uint, void*, void> ReadPixels;
+    public static delegate* unmanaged<uint, byte*> GetString;
+    public static delegate* unmanaged<void> Finish;
+#pragma warning restore CS0649
+
+    static Gl()
+    {
+        nint library = NativeLibrary.Load("raylib", typeof(Raylib).Assembly, null);
+        foreach (var field in typeof(Gl).GetFields().Where(field => !field.IsLiteral))
+            field.SetValue(null, *(nint*)NativeLibrary.GetExport(library, "glad_gl" + field.Name));
+    }
+
+    /// <summary>Four bytes that the shader reads as 0 to 1.</summary>
+    public const int Bytes = 0;
+
+    /// <summary>Says what the vertices of the bound buffer hold, field by field: so many floats, or Bytes.</summary>
+    public static void Attributes(params ReadOnlySpan<int> fields)
+    {
+        int size = 0, offset = 0;
+        foreach (int field in fields)
+            size += Size(field);
+        for (int i = 0; i < fields.Length; i++)
+        {
+            bool bytes = fields[i] == Bytes;
+            Rlgl.EnableVertexAttribute((uint)i);
+            Rlgl.SetVertexAttribute((uint)i, bytes ? 4 : fields[i], bytes ? Rlgl.UNSIGNED_BYTE : Rlgl.FLOAT, bytes, size, offset);
+            offset += Size(fields[i]);
+        }
+        Rlgl.DisableVertexArray();
+
+        static int Size(int field) => Math.Max(field, 1) * sizeof(float);
+    }
+
+    /// <summary>Copies one framebuffer into another, stretched when the sizes differ.</summary>
+    public static void Copy(uint from, Vector2 fromSize, uint to, Vector2 toSize, uint what)
+    {
+        BindFramebuffer(ReadFramebuffer, from);
+        BindFramebuffer(DrawFramebuffer, to);
+        uint filter = fromSize == toSize ? Nearest : Linear;
+        BlitFramebuffer(0, 0, (int)fromSize.X, (int)fromSize.Y, 0, 0, (int)toSize.X, (int)toSize.Y, what, filter);
+    }
+
+    /// <summary>What draws: the name of the graphics card, or of the software that stands in for one.</summary>
+    public static string Renderer => Marshal.PtrToStringAnsi((nint)GetString(RendererName)) ?? "";
+}
+
+/// <summary>
+/// A framebuffer of its own: the window's multisampling does nothing on a virtual display. With several samples a pixel it
+/// must be copied to one without before it can be read.
+/// </summary>
+sealed unsafe class Target : IDisposable
+{
+    readonly uint _colour, _depth;
+
+    public Target(Vector2 size, int samples)
+    {
+        Size = size;
+        Framebuffer = Rlgl.LoadFramebuffer();
+        Gl.BindFramebuffer(Gl.Framebuffer, Framebuffer);
+        _colour = Attach(Gl.Rgba8, Gl.ColourAttachment);
+        _depth = Attach(Gl.Depth24Stencil8, Gl.DepthStencilAttachment);
+        Gl.BindFramebuffer(Gl.Framebuffer, 0);
+
+        uint Attach(uint format, uint attachment)
+        {
+            uint buffer;
+            Gl.GenRenderbuffers(1, &buffer);
+            Gl.BindRenderbuffer(Gl.Renderbuffer, buffer);
+            Gl.RenderbufferStorageMultisample(Gl.Renderbuffer, samples, format, (int)size.X, (int)size.Y);
+            Gl.FramebufferRenderbuffer(Gl.Framebuffer, attachment, Gl.Renderbuffer, buffer);
+            return buffer;
+        }
+    }
+
+    public uint Framebuffer { get; }
+
+    public Vector2 Size { get; }
+
+    /// <summary>The picture in it, top row first, four bytes a pixel.</summary>
+    public byte[] Read()
+    {
+        int width = (int)Size.X, height = (int)Size.Y, row = width * 4;
+        var pixels = new byte[row * height];
+        var turned = new byte[row * height];
+        Gl.BindFramebuffer(Gl.Framebuffer, Framebuffer);
+        fixed (void* data = pixels)
+            Gl.ReadPixels(0, 0, width, height, Gl.Rgba, Gl.UnsignedByte, data);
+        for (int y = 0; y < height; y++)
+            pixels.AsSpan(y * row, row).CopyTo(turned.AsSpan((height - 1 - y) * row));
+        return turned;
+    }
+
+    public void Dispose()
+    {
+        uint colour = _colour, depth = _depth;
+        Rlgl.UnloadFramebuffer(Framebuffer);
+        Gl.DeleteRenderbuffers(1, &colour);
+        Gl.DeleteRenderbuffers(1, &depth);
+    }
+}

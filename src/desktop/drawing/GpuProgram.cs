@@ -1,0 +1,51 @@
+// A pair of shaders of content/shaders, and its uniforms by name.
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+sealed unsafe class GpuProgram : IDisposable
+{
+    readonly Shader _shader;
+    readonly Dictionary<string, int> _places = [];
+
+    /// <param name="defines">Words that the shaders ask for with #ifdef: one file serves several kinds of things.</param>
+    public GpuProgram(string name, params string[] defines)
+    {
+        string head = "#version 330 core\n" + string.Concat(defines.Select(word => $"#define {word}\n"));
+        _shader = Raylib.LoadShaderFromMemory(head + Source("vert"), head + Source("frag"));
+        if (_shader.Id == Rlgl.GetShaderIdDefault())     // raylib replaces a broken shader by its own
+            throw new InvalidOperationException($"The shader \"{name}\" does not compile; see the log above");
+
+        string Source(string kind) => Resources.Content.ReadText($"shaders/{name}.{kind}");
+    }
+
+    public void Use() => Rlgl.EnableShader(_shader.Id);
+
+    public void Set(string name, int value) => Set(name, &value, ShaderUniformDataType.Int);
+    public void Set(string name, float value) => Set(name, &value, ShaderUniformDataType.Float);
+    public void Set(string name, Vector2 value) => Set(name, &value, ShaderUniformDataType.Vec2);
+    public void Set(string name, Vector3 value) => Set(name, &value, ShaderUniformDataType.Vec3);
+    public void Set(string name, Vector4 value) => Set(name, &value, ShaderUniformDataType.Vec4);
+
+    public void Set(string name, in Matrix4x4 matrix) => Set(name, [matrix]);
+
+    public void Set(string name, ReadOnlySpan<Matrix4x4> matrices)
+    {
+        // System.Numerics multiplies a row by a matrix, shaders multiply a matrix by a column.
+        var turned = stackalloc Matrix4x4[matrices.Length];
+        for (int i = 0; i < matrices.Length; i++)
+            turned[i] = Matrix4x4.Transpose(matrices[i]);
+        Rlgl.SetUniformMatrices(Place(name), turned, matrices.Length);
+    }
+
+    public void Dispose() => Raylib.UnloadShader(_shader);
+
+    void Set(string name, void* value, ShaderUniformDataType type) => Rlgl.SetUniform(Place(name), value, (int)type, 1);
+
+    int Place(string name)
+    {
+        if (!_places.TryGetValue(name, out int place))
+            _places[name] = place = Raylib.GetShaderLocation(_shader, name);
+        return place;
+    }
+}

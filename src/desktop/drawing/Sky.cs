@@ -1,0 +1,72 @@
+// The sky is a painting on a dome around the eye.
+using Korvel.Engine.Shapes;
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+static class Sky
+{
+    const int Width = 2048, Height = 1024;
+
+    /// <summary>From a little below the horizon to the zenith. The painting covers a quarter turn and is mirrored.</summary>
+    public static Mesh Dome()
+    {
+        const int around = 48, up = 14;
+        var vertices = new List<Vertex>();
+        var indices = new List<uint>();
+        for (uint i = 0; i <= around; i++)
+        {
+            for (uint row = 0; row <= up; row++)
+            {
+                var (x, z) = MathF.SinCos(i * MathF.Tau / around);
+                var (y, width) = MathF.SinCos((-0.12f + 1.12f * row / up) * MathF.PI / 2);
+                var texture = new Vector2(i * 4f / around + 0.5f, 1 - (float)row / up);
+                vertices.Add(new() { Position = new(x * width, y, z * width), Texture = texture });
+                uint corner = i * (up + 1) + row, right = corner + up + 1;
+                if (i < around && row < up)
+                    indices.AddRange([corner, right, right + 1, corner, right + 1, corner + 1]);
+            }
+        }
+        return new([.. vertices], [.. indices]);
+    }
+
+    public static uint Paint(string place)
+    {
+        var day = new DaylightTable(place);
+        return DiskCache.Get("sky-" + place, ["@daylight.txt", "@colours.txt"], Bitmap.Read, () => Paint(day), Bitmap.Write)
+            .Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT);
+    }
+
+    /// <summary>A quarter turn of the sky, which is mirrored around the eye: colours by height, and long flat clouds.</summary>
+    static Bitmap Paint(DaylightTable day)
+    {
+        var colours = Enumerable.Range(0, 4).Select(i => Palette.Find(day.Sky.Text(i))).ToArray();
+        var (lit, shade, amount) = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
+        return Bitmap.Paint(Width, Height, (x, y) =>
+        {
+            float around = ((x + 0.5f) / Width - 0.5f) * MathF.PI / 2;
+            float height = Math.Clamp(1 - 1.12f * (y + 0.5f) / Height, 0, 1);
+            var sky = Vector3.Lerp(colours[3], colours[2], MathF.Min(1, height / 0.07f));
+            sky = Vector3.Lerp(sky, colours[1], Noise.Step(0.07f, 0.22f, height));
+            sky = Vector3.Lerp(sky, colours[0], Noise.Step(0.20f, 0.55f, height));
+            float glow = MathF.Exp(-MathF.Pow((around + 0.55f) * 1.5f, 2) - 6 * height);
+            sky = Vector3.Lerp(sky, lit, 0.55f * glow);
+
+            float across = around * 3.2f + 20, up = 7.5f * MathF.Pow(height, 0.75f);
+            float density = Density(across, up), edge = 0.72f - 0.22f * amount;
+            float cover = Noise.Step(edge, edge + 0.07f, density) * Noise.Step(0.03f, 0.12f, height) * Noise.Step(1, 0.45f, height);
+            // Light comes from the upper left, so what is denser than its neighbour there is lit. Five steps look painted.
+            float light = Math.Clamp(0.45f + 6 * (density - Density(across - 0.10f, up + 0.12f)), 0, 1);
+            light = 0.6f * MathF.Round(light * 5) / 5 + 0.4f * light;
+            var cloud = Vector3.Lerp(Vector3.Lerp(shade, lit, light), sky, 0.18f + 0.5f * Noise.Step(0.30f, 0, height));
+            sky = Vector3.Lerp(sky, cloud, 0.92f * cover);
+            return new(sky + new Vector3((Noise.Hash(x, y, 3) - 0.5f) / 255), 1);     // a little noise hides the steps of 8 bits
+        });
+
+        static float Density(float across, float up)
+        {
+            float billows = 1 - MathF.Abs(2 * Noise.Layers(across * 2.1f, up * 2.6f, 4, 23) - 1);
+            return 0.75f * Noise.Layers(across * 0.8f, up * 1.6f, 5, 11) + 0.33f * billows;
+        }
+    }
+}

@@ -1,0 +1,195 @@
+// Reads the host's world into a shot, once a frame. It only reads: what the game does not know, the window does not show.
+using Korvel.Engine.Figures;
+using Korvel.Engine.Shapes;
+using Raylib_cs;
+using Renderer = Korvel.Engine.Renderer;
+
+namespace Korvel.Desktop;
+
+sealed class WorldReader
+{
+    sealed record Loaded(GpuMesh World, GpuMesh Paint, uint Atlas) : IDisposable
+    {
+        public bool IsSeen { get; set; }
+
+        public void Dispose()
+        {
+            World.Dispose();
+            Paint.Dispose();
+            Rlgl.UnloadTexture(Atlas);
+        }
+    }
+
+    /// <summary>How far ahead of the eye the middle of the shadowed ground lies at most, as a part of its radius.</summary>
+    const float ShadowsAhead = 0.92f;
+
+    /// <summary>The shadows of what stands still are drawn anew after the eye has moved that far, as a part of the radius.</summary>
+    const float ShadowStep = 0.15f;
+
+    readonly Dictionary<Place, Loaded> _places = [];
+    readonly Dictionary<string, (DaylightTable Day, uint Sky, string Air)> _lights = [];
+    readonly Models _models = new();
+    readonly SpriteWriter _sprites = new();
+    readonly List<Place> _gone = [];
+    Vector3 _shadowMiddle;
+    (string Light, float Radius, int Places) _shadowsOf;
+
+    public Shot Shot { get; } = new();
+
+    /// <summary>False when there is no world to see.</summary>
+    public bool Read()
+    {
+        var shot = Shot;
+        shot.Clear();
+        if (Camera.Main is not { } camera || !camera.IsAlive())
+            return false;
+        var list = Host.Current.Store<PlaceList>();
+        shot.View = View.Of(camera);
+        ReadPlaces(list.Places);
+        var place = Nearest(list.Places, shot.View.Eye);
+        string light = list.Light?.Light ?? place?.Light ?? "docks";
+        var (day, sky, air) = LightOf(light);
+        (shot.Day, shot.Sky, shot.FogReach) = (day, sky, day.FogReach);
+        ReadShadows(light, place);
+        ReadBodies(camera);
+        ReadSprites(air);
+        return true;
+    }
+
+    void ReadPlaces(IReadOnlyList<Place> places)
+    {
+        foreach (var loaded in _places.Values)
+            loaded.IsSeen = false;
+        for (int i = 0; i < places.Count; i++)
+        {
+            if (!_places.TryGetValue(places[i], out var loaded))
+                _places[places[i]] = loaded = Load(places[i]);
+            loaded.IsSeen = true;
+            Shot.World.Add(loaded.World);
+            Shot.Paint.Add((loaded.Paint, loaded.Atlas));
+        }
+        if (_places.Count == places.Count)
+            return;
+        foreach (var (place, loaded) in _places)
+            if (!loaded.IsSeen)
+            {
+                loaded.Dispose();
+                _gone.Add(place);
+            }
+        foreach (var place in _gone)
+            _places.Remove(place);
+        _gone.Clear();
+        _models.Tidy();
+    }
+
+    static Loaded Load(Place place)
+    {
+        var model = PlaceModel.Get(new(place.File, place.Light, place.Grain, place.Reach, place.Cells, FrameOf(place.Transform)));
+        return new(new(model.World, model.Cells), new(model.Paint), model.PaintAtlas.Upload(Rlgl.TEXTURE_WRAP_CLAMP));
+    }
+
+    static Place? Nearest(IReadOnlyList<Place> places, Vector3 eye)
+    {
+        Place? nearest = null;
+        float least = float.MaxValue;
+        for (int i = 0; i < places.Count; i++)
+        {
+            float distance = Vector3.DistanceSquared(places[i].Transform.Position, eye);
+            if (distance < least)
+                (nearest, least) = (places[i], distance);
+        }
+        return nearest;
+    }
+
+    (DaylightTable Day, uint Sky, string Air) LightOf(string name)
+    {
+        if (!_lights.TryGetValue(name, out var light))
+        {
+            string air = Tables.Read("daylight")[name].Find("air")?.Text(0) ?? "";
+            _lights[name] = light = (new DaylightTable(name), Sky.Paint(name), air);
+        }
+        return light;
+    }
+
+    void ReadShadows(string light, Place? place)
+    {
+        var (shot, view) = (Shot, Shot.View);
+        float radius = place?.Shadows ?? 15.5f, ground = place?.Transform.Position.Y ?? 0;
+        float slope = MathF.Max(-view.Ahead.Y, 0.01f);
+        float ahead = MathF.Min((view.Eye.Y - ground) / slope * MathF.Sqrt(1 - slope * slope), 15.5f * ShadowsAhead);
+        var middle = view.Eye + (view.Ahead with { Y = 0 }).Normalised() * MathF.Max(ahead, 0);
+        middle.Y = ground;
+
+        var wanted = (light, radius, Shot.World.Count);
+        if (wanted == _shadowsOf && Vector3.Distance(middle, _shadowMiddle) < radius * ShadowStep)
+            return;
+        (_shadowsOf, _shadowMiddle) = (wanted, middle);
+        shot.ToShadow = View.Sunward(shot.Day.Sun, middle, radius);
+        shot.StillShadows++;
+    }
+
+    void ReadBodies(Camera camera)
+    {
+        var renderers = Host.Current.Store<RendererList>().Renderers;
+        for (int i = 0; i < renderers.Count; i++)
+        {
+            var renderer = renderers[i];
+            if ((camera.Layers & 1 << renderer.Object.Layer) == 0)
+                continue;
+            Body body;
+            if (renderer.Shape.Length > 0)
+            {
+                body = Shot.AddBody(_models.Thing(renderer));
+                body.BoneCount = 1;
+                body.Bones[0] = FrameOf(renderer.Transform);
+            }
+            else if (renderer.GetComponent<FigureBody>() is { } figure)
+            {
+                body = Shot.AddBody(_models.Figure(figure.Look, renderer.Coarse));
+                body.BoneCount = (int)Bone.Count;
+                for (int bone = 0; bone < body.BoneCount; bone++)
+                    body.Bones[bone] = FrameOf(figure.Bones[bone]);
+            }
+            else
+                continue;
+            if (renderer.FirstMaterial is { } material)
+                Paint(body, material);
+        }
+    }
+
+    static void Paint(Body body, Material material)
+    {
+        var plain = material.GetColour("_BaseColor");
+        var tint = material.GetColour("_Color");
+        var rim = material.GetColour("_RimColor");
+        body.Base = new(plain.R, plain.G, plain.B);
+        body.Tint = new(tint.R, tint.G, tint.B, tint.A);
+        body.Rim = new(rim.R, rim.G, rim.B, rim.A);
+        body.RimRange = new(material.GetFloat("_RimMin"), material.GetFloat("_RimMax"));
+    }
+
+    void ReadSprites(string air)
+    {
+        _sprites.Begin(Shot);
+        var effects = Host.Current.Store<Effects>().Running;
+        for (int i = 0; i < effects.Count; i++)
+            _sprites.Draw(effects[i]);
+        var lines = Host.Current.Store<LineList>();
+        foreach (var trail in lines.Trails)
+            for (int i = 1; i < trail.Count; i++)
+            {
+                var ((from, age), (to, _)) = (trail[i - 1], trail[i]);
+                _sprites.Line(from, to, trail.Width * (1 - age), Ink(trail.Colour, 1 - age));
+            }
+        foreach (var line in lines.Lines)
+            for (int i = 1; i < line.Count; i++)
+                _sprites.Line(line[i - 1], line[i], line.Width, Ink(Colour.Lerp(line.StartColour, line.EndColour, (i - 0.5f) / (line.Count - 1)), 1));
+        if (air.Length > 0)
+            _sprites.DrawAir(air, Clock.Time);
+
+        static Vector4 Ink(Colour colour, float strength) => new(colour.R, colour.G, colour.B, colour.A * strength);
+    }
+
+    static Matrix4x4 FrameOf(Transform at) => Matrix4x4.CreateScale(at.WorldScale)
+        * Matrix4x4.CreateFromQuaternion(at.Rotation) * Matrix4x4.CreateTranslation(at.Position);
+}

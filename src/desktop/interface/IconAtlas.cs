@@ -1,0 +1,100 @@
+// Icons are the game's own shapes, drawn once by the world's painter in a small studio. Signs (pause, plus, lock) are shapes
+// too; the interface takes only their outline. content/icons.txt says from where each is seen.
+using Korvel.Engine.Figures;
+using Korvel.Engine.Shapes;
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+sealed class IconAtlas
+{
+    const int Pixels = 640;     // each icon is drawn large, cropped and made smaller, so that its edges are smooth
+    const int Widest = 560, Size = 2048;
+    const float FieldOfView = 8.4f, Distance = 7.2f;
+    static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
+
+    readonly Dictionary<string, TexturePart> _parts = [];
+
+    public IconAtlas()
+    {
+        string[] inputs = ["@icons.txt", "@figures.txt", "@poses.txt", "@shaders/world.frag", "@shaders/world.vert", .. DiskCache.ShapeTables];
+        var (names, parts, picture) = DiskCache.Get("icons", inputs, Read, Draw, Write);
+        for (int i = 0; i < names.Length; i++)
+            _parts[names[i]] = parts[i];
+        Texture = picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP);
+    }
+
+    public uint Texture { get; }
+
+    public bool TryFind(string name, out TexturePart part) => _parts.TryGetValue(name, out part);
+
+    static (string[], TexturePart[], Bitmap) Read(BinaryReader reader) =>
+        (reader.ReadString().Split(' '), reader.ReadArray<TexturePart>(), Bitmap.Read(reader));
+
+    static void Write(BinaryWriter writer, (string[] Names, TexturePart[] Parts, Bitmap Picture) atlas)
+    {
+        writer.Write(string.Join(' ', atlas.Names));
+        writer.WriteArray(atlas.Parts);
+        Bitmap.Write(writer, atlas.Picture);
+    }
+
+    static (string[], TexturePart[], Bitmap) Draw()
+    {
+        var day = new DaylightTable("icons");
+        using var painter = new WorldPainter(Quality.Levels[0]);
+        using var target = new Target(new(Pixels), 0);
+        var sheet = new Sheet(Size, 4);
+        var shot = new Shot();
+        var names = new List<string>();
+        var parts = new List<TexturePart>();
+        foreach (var line in Tables.Read("icons").Below)
+        {
+            shot.Clear();
+            (shot.Day, shot.FogReach) = (day, day.FogReach);
+            shot.StillShadows++;
+            using var mesh = line.Named.TryGetValue("portrait", out var figure) ? Portrait(shot, figure) : Still(shot, line);
+            painter.Draw(shot, target.Framebuffer, target.Size);
+            var picture = new Bitmap(Pixels, Pixels, target.Read()).Cropped();
+            int width = Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);
+            names.Add(line.Word);
+            parts.Add(sheet.Add(picture.Shrunk(Math.Max(1, width), Math.Max(1, width * picture.Height / picture.Width))));
+        }
+        return ([.. names], [.. parts], sheet.Picture);
+    }
+
+    static GpuMesh Still(Shot shot, Line line)
+    {
+        var builder = new MeshBuilder();
+        builder.Move(Angles.Turn(line.Number(1)) * Angles.Turn(0, line.Number(2)));
+        new ShapeReader(builder).Draw(line.Below);
+        var mesh = builder.Build().InWorld();
+        var box = mesh.Bounds;
+        float size = MathF.Max(box.Size.X, box.Size.Y);
+        LightBaking.Bake(mesh, new RayTree(mesh), shot.Day, 32, size * 0.6f);
+        Look(shot, box.Centre, size);
+        var gpu = new GpuMesh(mesh, new Cell(0, mesh.Indices.Length, box.Min, box.Max));
+        shot.World.Add(gpu);
+        return gpu;
+    }
+
+    /// <summary>Head and shoulders of a figure; the lower edge of the picture cuts it off.</summary>
+    static GpuMesh Portrait(Shot shot, string name)
+    {
+        var skeleton = new Skeleton();
+        skeleton.Solve(Pose.Read("portrait"));
+        var mesh = new GpuMesh(FigureMesh.Build(name));
+        var body = shot.AddBody(mesh);
+        body.BoneCount = (int)Bone.Count;
+        for (int i = 0; i < body.BoneCount; i++)
+            body.Bones[i] = Mirror * skeleton.Bones[i] * Angles.Turn(150) * Mirror;
+        Look(shot, body.Bones[(int)Bone.Head].Translation + new Vector3(0, 0.03f, 0), 0.52f);
+        return mesh;
+    }
+
+    static void Look(Shot shot, Vector3 middle, float size)
+    {
+        float half = MathF.Tan(FieldOfView / 2 * MathF.PI / 180);
+        shot.View = new(middle - new Vector3(0, 0, size * Distance), Quaternion.Identity, new(half), 0.15f, 420);
+        shot.ToShadow = View.Sunward(shot.Day.Sun, middle, size);
+    }
+}

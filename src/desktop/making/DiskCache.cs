@@ -1,0 +1,81 @@
+// What takes long to make - baked light, painted skies, letters, icons, sounds - is kept on disk between runs. A file is
+// named after what it was made from, so a changed table makes a new one; the old one is then deleted.
+using System.Runtime.InteropServices;
+using System.Security.Cryptography;
+using System.Text;
+using Korvel.Logs;
+
+namespace Korvel.Desktop;
+
+static class DiskCache
+{
+    /// <summary>Raise it when code changes what is made from the same tables.</summary>
+    const int Version = 1;
+
+    /// <param name="name">Without a path; what is in the cache under this name and another key is deleted.</param>
+    /// <param name="inputs">All that decides the result: texts, or files of the content as "@path".</param>
+    public static T Get<T>(string name, IEnumerable<string> inputs, Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write)
+    {
+        string folder = Storage.Current.CacheFolder, file = Path.Combine(folder, $"{name}.{KeyOf(inputs)}");
+        try
+        {
+            if (File.Exists(file))
+            {
+                using var reader = new BinaryReader(new MemoryStream(File.ReadAllBytes(file)));
+                return read(reader);
+            }
+        }
+        catch (Exception damage) when (damage is IOException or ArgumentException or FormatException)
+        {
+            Log.Info($"The cache \"{name}\" cannot be read and is made anew: {damage.Message}");
+        }
+
+        var made = make();
+        try
+        {
+            foreach (string old in Directory.EnumerateFiles(folder, name + ".*"))
+                File.Delete(old);
+            // Two programs may write at once: each has a file of its own until it is whole.
+            string unfinished = Path.Combine(folder, Path.GetRandomFileName());
+            using (var writer = new BinaryWriter(File.Create(unfinished)))
+                write(writer, made);
+            File.Move(unfinished, file, overwrite: true);
+        }
+        catch (IOException failure)
+        {
+            Log.Info($"The cache \"{name}\" cannot be written: {failure.Message}");
+        }
+        return made;
+    }
+
+    static string KeyOf(IEnumerable<string> inputs)
+    {
+        using var hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
+        hash.AppendData([Version]);
+        foreach (string input in inputs)
+        {
+            hash.AppendData(input is ['@', .. var path] ? Resources.Content.Read(path) : Encoding.UTF8.GetBytes(input));
+            hash.AppendData([0]);
+        }
+        return Convert.ToHexStringLower(hash.GetHashAndReset().AsSpan(0, 10));
+    }
+
+    /// <summary>All tables that shapes are drawn from.</summary>
+    public static IEnumerable<string> ShapeTables => Resources.Content.Files
+        .Where(file => file.StartsWith("shapes/", StringComparison.Ordinal)).Order(StringComparer.Ordinal)
+        .Append("colours.txt").Append("daylight.txt").Select(file => "@" + file);
+
+    public static void WriteArray<T>(this BinaryWriter writer, T[] values) where T : unmanaged
+    {
+        writer.Write(values.Length);
+        writer.Write(MemoryMarshal.AsBytes(values.AsSpan()));
+    }
+
+    public static T[] ReadArray<T>(this BinaryReader reader) where T : unmanaged
+    {
+        int count = reader.ReadInt32();
+        var values = new T[count];
+        reader.BaseStream.ReadExactly(MemoryMarshal.AsBytes(values.AsSpan()));
+        return values;
+    }
+}

@@ -1,0 +1,53 @@
+// Letters of the game's font as pictures of one byte a pixel: 0 is paper, 255 ink.
+using Raylib_cs;
+using GameFont = Korvel.Engine.Font;
+
+namespace Korvel.Desktop;
+
+/// <param name="Offset">From the upper end of the line, in pixels.</param>
+readonly record struct Glyph(Bitmap Ink, Vector2 Offset, float Advance);
+
+static unsafe class Glyphs
+{
+    public static Dictionary<char, Glyph> Draw(IEnumerable<char> letters, int lineHeight)
+    {
+        char[] wanted = [.. letters.Distinct()];
+        int[] codes = [.. wanted.Select(letter => (int)letter)];
+        GlyphInfo* glyphs;
+        fixed (byte* file = GameFont.File)
+        fixed (int* code = codes)
+            glyphs = Raylib.LoadFontData(file, GameFont.File.Length, lineHeight, code, codes.Length, FontType.Default);
+        var drawn = new Dictionary<char, Glyph>();
+        for (int i = 0; i < wanted.Length; i++)
+        {
+            var image = glyphs[i].Image;
+            var ink = new Bitmap(image.Width, image.Height, new Span<byte>(image.Data, image.Width * image.Height).ToArray());
+            drawn[wanted[i]] = new(ink, new(glyphs[i].OffsetX, glyphs[i].OffsetY), glyphs[i].AdvanceX);
+        }
+        Raylib.UnloadFontData(glyphs, codes.Length);
+        return drawn;
+    }
+
+    /// <summary>A word as a stencil, cut to its ink and squeezed like all text of the game.</summary>
+    public static Bitmap Word(string word, int lineHeight)
+    {
+        var letters = Draw(word, lineHeight);
+        int width = (int)word.Sum(letter => letters[letter].Advance + 2) + 8;
+        var line = new Bitmap(width, lineHeight, new byte[width * lineHeight]);
+        float at = 2;
+        foreach (char letter in word)
+        {
+            var (ink, offset, advance) = letters[letter];
+            for (int y = 0; y < ink.Height; y++)
+                for (int x = 0; x < ink.Width; x++)
+                {
+                    int column = (int)(at + offset.X) + x, row = (int)offset.Y + y;
+                    if (column >= 0 && column < width && row >= 0 && row < lineHeight)
+                        line.Pixels[row * width + column] = Math.Max(line.Pixels[row * width + column], ink.Pixels[y * ink.Width + x]);
+                }
+            at += advance + 2;
+        }
+        var cut = line.Cropped();
+        return cut.Shrunk(Math.Max(1, (int)(cut.Width * GameFont.Squeeze)), cut.Height);
+    }
+}

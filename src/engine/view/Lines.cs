@@ -1,0 +1,94 @@
+namespace Korvel.Engine;
+
+/// <summary>Leaves a strip of light where its object has been. Switched off or detached, it fades where it is.</summary>
+public sealed class Trail : Component
+{
+    const int Most = 24;
+
+    readonly Vector3[] _points = new Vector3[Most];
+    readonly float[] _ages = new float[Most];
+    int _first;
+
+    /// <summary>It begins at the present place whenever this is switched on.</summary>
+    [Authored] public bool IsEmitting = true;
+    [Authored] public float Seconds = 0.25f, Width = 0.06f;
+    [Authored] public Colour Colour = new(1, 0.8f, 0.5f, 1);
+
+    public int Count { get; private set; }
+
+    /// <summary>The newest first; the age goes from 0 to 1.</summary>
+    public (Vector3 Place, float Age) this[int index]
+    {
+        get
+        {
+            int at = (_first + Count - 1 - index) % Most;
+            return (_points[at], _ages[at] / Seconds);
+        }
+    }
+
+    public void Clear() => Count = 0;
+
+    protected internal override void OnEnabled()
+    {
+        Clear();
+        Host.Current.Store<LineList>().Trails.Add(this);
+    }
+
+    protected internal override void OnDisabled() => Host.Current.Store<LineList>().Trails.Remove(this);
+
+    internal void Step(float time)
+    {
+        for (int i = 0; i < Count; i++)
+            _ages[(_first + i) % Most] += time;
+        while (Count > 0 && _ages[_first] >= Seconds)
+            Drop();
+        if (!IsEmitting || (Count > 0 && this[0].Place == Transform.Position))
+            return;
+        if (Count == Most)
+            Drop();
+        int next = (_first + Count++) % Most;
+        (_points[next], _ages[next]) = (Transform.Position, 0);
+
+        void Drop() => (_first, Count) = ((_first + 1) % Most, Count - 1);
+    }
+}
+
+/// <summary>A line of light through points of the world.</summary>
+public sealed class LineView : Component
+{
+    Vector3[] _points = [];
+
+    [Authored] public float Width = 0.04f;
+    [Authored] public Colour StartColour = Colour.White, EndColour = Colour.White;
+
+    /// <summary>New points stand at the origin.</summary>
+    public int Count
+    {
+        get => _points.Length;
+        set => Array.Resize(ref _points, value);
+    }
+
+    public Vector3 this[int index]
+    {
+        get => _points[index];
+        set => _points[index] = value;
+    }
+
+    protected internal override void OnEnabled() => Host.Current.Store<LineList>().Lines.Add(this);
+
+    protected internal override void OnDisabled() => Host.Current.Store<LineList>().Lines.Remove(this);
+}
+
+/// <summary>The trails and lines that are seen now.</summary>
+public sealed class LineList
+{
+    public List<Trail> Trails { get; } = [];
+
+    public List<LineView> Lines { get; } = [];
+
+    internal void Step(float time)
+    {
+        foreach (var trail in Trails)
+            trail.Step(time);
+    }
+}

@@ -1,0 +1,57 @@
+using Korvel.Engine.Figures;
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Pictures;
+
+/// <summary>Plays one part in a picture: a pose, a run, a shot, a hit, again and again.</summary>
+public sealed class Actor : Component
+{
+    FigureBody _body = null!;
+    float _shot = 9, _hit = 9;
+
+    [Authored] public string Pose = "stand";
+
+    /// <summary>It goes over to this pose after so many seconds.</summary>
+    [Authored] public string Then = "";
+    [Authored] public float After = 1, Blend = 0.4f;
+    [Authored] public float RunSpeed, AimYaw, AimPitch;
+
+    /// <summary>An effect at the muzzle every so many seconds, toward a point of the world.</summary>
+    [Authored] public string Fires = "";
+    [Authored] public float Every = 0.3f;
+    [Authored] public Vector3 At;
+
+    /// <summary>It is hit every so many seconds.</summary>
+    [Authored] public float HitEvery;
+
+    protected override void OnCreated()
+    {
+        _body = GetComponent<FigureBody>()!;
+        _body.SetPose(Pose, 0);
+        _body.RunSpeed = RunSpeed;
+        (_body.AimYaw, _body.AimPitch) = (AimYaw, AimPitch);
+    }
+
+    protected override void OnUpdate()
+    {
+        if (Then.Length > 0 && Clock.Time >= After)
+            _body.SetPose(Then, Blend);
+        Transform.Position += Transform.Forward * RunSpeed * Clock.DeltaTime;
+        _shot += Clock.DeltaTime;
+        _hit += Clock.DeltaTime;
+        if (Fires.Length > 0 && _shot >= Every)
+        {
+            _shot = 0;
+            var muzzle = _body[Bone.Weapon].ToWorldPoint(new(0, 0.05f, 0.62f));
+            var way = At == default ? _body[Bone.Weapon].Forward : (At - muzzle).Normalised();
+            Effects.Play(Fires, muzzle, way);
+            if (At != default)
+                Effects.Play("hit", At);
+        }
+        if (HitEvery > 0 && _hit >= HitEvery)
+            _hit = 0;
+        _body.Recoil = Fires.Length > 0 ? MathF.Max(0, 1 - _shot / 0.12f) : 0;
+        _body.Flinch = HitEvery > 0 ? MathF.Max(0, 1 - _hit / 0.3f) : 0;
+        _body.FlinchSide = 1;
+    }
+}

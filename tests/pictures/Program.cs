@@ -1,0 +1,45 @@
+// Draws pictures of what people build:
+//
+//   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]
+//
+// NAME is a scene (of the game, or of tests/pictures/content) or a template of a window. The host plays from the start, and
+// each given time becomes one picture, NAME.png; several times stand side by side in it. Without a time it is 1 second.
+using System.Globalization;
+using Korvel;
+using Korvel.Desktop;
+using Korvel.Pictures;
+
+CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
+var options = args.Where(arg => arg.Contains('=')).ToDictionary(arg => arg.Split('=')[0], arg => arg.Split('=')[1]);
+string[] words = [.. args.Where(arg => !arg.Contains('='))];
+if (words.Length == 0)
+{
+    Console.Error.WriteLine("picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]");
+    return 2;
+}
+float[] times = words.Length > 1 ? [.. words[1..].Select(float.Parse).Order()] : [1];
+int[] size = [.. options.GetValueOrDefault("size", "720x1280").Split('x').Select(int.Parse)];
+
+ComponentTypes.Add(typeof(Actor).Assembly);
+var game = FolderContent.OfGame();
+string root = Path.GetDirectoryName(Path.GetDirectoryName(game.PathOf("colours.txt")))!;
+var content = new FolderContent(Path.Combine(root, "tests", "pictures", "content"), Path.Combine(root, "content"), Path.Combine(root, "artifacts", "packed"));
+using var host = new Host(new HostOptions { Content = content, ScreenSize = new(size[0], size[1]) });
+using var camera = new PictureCamera(size[0], size[1], int.Parse(options.GetValueOrDefault("quality", "0")));
+
+Stage.Load(words[0]);
+var pictures = new List<byte[]>();
+const float step = 1 / 60f;
+for (float time = 0; pictures.Count < times.Length; time += step)
+{
+    host.Step(step);
+    while (pictures.Count < times.Length && time + step >= times[pictures.Count] - 1e-4f)
+        pictures.Add(camera.Take());
+}
+
+string folder = options.GetValueOrDefault("to", Path.Combine(root, "artifacts", "pictures"));
+Directory.CreateDirectory(folder);
+string file = Path.Combine(folder, words[0].Replace('/', '-') + ".png");
+PictureCamera.Save(pictures, size[0], size[1], file);
+Console.WriteLine(file);
+return host.Errors.Count == 0 ? 0 : 1;
