@@ -1,6 +1,7 @@
 // The content check: everything that content names must exist. Templates, scenes and assets are read by the game's own
 // readers, which know every component and field.
 using Korvel.Engine;
+using quill;
 
 namespace Korvel.Content;
 
@@ -10,12 +11,26 @@ public static class ContentCheck
     {
         var problems = new Problems();
         var data = new DesignData(Packing.Files(content, "configs", "*.yaml"), problems);
+        var functions = FunctionsOf(Packing.Compile(content, problems));
+        ComponentTypes.Add(typeof(Vosk.Bindings.Registration).Assembly);
         using var host = new Host(new HostOptions { Content = new FolderContent(content, packed) });
         CheckTrees(problems);
         foreach (var name in data.OutsideNames)
-            if (!Exists(name))
+            if (!(name.Kind == "script" ? functions.Contains(name.Name) : Exists(name)))
                 problems.Add(name.File, name.Line, $"there is no {name.Kind} \"{name.Name}\"");
         return problems;
+    }
+
+    static HashSet<string> FunctionsOf(IEnumerable<CompiledModule> modules)
+    {
+        var functions = new HashSet<string>();
+        foreach (var module in modules)
+            module.ns.ForAllLocalSymbols(symbol =>
+            {
+                if (symbol is FuncSymbolScript)
+                    functions.Add(symbol.GetFullPath());
+            });
+        return functions;
     }
 
     static void CheckTrees(Problems problems)

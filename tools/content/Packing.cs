@@ -1,12 +1,15 @@
 using System.Security.Cryptography;
 using System.Text;
+using Korvel.Content.Quill;
+using Korvel.Vosk.Bindings;
+using quill;
 
 namespace Korvel.Content;
 
 /// <summary>Writes the packed resources, unless neither the files behind them nor this program have changed.</summary>
 public static class Packing
 {
-    const string Records = "bytes/ext_config/configs/packed_bundle.bytes";
+    const string Records = "bytes/ext_config/configs/packed_bundle.bytes", Scripts = "bytes/ext_config/quill.bytes";
 
     public static Problems Run(string content, string packed)
     {
@@ -16,11 +19,22 @@ public static class Packing
             return problems;
 
         byte[] records = new DesignData(Files(content, "configs", "*.yaml"), problems).Pack();
+        byte[] scripts = ModuleLoader.Pack(Compile(content, problems));
         if (problems.All.Count > 0)
             return problems;
         Write(Path.Combine(packed, Records), records);
+        Write(Path.Combine(packed, Scripts), scripts);
         Write(stamp, Encoding.UTF8.GetBytes(state));
         return problems;
+    }
+
+    /// <summary>All scripts together: they call each other.</summary>
+    public static List<CompiledModule> Compile(string content, Problems problems)
+    {
+        var (modules, faults) = Compiler.Compile(Registration.Register().Types, Files(content, "scripts", "*.quill"));
+        foreach (var fault in faults)
+            problems.Add(new(fault.File, fault.Place.Line, fault.Message, fault.Place.Column, fault.Line));
+        return modules;
     }
 
     /// <summary>Paths below the folder of the content, with their text.</summary>

@@ -7,9 +7,12 @@ public sealed class Problems
 
     /// <param name="File">Relative to the folder of the content, with "/".</param>
     /// <param name="Line">From 1; 0 for the file as a whole.</param>
-    public readonly record struct Problem(string File, int Line, string Text);
+    /// <param name="Source">The line itself, where it helps.</param>
+    public readonly record struct Problem(string File, int Line, string Text, int Column = 1, string Source = "");
 
     public IReadOnlyList<Problem> All => _all;
 
     public void Add(string file, long line, string text) => _all.Add(new(file, (int)line, text));
+
+    public void Add(Problem problem) => _all.Add(problem);
 }

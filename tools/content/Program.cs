@@ -11,5 +11,9 @@ if (args is not [("pack" or "check") and var job, var content, var packed])
 }
 var problems = job == "pack" ? Packing.Run(content, packed) : ContentCheck.Run(content, packed);
 foreach (var problem in problems.All.OrderBy(problem => problem.File, StringComparer.Ordinal).ThenBy(problem => problem.Line))
-    Console.Error.WriteLine($"{Path.Combine(content, problem.File)}({Math.Max(problem.Line, 1)}): error CONTENT: {problem.Text}");
+{
+    Console.Error.WriteLine($"{Path.Combine(content, problem.File)}({Math.Max(problem.Line, 1)},{problem.Column}): error CONTENT: {problem.Text}");
+    if (problem.Source.Length > 0)
+        Console.Error.WriteLine("    " + problem.Source.Trim());
+}
 return problems.All.Count == 0 ? 0 : 1;
