@@ -68,10 +68,12 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void TheGamesOwnRecordsAreWhole()
+    public void TheGamesOwnRecordsAndScriptsAreWhole()
     {
         var problems = new Problems();
-        var data = Read(problems, [.. Packing.Files(Path.Combine(GameFolder(), "content"), "configs", "*.yaml")]);
+        string content = Path.Combine(GameFolder(), "content");
+        var data = Read(problems, [.. Packing.Files(content, "configs", "*.yaml")]);
+        Assert.NotEmpty(Packing.Compile(content, problems));
         Assert.Empty(problems.All);
         var configs = Load(data);
         foreach (uint id in configs.GetList().Keys)

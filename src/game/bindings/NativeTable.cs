@@ -69,15 +69,20 @@ public sealed partial class NativeTable
         if (!_getters.TryGetValue(name, out var getter))
         {
             NotBuilt.Add(name);
-            return ((_, _, _, _) => throw new NotImplementedException("not built yet: " + name), null);
+            return ((_, _, _, _) => throw new NotImplementedException("not built yet: " + name), isReadOnly ? null : NoSetter(name));
         }
         FieldSetter? set = null;
         if (!isReadOnly && _setters.TryGetValue(name, out var setter))
             set = (_, ctx, value, _) => setter(info, ctx, value);
         else if (!isReadOnly)
+        {
             NotBuilt.Add(name + " (writing)");
+            set = NoSetter(name);
+        }
         return ((_, ctx, result, _) => getter(info, ctx, result), set);
     }
+
+    static FieldSetter NoSetter(string name) => (_, _, _, _) => throw new NotImplementedException("not built yet: writing " + name);
 
     /// <summary>Functions in classes marked [Natives] that no line asks for: a slip in a name.</summary>
     public IEnumerable<string> Unlisted(Assembly assembly) =>
