@@ -15,7 +15,7 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void RecordsReachTheGameAsTheyWereWritten()
+    public void Records_reach_the_game_as_they_were_written()
     {
         var problems = new Problems();
         var configs = Load(Read(problems,
@@ -60,7 +60,7 @@ public class DesignDataTests
     [InlineData("class: ProtoWeapon\naffixes: [\"@stocks/money\"]", 2, "@stocks/money is a ProtoStock, not a ConfAffix")]
     [InlineData("class: ProtoWeapon\nid: 166039439", 1, "@test has the number 166039439 of @stocks/money")]
     [InlineData("class: ConfLootSheet\nitems:\n- {type: TAG_AFFIX, item: \"@stocks/money\"}", 3, "@stocks/money is a ProtoStock, not a ConfAffix")]
-    public void FaultsNameTheLineAndWhatWasWanted(string text, int line, string expected)
+    public void Faults_name_the_line_and_what_was_wanted(string text, int line, string expected)
     {
         var problems = new Problems();
         Read(problems, ("configs/stocks.yaml", "- {strid: money, class: ProtoStock, id: 166039439}"), ("configs/test.yaml", text));
@@ -68,7 +68,7 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void TheGamesOwnRecordsAndScriptsAreWhole()
+    public void The_games_own_records_and_scripts_are_whole()
     {
         var problems = new Problems();
         string content = Path.Combine(GameFolder(), "content");

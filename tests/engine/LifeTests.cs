@@ -2,8 +2,16 @@ using System.Collections;
 
 namespace Korvel.Engine.Tests;
 
+[AuthoredRecord]
+public struct Link
+{
+    [Authored] public int Length;
+    [Authored] public Transform? To;
+}
+
 public sealed class Diary : Component
 {
+    [Authored] public Link Link;
     [Authored] public string Label = "";
     [Authored] public Transform? Target;
     [Authored] public List<SceneObject> Friends = [];
@@ -64,7 +72,7 @@ public class LifeTests
     {
         var content = new MemoryContent
         {
-            ["templates/Inner.yaml"] = "name: Inner\ncomponents:\n- Diary: {Label: inner, Target: $Leaf}\nchildren:\n- name: Leaf\n",
+            ["templates/Inner.yaml"] = "name: Inner\ncomponents:\n- Diary: {Label: inner, Target: $Leaf, Link: {Length: 2, To: $Leaf}}\nchildren:\n- name: Leaf\n",
             ["templates/Outer.yaml"] = """
                 position: [1, 2, 3]
                 components:
@@ -85,6 +93,8 @@ public class LifeTests
         Assert.Same(copy.Transform.Find("A/Leaf")!.Object, copy.Friends[0]);
         Assert.Same(copy.Transform.Find("A/Leaf"), copy.Transform.Find("A")!.GetComponent<Diary>()!.Target);
         Assert.NotSame(template.Friends[0], copy.Friends[0]);
+        var link = copy.Transform.Find("A")!.GetComponent<Diary>()!.Link;
+        Assert.Equal((2, copy.Transform.Find("A/Leaf")), (link.Length, link.To));
 
         var load = Scenes.Load("Yard");
         Assert.False(load.IsDone);

@@ -195,9 +195,14 @@ sealed class TreeReader(ResourceIndex resources)
         else if (type.IsDefined(typeof(AuthoredRecordAttribute), true))
         {
             object record = Activator.CreateInstance(type)!;
+            // A record that is a value is copied into its owner: what is set in it later has to be copied once more.
+            var inside = type.IsValueType ? [] : references;
             foreach (var (key, value) in Mapping(node, file).Children)
-                SetField(record, key, value, file, references);
+                SetField(record, key, value, file, inside);
             set(record);
+            if (type.IsValueType)
+                foreach (var reference in inside)
+                    references.Add(reference with { Set = found => { reference.Set(found); set(record); } });
         }
         else
         {

@@ -1,0 +1,85 @@
+using System.Globalization;
+using Korvel.Engine;
+using YamlDotNet.RepresentationModel;
+
+namespace Korvel.Content.Tests;
+
+/// <summary>Whether a level can be played where its props stand: everybody gets to a hiding place and can be shot at from there.</summary>
+public class LevelLayoutTests
+{
+    const float Eye = 1.45f, Chest = 1.25f, Knee = 0.4f;
+
+    readonly Dictionary<string, Vector3> _spots = [];
+
+    [Theory]
+    [InlineData("Yard1", 2)]
+    [InlineData("Yard2", 3)]
+    public void Everyone_reaches_a_cover_and_sees_the_other(string level, int enemies)
+    {
+        using var host = new Host(new HostOptions { Content = FolderContent.OfGame() });
+        Read(level);
+        var faults = new List<string>();
+        Walk("PlayerStart", "PlayerCover0");
+        Walk("PlayerCover0", "PlayerCover1");
+        for (int stage = 0; stage < 2; stage++)
+        {
+            var free = _spots.Keys.Where(name => name.StartsWith("EnemyCover", StringComparison.Ordinal)).ToList();
+            string player = $"PlayerCover{stage}";
+            foreach (string spawner in _spots.Keys.Where(name => name.StartsWith($"Spawner{stage}", StringComparison.Ordinal)))
+            {
+                // As the level's script does it: the nearest one that nobody has taken.
+                string cover = free.MinBy(name => Vector3.Distance(_spots[name], _spots[spawner]))!;
+                free.Remove(cover);
+                if (cover["EnemyCover".Length] - '0' != stage)
+                    faults.Add($"{spawner} goes to {cover}, which is for another stage");
+                Walk(spawner, cover);
+            }
+            foreach (string cover in _spots.Keys.Where(name => name.StartsWith($"EnemyCover{stage}", StringComparison.Ordinal)))
+            {
+                if (!Sees(Chest, cover, player))
+                    faults.Add($"{cover} cannot hit {player}");
+                if (Sees(Knee, cover, player))
+                    faults.Add($"nothing covers {player} from {cover}");
+            }
+            Assert.Equal(enemies, _spots.Keys.Count(name => name.StartsWith($"Spawner{stage}", StringComparison.Ordinal)));
+        }
+        Assert.True(faults.Count == 0, string.Join("\n", faults));
+
+        void Walk(string from, string to)
+        {
+            var path = new List<Vector3>();
+            NavMesh.Current.FindPath(_spots[from], _spots[to], path);
+            for (int i = 1; i < path.Count; i++)
+                if (Physics.Raycast(path[i - 1] + Vector3.UnitY * Knee, path[i] - path[i - 1], out var hit, Vector3.Distance(path[i - 1], path[i]), Layers.MaskOf("Wall")))
+                    faults.Add($"{from} cannot walk to {to}: {hit.Collider!.Object.Name} is in the way at {hit.Point}");
+        }
+
+        bool Sees(float height, string from, string to)
+        {
+            var (eye, target) = (_spots[from] + Vector3.UnitY * (height == Knee ? Knee : Eye), _spots[to] + Vector3.UnitY * height);
+            return !Physics.Raycast(eye, target - eye, out _, Vector3.Distance(eye, target), Layers.MaskOf("Wall"));
+        }
+    }
+
+    void Read(string level)
+    {
+        var scene = new YamlStream();
+        scene.Load(new StringReader(Resources.Content.ReadText($"scenes/Levels/{level}.yaml")));
+        foreach (var child in (YamlSequenceNode)scene.Documents[0].RootNode["children"])
+        {
+            var fields = (YamlMappingNode)child;
+            string name = fields.Children["name"].ToString();
+            if (name == "Place")
+            {
+                var place = new SceneObject(name);
+                place.SetActive(false);
+                place.AddComponent<Place>().File = fields["components"][0]["Place"]["File"].ToString();
+                place.SetActive(true);
+            }
+            else
+                _spots[name] = fields["position"] is YamlSequenceNode at ? new(Number(at[0]), Number(at[1]), Number(at[2])) : default;
+        }
+    }
+
+    static float Number(YamlNode node) => float.Parse(node.ToString(), CultureInfo.InvariantCulture);
+}
