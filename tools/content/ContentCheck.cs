@@ -15,8 +15,10 @@ public static class ContentCheck
         ComponentTypes.Add(typeof(Vosk.Bindings.Registration).Assembly);
         using var host = new Host(new HostOptions { Content = new FolderContent(content, packed) });
         CheckTrees(problems);
-        foreach (var name in data.OutsideNames)
-            if (!(name.Kind == "script" ? functions.Contains(name.Name) : Exists(name)))
+        var types = Vosk.Bindings.Registration.Register().Types;
+        var names = data.OutsideNames.Concat(Packing.Files(content, "scripts", "*.quill").SelectMany(script => ScriptNames.In(script.Path, script.Text, types)));
+        foreach (var name in names)
+            if (!(name.Kind switch { "script" => functions.Contains(name.Name), "record" => data.Has(name.Name), _ => Exists(name) }))
                 problems.Add(name.File, name.Line, $"there is no {name.Kind} \"{name.Name}\"");
         return problems;
     }
@@ -41,7 +43,7 @@ public static class ContentCheck
             try
             {
                 if (file.StartsWith("templates/", StringComparison.Ordinal))
-                    Resources.Load<SceneObject>(path);
+                    CheckTerms(Resources.Load<SceneObject>(path)!, file, problems);
                 else if (file.StartsWith("assets/", StringComparison.Ordinal))
                     Resources.Load<DataAsset>(path);
                 else if (file.StartsWith("scenes/", StringComparison.Ordinal))
@@ -56,6 +58,18 @@ public static class ContentCheck
         }
     }
 
+    static void CheckTerms(SceneObject template, string file, Problems problems)
+    {
+        foreach (var text in template.GetComponentsInChildren<Localize>(inactive: true))
+            if (text.Term.Length > 0 && !Localisation.Has(text.Term))
+            {
+                string[] lines = Resources.Content.ReadText(file).Split('\n');
+                int line = Array.FindIndex(lines, line => line.Contains(text.Term, StringComparison.Ordinal));
+                if (line >= 0)      // otherwise it stands in a template that this one uses
+                    problems.Add(file, line + 1, $"there is no term \"{text.Term}\"");
+            }
+    }
+
     /// <summary>The engine says "file:line: what"; a template that uses a broken one repeats its fault.</summary>
     static (string File, int Line, string Text) Split(string message, string file)
     {
@@ -68,7 +82,8 @@ public static class ContentCheck
         "term" => Localisation.Has(name.Name),
         "sprite" => Resources.Load<Sprite>(name.Name) != null,
         "sound" => Resources.Load<AudioClip>(name.Name) != null,
-        "template" => Resources.Load<SceneObject>(name.Name) != null || Scenes.Exists(name.Name),
+        // A broken one is reported where it stands.
+        "template" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
         _ => true,
     };
 }

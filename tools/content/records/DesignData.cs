@@ -48,6 +48,8 @@ public sealed class DesignData
             ReadFields(entry.Record, entry.Type, entry.Node, entry.File, isEntry: true);
     }
 
+    public bool Has(string name) => _byName.ContainsKey(name);
+
     public byte[] Pack()
     {
         var writer = new PackedBundleWriter();

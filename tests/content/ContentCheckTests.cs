@@ -1,0 +1,41 @@
+namespace Korvel.Content.Tests;
+
+public class ContentCheckTests
+{
+    [Fact]
+    public void Names_that_lead_nowhere_are_found_wherever_they_stand()
+    {
+        string content = Directory.CreateTempSubdirectory("vosk").FullName;
+        Write("configs/units.yaml", "- strid: a\n  class: ProtoUnit\n  icon: UI/Icons/known\n  prefab: Bodies/Missing\n  script: unit.Man\n- strid: b\n  class: ProtoUnit\n  icon: UI/Icons/unknown\n  prefab: Body\n  script: unit.Main");
+        Write("scripts/unit.quill", "func Main(self: Entity) {\n    Start(func() { Sound_Play(\"bang\") })\n    GetConfByStr(\"@units/a\")\n    GetConfByStr(\"@units/c\")\n}");
+        Write("icons.txt", "known 100 0 0\n  box 0 0 0  1 1 1\n");
+        Write("texts/en.txt", "Known = known");
+        Write("templates/Body.yaml", "components:\n- Localize: {Term: Known}\nchildren:\n- name: Inner\n  components:\n  - Localize: {Term: Unknown}");
+        Write("templates/Broken.yaml", "components:\n- Nothing");
+        Write("scenes/Levels/One.yaml", "children:\n- name: A\n- use: Bodies/Missing");
+        try
+        {
+            Assert.Equal(
+            [
+                "configs/units.yaml:4 there is no template \"Bodies/Missing\"",
+                "configs/units.yaml:5 there is no script \"unit.Man\"",
+                "configs/units.yaml:8 there is no sprite \"UI/Icons/unknown\"",
+                "scenes/Levels/One.yaml:3 there is no template \"Bodies/Missing\"",
+                "scripts/unit.quill:2 there is no sound \"bang\"",
+                "scripts/unit.quill:4 there is no record \"@units/c\"",
+                "templates/Body.yaml:6 there is no term \"Unknown\"",
+                "templates/Broken.yaml:2 there is no component \"Nothing\"",
+            ], ContentCheck.Run(content, content).All.Select(problem => $"{problem.File}:{problem.Line} {problem.Text}").Order(StringComparer.Ordinal));
+        }
+        finally
+        {
+            Directory.Delete(content, recursive: true);
+        }
+
+        void Write(string file, string text)
+        {
+            Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(content, file))!);
+            File.WriteAllText(Path.Combine(content, file), text);
+        }
+    }
+}
