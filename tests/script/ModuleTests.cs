@@ -1,0 +1,183 @@
+namespace quill.Tests;
+
+public class ModuleTests
+{
+    static readonly byte[] Exit = [(byte)Opcodes.ExitFrame];
+
+    static CompiledModule Make(Types types, string name, byte[] init, string[] imports, Action<Namespace>? define = null)
+    {
+        var module = new Module(types, name, name + ".quill");
+        var own = new Namespace(module, name);
+        module.ns.members.Add(own);
+        define?.Invoke(own);
+        var lines = new Ip2SrcLine();
+        lines.Add(0, 1);
+        return new(module, module.gvars.Count, [.. imports], [Const.Nil], init, Exit, lines);
+    }
+
+    static FuncSymbolScript Function(string name, FuncAttrib attribs, Proxy<IType> result, params (string Name, Proxy<IType> Type)[] arguments)
+    {
+        var function = new FuncSymbolScript { name = name, signature = new(FuncSignatureAttrib.None, result), ip_addr = 0 };
+        function.attribs = attribs;
+        foreach (var (argument, type) in arguments)
+        {
+            function.Define(new FuncArgSymbol(argument, type));
+            function.signature.AddArg(type);
+        }
+        return function;
+    }
+
+    /// <summary>A namespace with one of each kind of symbol.</summary>
+    static void DefineAll(Types types, Namespace ns)
+    {
+        var mood = new EnumSymbolScript { name = "Mood" };
+        mood.Define(new EnumItemSymbol(null, "CALM", 0));
+        mood.Define(new EnumItemSymbol(null, "ANGRY", 7));
+        ns.Define(mood);
+
+        var speaker = new InterfaceSymbolScript { name = "Speaker" };
+        speaker.members.Add(Function("Say", FuncAttrib.None, types.T("string")));
+        ns.Define(speaker);
+
+        var animal = new ClassSymbolScript(null, "Animal");
+        ns.Define(animal);
+        animal.Define(new FieldSymbolScript(null, "legs", types.T("int")));
+        animal.Define(Function("Say", FuncAttrib.Virtual, types.T("string")));
+        animal.SetSuperAndInterfaces(null, [speaker]);
+
+        var dog = new ClassSymbolScript(null, "Dog");
+        ns.Define(dog);
+        dog.Define(new FieldSymbolScript(null, "name", types.T("string")));
+        dog.Define(Function("Say", FuncAttrib.Override, types.T("string")));
+        dog.SetSuperAndInterfaces(animal, null);
+
+        ns.Define(Function("Count", FuncAttrib.Coro, types.Tuple(types.T("int"), types.TArr(new(dog))),
+            ("pack", new(new GenericMapTypeSymbol(null, types.T("string"), types.TArr(new(dog))))), ("done", types.TFunc(true, types.T("void"), types.T("int")))));
+        ns.Define(new VariableSymbol(null, "total", types.T("float")));
+    }
+
+    [Fact]
+    public void Everything_a_module_declares_comes_back()
+    {
+        var writing = new Types();
+        byte[] bundle = ModuleLoader.Pack([Make(writing, "zoo", [], [], ns => DefineAll(writing, ns))]);
+        var vm = new VM(new Types(), new ModuleLoader(new Types(), bundle));
+        Assert.True(vm.LoadModule("zoo"));
+        T Find<T>(string path) where T : class => Assert.IsType<T>(vm.ResolveNamedByPath("zoo." + path), exactMatch: false);
+
+        Assert.Equal([("CALM", 0), ("ANGRY", 7)], Enumerable.Range(0, 2).Select(i => (EnumItemSymbol)Find<EnumSymbol>("Mood").members[i]).Select(item => (item.name, item.val)));
+        var (animal, dog) = (Find<ClassSymbol>("Animal"), Find<ClassSymbol>("Dog"));
+        Assert.Equal(["legs", "Say", "name"], Enumerable.Range(0, 3).Select(i => dog.AllMembers[i].name));
+        Assert.True(Types.Is(dog, animal) && Types.Is(dog, Find<InterfaceSymbol>("Speaker")) && !Types.Is(animal, dog));
+        // Each class calls the nearest override, under one member number.
+        foreach (var type in new[] { animal, dog })
+            Assert.Same(type.Resolve("Say"), ((FuncSymbolVirtual)type.AllMembers[1]).overrides[^1]);
+
+        var count = Find<FuncSymbolScript>("Count");
+        Assert.Equal("coro func int,[]zoo.Dog Count([string][]zoo.Dog pack,coro func void(int) done)", count.ToString());
+        Assert.Same(dog, ((GenericArrayTypeSymbol)((TupleType)count.GetReturnType()!).items[1].Get()!).item_type.Get());
+        Assert.Equal(0, Find<VariableSymbol>("total").scope_idx);
+    }
+
+    [Fact]
+    public void A_damaged_module_is_refused_and_the_machine_goes_on()
+    {
+        var types = new Types();
+        byte[] good = Make(types, "zoo", [], [], ns => DefineAll(types, ns)).ToBytes();
+        int refused = 0;
+        for (int at = 0; at < good.Length; at++)
+            foreach (byte[] damaged in (byte[][])[good[..at], Changed(at, 0xFF), Changed(at, 0xDD), Changed(at, 0x7F)])
+            {
+                try
+                {
+                    CompiledModule.FromBytes(types, damaged, null, null);
+                }
+                catch (Exception failure)
+                {
+                    // Raised at the fault itself, not by running out of something because of it.
+                    Assert.IsNotType<OutOfMemoryException>(failure);
+                    refused++;
+                }
+            }
+        Assert.True(refused > good.Length);
+
+        byte[] Changed(int at, byte value)
+        {
+            byte[] bytes = [.. good];
+            bytes[at] = value;
+            return bytes;
+        }
+    }
+
+    [Fact]
+    public void Modules_begin_after_what_they_import_and_a_failed_load_leaves_nothing()
+    {
+        // First code that cannot run, different in each module, tells whose turn it was.
+        var faults = new Dictionary<string, Opcodes> { ["a"] = Opcodes.GetVar, ["b"] = Opcodes.Call, ["c"] = Opcodes.Jump, ["d"] = Opcodes.Pop };
+        var imports = new Dictionary<string, string[]> { ["a"] = ["b", "c"], ["b"] = ["d"], ["c"] = [], ["d"] = [] };
+        var types = new Types();
+        var loader = new Shelf();
+        var vm = new VM(types, loader);
+        var order = new List<string>();
+        while (faults.Count > 0)
+        {
+            loader.Make = name => imports.TryGetValue(name, out string[]? wanted)
+                ? CompiledModule.FromBytes(types, Make(new Types(), name, faults.TryGetValue(name, out var fault) ? [(byte)fault] : [], wanted).ToBytes(), vm, null) : null;
+            string message = Assert.Throws<Exception>(() => vm.LoadModule("a")).Message;
+            string culprit = faults.Single(fault => message == "Not supported opcode: " + fault.Value).Key;
+            order.Add(culprit);
+            faults.Remove(culprit);
+            Assert.Empty(vm.Modules);
+        }
+        Assert.Equal(["c", "d", "b", "a"], order);
+        Assert.True(vm.LoadModule("a"));
+        int loads = loader.Loads;
+        Assert.True(vm.LoadModule("d") && vm.LoadModule("std") && !vm.LoadModule("nothing"));
+        Assert.Equal(loads + 1, loader.Loads);
+    }
+
+    sealed class Shelf : IModuleLoader
+    {
+        public Func<string, CompiledModule?> Make = _ => null;
+
+        public int Loads { get; private set; }
+
+        public CompiledModule? Load(string name, INamedResolver resolver, Action<string, string> on_import)
+        {
+            Loads++;
+            var module = Make(name);
+            foreach (string import in module?.imports ?? [])
+                on_import(name, import);
+            return module;
+        }
+    }
+
+    [Fact]
+    public void A_bundle_holds_modules_plain_or_compressed()
+    {
+        var types = new Types();
+        byte[] module = Make(types, "m", [], []).ToBytes();
+        // A block of LZ4 may consist of plain bytes only: their number, then they themselves.
+        byte[] packed = [0xF0, .. Enumerable.Repeat((byte)255, (module.Length - 15) / 255), (byte)((module.Length - 15) % 255), .. module];
+        var loader = new ModuleLoader(types, Bundle(("plain", 0, module), ("packed", 1, [1, 0, 0, 0, .. packed]), ("odd", 5, module)));
+        Assert.Equal("m", loader.Load("plain", types, (_, _) => { })!.name);
+        Assert.Equal("m", loader.Load("packed", types, (_, _) => { })!.name);
+        Assert.Null(loader.Load("missing", types, (_, _) => { }));
+        Assert.Contains("Unknown format: 5", Assert.Throws<Exception>(() => loader.Load("odd", types, (_, _) => { })).Message);
+        Assert.Contains("twice", Assert.Throws<Exception>(() => new ModuleLoader(types, Bundle(("twice", 0, module), ("twice", 0, module)))).Message);
+
+        static byte[] Bundle(params (string Name, int Format, byte[] Payload)[] entries)
+        {
+            var writer = new marshall.MsgPackDataWriter();
+            foreach (int number in (int[])[2, 1, entries.Length])
+                writer.WriteI32(number);
+            foreach (var (name, format, payload) in entries)
+            {
+                writer.WriteI32(format);
+                writer.WriteString(name);
+                writer.WriteRaw(payload);
+            }
+            return writer.Written.ToArray();
+        }
+    }
+}
