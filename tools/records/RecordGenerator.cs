@@ -62,6 +62,11 @@ namespace Korvel.Records
                 foreach (var field in record.Fields)
                     Line($"    public {TypeOf(field)} {Safe(field.Name)}{(record.IsStruct ? "" : " = " + Initial(field))};");
 
+                // The other fields begin with their defaults; only Reset gives one to the fields of a nested value.
+                var values = record.Fields.Where(field => !field.IsList && IsStruct(field.Type)).ToList();
+                if (!record.IsStruct && (values.Count > 0 || record.IsMasked))
+                    Line($"    public {record.Name}() {{ {string.Concat(values.Select(field => Safe(field.Name) + ".Reset(); "))}{(record.IsMasked ? "ResetFieldMask(); " : "")}}}");
+
                 Line($"    public const uint STATIC_CLASS_ID = {ClassId(record.Name)};");
                 Line($"    public {over}uint CLASS_ID() => STATIC_CLASS_ID;");
                 Line($"    public {over}int GetFieldsCount() => {(derived ? "base.GetFieldsCount() + " : "")}{record.Fields.Count};");

@@ -171,6 +171,8 @@ public sealed class Configs
             case ConfFormat.FMT_BIN:
                 return body;
             case ConfFormat.FMT_LZ4:
+                if (body.Length < 4)
+                    throw new FormatException("The packed body lacks its length");
                 uint hint = BinaryPrimitives.ReadUInt32LittleEndian(body.Span);
                 return Lz4.Decode(body.Span[4..], (int)Math.Min(hint, LargestHint));
             case ConfFormat.FMT_FILE_REF:

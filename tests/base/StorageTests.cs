@@ -1,0 +1,99 @@
+using System.Text;
+using Korvel.Logs;
+using Korvel.Util;
+
+namespace Korvel.Tests;
+
+public sealed class StorageTests : IDisposable
+{
+    readonly string _root = Path.Combine(Path.GetTempPath(), "storage-" + Guid.NewGuid().ToString("n"));
+
+    public void Dispose()
+    {
+        if (Directory.Exists(_root))
+            Directory.Delete(_root, recursive: true);
+    }
+
+    [Fact]
+    public void Preferences_outlive_the_run_and_belong_to_their_owner()
+    {
+        var first = new Storage(_root);
+        first.Preferences.SetFloat("volume", 0.1f);
+        first.Preferences.SetString("name", "Ü \"quoted\"\n");
+        first.Preferences.SetInt("gone", 1);
+        first.Preferences.Delete("gone");
+        first.Preferences.Flush();
+        string id = first.InstallationId;
+
+        var second = new Storage(_root);
+        Assert.Equal(0.1f, second.Preferences.GetFloat("volume"));
+        Assert.Equal("Ü \"quoted\"\n", second.Preferences.GetString("name"));
+        Assert.False(second.Preferences.Has("gone"));
+        Assert.Equal(7, second.Preferences.GetInt("name", 7));
+        Assert.Equal(id, second.InstallationId);
+        Assert.NotEqual(id, new Storage(_root + "/other").InstallationId);
+        if (!OperatingSystem.IsWindows())
+        {
+            const UnixFileMode others = (UnixFileMode)0b000_111_111;
+            foreach (string path in (string[])[_root, second.DataFolder, .. Directory.GetFiles(_root)])
+                Assert.Equal(default, File.GetUnixFileMode(path) & others);
+        }
+    }
+
+    [Theory]
+    [InlineData("")]
+    [InlineData("{\"a\": ")]
+    [InlineData("[1]")]
+    public void Damaged_preferences_start_anew(string text)
+    {
+        Directory.CreateDirectory(_root);
+        File.WriteAllText(Path.Combine(_root, "preferences.json"), text);
+        var preferences = new Storage(_root).Preferences;
+        Assert.Equal("", preferences.GetString("a"));
+        preferences.SetString("a", "b");
+        preferences.Flush();
+        Assert.Equal("b", new Storage(_root).Preferences.GetString("a"));
+    }
+
+    [Fact]
+    public void The_phrase_is_kept_and_only_it_deciphers()
+    {
+        Storage.Current = new Storage(_root);
+        string phrase = AESSekret.Resolve();
+        Assert.Equal(32, phrase.Length);
+        Storage.Current.Preferences.Flush();
+        Storage.Current = new Storage(_root);
+        Assert.Equal(phrase, AESSekret.Resolve());
+
+        byte[] plain = Encoding.UTF8.GetBytes("twenty bytes of text");
+        var secret = new MemoryStream();
+        Assert.Equal(plain.Length, AES.Encrypt(new MemoryStream(plain), secret, phrase));
+        Assert.Equal(32, secret.ToArray().Length);
+        Assert.Equal([.. plain, .. new byte[12]], Decipher(phrase));
+        Assert.NotEqual(plain, Decipher(phrase + "x")[..20]);
+
+        byte[] Decipher(string with)
+        {
+            var result = new MemoryStream();
+            AES.Decrypt(new MemoryStream(secret.ToArray()), result, with);
+            return result.ToArray();
+        }
+    }
+
+    [Fact]
+    public void The_log_tells_its_hooks_and_keeps_only_the_newest_lines()
+    {
+        var errors = new List<string>();
+        Log.OnError = errors.Add;
+        Log.Info("fine");
+        Log.Error(null);
+        Log.ErrorSafe("quiet");
+        Log.OnError = null;
+        Assert.EndsWith(" Null\n", Assert.Single(errors));
+        Assert.Contains("fine", Log.history.ToString());
+        string line = new('x', 100_000);
+        for (int i = 0; i < 40; i++)
+            Log.MakeMsgAndAddToHistory(line);
+        Assert.InRange(Log.history.Length, 1 << 20, 1 << 21);
+    }
+}

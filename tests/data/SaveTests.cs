@@ -1,0 +1,122 @@
+using System.Diagnostics;
+using System.Runtime.CompilerServices;
+using Korvel.Autogen;
+using Korvel.Logs;
+using Korvel.MetaData;
+
+namespace Korvel.Data.Tests;
+
+public sealed class SaveTests : IDisposable
+{
+    const string Endless = "SAVE_WITHOUT_END", Phrase = "a phrase";
+
+    readonly string _folder = Directory.CreateTempSubdirectory("save").FullName;
+
+    string Game => Path.Combine(_folder, "data", "game.dat");
+
+    public void Dispose() => Directory.Delete(_folder, recursive: true);
+
+    static PersistError Load(DataSave into, string file, string phrase = Phrase) =>
+        SekretDataPersister.LoadFromFile(into, file, phrase, AutogenBundle.createById);
+
+    [Fact]
+    public void A_saved_game_comes_back_whole_and_leaves_nothing_beside_it()
+    {
+        Assert.Equal(PersistCode.NO_FILE, Load(new(), Game).Code);
+        var game = Records.Filled<DataSave>(3);
+        for (int i = 0; i < 2; i++)
+        {
+            var saved = SekretDataPersister.SaveToFile(game, Game, Phrase);
+            Assert.Equal($"OK, {saved.Bytes} bytes", saved.ToString());
+            Assert.Equal([Game], Directory.GetFiles(_folder, "*", SearchOption.AllDirectories));
+        }
+        var loaded = Records.Filled<DataSave>(4);
+        Assert.True(Load(loaded, Game).IsOk);
+        Assert.Null(Records.Difference(game, loaded));
+    }
+
+    [Fact]
+    public void What_goes_wrong_is_reported_and_keeps_the_old_file()
+    {
+        Assert.True(SekretDataPersister.SaveToFile(Records.Filled<DataSave>(5), Game, Phrase).IsOk);
+        byte[] before = File.ReadAllBytes(Game);
+        Assert.Equal("NO_SECRET(Sekret is empty)", SekretDataPersister.SaveToFile(new DataSave(), Game, "").ToString());
+        var broken = new DataSave { local = new() { items = null! } };
+        broken.local.quests = [new() { quest_tasks = [.. new DataQuestTask[3]] }];
+        Assert.True(SekretDataPersister.SaveToFile(broken, Path.Combine(_folder, "other"), Phrase).IsOk);
+        Assert.Equal(PersistCode.DATA_ERR, SekretDataPersister.SaveToFile(new Faulty(), Game, Phrase).Code);
+        Assert.Equal(PersistCode.IO_ERR, SekretDataPersister.DoSaveToFile(new DataSave(), Game, _folder, Phrase).Code);
+        Assert.Equal(before, File.ReadAllBytes(Game));
+
+        Assert.Equal(PersistCode.NO_SECRET, Load(new(), Game, "").Code);
+        Assert.Equal(PersistCode.DATA_ERR, Load(new(), Game, "another phrase").Code);
+        File.WriteAllBytes(Game, before[..17]);
+        Assert.Equal(PersistCode.IO_ERR, Load(new(), Game).Code);
+        Directory.CreateDirectory(Path.Combine(_folder, "taken", "full"));
+        Assert.Equal(PersistCode.IO_ERR, SekretDataPersister.SaveToFile(new DataSave(), Path.Combine(_folder, "taken"), Phrase).Code);
+        Assert.Empty(Directory.GetFiles(_folder, "*.new", SearchOption.AllDirectories));
+    }
+
+    /// <summary>Declares a field that it does not write.</summary>
+    sealed class Faulty : sheaf.BaseMetaStruct
+    {
+        public override int GetFieldsCount() => 1;
+    }
+
+    [Fact]
+    public void A_disk_without_room_is_told_apart()
+    {
+        Assert.SkipUnless(File.Exists("/dev/full"), "No device that is always full");
+        var result = SekretDataPersister.DoSaveToFile(new DataSave(), Game, Path.Combine(_folder, "data", "full"), Phrase);
+        Assert.True(result.IsOk);
+        File.CreateSymbolicLink(Path.Combine(_folder, "full"), "/dev/full");
+        result = SekretDataPersister.DoSaveToFile(new DataSave(), Game, Path.Combine(_folder, "full"), Phrase);
+        Assert.Equal(PersistCode.IO_ERR_DISK_FULL, result.Code);
+    }
+
+    [Fact]
+    public void A_save_survives_being_killed_at_any_moment()
+    {
+        var random = new Random(6);
+        uint last = 0;
+        for (int run = 0; run < 12; run++)
+        {
+            var start = new ProcessStartInfo(Path.Combine(AppContext.BaseDirectory, "Data.Tests")) { RedirectStandardOutput = true };
+            start.Environment[Endless] = Game;
+            using var writer = Process.Start(start)!;
+            Assert.Equal("saving", writer.StandardOutput.ReadLine());
+            Thread.Sleep(random.Next(30));
+            writer.Kill();
+            writer.WaitForExit();
+
+            var game = new DataSave();
+            Assert.Equal(PersistCode.OK, Load(game, Game).Code);
+            Assert.Equal(3000, game.local.items.Count);
+            uint round = game.local.items[0].amount;
+            Assert.All(game.local.items, item => Assert.Equal(round, item.amount));
+            Assert.True(round > last);
+            last = round;
+        }
+    }
+
+    /// <summary>This program, started once more by the test above, saves until it is killed.</summary>
+    [ModuleInitializer]
+    internal static void SaveWithoutEnd()
+    {
+        if (Environment.GetEnvironmentVariable(Endless) is not { } file)
+            return;
+        Log.Sink = (_, _) => { };
+        var game = new DataSave();
+        Load(game, file);
+        uint round = game.local.items.Count > 0 ? game.local.items[0].amount : 0;
+        for (bool told = false; ; told = true)
+        {
+            round++;
+            game.local.items = [.. Enumerable.Range(0, 3000).Select(i => new DataItem { id = (uint)i, amount = round, affixes = [] })];
+            if (!SekretDataPersister.SaveToFile(game, file, Phrase).IsOk)
+                Environment.Exit(1);
+            if (!told)
+                Console.WriteLine("saving");
+        }
+    }
+}
