@@ -1,7 +1,236 @@
+// What somebody wears, slot by slot. An item put on from the inventory leaves a placeholder there, so that it always has a
+// place to return to.
+using Korvel.Logs;
 using Korvel.Vosk.Bindings;
 
 namespace Korvel.Vosk;
 
-/// <summary>What somebody wears, slot by slot.</summary>
+public sealed class EquipmentSlot(ConfEquipmentSlot conf)
+{
+    public ConfEquipmentSlot Conf { get; } = conf;
+
+    public Item Item;
+
+    public bool Occupied => Item.IsValid();
+
+    public bool Empty => Item.IsEmpty();
+
+    public ProtoEquipment? GetProtoEquipment() => Item.Equipment;
+
+    public EquipmentSlot Clone() => new(Conf) { Item = Item };
+
+    public void Reset() => Item = default;
+}
+
+public enum EquipmentEventType
+{
+    EQUIP = 0,
+    UNEQUIP = 1,
+    EQUIP_FROM_INVENTORY = 2,
+    UNEQUIP_TO_INVENTORY = 3,
+}
+
+public readonly record struct EquipmentEvent(EquipmentEventType Type, Item Item, EquipmentSlot Slot);
+
 [ScriptType]
-public sealed partial class Equipment;
+public sealed partial class Equipment
+{
+    public delegate void OnChangeCb(EquipmentEvent e);
+
+    public event OnChangeCb? OnChange;
+
+    /// <summary>Operations by type mean the first slot of that type.</summary>
+    public List<EquipmentSlot> Slots { get; set; } = [];
+
+    public void Notify(EquipmentEvent e) => OnChange?.Invoke(e);
+
+    public void AddSlot(ConfEquipmentSlot slotConf) => Slots.Add(new(slotConf));
+
+    public EquipmentSlot? FindSlot(EnumUnitEquipmentSlot name)
+    {
+        foreach (var slot in Slots)
+            if (slot.Conf.name == name)
+                return slot;
+        return null;
+    }
+
+    public List<EquipmentSlot> FindSlots(params List<EnumUnitEquipmentSlot> names) => Slots.FindAll(slot => names.Contains(slot.Conf.name));
+
+    public List<EquipmentSlot> FindSlotsFor(Item item) => FindSlots(TypesOf(item));
+
+    public EquipmentSlot? GetEmptySlot(List<EnumUnitEquipmentSlot> slots)
+    {
+        foreach (var type in slots)
+            if (FindSlot(type) is { Occupied: false } slot)
+                return slot;
+        return null;
+    }
+
+    public bool CanEquipOnSlot(Item item, EquipmentSlot slot) => CanEquipOnSlotType(item, slot.Conf.name);
+
+    public bool CanEquipOnSlotType(Item item, EnumUnitEquipmentSlot slotType) => TypesOf(item).Contains(slotType);
+
+    public bool HasFreeSlotFor(Item item) => GetEmptySlot(TypesOf(item)) != null;
+
+    public bool SlotAlreadyOccupied(Item item) => item.Equipment != null && !HasFreeSlotFor(item);
+
+    /// <summary>Returns what was there before.</summary>
+    public Item Equip(EquipmentSlot? slot, Item item)
+    {
+        if (slot == null)
+            return default;
+        Item previous = default;
+        if (!item.IsEmpty())
+            (previous, slot.Item) = (slot.Item, item);
+        Notify(new(EquipmentEventType.EQUIP, slot.Item, slot));
+        return previous;
+    }
+
+    public Item Equip(Item item) => Equip(FindSlot(TypesOf(item).FirstOrDefault()), item);
+
+    public Item EquipInSlot(Item item, EnumUnitEquipmentSlot slot)
+    {
+        if (slot == EnumUnitEquipmentSlot.NONE)
+            throw new Exception("You can`t equip NONE slot");
+        if (!CanEquipOnSlotType(item, slot))
+            throw new Exception($"You can`t equip {item.Conf?.strid.Split('/')[^1]} in {slot}");
+        return Equip(FindSlot(slot), item);
+    }
+
+    public Item EquipOnFreeSlot(Item item) => Equip(GetEmptySlot(TypesOf(item)), item);
+
+    public Item EquipOnFreeSlot(ProtoEquipment equipment) => EquipOnFreeSlot(LootSpawn.Create(equipment.id, 1));
+
+    /// <summary>False, and nothing changes, when the inventory does not hold the item.</summary>
+    public bool EquipFromInventory(Item item, EquipmentSlot slot, Inventory inventory)
+    {
+        if (item.IsEmpty() || !inventory.ConsumeItem(item))
+            return false;
+        if (item.RequiresSlot())
+            inventory.AddItemEx(Item.MakeReserved());
+        if (!slot.Empty)
+            UnequipToInventory(slot, inventory);
+        Equip(slot, item);
+        Notify(new(EquipmentEventType.EQUIP_FROM_INVENTORY, item, slot));
+        return true;
+    }
+
+    public bool EquipFromInventory(Item item, Inventory inventory) =>
+        FindSlotsFor(item) is [var slot, ..] && EquipFromInventory(item, slot, inventory);
+
+    public bool EquipFromInventory(Item item, EnumUnitEquipmentSlot type, Inventory inventory) =>
+        FindSlot(type) is { } slot && EquipFromInventory(item, slot, inventory);
+
+    public bool EquipFromInventoryOnFreeSlot(Item item, Inventory inventory) =>
+        GetEmptySlot(TypesOf(item)) is { } slot && EquipFromInventory(item, slot, inventory);
+
+    public bool UnequipToInventory(EquipmentSlot slot, Inventory inventory)
+    {
+        if (slot.Empty)
+            return false;
+        var moved = slot.Item;
+        var left = ReturnToInventory(moved, inventory);
+        if (!left.IsEmpty())
+        {
+            moved.Amount -= left.Amount;
+            if (!moved.IsEmpty())
+                inventory.ConsumeItem(moved);
+        }
+        Notify(new(EquipmentEventType.UNEQUIP_TO_INVENTORY, moved, slot));
+        return left.IsEmpty() && Unequip(slot);
+    }
+
+    /// <summary>In place of its placeholder.</summary>
+    static Item ReturnToInventory(Item item, Inventory inventory)
+    {
+        if (item.RequiresSlot() && !inventory.ConsumeItem(Item.MakeReserved()))
+            Log.Error("При снятии предмета не оказалось экипированного слота");
+        return inventory.TakeBack(item);
+    }
+
+    public bool Unequip(EquipmentSlot slot)
+    {
+        if (Slots.Count == 0)
+            return false;
+        SetSlotItem(slot, default, out var left);
+        Notify(new(EquipmentEventType.UNEQUIP, left, slot));
+        return true;
+    }
+
+    public void SetSlotItem(EquipmentSlot slot, Item item, out Item left) => (left, slot.Item) = (slot.Item, item);
+
+    public ProtoEquipment? GetSlotEquipment(EnumUnitEquipmentSlot name) => FindSlot(name)?.GetProtoEquipment();
+
+    public Item GetSlotItem(EnumUnitEquipmentSlot name) => FindSlot(name)?.Item ?? default;
+
+    public bool IsSlotEmpty(EnumUnitEquipmentSlot name) => FindSlot(name) is not { Empty: false };
+
+    public void Reset() => Slots.ForEach(slot => slot.Reset());
+
+    public void FullCopyFrom(Equipment other)
+    {
+        Reset();
+        foreach (var slot in other.Slots)
+            if (!slot.Empty)
+                EquipInSlot(slot.Item, slot.Conf.name);
+    }
+
+    /// <summary>An item that finds no free slot any more goes to the inventory.</summary>
+    public void Load(DataGame data, Inventory inventory)
+    {
+        Reset();
+        foreach (var saved in data.items)
+        {
+            if (saved.list != (uint)EnumItemList.EQUIP || !Inventory.IsKnown(saved))
+                continue;
+            var item = Item.Load(saved, true);
+            if (HasFreeSlotFor(item))
+                EquipOnFreeSlot(item);
+            else
+                ReturnToInventory(item, inventory);
+        }
+    }
+
+    public void Save(DataGame data)
+    {
+        for (int i = 0; i < Slots.Count; i++)
+            if (!Slots[i].Empty)
+                data.items.Add(Slots[i].Item.Save(i, EnumItemList.EQUIP));
+    }
+
+    static List<EnumUnitEquipmentSlot> TypesOf(Item item) => item.Equipment?.equipment_slot ?? [];
+}
+
+public static class EquipmentExtension
+{
+    public static void SetEquipSlotsForUnit(this Equipment equipment, ProtoCharacter unit) => unit.equipment_slots.ForEach(equipment.AddSlot);
+
+    public static void SetDefaultEquipForUnit(this Equipment equipment, ProtoCharacter unit)
+    {
+        foreach (uint id in unit.default_equip)
+            equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>(id));
+    }
+
+    /// <summary>The body that is worn, if there is one.</summary>
+    public static ProtoUnit? GetUnitFromSlot(this Equipment equipment) => equipment.GetSlotEquipment(EnumUnitEquipmentSlot.SKIN) as ProtoUnit;
+
+    public static Colour GetColorByColorMark(EnumColorMarkType colorMarkType) => colorMarkType switch
+    {
+        EnumColorMarkType.RED => new(0.75f, 0, 0, 0.75f),
+        EnumColorMarkType.GREEN => new(0, 0.75f, 0, 0.75f),
+        EnumColorMarkType.BLUE => new(0, 0.66f, 0.75f, 0.75f),
+        EnumColorMarkType.PURPLE => new(0.75f, 0, 0.75f, 0.75f),
+        _ => new(0, 0, 0, 1),
+    };
+}
+
+/// <summary>A weapon of a unit in a level.</summary>
+[ScriptType]
+public sealed class WeaponData
+{
+    public Item Item;
+    public EnumUnitEquipmentSlot EquipmentSlot;
+
+    /// <summary>−1: a full magazine.</summary>
+    public int Ammo = -1;
+}

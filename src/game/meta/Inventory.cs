@@ -1,7 +1,214 @@
+// What the player owns. Things that need room lie in slots; money, tokens and skins lie in an open list of stocks. Items are
+// values: an operation reads an entry, changes the copy and stores it back.
 using Korvel.Vosk.Bindings;
 
 namespace Korvel.Vosk;
 
-/// <summary>What the player owns: items in slots, and stocks such as money.</summary>
 [ScriptType]
-public sealed partial class Inventory;
+public sealed partial class Inventory
+{
+    public const int DEFAULT_SLOTS = 100;
+
+    public delegate void OnChangeCb(Inventory inv, InventoryEvent e);
+
+    readonly List<Item> _slots = new(DEFAULT_SLOTS), _stocks = [];
+    int _defaultTotalSlots = DEFAULT_SLOTS;
+    ConfInventoryUpgrades? _upgradeConf;
+
+    /// <summary>Called within the operation, after the change.</summary>
+    public event OnChangeCb? OnChange;
+
+    public int SlotsPerUpgrade { get; private set; }
+
+    public int MaxSlots { get; private set; }
+
+    public int TotalSlots
+    {
+        get => _slots.Count;
+        set
+        {
+            while (_slots.Count < value)
+                _slots.Add(default);
+            if (_slots.Count > value)
+                _slots.RemoveRange(value, _slots.Count - value);
+        }
+    }
+
+    /// <summary>Names an entry, until the next change. The default value names none.</summary>
+    public readonly record struct Index
+    {
+        public const int TYPE_SLOT = 1, TYPE_STOCK = 2;
+
+        public Index(int idx, bool isSlot) => (Idx, Type) = (idx, isSlot ? TYPE_SLOT : TYPE_STOCK);
+
+        public int Type { get; }
+
+        public int Idx { get; }
+
+        public bool Valid => Type >= 1 && Idx >= 0;
+
+        public bool Slot => Type == TYPE_SLOT;
+
+        public override string ToString() => $"{(!Valid ? "invalid" : Slot ? "slots" : "stocks")}[{Idx}]";
+    }
+
+    public void Init(int initTotalSlots, int maxSlots, int slotsPerUpgrade, string? upgradeConfStrId)
+    {
+        TotalSlots = initTotalSlots;
+        if (upgradeConfStrId != null)
+            _upgradeConf = G.Configs.Get<ConfInventoryUpgrades>(upgradeConfStrId);
+        (SlotsPerUpgrade, MaxSlots, _defaultTotalSlots) = (slotsPerUpgrade, maxSlots, TotalSlots);
+    }
+
+    public void Reset()
+    {
+        _slots.Clear();
+        _stocks.Clear();
+        TotalSlots = _defaultTotalSlots;
+        Notify(InventoryEvent.Change());
+    }
+
+    public void Notify(InventoryEvent e) => OnChange?.Invoke(this, e);
+
+    public Item GetItem(Index idx) => Holds(idx) ? ListOf(idx)[idx.Idx] : default;
+
+    public Item GetSlot(int i) => GetItem(new(i, true));
+
+    public void SetItem(Index idx, Item item)
+    {
+        if (Holds(idx))
+            ListOf(idx)[idx.Idx] = item;
+        Notify(InventoryEvent.Added(item, item.Amount));
+    }
+
+    /// <summary>Every place, slots first, empty ones included.</summary>
+    public IEnumerable<Index> GetItemIndices()
+    {
+        for (int i = 0; i < _slots.Count; i++)
+            yield return new(i, true);
+        for (int i = 0; i < _stocks.Count; i++)
+            yield return new(i, false);
+    }
+
+    public List<Item> GetAllItems() => [.. _slots.Concat(_stocks).Where(item => item.IsValid())];
+
+    public int CountBusySlots() => CountBusySlots(_slots);
+
+    public static int CountBusySlots(IEnumerable<Item> items) => items.Count(item => !item.IsEmpty());
+
+    public void FillItems(List<Item> items, Predicate<Item> predicate) => items.AddRange(_slots.Where(item => predicate(item)));
+
+    public int GetUpgradeStage() => SlotsPerUpgrade == 0 ? 0 : (TotalSlots - _defaultTotalSlots) / SlotsPerUpgrade;
+
+    public int UpgradeSlotsCount() => MaxSlots - TotalSlots;
+
+    public uint GetUpgradeCost() => CostForUpgradeNumber(GetUpgradeStage() + 1);
+
+    public uint GetUpgradeCostAtStage(int n) => CostForUpgradeNumber(n);
+
+    public uint GetNextNUpgradesCost(int num)
+    {
+        uint sum = 0;
+        for (int i = 1; i <= num; i++)
+            sum += CostForUpgradeNumber(GetUpgradeStage() + i);
+        return sum;
+    }
+
+    public uint CostForUpgradeNumber(int n)
+    {
+        if (_upgradeConf is not { } conf)
+            return 0;
+        return conf.prices.Count == 0 ? 30 : (conf.prices.Find(row => row.upgrade_number == n) ?? conf.prices[^1]).price;
+    }
+
+    public void UpgradeSlots()
+    {
+        TotalSlots += SlotsPerUpgrade;
+        Notify(InventoryEvent.UpgradeSlots());
+    }
+
+    /// <summary>As many upgrades as that many slots need; the last may give more than the greatest number.</summary>
+    public void UnlockSlots(uint slots)
+    {
+        if (SlotsPerUpgrade <= 0)
+            return;
+        for (long upgrades = slots == 0 ? 1 : (slots + SlotsPerUpgrade - 1) / SlotsPerUpgrade; upgrades > 0 && MaxSlots > TotalSlots; upgrades--)
+            UpgradeSlots();
+    }
+
+    /// <summary>Appends to a list that equipment and quests share.</summary>
+    public void Save(List<DataItem> items, ref DataInventoryInfo info)
+    {
+        int place = 0;
+        foreach (var idx in GetItemIndices())
+        {
+            place++;
+            var item = GetItem(idx);
+            if (item.IsValid())
+                items.Add(item.Save(place, EnumItemList.INVENTORY));
+        }
+        info.total_slots = (uint)TotalSlots;
+    }
+
+    /// <summary>Every item returns to its slot; one whose slot is gone or taken finds another.</summary>
+    public void Load(List<DataItem> items, DataInventoryInfo info)
+    {
+        Reset();
+        TotalSlots = (int)Math.Clamp(info.total_slots, (uint)_defaultTotalSlots, Math.Max(LargestSaved, (uint)_defaultTotalSlots));
+        var homeless = new List<Item>();
+        foreach (var data in items)
+        {
+            if (data.amount == 0 || data.list != (uint)EnumItemList.INVENTORY || !IsKnown(data))
+                continue;
+            var item = Item.Load(data, false);
+            int slot = (int)(data.id % Item.ItemListCodeOffset) - 1;
+            if (!item.RequiresSlot())
+                _stocks.Add(item);
+            else if (slot >= 0 && slot < TotalSlots && !_slots[slot].IsValid())
+                _slots[slot] = item;
+            else
+                homeless.Add(item);
+        }
+        foreach (var item in homeless)
+            AddItemEx(item);
+    }
+
+    /// <summary>A damaged number of slots must not use up the memory.</summary>
+    const uint LargestSaved = 10_000;
+
+    internal static bool IsKnown(DataItem data)
+    {
+        if (data.protoId != 0 && G.Configs.Find<ConfBase>(data.protoId) != null)
+            return true;
+        Logs.Log.Info($"A saved item is left out: there is no {data.protoId} any more");
+        return false;
+    }
+
+    bool Holds(Index idx) => idx.Valid && idx.Idx < ListOf(idx).Count;
+
+    List<Item> ListOf(Index idx) => idx.Slot ? _slots : _stocks;
+}
+
+public enum InventoryEventType
+{
+    CHANGE = 0,
+    UPGRADE_SLOTS = 1,
+    CONSUME = 2,
+    ADDED = 3,
+    STACKED = 4,
+    SWAP = 5,
+    UPDATE_INDICATORS = 6,
+}
+
+/// <param name="Amount">How much moved.</param>
+/// <param name="UserArg">The slot, where one is concerned.</param>
+public readonly record struct InventoryEvent(InventoryEventType Type, Item Item = default, long Amount = 0, int UserArg = 0)
+{
+    public static InventoryEvent Change() => new(InventoryEventType.CHANGE);
+    public static InventoryEvent Swap(int slotThatChanged, Item itemWasThereBefore) => new(InventoryEventType.SWAP, itemWasThereBefore, 0, slotThatChanged);
+    public static InventoryEvent Consume(Item item) => new(InventoryEventType.CONSUME, item);
+    public static InventoryEvent Added(Item item, long amount) => new(InventoryEventType.ADDED, item, amount);
+    public static InventoryEvent Stacked(Item item, long amount) => new(InventoryEventType.STACKED, item, amount);
+    public static InventoryEvent UpdateIndicators() => new(InventoryEventType.UPDATE_INDICATORS);
+    public static InventoryEvent UpgradeSlots() => new(InventoryEventType.UPGRADE_SLOTS);
+}

@@ -1,0 +1,109 @@
+// The player outside of levels: what is owned and worn, the profile level that follows from experience, and energy.
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+[ScriptType]
+public sealed class Character
+{
+    public const int EXP_CONFIG = 249775129;
+
+    public Character() => Equipment.SetEquipSlotsForUnit(GetProtoCharacter());
+
+    /// <summary>Once for all levels gained, with the new one.</summary>
+    public event Action<int>? OnProfileLevelUp;
+
+    /// <summary>Row of the player's table, from 0. It follows from the experience and is not saved.</summary>
+    public int ProfileLevel { get; set; }
+
+    public Equipment Equipment { get; } = new();
+
+    public Inventory Inventory { get; } = new();
+
+    public EnergyRegeneration EnergyRegeneration { get; } = new();
+
+    static List<ConfPlayerScale> Scale => EnergyHelper.GetStats().scale_info;
+
+    /// <summary>Returns how many levels were gained.</summary>
+    public int UpdateProfileLevel()
+    {
+        int gained = RaiseProfileLevel();
+        if (gained > 0)
+            OnProfileLevelUp?.Invoke(ProfileLevel);
+        return gained;
+    }
+
+    int RaiseProfileLevel()
+    {
+        int before = ProfileLevel;
+        ulong experience = GetTotalExpCount();
+        while (ProfileLevel < Scale.Count - 1 && experience >= GetRequiredExpForLevel())
+            ProfileLevel++;
+        return ProfileLevel - before;
+    }
+
+    public ulong GetTotalExpCount() => (ulong)Inventory.GetTotalAmount(EXP_CONFIG);
+
+    public ulong GetRequiredExpForLevel() => Scale.AtLevel(ProfileLevel)!.exp_required;
+
+    public ulong GetLevelExpCount() => GetTotalExpCount() - (ProfileLevel == 0 ? 0 : Scale[ProfileLevel - 1].exp_required);
+
+    public uint GetUIProfileLevel() => Scale.AtLevel(ProfileLevel)!.level;
+
+    public ProtoCharacter GetProtoCharacter() => G.Configs.Get<ProtoCharacter>("@characters/player");
+
+    public void Load(DataGame data)
+    {
+        Inventory.Load(data.items, data.inventory);
+        Equipment.Load(data, Inventory);
+        RaiseProfileLevel();
+        EnergyRegeneration.Load(data.energy);
+        if (!Equipment.Slots.Exists(slot => slot.Occupied))
+            this.SetDefaultEquipForUnit(GetProtoCharacter());
+    }
+
+    public void Save(DataGame data)
+    {
+        Inventory.Save(data.items, ref data.inventory);
+        Equipment.Save(data);
+        EnergyRegeneration.Save(ref data.energy);
+    }
+
+    public List<ProtoAbility> GetAbilities() =>
+        [.. from slot in Equipment.Slots let proto = slot.GetProtoEquipment() where proto is { ability: not 0 } select G.Configs.Get<ProtoAbility>(proto.ability)];
+
+    public int GetTotalPower() => Equipment.Slots.Sum(slot => slot.Empty ? 0 : slot.Item.CalculatePower());
+
+    public float GetEquipHp() =>
+        Equipment.Slots.Sum(slot => slot.Item.OutfitEquipment?.level_stats.AtLevel(slot.Item.GetEffectiveLevel())?.hp ?? 0);
+
+    public ProtoUnit? GetEquippedUnit() => Equipment.GetUnitFromSlot();
+
+    public int GetTotalHealth()
+    {
+        float increase = StatsHelper.GetAffixesOwnerTypeInfluence(Equipment, EnumModifier.HP_INCREASE);
+        float boost = StatsHelper.GetAffixesOwnerTypeInfluence(Equipment, EnumModifier.HP_BOOST);
+        return Numbers.ToInt32((1 + increase) * (boost + GetEquipHp()) + StatsHelper.GetBasePlayerInfo().hp);
+    }
+
+    public int GetMiddleWeaponDps()
+    {
+        var weapons = Equipment.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2).FindAll(slot => slot.Occupied);
+        return weapons.Count == 0 ? 0 : (int)weapons.Average(slot => (float)StatsHelper.GetPlayerWeaponDps(slot.Item, this));
+    }
+}
+
+public static class CharacterExtension
+{
+    /// <summary>Through the inventory, so that each item has its place there.</summary>
+    public static void SetDefaultEquipForUnit(this Character character, ProtoCharacter unit)
+    {
+        foreach (uint id in unit.default_equip)
+        {
+            var item = LootSpawn.Generate(G.Configs.Get<ProtoEquipment>(id).id, 1);
+            item.CalculatePower();
+            character.Inventory.AddItem(item);
+            character.Equipment.EquipFromInventoryOnFreeSlot(item, character.Inventory);
+        }
+    }
+}

@@ -1,0 +1,114 @@
+// Playing levels costs energy. It is a stock in the inventory, which slowly fills up to a limit, also while the game is closed.
+using System.Collections;
+
+namespace Korvel.Vosk;
+
+public static class EnergyHelper
+{
+    const uint FirstGift = 50;
+
+    public static ConfPlayerInfo GetStats() => G.Configs.Get<ConfPlayerInfo>("@player/player_info");
+
+    public static ProtoStock GetEnergyConf() => G.Configs.Get<ProtoStock>("@stocks/energy");
+
+    public static int GetProfileLevel() => G.Character.ProfileLevel;
+
+    public static uint GetCurrentEnergy() => (uint)G.Character.Inventory.GetTotalAmount(GetEnergyConf().id);
+
+    public static uint GetMaxEnergy() => Row.energy_limit;
+
+    public static uint GetEnergyDeficit() => GetMaxEnergy() - Math.Min(GetCurrentEnergy(), GetMaxEnergy());
+
+    /// <summary>Seconds.</summary>
+    public static float GetEnergyRegenInterval() => 1 / Row.energy_recover * 60;
+
+    public static uint GetEnergyRegenAmount() => 1;
+
+    /// <summary>Also beyond the limit.</summary>
+    public static void AddCurrentEnergy(uint amount) => G.Character.Inventory.AddItem(LootSpawn.Create(GetEnergyConf().id, amount));
+
+    /// <summary>Nothing when there is less.</summary>
+    public static void DecreaseCurrentEnergy(uint amount) => G.Character.Inventory.ConsumeItem(GetEnergyConf().id, amount);
+
+    /// <summary>What a new player begins with.</summary>
+    public static void SetInitEnergy()
+    {
+        uint wanted = GetMaxEnergy() + FirstGift, current = GetCurrentEnergy();
+        if (current < wanted)
+            AddCurrentEnergy(wanted - current);
+        else
+            DecreaseCurrentEnergy(current - wanted);
+    }
+
+    static ConfPlayerScale Row => GetStats().scale_info[GetProfileLevel()];
+}
+
+public sealed class EnergyRegeneration
+{
+    Routine? _regenTimer;
+
+    /// <summary>Begin of the present interval, in universal time.</summary>
+    public DateTime TimerStartTime { get; set; }
+
+    public TimeSpan PassedTime { get; set; }
+
+    public void Load(DataEnergy data)
+    {
+        bool isKnown = data.last_time_of_give > 0 && data.last_time_of_give <= DateTime.UtcNow.AddYears(100).ToFileTimeUtc();
+        CatchUp(isKnown ? DateTime.FromFileTimeUtc(data.last_time_of_give) : DateTime.UtcNow);
+        G.Character.OnProfileLevelUp += SetEnergyToMax;
+    }
+
+    public void Save(ref DataEnergy data) => data.last_time_of_give = TimerStartTime.ToFileTimeUtc();
+
+    public void OnApplicationFocus() => CatchUp(TimerStartTime);
+
+    void CatchUp(DateTime last)
+    {
+        AddOfflineEnergy(last, out float remainder);
+        TimerStartTime = DateTime.UtcNow - TimeSpan.FromMilliseconds(Math.Round(remainder * 1000.0, MidpointRounding.AwayFromZero));
+        if (G.Runner is not { } runner)
+            return;
+        if (_regenTimer != null)
+            runner.StopRoutine(_regenTimer);
+        _regenTimer = runner.StartRoutine(UpdateRoutine());
+    }
+
+    /// <summary>For the whole intervals since then; the rest of one is handed back in seconds.</summary>
+    public void AddOfflineEnergy(DateTime last, out float remainder)
+    {
+        float seconds = (float)(DateTime.UtcNow - last).TotalSeconds, interval = EnergyHelper.GetEnergyRegenInterval();
+        AddEnergy(Numbers.ToUInt32(Math.Max(0, MathF.Floor(seconds / interval))));
+        remainder = seconds % interval;
+    }
+
+    /// <summary>Never beyond the limit.</summary>
+    public void AddEnergy(uint amount)
+    {
+        uint added = Math.Min(amount, EnergyHelper.GetEnergyDeficit());
+        if (added > 0)
+            EnergyHelper.AddCurrentEnergy(added);
+    }
+
+    public void SetEnergyToMax(int profileLevel) => AddEnergy(EnergyHelper.GetEnergyDeficit());
+
+    public IEnumerator UpdateRoutine()
+    {
+        yield return null;
+        while (true)
+        {
+            PassedTime = DateTime.UtcNow - TimerStartTime;
+            if (PassedTime.TotalSeconds < EnergyHelper.GetEnergyRegenInterval() && EnergyHelper.GetEnergyDeficit() > 0)
+            {
+                yield return null;
+                continue;
+            }
+            AddEnergy(EnergyHelper.GetEnergyRegenAmount());
+            do
+                yield return null;
+            while (EnergyHelper.GetEnergyDeficit() == 0);
+            TimerStartTime = DateTime.UtcNow;
+            yield return null;
+        }
+    }
+}

@@ -1,0 +1,222 @@
+// Adding, paying, selling. Each of these checks first and then does all of it, or changes nothing.
+using Korvel.Logs;
+
+namespace Korvel.Vosk;
+
+public sealed partial class Inventory
+{
+    public void AddItem(Item newItem) => AddItemEx(newItem);
+
+    /// <summary>
+    /// Returns what was not added. Tops up a stack, then takes slots; when all are taken, the weakest item is sold to make room.
+    /// </summary>
+    public Item AddItemEx(Item newItem, Index slotIdx = default) =>
+        newItem.IsUnique() && !CanAddItemAsUnique(newItem) ? newItem.GetEmpty() : Add(newItem, slotIdx);
+
+    public List<Item> AddItems(List<ConfItemAmount> items) =>
+        [.. items.Select(item => AddItemEx(LootSpawn.Generate(item.proto_id, item.amount)))];
+
+    /// <summary>For an item that the player owned all the time: it may be the second of a unique kind.</summary>
+    internal Item TakeBack(Item item) => Add(item, default);
+
+    Item Add(Item newItem, Index slotIdx)
+    {
+        var rest = StackItem(newItem, out _);
+        if (rest.IsEmpty())
+            return rest;
+        var part = newItem.GetEmpty();
+        var overflow = part.Add(rest);
+        if (PlaceAtSlot(part, ref slotIdx, false))
+        {
+            Notify(new(InventoryEventType.ADDED, rest, part.Amount, slotIdx.Slot ? slotIdx.Idx : 0));
+            return overflow.IsEmpty() ? overflow : AddItemEx(overflow);
+        }
+        long left = SellSlotWithMinPower() ? Add(part, slotIdx).Amount : part.Amount;
+        part.Amount = left + overflow.Amount;
+        return part;
+    }
+
+    public Item StackItem(Item newItem, out Index idx)
+    {
+        idx = FindUnfilledItemIdx(newItem.ProtoId, 0);
+        if (!idx.Valid)
+            return newItem;
+        var entry = GetItem(idx);
+        var rest = entry.Add(newItem);
+        SetItem(idx, entry);
+        Notify(InventoryEvent.Stacked(newItem, newItem.Amount - rest.Amount));
+        return rest;
+    }
+
+    public bool PlaceAtSlot(Item item, ref Index slotIdx, bool dryRun)
+    {
+        if (slotIdx is { Valid: true, Slot: false } || !item.RequiresSlot())
+        {
+            if (!dryRun)
+                _stocks.Add(item);
+            return true;
+        }
+        if (!slotIdx.Valid || slotIdx.Idx >= TotalSlots || !_slots[slotIdx.Idx].IsEmpty())
+        {
+            int free = _slots.FindIndex(slot => slot.IsEmpty());
+            if (free < 0)
+                return false;
+            slotIdx = new(free, true);
+        }
+        if (!dryRun)
+            _slots[slotIdx.Idx] = item;
+        return true;
+    }
+
+    public bool CanAddItem(Item item)
+    {
+        Index anywhere = default;
+        return FindUnfilledItemIdx(item.ProtoId, item.Amount).Valid || PlaceAtSlot(item, ref anywhere, true);
+    }
+
+    public bool CanAddItemAsUnique(Item item) => GetTotalAmount(item) < 1;
+
+    public Index FindItemIdx(Item item) => FindItemIdx(entry => entry.IsEquals(item));
+
+    public Index FindItemIdx(Predicate<Item> sc)
+    {
+        int slot = _slots.FindIndex(sc);
+        if (slot >= 0)
+            return new(slot, true);
+        int stock = _stocks.FindIndex(sc);
+        return stock >= 0 ? new(stock, false) : default;
+    }
+
+    public Index FindUnfilledItemIdx(uint protoID, long requiredAmount) => protoID == 0 ? default : FindItemIdx(entry =>
+        entry.ProtoId == protoID && !entry.IsFull() && (entry.Proto is not { } proto || proto.slot_max >= entry.Amount + requiredAmount));
+
+    /// <summary>The entry that holds least beyond what is asked for; among alike ones the very item that is meant.</summary>
+    public Index FindConsumableItemIdx(Item item)
+    {
+        Index best = default;
+        var least = (Excess: long.MaxValue, Other: true);
+        foreach (var idx in GetItemIndices())
+        {
+            var entry = GetItem(idx);
+            if (entry.ProtoId != item.ProtoId || entry.Amount < item.Amount || !entry.IsCompatible(item))
+                continue;
+            var found = (entry.Amount - item.Amount, !(entry.Color == item.Color && entry.IsEquals(item)));
+            if (found.CompareTo(least) < 0)
+                (best, least) = (idx, found);
+        }
+        return best;
+    }
+
+    /// <summary>False, and nothing changes, when there is not as much.</summary>
+    public bool ConsumeItem(Item item)
+    {
+        var idx = FindConsumableItemIdx(item);
+        return idx.Valid ? ConsumeItem(idx, item) : ConsumeItems(item);
+    }
+
+    public bool ConsumeItem(uint protoID, uint amount) => ConsumeItem(new Item(protoID, amount));
+
+    public bool ConsumeItem(int slotIndex, Item item) => ConsumeItem(new Index(slotIndex, true), item);
+
+    public bool ConsumeItem(Index idx, Item item)
+    {
+        var entry = GetItem(idx);
+        if (!Holds(idx) || entry.Amount < item.Amount)
+            return false;
+        entry.Amount -= item.Amount;
+        ListOf(idx)[idx.Idx] = entry.Amount == 0 && entry.RequiresSlot() ? default : entry;
+        Notify(InventoryEvent.Consume(item));
+        return true;
+    }
+
+    public bool ConsumeItems(Item item)
+    {
+        long need = item.Amount;
+        if (GetTotalAmount(item) < need)
+            return false;
+        foreach (var idx in GetItemIndices().ToList())
+        {
+            if (need == 0)
+                break;
+            var part = GetItem(idx);
+            if (part.IsEmpty() || part.ProtoId != item.ProtoId || !part.IsCompatible(item))
+                continue;
+            part.Amount = Math.Min(part.Amount, need);
+            need -= part.Amount;
+            ConsumeItem(idx, part);
+        }
+        return true;
+    }
+
+    /// <summary>Of everything with this prototype.</summary>
+    public long GetTotalAmount(uint protoID) =>
+        (IsStock(protoID) ? _stocks : _slots).Sum(entry => entry.ProtoId == protoID ? entry.Amount : 0);
+
+    public long GetTotalAmount(EnumStock stock) => GetTotalAmount((uint)stock);
+
+    /// <summary>Only of what could pay for this item.</summary>
+    public long GetTotalAmount(Item item) =>
+        (item.RequiresSlot() ? _slots : _stocks).Sum(entry => entry.ProtoId == item.ProtoId && entry.IsCompatible(item) ? entry.Amount : 0);
+
+    public long GetTotalAmount(DataItem data) => GetTotalAmount(Item.Load(data, true));
+
+    public long GetNewAmount(uint protoID) => GetTotalAmount(protoID);
+
+    public static bool IsStock(uint protoID) => IsEnumStockValue(protoID) || !Item.TypeRequiresSlot(G.Configs.Get<ConfBase>(protoID));
+
+    public static bool IsEnumStockValue(uint val) => val != 0 && Enum.IsDefined((EnumStock)val);
+
+    public void Swap(int i1, int i2)
+    {
+        if (i1 == i2 || i1 < 0 || i2 < 0 || i1 >= TotalSlots || i2 >= TotalSlots)
+            return;
+        (_slots[i1], _slots[i2]) = (_slots[i2], _slots[i1]);
+        Notify(InventoryEvent.Change());
+    }
+
+    /// <summary>Money for the item, if the player has it.</summary>
+    public bool SellSlot(Item item)
+    {
+        uint price = item.GetSellCost();
+        if (!ConsumeItem(item))
+            return false;
+        AddItemEx(LootSpawn.Create((uint)EnumStock.MONEY, price));
+        return true;
+    }
+
+    public bool SellSlotWithMinPower()
+    {
+        var weakest = GetSlotWithSmallPower();
+        if (!weakest.IsEmpty())
+            return SellSlot(weakest);
+        Log.Error("Can't remove slot with min power");
+        return false;
+    }
+
+    public Item GetSlotWithSmallPower()
+    {
+        Item weakest = default;
+        foreach (var slot in _slots)
+        {
+            var item = slot;
+            if (!item.IsEmpty() && !item.IsReserved() && (weakest.IsEmpty() || item.CalculatePower() < weakest.CalculatePower()))
+                weakest = item;
+        }
+        return weakest;
+    }
+
+    public void MarkItemAsNew(Item item, bool isNew)
+    {
+        for (int i = 0; i < _slots.Count; i++)
+        {
+            var entry = _slots[i];
+            if (!entry.IsEquals(item))
+                continue;
+            entry.IsNew = isNew;
+            _slots[i] = entry;
+        }
+        UpdateIndicators();
+    }
+
+    public void UpdateIndicators() => Notify(InventoryEvent.UpdateIndicators());
+}

@@ -1,0 +1,340 @@
+// Everything the player owns or is given: money, energy, a skin, a weapon with its rolled affixes. An Item is a value, so
+// whoever changes a copy stores it back. Copies share one array of affixes, which is therefore replaced and never edited.
+using Korvel.Asserts;
+using Korvel.Logs;
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+[ScriptType]
+public struct Item
+{
+    /// <summary>Keeps the inventory slot of an item while that is worn.</summary>
+    public const int RESERVED_SLOT_ID = 153107057;
+
+    /// <summary>Added to an item's place to give the id under which it is saved.</summary>
+    public const int ItemListCodeOffset = 10_000_000;
+
+    const uint SlotlessId = 99689828;
+    static readonly uint[] TokenIds = [208825301, 260717385, 230335221, (uint)EnumStock.UPGRADE_TOKEN];
+
+    ConfBase? _conf;
+    AffixInfo[]? _affixes;
+    long _amount;
+    Sprite? _overridenIcon;
+    int _cachedPower;
+
+    public Item(uint protoId, long amount)
+    {
+        ProtoId = protoId;
+        Amount = amount;
+    }
+
+    public uint ProtoId { get; set; }
+
+    public long Amount
+    {
+        readonly get => _amount;
+        set
+        {
+            if (value < 0)
+                Error.Verify(false, "Bad value {0}", value);
+            _amount = value;
+        }
+    }
+
+    public bool IsNew { get; set; }
+
+    /// <summary>From 0; players see one more.</summary>
+    public uint Level { get; set; }
+
+    /// <summary>Place in a list of rewards, the lowest first.</summary>
+    public int Priority { get; set; }
+
+    public EnumItemQuality Grade { get; set; }
+
+    public EnumColorMarkType Color { get; set; }
+
+    public uint CraftLevel { get; private set; }
+
+    public readonly uint UILevel => Level + 1;
+
+    [NotForScripts]
+    public readonly ReadOnlySpan<AffixInfo> Affixes => _affixes;
+
+    /// <summary>None for an item without a prototype. The record is looked up once for each value.</summary>
+    public ConfBase? Conf
+    {
+        get
+        {
+            if (ProtoId == 0)
+                return null;
+            if (_conf?.id != ProtoId)
+                _conf = G.Configs.Get<ConfBase>(ProtoId);
+            return _conf;
+        }
+    }
+
+    public ProtoStock? Stock => Conf as ProtoStock;
+    public ProtoItem? Proto => Conf as ProtoItem;
+    public ProtoEquipment? Equipment => Conf as ProtoEquipment;
+    public ProtoWeapon? Weapon => Conf as ProtoWeapon;
+    public ProtoOutfitEquipment? OutfitEquipment => Conf as ProtoOutfitEquipment;
+    public ConfBooster? Booster => Conf as ConfBooster;
+    public ProtoUnit? Unit => Conf as ProtoUnit;
+
+    public static Item Make(uint id, long amount, int priority = 0, bool markNew = false) =>
+        new(id, amount) { Priority = priority, IsNew = markNew };
+
+    public static Item MakeEmpty() => default;
+
+    public static Item MakeReserved() => new(RESERVED_SLOT_ID, 1);
+
+    /// <summary>The same kind of item, and none of it.</summary>
+    public Item GetEmpty()
+    {
+        CalculatePower();
+        var copy = this;
+        copy._amount = 0;
+        copy._overridenIcon = null;
+        return copy;
+    }
+
+    public readonly bool IsEmpty() => ProtoId == 0 || _amount == 0;
+
+    public readonly bool IsValid() => ProtoId != 0;
+
+    public readonly bool ConfIsValid() => ProtoId != 0 && G.Configs.Find<ConfBase>(ProtoId) != null;
+
+    public readonly bool IsReserved() => ProtoId == RESERVED_SLOT_ID;
+
+    public bool IsUnique() => Proto is { is_unique: true };
+
+    public readonly bool IsUpgradeToken() => TokenIds.Contains(ProtoId);
+
+    public bool IsSkin() => Unit != null;
+
+    public bool IsFull() => Stock is ProtoItem { slot_max: > 0 } proto && _amount >= proto.slot_max;
+
+    /// <summary>Mere amounts and skins take no slot of the inventory.</summary>
+    public static bool TypeRequiresSlot(ConfBase? conf) =>
+        conf != null && conf.GetType() != typeof(ProtoStock) && conf.GetType() != typeof(ProtoUnit) && conf.id != SlotlessId;
+
+    public bool TypeRequiresSlot() => TypeRequiresSlot(Stock);
+
+    public bool RequiresSlot() => ProtoId != 0 && TypeRequiresSlot();
+
+    /// <summary>Level, craft level and quality together: the row of the item's figures.</summary>
+    public readonly uint GetEffectiveLevel() =>
+        (uint)Math.Max(0, (int)Level + (int)CraftLevel + ItemHelper.ConvertQualityToLevel(Grade));
+
+    public int CalculatePower()
+    {
+        if (_cachedPower == 0)
+            _cachedPower = StatsHelper.CalculateEquipmentPower(this);
+        return _cachedPower;
+    }
+
+    public void SetPower(int power) => _cachedPower = power;
+
+    public uint GetSellCost() => (uint)(CalculatePower() * 0.1f);
+
+    /// <summary>Of the first affix that changes this.</summary>
+    public readonly float TryGetAffixValue(EnumModifier type)
+    {
+        foreach (var affix in Affixes)
+            if (affix.Conf?.type == type)
+                return affix.GetAffixModifier().value;
+        return 0;
+    }
+
+    public void SetAffixes(AffixInfo[] affixes) => _affixes = affixes;
+
+    public Sprite? GetIcon()
+    {
+        if (_overridenIcon != null)
+            return _overridenIcon;
+        string? path = Stock?.icon ?? Booster?.icon;
+        return path == null ? null : Resources.Load<Sprite>(path);
+    }
+
+    public void OverrideIcon(Sprite? icon) => _overridenIcon = icon;
+
+    public ProtoStock GetCraftResource() => G.Configs.Get<ProtoStock>(Proto!.upgrade_resource);
+
+    /// <summary>Of the next craft level.</summary>
+    public (int Money, int Resource) GetCurrentCraftPrice()
+    {
+        uint next = CraftLevel + 1;
+        var row = ItemHelper.GetUpgradesInfo().upgrade_cost.Find(row => row.level == next);
+        if (row == null)
+            return (0, 0);
+        if (Weapon != null)
+            return (row.cost_weapon_money, row.cost_weapon_resource);
+        if (OutfitEquipment is not { } outfit)
+            return (0, 0);
+        return outfit.equipment_slot.Contains(EnumUnitEquipmentSlot.ACCESSORY)
+            ? (row.cost_accessory_money, row.cost_accessory_resource) : (row.cost_cloth_money, row.cost_cloth_resource);
+    }
+
+    public readonly bool IsMaxCraftLevel() => CraftLevel >= ItemHelper.GetMaxCraftLevelByQuality(Grade);
+
+    public void SetCraftLevel(uint level)
+    {
+        CraftLevel = level;
+        uint effective = GetEffectiveLevel();
+        _affixes = _affixes?.Select(affix => new AffixInfo(affix.ID, affix.Quality, effective)).ToArray();
+        _cachedPower = 0;
+    }
+
+    /// <summary>Takes as much of the other stack as fits, with its prototype and level; returns the rest.</summary>
+    public Item Add(Item other)
+    {
+        ProtoId = other.ProtoId;
+        Level = other.Level;
+        var stock = other.Stock;
+        if (stock is ProtoItem { slot_max: > 0 } proto)
+        {
+            long room = proto.slot_max - _amount;
+            if (room < other._amount)
+            {
+                if (room >= 1)
+                {
+                    other._amount -= room;
+                    _amount += room;
+                }
+                return other;
+            }
+        }
+        _amount = Math.Min(_amount + other._amount, uint.MaxValue);
+        if (stock is { max: > 0 })
+            _amount = Math.Min(_amount, stock.max);
+        return default;
+    }
+
+    public Item Extract(long value)
+    {
+        var part = GetEmpty();
+        part.Amount = value;
+        Amount -= value;
+        return part;
+    }
+
+    public void Sub(Item other) => Amount -= other._amount;
+
+    /// <summary>Whether one can pay or stack with the other. Colour and craft level do not matter.</summary>
+    public bool IsCompatible(Item other) => ProtoId == other.ProtoId
+        && (Proto == null || Grade == other.Grade && Level == other.Level && CompareAffixes(other));
+
+    public readonly bool CompareAffixes(Item other)
+    {
+        if (Affixes.Length != other.Affixes.Length)
+            return false;
+        foreach (var affix in Affixes)
+            if (!Has(other.Affixes, affix.ID))
+                return false;
+        return true;
+
+        static bool Has(ReadOnlySpan<AffixInfo> affixes, uint id)
+        {
+            foreach (var affix in affixes)
+                if (affix.ID == id)
+                    return true;
+            return false;
+        }
+    }
+
+    public bool IsEquals(Item other) => _amount == other._amount && CraftLevel == other.CraftLevel
+        && IsCompatible(other) && CalculatePower() == other.CalculatePower();
+
+    public void MarkAsNew(bool isNew) => IsNew = isNew;
+
+    public static uint Uid(int orderId) => (uint)(orderId + ItemListCodeOffset);
+
+    public readonly DataItem Save(int orderID, EnumItemList list)
+    {
+        var data = ToData();
+        (data.id, data.list) = (Uid(orderID), (uint)list);
+        return data;
+    }
+
+    public readonly DataItem ToData() => new()
+    {
+        amount = (uint)_amount, protoId = ProtoId, level = Level, affixes = SaveAffixes(), grade = Grade, color_mark = Color,
+        is_new = IsNew, craft_level = CraftLevel,
+    };
+
+    public readonly List<DataAffix> SaveAffixes()
+    {
+        var saved = new List<DataAffix>(Affixes.Length);
+        foreach (var affix in Affixes)
+            saved.Add(affix.Save());
+        return saved;
+    }
+
+    /// <summary>An affix that the design data no longer know is left out.</summary>
+    public static Item Load(DataItem data, bool forceAmountAtLeastOne)
+    {
+        var item = new Item(data.protoId, data.amount == 0 && forceAmountAtLeastOne ? 1 : data.amount)
+        {
+            Level = data.level, Grade = data.grade, Color = data.color_mark, CraftLevel = data.craft_level, IsNew = data.is_new,
+        };
+        var affixes = new List<AffixInfo>();
+        foreach (var affix in data.affixes ?? [])
+            if (G.Configs.Find<ConfAffix>(affix.proto_id) != null)
+                affixes.Add(new AffixInfo(affix.proto_id, affix.quality, affix.level));
+            else
+                Log.Info($"Item {data.protoId} loses its affix {affix.proto_id}, which is no longer known");
+        item._affixes = affixes.Count > 0 ? [.. affixes] : null;
+        item.CalculatePower();
+        return item;
+    }
+
+    /// <summary>Joins what needs no slot, for showing rewards.</summary>
+    public static List<Item> StackItems(IEnumerable<Item> items)
+    {
+        var stacked = items.ToList();
+        for (int i = 0; i < stacked.Count; i++)
+        {
+            var current = stacked[i];
+            if (current.RequiresSlot())
+                continue;
+            for (int j = i + 1; j < stacked.Count;)
+            {
+                if (!current.IsCompatible(stacked[j]))
+                {
+                    j++;
+                    continue;
+                }
+                current.Add(stacked[j]);
+                stacked.RemoveAt(j);
+            }
+            stacked[i] = current;
+        }
+        return stacked;
+    }
+
+    public static List<Item> SortByPriority(IEnumerable<Item> items) => [.. items.OrderBy(item => item.Priority)];
+
+    public override readonly string ToString() => $"{_amount} of {ProtoId}";
+}
+
+/// <summary>A bonus of an item: what it changes stands in its record, how much there at its level and quality.</summary>
+public readonly struct AffixInfo(uint id, EnumItemQuality quality, uint level)
+{
+    public uint ID { get; } = id;
+
+    public EnumItemQuality Quality { get; } = quality;
+
+    public uint Level { get; } = level;
+
+    public ConfAffix? Conf => ID == 0 ? null : G.Configs.Get<ConfAffix>(ID);
+
+    public ConfModifier GetAffixModifier()
+    {
+        var conf = Conf!;
+        return new() { type = conf.type, value = conf.GetValue(Quality, Level) };
+    }
+
+    public DataAffix Save() => new() { proto_id = ID, level = Level, quality = Quality };
+}

@@ -1,0 +1,51 @@
+namespace Korvel.Vosk;
+
+/// <summary>What the quality of an item means, and what crafting costs.</summary>
+public static class ItemHelper
+{
+    public static ConfGradesInfo GetGradesInfo() => G.Configs.Get<ConfGradesInfo>("@item_info/grades_info");
+
+    public static ConfUpgradesInfo GetUpgradesInfo() => G.Configs.Get<ConfUpgradesInfo>("@item_info/upgrades_info");
+
+    public static int ConvertQualityToLevel(EnumItemQuality quality) => (int)(Row(quality)?.grade_level ?? 0);
+
+    public static int GetMaxCraftLevelByQuality(EnumItemQuality quality) => (int)(Row(quality)?.max_craft_level ?? 0);
+
+    /// <summary>
+    /// Figures by level end with a last row, which then serves every level above it: design data may shrink, and an old
+    /// item must not keep the game from starting.
+    /// </summary>
+    public static T? AtLevel<T>(this List<T> rows, long level) where T : class =>
+        rows.Count == 0 ? null : rows[(int)Math.Clamp(level, 0, rows.Count - 1)];
+
+    static ConfGradeInfo? Row(EnumItemQuality quality)
+    {
+        foreach (var row in GetGradesInfo().grades_info)
+            if (row.quality == quality)
+                return row;
+        return null;
+    }
+}
+
+public static partial class ConfQuillExtensions
+{
+    public static float GetValue(this ConfAffix affix, EnumItemQuality quality, uint level) =>
+        affix.affixes_info.AtLevel(level + (long)ItemHelper.ConvertQualityToLevel(quality))?.value ?? 0;
+
+    public static ProtoOutfitEquipment GetOutfitProtoByTier(EnumUnitEquipmentSlot slot, EnumItemTier tier)
+    {
+        var row = G.Configs.Get<ConfEquipmentOutfitTiersInfo>("@equipment/outfit/equipment_tiers_info")
+            .equipments_info.Find(row => row.equipment_type == slot)?.tiers_info.Find(row => row.tier == tier);
+        return G.Configs.Get<ProtoOutfitEquipment>((row ?? throw new KeyNotFoundException($"There is no outfit for {slot} of {tier}")).proto);
+    }
+}
+
+/// <summary>Makes items: created ones are known to the player, generated ones are marked as new.</summary>
+public static class LootSpawn
+{
+    public static Item Create(ConfItemAmount amount) => Create(amount.proto_id, amount.amount);
+
+    public static Item Create(uint protoId, uint amount) => new(protoId, amount);
+
+    public static Item Generate(uint protoId, uint amount) => new(protoId, amount) { IsNew = true };
+}
