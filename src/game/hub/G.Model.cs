@@ -27,6 +27,15 @@ public sealed partial class G
         set => Of.Character = value;
     }
 
+    /// <summary>What scripts and quests remember between runs.</summary>
+    public static PersistentMemory LMemory => Host.Current.Store<PersistentMemory>();
+
+    /// <summary>The star quests of the locations.</summary>
+    public static Quests Quests => Host.Current.Store<Quests>();
+
+    /// <summary>Counts for the stars of the level that is played.</summary>
+    public static LevelTaskTracker TaskTracker => Host.Current.Store<LevelTaskTracker>();
+
     /// <summary>Routines of the model run on this component; without one, time stands still for them.</summary>
     public static Component? Runner
     {

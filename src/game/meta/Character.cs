@@ -4,7 +4,7 @@ using Korvel.Vosk.Bindings;
 namespace Korvel.Vosk;
 
 [ScriptType]
-public sealed class Character
+public sealed class Character : IPersistent
 {
     public const int EXP_CONFIG = 249775129;
 

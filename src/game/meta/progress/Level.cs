@@ -1,0 +1,44 @@
+namespace Korvel.Vosk.Progress;
+
+/// <summary>What the player has reached in one level.</summary>
+public sealed class Level
+{
+    bool _starOne, _starTwo, _starThree;
+
+    /// <summary>With the number of stars before.</summary>
+    public event Action<Level, int>? OnChangeStarsAmount;
+
+    public ConfLevel Conf { get; set; } = null!;
+
+    public uint ProtoID => Conf.id;
+
+    public bool IsCompleted { get; set; }
+
+    public bool StarOne { get => _starOne; set => Set(ref _starOne, value); }
+
+    public bool StarTwo { get => _starTwo; set => Set(ref _starTwo, value); }
+
+    public bool StarThree { get => _starThree; set => Set(ref _starThree, value); }
+
+    public int GetStars() => (_starOne ? 1 : 0) + (_starTwo ? 1 : 0) + (_starThree ? 1 : 0);
+
+    public void SetCompleted(bool isCompleted) => IsCompleted = isCompleted;
+
+    public void Load(DataLocationLevel data)
+    {
+        Conf = WorldNavigator.GetConf<ConfLevel>(data.id);
+        (IsCompleted, _starOne, _starTwo, _starThree) = (data.is_completed, data.star_1, data.star_2, data.star_3);
+    }
+
+    public DataLocationLevel Save() =>
+        new() { id = ProtoID, is_completed = IsCompleted, star_1 = _starOne, star_2 = _starTwo, star_3 = _starThree };
+
+    void Set(ref bool star, bool value)
+    {
+        if (star == value)
+            return;
+        int before = GetStars();
+        star = value;
+        OnChangeStarsAmount?.Invoke(this, before);
+    }
+}

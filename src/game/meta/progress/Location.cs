@@ -1,0 +1,81 @@
+// What the player has reached in one location. Its hidden levels are played, but count neither for its stars nor for its end.
+using Korvel.Logs;
+
+namespace Korvel.Vosk.Progress;
+
+public sealed class Location
+{
+    readonly List<Level> _levels = [];
+
+    public ConfLocation Conf { get; private set; } = null!;
+
+    public ConfBoss? BossConf { get; set; }
+
+    public uint ProtoID => Conf.id;
+
+    public int LevelsCount => _levels.Count;
+
+    public void Load(DataLocation data)
+    {
+        Conf = WorldNavigator.GetConf<ConfLocation>(data.id);
+        BossConf = BossHelper.GetBossConf(data.boss_index);
+        _levels.Clear();
+        foreach (var saved in data.levels)
+        {
+            if (WorldNavigator.FindConf<ConfLevel>(saved.id) == null)
+            {
+                Log.Info($"The progress in level {saved.id} is left out: there is no such level any more");
+                continue;
+            }
+            var level = new Level();
+            level.Load(saved);
+            level.OnChangeStarsAmount += OnLevelChangeStarsAmount;
+            _levels.Add(level);
+        }
+        if (BossConf == null)
+            SetBossConf();
+    }
+
+    public DataLocation Save() =>
+        new() { id = ProtoID, boss_index = BossHelper.GetBossIndex(BossConf), levels = [.. _levels.Select(level => level.Save())] };
+
+    /// <summary>Not the one of a neighbour. A neighbour without a record has none yet.</summary>
+    public void SetBossConf()
+    {
+        var neighbours = new[] { WorldNavigator.GetPreviousLocation(ProtoID), WorldNavigator.GetNextLocation(ProtoID) };
+        BossConf = BossHelper.GetRandomBossConf([.. from conf in neighbours
+            where conf != null select BossHelper.GetBossIndex(Vosk.Save.Progress.FindLocation(conf.id)?.BossConf)]);
+    }
+
+    public void OnLevelChangeStarsAmount(Level level, int oldAmount)
+    {
+        if (!IsLevelHidden(level))
+            GameEventsService.MakeTaskEvent(EnumGoalsType.LOCATION_COLLECT_STAR, (uint)(level.GetStars() - oldAmount), ProtoID);
+    }
+
+    public bool IsLevelHidden(Level level) => Conf.hidden_levels.Contains((uint)WorldNavigator.Levels.IndexOf(level.Conf));
+
+    public int GetStars() => _levels.Sum(level => IsLevelHidden(level) ? 0 : level.GetStars());
+
+    public int GetCompletedLevels() => _levels.Count(level => level.IsCompleted);
+
+    /// <summary>Before the first gap; 0 when the first level is still to be won.</summary>
+    public uint GetLastCompletedLevel()
+    {
+        int next = _levels.FindIndex(level => !level.IsCompleted);
+        return next == 0 ? 0 : _levels[next < 0 ? ^1 : next - 1].ProtoID;
+    }
+
+    /// <summary>The level to play now.</summary>
+    public uint GetEnabledLevel() => _levels.Find(level => !level.IsCompleted)?.ProtoID ?? GetLastCompletedLevel();
+
+    public Level? GetLevel(uint levelId) => _levels.Find(level => level.ProtoID == levelId);
+
+    public bool IsLevelCompleted(uint levelId) => Known(levelId).IsCompleted;
+
+    public void SetLevelCompleted(uint levelId, bool isCompleted) => Known(levelId).IsCompleted = isCompleted;
+
+    public bool IsAllLevelsCompleted() => _levels.TrueForAll(level => level.IsCompleted || IsLevelHidden(level));
+
+    Level Known(uint levelId) => GetLevel(levelId) ?? throw new ArgumentException($"Location {ProtoID} has no level {levelId}");
+}

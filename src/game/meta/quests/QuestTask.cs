@@ -1,0 +1,93 @@
+using System.Globalization;
+
+namespace Korvel.Vosk;
+
+public interface IProgressionItem
+{
+    bool IsFull { get; }
+
+    uint GetProgress();
+
+    uint GetTargetProgress();
+
+    float NormalizedProgress();
+
+    bool AddValue(uint value);
+}
+
+/// <summary>Counts events of one kind up to a target, for all prototypes or only some.</summary>
+public sealed class QuestTask : IProgressionItem
+{
+    readonly ConfTaskSpec _confSpec;
+    readonly ConfTask _conf;
+    EnumProgressItemState _state;
+    uint _current;
+
+    QuestTask(ConfTaskSpec spec)
+    {
+        _confSpec = spec;
+        _conf = G.Configs.Get<ConfTask>(spec.task);
+    }
+
+    /// <summary>Set by <see cref="CalculateReward"/>.</summary>
+    public Item Reward { get; set; }
+
+    public string Name => _conf.name;
+
+    public bool IsFull => _current == _confSpec.count;
+
+    public bool NeedProto => _confSpec.proto_ids.Count > 0;
+
+    public static QuestTask Create(uint id, uint value, ConfItemAmount reward) => Create(new() { task = id, count = value, reward = reward });
+
+    public static QuestTask Create(ConfTaskSpec spec) => new(spec);
+
+    public uint GetProgress() => _current;
+
+    public uint GetTargetProgress() => _confSpec.count;
+
+    public float NormalizedProgress() => _confSpec.count == 0 ? 1 : (float)_current / _confSpec.count;
+
+    /// <summary>A loss comes as the two's complement, so the sum may wrap. True when it changed something.</summary>
+    public bool AddValue(uint value)
+    {
+        uint before = _current;
+        _current = Math.Min(unchecked(_current + value), _confSpec.count);
+        return _current != before;
+    }
+
+    public void Check(EnumGoalsType type, uint amount, uint proto)
+    {
+        if (IsValid(type, proto))
+            AddValue(amount);
+    }
+
+    public bool IsValid(EnumGoalsType type, uint proto) => type == _conf.type && (!NeedProto || _confSpec.proto_ids.Contains(proto));
+
+    /// <summary>Less progress earns its share, rounded up.</summary>
+    public void CalculateReward() =>
+        Reward = LootSpawn.Create(_confSpec.reward.proto_id, Numbers.ToUInt32(MathF.Ceiling(NormalizedProgress() * _confSpec.reward.amount)));
+
+    /// <summary>One step when the progress reaches the target, else none.</summary>
+    public void SetNormalizedProgress(int progress)
+    {
+        if (_confSpec.count > 0 && progress >= _confSpec.count)
+            AddValue(1);
+    }
+
+    public static string EvaluateProgressString(uint current, uint target, EnumTaskResultType type) => type switch
+    {
+        EnumTaskResultType.VALUE => current.ToString(CultureInfo.InvariantCulture),
+        EnumTaskResultType.VALUE_WITH_TARGET => $"{current}/{target}",
+        EnumTaskResultType.PERCENT => $"{(target == 0 ? 100 : (float)current / target * 100)}%",
+        _ => "",
+    };
+
+    public string EvaluateProgressString(uint current) => EvaluateProgressString(current, _confSpec.count, _conf.result_type);
+
+    public bool IsActive() => _state == EnumProgressItemState.ACTIVE;
+
+    public void Activate() => _state = EnumProgressItemState.ACTIVE;
+
+    public void Deactivate() => _state = EnumProgressItemState.FINISHED;
+}

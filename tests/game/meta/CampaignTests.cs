@@ -1,0 +1,127 @@
+using Korvel.Autogen;
+using static Korvel.Vosk.Tests.ModelHost;
+
+namespace Korvel.Vosk.Tests;
+
+public class CampaignTests
+{
+    [Fact]
+    public void Winning_levels_opens_the_next_location_and_fills_its_quest()
+    {
+        DataGame saved;
+        using (new ModelHost())
+        {
+            Load(new());
+            WorldNavigator.EnsureSave();
+            var first = Save.Progress.EnsureLocation(Location);
+            Assert.Equal([Level + 5, Level + 4, Level + 3, Level + 2, Level + 1, Level], WorldNavigator.GetLevelsId());
+            Assert.Equal((0u, Level + 5, 3), (first.GetLastCompletedLevel(), first.GetEnabledLevel(), first.LevelsCount));
+            Assert.Equal((true, false, 0), (WorldNavigator.IsLocationUnlocked(Location), WorldNavigator.IsLocationUnlocked(Location + 1), WorldNavigator.GetLocationSequenceNumber(5)));
+
+            var quest = G.Quests.GetQuest(Quest)!;
+            var level = first.GetLevel(Level + 5)!;
+            level.StarOne = level.StarOne = true;
+            first.GetLevel(Level)!.StarOne = true;          // a hidden level, which does not count
+            Assert.Equal((1u, 1, 2), (quest.GetStage(0).GetTaskProgress(0), first.GetStars(), Save.Progress.GetLevel(Location, Level + 5)!.GetStars() + 1));
+            level.StarOne = false;
+            Assert.Equal(0u, quest.GetStage(0).GetTaskProgress(0));
+            (level.StarOne, level.StarTwo, level.StarThree) = (true, true, true);
+            Assert.Equal((true, 2u, 3u), (quest.GetActiveStage().IsCompleted, quest.GetStage(0).GetTaskProgress(0), quest.GetStage(1).GetTaskProgress(0)));
+            Assert.Equal(0u, G.Quests.GetQuest(Quest + 1)!.GetStage(0).GetTaskProgress(0));
+            long reward = quest.GetActiveStage().GetReward().Amount;
+            quest.FinishActiveStage();
+
+            Save.Progress.SetCompleted(Location, Level + 5, true);
+            Save.Progress.SetCompleted(Location, Level + 4, true);
+            Assert.Equal((Location + 1, Level, true), (WorldNavigator.GetCurrentLocation().id, first.GetEnabledLevel(), WorldNavigator.IsLocationUnlocked(Location + 1)));
+            saved = Saved();
+            Assert.Equal(reward, saved.items.Single(item => item.list == (uint)EnumItemList.STAR_REWARD).amount);
+        }
+        using (new ModelHost())
+        {
+            string before = Text(saved);
+            saved.progress.locations[0].levels.RemoveAt(1);
+            Load(saved);
+            var quest = G.Quests.GetQuest(Quest)!;
+            Assert.Equal((1, true, 3u), (quest.GetActiveStageIndex(), quest.GetStage(0).IsFinished, quest.GetStage(1).GetTaskProgress(0)));
+            Assert.Equal((3, Location), (Save.Progress.EnsureLocation(Location).LevelsCount, WorldNavigator.GetCurrentLocation().id));
+            Assert.Equal(before.Length, Text(Saved()).Length);
+        }
+    }
+
+    [Fact]
+    public void Neighbouring_locations_have_different_bosses()
+    {
+        using var host = new ModelHost();
+        WorldNavigator.EnsureSave();
+        var middle = Save.Progress.EnsureLocation(Location + 1);
+        Save.Progress.EnsureLocation(Location + 2).BossConf = BossHelper.GetBossConf(2);
+        for (int i = 0; i < 20; i++)
+        {
+            middle.SetBossConf();
+            Assert.Equal(1, BossHelper.GetBossIndex(middle.BossConf));
+        }
+        Assert.NotNull(BossHelper.GetRandomBossConf([0, 1, 2]));
+        middle.Load(new() { id = Location + 1, levels = [], boss_index = 9 });
+        Assert.NotNull(middle.BossConf);
+    }
+
+    [Fact]
+    public void Tasks_count_only_for_the_level_that_is_played()
+    {
+        using var host = new ModelHost();
+        Load(new());
+        var levels = Save.Progress.EnsureLocation(Location);
+        G.TaskTracker.Track(levels.GetLevel(Level + 5)!);
+        var first = G.TaskTracker.StarOneTask!;
+        GameEventsService.MakeTaskEvent(EnumGoalsType.KILL_ENEMY, 3, 0);
+        GameEventsService.MakeTaskEvent(EnumGoalsType.HEALTH, 3, 0);
+        first.CalculateReward();
+        Assert.Equal(("3/4", 8L, Money), (first.EvaluateProgressString(first.GetProgress()), first.Reward.Amount, first.Reward.ProtoId));
+        G.TaskTracker.Track(levels.GetLevel(Level + 4)!);
+        GameEventsService.MakeTaskEvent(EnumGoalsType.KILL_ENEMY, uint.MaxValue, 0);
+        Assert.Equal((3u, false), (first.GetProgress(), first.IsFull));
+    }
+
+    [Fact]
+    public void Loot_is_rolled_by_chance_need_and_weight()
+    {
+        using var host = new ModelHost();
+        Load(new());
+        WorldNavigator.EnsureSave();
+        var sheet = G.Configs.Get<ConfLootSheet>(Loot);
+        var always = new uint[] { Money, ChestId, Experience, Energy };
+        for (int i = 0; i < 50; i++)
+        {
+            var loot = LootHelper.GenerateLoot(sheet);
+            Assert.Equal(always, loot.Take(4).Select(item => item.ProtoId));
+            Assert.Equal([Helmet, Stone], loot.Skip(4).Select(item => item.ProtoId).Order());
+        }
+        sheet.amount = 1;
+        int helmets = Enumerable.Range(0, 2000).Count(_ => LootHelper.GenerateLoot(sheet)[^1].ProtoId == Helmet);
+        Assert.InRange(helmets, 1400, 1600);
+
+        var given = LootHelper.GenerateAndAddLootToCharacter(sheet);
+        Assert.DoesNotContain(given, item => item.ProtoId == ChestId);
+        Assert.Equal((ChestId, 5L), (Assert.Single(Save.Chests.GetLootChests()).ProtoId, G.Character.Inventory.GetTotalAmount(EnumStock.MONEY)));
+        Assert.Equal([Money, Stone, Helmet, ChestId, Experience, Rifle, Energy], LootHelper.GetUniqueLoot(sheet).Select(item => item.ProtoId));
+        Assert.Contains("contains itself", Assert.Throws<InvalidOperationException>(() => LootHelper.GenerateLoot(G.Configs.Get<ConfLootSheet>(Endless))).Message);
+    }
+
+    [Theory]
+    [InlineData(105, 10, 10, 5)]         // ten and a half intervals of ten seconds, and room for ten
+    [InlineData(25, 10, 2, 5)]
+    [InlineData(-500, 10, 0, 0)]
+    [InlineData(1000, 0, 0, 0)]
+    public void Energy_comes_back_while_the_game_is_closed(int secondsAway, uint missing, uint expected, float left)
+    {
+        using var host = new ModelHost();
+        EnergyHelper.AddCurrentEnergy(30 - missing);
+        var character = G.Character;
+        character.EnergyRegeneration.AddOfflineEnergy(DateTime.UtcNow.AddSeconds(-secondsAway), out float remainder);
+        Assert.Equal(30 - missing + expected, EnergyHelper.GetCurrentEnergy());
+        Assert.Equal(left, remainder, 0.5f);
+        EnergyHelper.DecreaseCurrentEnergy(31);
+        Assert.Equal(30 - missing + expected, EnergyHelper.GetCurrentEnergy());
+    }
+}
