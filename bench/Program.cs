@@ -1,1 +1,4 @@
-return;
+// dotnet run -c Release --project bench [-- --filter '*Name*']
+using BenchmarkDotNet.Running;
+
+BenchmarkSwitcher.FromAssembly(typeof(Program).Assembly).Run(args.Length > 0 ? args : ["--filter", "*"]);

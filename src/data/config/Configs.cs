@@ -71,6 +71,10 @@ public sealed class Configs
         reader.PushArray();
         reader.GetArraySize(out int count);
         Log.Info("Loading configs: " + count);
+        int expected = Math.Min(count, reader.BytesLeft / 7);
+        data.EnsureCapacity(expected);
+        ids.EnsureCapacity(expected);
+        strids.EnsureCapacity(expected);
         for (int i = 0; i < count; i++)
             ReadEntry(reader, HeadSize + (long)tableSize);
         Log.Info("Loading configs done");
@@ -114,12 +118,14 @@ public sealed class Configs
         uint format = Next(), id = Next(), strid = Next(), classId = Next(), offset = Next();
         reader.Advance("");
         reader.GetI32(out int size);
-        Error.Verify(format <= (uint)ConfFormat.FMT_LZ4_REF, "Unknown format: {0}", format);
-        Error.Verify(id != 0, "0 id");
-        Error.Verify(size > 0, "0 size for {0}", id);
-        Error.Verify(bodies + offset + size <= source.Length, "The body of {0} ends beyond the bundle", id);
         int twice = ids.ContainsKey(id) ? 1 : strid != 0 && strids.ContainsKey(strid) ? 2 : 0;
-        Error.Verify(twice == 0, "Duplicate id: {0}({1}) {2}", id, strid, twice);
+        string? fault = format > (uint)ConfFormat.FMT_LZ4_REF ? "Unknown format: " + format
+            : id == 0 ? "0 id"
+            : size <= 0 ? "0 size for " + id
+            : bodies + offset + size > source.Length ? $"The body of {id} ends beyond the bundle"
+            : twice != 0 ? $"Duplicate id: {id}({strid}) {twice}" : null;
+        if (fault != null)
+            Error.Verify(false, fault);
         ids.Add(id, data.Count);
         if (strid != 0)
             strids.Add(strid, data.Count);

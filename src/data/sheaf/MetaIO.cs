@@ -22,13 +22,12 @@ public static class MetaIO
         Sync(MetaSyncContext.NewForWrite(w, opts), ref data, "", MetaSyncFieldOpts.NONE);
     }
 
-    /// <summary>For records whose type is only known by their class id.</summary>
+    /// <summary>For records whose type is only known by their class id. Reads into a new one, whose fields have their defaults.</summary>
     public static void ReadAny(BaseMetaStruct data, Func<uint, IMetaStruct?>? factory, IDataReader r, MetaSyncOpts opts)
     {
         r.Configure(opts);
         r.Advance("");
         r.PushStruct();
-        data.Reset();
         data.SyncFields(MetaSyncContext.NewForRead(factory, r, opts));
         r.PopStruct();
     }
@@ -228,7 +227,6 @@ public static class MetaIO
                 throw new MetaException(missing);
             var made = id == 0 ? new M() : (M)(ctx.factory?.Invoke(id)
                 ?? throw new MetaException(MetaError.TYPE_MISMATCH, "Could not create struct: " + id));
-            made.Reset();
             made.SyncFields(ctx);
             reader.PopStruct();
             return made;

@@ -1,6 +1,8 @@
 // Reads both layouts, also of records that had other fields when they were written. Keys normally come in the order in
 // which they are asked for; when one does not, the record's keys are indexed once, and its end is noted, so that whatever
 // follows is read from the right place.
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using System.Text;
 using Korvel;
 
@@ -17,29 +19,40 @@ public sealed class MsgPackDataReader : IDataReader
         public Dictionary<string, int>? key2voffset;
     }
 
-    ReadOnlyMemory<byte> _source;
-    readonly Stack<ContainerInfo> container_stack = new();
+    // The source as an array, since its bytes are looked at one by one; positions count from its beginning.
+    byte[] _bytes = [];
+    int _begin, _end, _at;
+
+    ContainerInfo[] container_stack = new ContainerInfo[8];
+    int _depth;
     MessageHead _head;
     int _headAt;
 
     public MsgPackDataReader(ReadOnlyMemory<byte> source, MsgPackFormat format = MsgPackFormat.AssocKeys)
     {
-        _source = source;
         this.format = format;
+        Reset(source);
     }
 
     public MsgPackFormat format { get; set; }
 
-    public int Position { get; set; }
+    public int Position
+    {
+        get => _at - _begin;
+        set => _at = _begin + value;
+    }
 
-    public int BytesLeft => _source.Length - Position;
+    public int BytesLeft => _end - _at;
 
     /// <summary>Begins anew, with other bytes.</summary>
     public void Reset(ReadOnlyMemory<byte> source)
     {
-        _source = source;
-        Position = 0;
-        container_stack.Clear();
+        var array = MemoryMarshal.TryGetArray(source, out var segment) && segment.Array != null ? segment : source.ToArray();
+        _bytes = array.Array!;
+        _begin = _at = array.Offset;
+        _end = _begin + array.Count;
+        container_stack.AsSpan(0, _depth).Clear();
+        _depth = 0;
     }
 
     public void Configure(MetaSyncOpts opts) =>
@@ -49,15 +62,19 @@ public sealed class MsgPackDataReader : IDataReader
     {
         kind = TypeIO.Unknown;
         missing = MetaError.CONTAINER_FULL;
-        if (container_stack.TryPeek(out var open) && open.curr_idx >= open.size && open.key2voffset == null)
-            return false;
+        if (_depth > 0)
+        {
+            ref var open = ref container_stack[_depth - 1];
+            if (open.curr_idx >= open.size && open.key2voffset == null)
+                return false;
+        }
         if (format == MsgPackFormat.AssocKeys && !k.IsEmpty && !FindKey(k.s))
         {
             missing = MetaError.NO_KEY_VALUE;
             return false;
         }
         ReadHead();
-        kind = KindOf(_head, _source.Span[_headAt]);
+        kind = Kinds[_bytes[_headAt]];
         return true;
     }
 
@@ -97,7 +114,7 @@ public sealed class MsgPackDataReader : IDataReader
     {
         if (_head.Kind != MessageKind.String)
             throw Mismatch();
-        v = Encoding.UTF8.GetString(Body(_head.Length));
+        v = _head.Length == 0 ? "" : Encoding.UTF8.GetString(Body(_head.Length));
         Take();
     }
 
@@ -127,15 +144,15 @@ public sealed class MsgPackDataReader : IDataReader
 
     public void PopArray()
     {
-        container_stack.Pop();
+        Close();
         Take();
     }
 
     public void PopStruct()
     {
-        var record = container_stack.Pop();
+        var record = Close();
         if (record.key2voffset != null)
-            Position = record.end;
+            _at = record.end;
         else
             for (; record.curr_idx < record.size; record.curr_idx++)
             {
@@ -146,47 +163,42 @@ public sealed class MsgPackDataReader : IDataReader
         Take();
     }
 
-    void Push() => container_stack.Push(new() { size = _head.Length, stream_pos = Position });
+    void Push()
+    {
+        if (_depth == container_stack.Length)
+            Array.Resize(ref container_stack, _depth * 2);
+        container_stack[_depth++] = new() { size = _head.Length, stream_pos = _at };
+    }
 
+    ContainerInfo Close() => _depth > 0 ? container_stack[--_depth] : throw new MetaException(MetaError.INVALID_STATE);
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     void Take()
     {
-        if (!container_stack.TryPop(out var open))
-            return;
-        open.curr_idx++;
-        container_stack.Push(open);
+        if (_depth > 0)
+            container_stack[_depth - 1].curr_idx++;
     }
 
     bool FindKey(string key)
     {
-        if (!container_stack.TryPeek(out var record))
+        if (_depth == 0)
             return false;
+        ref var record = ref container_stack[_depth - 1];
         if (record.key2voffset == null)
         {
-            int before = Position;
-            if (Position < _source.Length)
+            int before = _at;
+            if (_at < _end)
             {
                 ReadHead();
-                if (_head.Kind == MessageKind.String && Matches(Body(_head.Length), key))
+                if (_head.Kind == MessageKind.String && Ascii.Equals(Body(_head.Length), key))
                     return true;
             }
-            Position = before;
-            container_stack.Pop();
+            _at = before;
             Index(ref record);
-            container_stack.Push(record);
         }
         if (!record.key2voffset!.TryGetValue(key, out int value))
             return false;
-        Position = value;
-        return true;
-    }
-
-    static bool Matches(ReadOnlySpan<byte> bytes, string key)
-    {
-        if (bytes.Length != key.Length)
-            return false;
-        for (int i = 0; i < bytes.Length; i++)
-            if (bytes[i] != key[i])
-                return false;
+        _at = value;
         return true;
     }
 
@@ -194,17 +206,17 @@ public sealed class MsgPackDataReader : IDataReader
     void Index(ref ContainerInfo record)
     {
         record.key2voffset = [];
-        Position = record.stream_pos;
+        _at = record.stream_pos;
         for (uint i = 0; i < record.size; i++)
         {
             ReadHead();
             if (_head.Kind != MessageKind.String)
                 throw Mismatch();
             string key = Encoding.UTF8.GetString(Body(_head.Length));
-            record.key2voffset[key] = Position;
+            record.key2voffset[key] = _at;
             Skip(0);
         }
-        record.end = Position;
+        record.end = _at;
     }
 
     void Skip(int depth)
@@ -220,50 +232,68 @@ public sealed class MsgPackDataReader : IDataReader
                 Skip(depth + 1);
     }
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     void ReadHead()
     {
-        if (Position >= _source.Length)
+        if (_at >= _end)
             throw new MetaException(MetaError.NO_DATA);
-        _headAt = Position;
-        var rest = _source.Span[Position..];
+        _headAt = _at;
+        byte code = _bytes[_at];
+        if (code < 0x80)
+        {
+            _head = new(MessageKind.Integer, 1, 0, code);
+            _at++;
+        }
+        else if ((code & 0xE0) == 0xA0)
+        {
+            _head = new(MessageKind.String, 1, (uint)code & 0x1F, 0);
+            _at++;
+        }
+        else
+            ReadOtherHead();
+    }
+
+    void ReadOtherHead()
+    {
+        var rest = _bytes.AsSpan(_at, _end - _at);
         if (!MessageHead.TryRead(rest, out _head) || _head.Kind is MessageKind.Binary or MessageKind.Extension || rest[0] == 0xD9)
             throw new FormatException($"No value can begin with byte 0x{rest[0]:x2} here");
-        Position += _head.Size;
+        _at += _head.Size;
     }
 
     ReadOnlySpan<byte> Body(uint length)
     {
         if (length > BytesLeft)
             throw new FormatException("The data end within a text");
-        var body = _source.Span.Slice(Position, (int)length);
-        Position += (int)length;
+        var body = _bytes.AsSpan(_at, (int)length);
+        _at += (int)length;
         return body;
     }
 
     long Integer() => _head.Kind is MessageKind.Integer or MessageKind.Unsigned ? _head.Number : throw Mismatch();
 
-    MetaException Mismatch() => new(MetaError.TYPE_MISMATCH, NameOf(_source.Span[_headAt]));
+    MetaException Mismatch() => new(MetaError.TYPE_MISMATCH, NameOf(_bytes[_headAt]));
 
-    static TypeIO KindOf(in MessageHead head, byte code) => head.Kind switch
+    static readonly TypeIO[] Kinds = [.. Enumerable.Range(0, 256).Select(code => KindOf((byte)code))];
+
+    static TypeIO KindOf(byte code) => code switch
     {
-        MessageKind.Nil => TypeIO.Nil,
-        MessageKind.Boolean => TypeIO.Bool,
-        MessageKind.Float => TypeIO.Float,
-        MessageKind.Double => TypeIO.Double,
-        MessageKind.String => TypeIO.Raw,
-        MessageKind.Array => TypeIO.Array,
-        MessageKind.Map => TypeIO.Map,
-        _ => code switch
-        {
-            < 0x80 or 0xCC => TypeIO.U8,
-            0xCD => TypeIO.U16,
-            0xCE => TypeIO.U32,
-            0xCF => TypeIO.U64,
-            0xD1 => TypeIO.I16,
-            0xD2 => TypeIO.I32,
-            0xD3 => TypeIO.I64,
-            _ => TypeIO.I8,
-        },
+        < 0x80 or 0xCC => TypeIO.U8,
+        < 0x90 or 0xDE or 0xDF => TypeIO.Map,
+        < 0xA0 or 0xDC or 0xDD => TypeIO.Array,
+        < 0xC0 or 0xDA or 0xDB => TypeIO.Raw,
+        0xC0 => TypeIO.Nil,
+        0xC2 or 0xC3 => TypeIO.Bool,
+        0xCA => TypeIO.Float,
+        0xCB => TypeIO.Double,
+        0xCD => TypeIO.U16,
+        0xCE => TypeIO.U32,
+        0xCF => TypeIO.U64,
+        0xD0 or >= 0xE0 => TypeIO.I8,
+        0xD1 => TypeIO.I16,
+        0xD2 => TypeIO.I32,
+        0xD3 => TypeIO.I64,
+        _ => TypeIO.Unknown,
     };
 
     static string NameOf(byte code) => code switch
