@@ -1,4 +1,6 @@
 using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
 using static Korvel.Vosk.Tests.ModelHost;
 
 namespace Korvel.Vosk.Tests;
@@ -123,5 +125,29 @@ public class CampaignTests
         Assert.Equal(left, remainder, 0.5f);
         EnergyHelper.DecreaseCurrentEnergy(31);
         Assert.Equal(30 - missing + expected, EnergyHelper.GetCurrentEnergy());
+    }
+
+    [Theory]
+    [InlineData(false, true)]
+    [InlineData(true, true)]
+    [InlineData(true, false)]
+    public void A_flying_icon_follows_its_target_and_is_taken_there(bool jump, bool auto)
+    {
+        using var host = new ModelHost();
+        var target = new SceneObject("counter").Transform;
+        var icon = new SceneObject("icon").AddComponent<LootStock>();
+        var at = new List<Vector3>();
+        icon.OnTaken += () => at.Add(icon.Transform.Position);
+        icon.Init(G.Configs.Get<ProtoStock>(Money), target, jump, false, 0.1f, auto);
+        for (int i = 0; i < 50 && icon.IsAlive(); i++)
+        {
+            target.Position = new(i, 5, 0);
+            if (i == 15 && !auto)
+                icon.MoveToTarget();
+            Host.Current.Step(0.1f);
+        }
+        Assert.False(icon.IsAlive());
+        Assert.Equal(5, Assert.Single(at).Y, 0.01f);
+        Assert.Empty(Host.Current.Errors);
     }
 }
