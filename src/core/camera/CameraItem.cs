@@ -1,5 +1,4 @@
 using Korvel.Autogen;
-using Korvel.Engine;
 
 namespace Korvel.Vosk.Core;
 

@@ -11,6 +11,9 @@ public sealed class Canvas : Component
     [Authored] public float PlaneDistance = 1;
     [Authored] public int SortingOrder;
 
+    /// <summary>Takes part in how world points fall on the canvas; none is the main camera.</summary>
+    [Authored] public Camera? Camera;
+
     /// <summary>Pixels of a unit.</summary>
     public float ScaleFactor => MathF.Min(Host.Current.ScreenSize.X / Smallest.X, Host.Current.ScreenSize.Y / Smallest.Y);
 

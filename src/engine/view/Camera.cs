@@ -131,7 +131,7 @@ public sealed class VirtualCamera : Component
             if (TakesRotation)
                 Transform.Rotation = Quaternion.Slerp(Transform.Rotation, Follow.Rotation, part);
         }
-        if (LookAt.IsAlive())
+        if (LookAt.IsAlive() && !ReferenceEquals(LookAt, Follow))
             Transform.LookAt(LookAt.Position);
         _jumps = false;
     }

@@ -1,0 +1,90 @@
+namespace Korvel.Vosk.Core.SDK;
+
+public enum EnumProductProgressStatus
+{
+    START,
+    COMPLETE,
+    FAIL,
+    UNDEFINED,
+}
+
+public enum EnumProductResourcesFlow
+{
+    SINK,
+    SOURCES,
+    UNDEFINED,
+}
+
+public enum EnumProductAdAction
+{
+    CLICKED,
+    LOADED,
+    REQUEST,
+    SHOW,
+    FAILED_SHOW,
+    REWARD_RECEIVED,
+    UNDEFINED,
+}
+
+public enum EnumProductAdType
+{
+    BANNER,
+    INTERSTITIAL,
+    PLAYABLE,
+    VIDEO,
+    OFFER_WALL,
+    REWARDED_VIDEO,
+    UNDEFINED,
+}
+
+/// <summary>Somebody who counts what happens in the game.</summary>
+public interface IProductSDK
+{
+    void Init();
+
+    void AddProgressionEvent(EnumProductProgressStatus status, string progression);
+
+    void AddResourcesEvent(EnumProductResourcesFlow flow, string currency, float amount, string itemType, string itemId);
+
+    void AddAdEvent(EnumProductAdAction adAction, EnumProductAdType adType, string adSdkName, string adPlacement);
+
+    void AddEvent(string eventName);
+}
+
+/// <summary>Passes every event on to all who count, in the order in which they were given.</summary>
+public static class ProductStatistics
+{
+    sealed class State
+    {
+        public readonly List<IProductSDK> Sinks = [];
+    }
+
+    static List<IProductSDK> Sinks => Host.Current.Store<State>().Sinks;
+
+    public static void Init(IReadOnlyList<IProductSDK>? sdks)
+    {
+        Sinks.AddRange(sdks ?? []);
+        Sinks.ForEach(sdk => sdk.Init());
+    }
+
+    public static void ProgressionEvent(EnumProductProgressStatus status, int id) =>
+        Sinks.ForEach(sdk => sdk.AddProgressionEvent(status, CombineLocationName(id, 1)));
+
+    public static string CombineLocationName(int locationId, int worldId) => $"world_{worldId:D2} - location_{locationId:D3}";
+
+    public static void ResourcesEvent(EnumProductResourcesFlow flow, string currency, float amount, string itemType, string itemId) =>
+        Sinks.ForEach(sdk => sdk.AddResourcesEvent(flow, currency, amount, itemType, itemId));
+
+    public static void AdEvent(EnumProductAdAction adAction, EnumProductAdType adType, string adSdkName, string adPlacement) =>
+        Sinks.ForEach(sdk => sdk.AddAdEvent(adAction, adType, adSdkName, adPlacement));
+
+    public static void AddEvent(string eventName) => Sinks.ForEach(sdk => sdk.AddEvent(eventName));
+}
+
+public static class SDK
+{
+    public static void Init(IReadOnlyList<IProductSDK>? sdks) => ProductStatistics.Init(sdks);
+
+    /// <summary>After a pause; no service here has a connection of its own.</summary>
+    public static void Reconnect() { }
+}

@@ -1,0 +1,111 @@
+namespace Korvel.Vosk.Core;
+
+public enum UpdatePhase
+{
+    Frame,
+    PhysicsStep,
+    AfterFrame,
+}
+
+/// <summary>Axes with a value override those of the position that is followed.</summary>
+public sealed class NullableVector3(float? x = null, float? y = null, float? z = null)
+{
+    public float? X = x, Y = y, Z = z;
+
+    public Vector3 Over(Vector3 position) => new(X ?? position.X, Y ?? position.Y, Z ?? position.Z);
+}
+
+/// <summary>A glide to a new target. Without an easing there is none.</summary>
+public sealed class CameraTransition(Ease easing, float duration)
+{
+    public Ease Easing = easing;
+    public float Duration = duration;
+}
+
+/// <summary>The invisible object that all views follow: it chases a target at once, at a speed, or in one glide.</summary>
+public sealed class CameraTargetFollower : Component
+{
+    public enum EnumFollowType
+    {
+        INSTANT,
+        TOWARDS,
+    }
+
+    Transform? _targetTransform;
+    bool _isFollow, _ignoreTimeScale;
+    NullableVector3 _overwrites = new();
+    UpdatePhase _updateMethod;
+    float _speed;
+    EnumFollowType _followType;
+    Engine.Tween? _transition;
+
+    public float DeltaTime => TimeService.Instance!.BaseTimeScale * (
+        _updateMethod == UpdatePhase.PhysicsStep ? Clock.PhysicsStep : _ignoreTimeScale ? Clock.UnscaledDeltaTime : Clock.DeltaTime);
+
+    public static CameraTargetFollower CreateTarget() => new SceneObject("TargetFollow").AddComponent<CameraTargetFollower>();
+
+    public void SetTarget(Transform target, bool instantTransition, NullableVector3? overwrites = null, CameraTransition? transition = null)
+    {
+        _transition?.Kill();
+        _targetTransform = target;
+        _isFollow = true;
+        if (instantTransition)
+        {
+            Transform.Position = target.Position;
+            Transform.Rotation = Maths.LookRotation(target.Forward);
+        }
+        else if (transition != null && transition.Easing != 0)
+            StartTransition(transition);
+        if (overwrites != null)
+            _overwrites = overwrites;
+    }
+
+    /// <summary>To where the target is now; it is followed again when the glide is over. The rotation comes along.</summary>
+    public void StartTransition(CameraTransition transition)
+    {
+        _isFollow = false;
+        _transition = Tweens.Move(Transform, _targetTransform!.Position, transition.Duration)
+            .Eased(transition.Easing).OwnedBy(this).OnCompleted(() => _isFollow = true);
+    }
+
+    public void ResetTarget()
+    {
+        _targetTransform = null;
+        _overwrites = new();
+        _isFollow = false;
+    }
+
+    public void SetUpdateMethod(UpdatePhase method, bool ignoreTimeScale) => (_updateMethod, _ignoreTimeScale) = (method, ignoreTimeScale);
+
+    public Transform? GetTarget() => _targetTransform.OrNull();
+
+    public float GetSpeed() => _speed;
+
+    public void SetSpeed(float speed) => _speed = speed;
+
+    public EnumFollowType GetFollowType() => _followType;
+
+    public void SetFollowType(EnumFollowType type) => _followType = type;
+
+    protected override void OnUpdate() => Follow(UpdatePhase.Frame);
+
+    protected override void OnPhysicsStep() => Follow(UpdatePhase.PhysicsStep);
+
+    protected override void OnLateUpdate() => Follow(UpdatePhase.AfterFrame);
+
+    void Follow(UpdatePhase phase)
+    {
+        if (phase != _updateMethod || !_isFollow || !_targetTransform.IsAlive())
+            return;
+        var position = _overwrites.Over(_targetTransform.Position);
+        var rotation = Maths.LookRotation(_targetTransform.Forward);
+        if (_followType == EnumFollowType.TOWARDS)
+        {
+            float step = DeltaTime * _speed;
+            position = Maths.MoveToward(Transform.Position, position, step);
+            rotation = Maths.Lerp(Transform.Rotation, rotation, step);
+        }
+        Transform.Position = position;
+        Transform.Rotation = rotation;
+    }
+}

@@ -1,0 +1,145 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>A component of a pooled object that wants to know when it is taken and given back.</summary>
+public interface IPooled
+{
+    void OnReused();
+
+    void OnReleased();
+}
+
+/// <summary>On every pooled object: what it was cloned from.</summary>
+public sealed class TemplateReference : Component
+{
+    public SceneObject? Template { get; internal set; }
+
+    /// <summary>Counts how often it was given back.</summary>
+    internal int Use { get; set; }
+}
+
+/// <summary>
+/// Every object made from one template, and those of them not in use. It never shrinks. Released objects stay where their
+/// user put them, but go when the pool goes.
+/// </summary>
+public sealed class ObjectPool : Component
+{
+    readonly List<SceneObject> _buffer = [], _inactive = [];
+
+    public SceneObject? Template { get; private set; }
+
+    public ObjectPool Init(SceneObject template)
+    {
+        Template = template;
+        return this;
+    }
+
+    public SceneObject Reuse()
+    {
+        SceneObject instance;
+        if (_inactive.Count == 0)
+            instance = InstantiateObject();
+        else
+        {
+            instance = _inactive[^1];
+            _inactive.RemoveAt(_inactive.Count - 1);
+        }
+        instance.SetActive(true);
+        foreach (var part in instance.GetComponents<IPooled>())
+            part.OnReused();
+        return instance;
+    }
+
+    public void Release(SceneObject? instance)
+    {
+        if (!instance.IsAlive())
+            return;
+        if (!_buffer.Contains(instance))
+            throw new Exception($"{instance.Name} doesn't belong to this pool");
+        if (_inactive.Contains(instance))
+            throw new Exception($"{instance.Name} already released");
+        instance.SetActive(false);
+        foreach (var part in instance.GetComponents<IPooled>())
+            part.OnReleased();
+        _inactive.Add(instance);
+        instance.GetComponent<TemplateReference>()!.Use++;
+    }
+
+    public void Destroy() => Destroy(Object);
+
+    protected override void OnDestroyed()
+    {
+        var all = _buffer.ToArray();
+        _buffer.Clear();
+        _inactive.Clear();
+        foreach (var instance in all)
+            Destroy(instance);
+    }
+
+    SceneObject InstantiateObject()
+    {
+        var instance = Instantiate(Template!, Transform);
+        instance.GetOrCreate<TemplateReference>().Template = Template;
+        instance.Destroying += gone =>
+        {
+            _buffer.Remove(gone);
+            _inactive.Remove(gone);
+        };
+        _buffer.Add(instance);
+        return instance;
+    }
+}
+
+public sealed class ObjectPoolManager : LazySingleton<ObjectPoolManager>
+{
+    readonly Dictionary<SceneObject, ObjectPool> _poolsDict = [];
+
+    /// <summary>A pool that the manager does not know, for a window that keeps it in its own tree.</summary>
+    public static ObjectPool CreateLocalPool(SceneObject template) =>
+        new SceneObject(template.Name + " Pool").AddComponent<ObjectPool>().Init(template);
+
+    public ObjectPool CreatePool(SceneObject template)
+    {
+        if (_poolsDict.ContainsKey(template))
+            throw new ArgumentException($"{template.Name} has a pool already");
+        var pool = CreateLocalPool(template);
+        pool.Object.Destroying += _ => UnregisterPool(pool);
+        RegisterPool(pool);
+        return pool;
+    }
+
+    public void RegisterPool(ObjectPool pool) => _poolsDict.Add(pool.Template!, pool);
+
+    public void UnregisterPool(ObjectPool pool)
+    {
+        if (_poolsDict.TryGetValue(pool.Template!, out var known) && ReferenceEquals(known, pool))
+            _poolsDict.Remove(pool.Template!);
+    }
+
+    public ObjectPool EnsurePoolByTemplate(SceneObject template) =>
+        _poolsDict.TryGetValue(template, out var pool) ? pool : CreatePool(template);
+
+    public static SceneObject ExtractTemplate(SceneObject instance) =>
+        instance.GetComponent<TemplateReference>()?.Template.OrNull() ?? throw new Exception($"{instance.Name} doesn't belong to any pool");
+
+    public ObjectPool EnsurePoolByInstance(SceneObject instance) => EnsurePoolByTemplate(ExtractTemplate(instance));
+
+    public void DestroyPoolByTemplate(SceneObject template)
+    {
+        if (!_poolsDict.TryGetValue(template, out var pool))
+            return;
+        pool.Destroy();
+        UnregisterPool(pool);
+    }
+
+    public void DestroyPoolByInstance(SceneObject instance) => DestroyPoolByTemplate(ExtractTemplate(instance));
+
+    public void DestroyAllPools()
+    {
+        var all = _poolsDict.Values.ToArray();
+        _poolsDict.Clear();
+        foreach (var pool in all)
+            pool.Destroy();
+    }
+
+    protected override void OnDestroyed() => DestroyAllPools();
+}

@@ -1,0 +1,117 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>Something to do before the bar moves on.</summary>
+public interface ILoading
+{
+    IEnumerator Load();
+}
+
+public interface ILoader
+{
+    IEnumerator Load(ILoading? target, float progress);
+
+    void Close();
+}
+
+/// <summary>When the game's scene was started without the first one.</summary>
+public sealed class NullLoader : ILoader
+{
+    public IEnumerator Load(ILoading? target, float progress)
+    {
+        yield return null;
+    }
+
+    public void Close() { }
+}
+
+/// <summary>Lives in the first scene: brings the game's scene in behind a bar, and goes when the hub is ready.</summary>
+public sealed class Loader : Singleton<Loader>, ILoader
+{
+    /// <summary>As far as a load gets before it may put its scene in place.</summary>
+    const float Loaded = 0.9f;
+
+    [Authored] float _initialValue, _afterSceneLoadValue;
+    [Authored] LoaderView _view = null!;
+
+    Scene _own = null!;
+
+    public IEnumerator Load(ILoading? target, float progress)
+    {
+        yield return target == null ? null : StartRoutine(target.Load());
+        if (_view.IsAlive())
+            _view.Fill(MathF.Max(progress, 0));
+    }
+
+    public void Close()
+    {
+        if (Scenes.Count > 1)
+            Scenes.Unload(_own).Forget();
+    }
+
+    protected override void OnCreated()
+    {
+        _own = Object.Scene!;
+        StartRoutine(LoadGame());
+    }
+
+    IEnumerator LoadGame()
+    {
+        StartRoutine(Load(null, _initialValue));
+        var load = Scenes.Load("game");
+        load.AllowActivation = false;
+        while (load.Progress < Loaded && load.Failure == null)
+            yield return null;
+        load.AllowActivation = true;
+        StartRoutine(Load(null, _afterSceneLoadValue));
+        while (!load.IsDone)
+            yield return null;
+        if (load.Scene is { } scene)
+            Scenes.Active = scene;
+    }
+}
+
+/// <summary>A bar, and under it a tip that changes.</summary>
+public sealed class LoaderView : Component
+{
+    [Authored] float _initialValue;
+    [Authored] Image? _filler;
+    [Authored] Label? _message;
+    [Authored] string[] _messagesVariants = [];
+    [Authored] float _updateMessageInterval;
+
+    float _timer;
+
+    public event Action<float>? OnValueChange;
+
+    public float Amount => _filler.IsAlive() ? _filler.FillAmount : 0;
+
+    public void Fill(float value)
+    {
+        if (_filler.IsAlive())
+            _filler.FillAmount = value;
+        OnValueChange?.Invoke(value);
+    }
+
+    protected override void OnCreated()
+    {
+        if (_filler.IsAlive() && _filler.Fill == FillKind.None)
+            _filler.Fill = FillKind.Straight;
+        Fill(_initialValue);
+    }
+
+    protected override void OnFirstRun() => ShowTip();
+
+    protected override void OnUpdate()
+    {
+        _timer -= Clock.UnscaledDeltaTime;
+        if (_timer <= 0)
+            ShowTip();
+    }
+
+    void ShowTip()
+    {
+        _timer = _updateMessageInterval;
+        if (_message.IsAlive() && _messagesVariants.Length > 0)
+            _message.Text = Localisation.Translate(_messagesVariants.RandomValue());
+    }
+}

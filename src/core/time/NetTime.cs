@@ -1,0 +1,90 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>A value that tells its listeners when it changes, and a new listener at once.</summary>
+public sealed class Watched<T>(T value)
+{
+    Action<T>? _changed;
+
+    public T Value
+    {
+        get;
+        set
+        {
+            if (EqualityComparer<T>.Default.Equals(field, value))
+                return;
+            field = value;
+            _changed?.Invoke(value);
+        }
+    } = value;
+
+    public void Watch(Action<T> listener)
+    {
+        _changed += listener;
+        listener(Value);
+    }
+
+    public void Ignore(Action<T> listener) => _changed -= listener;
+}
+
+/// <summary>
+/// The wall clock that rewards over time go by: the machine's own, put right by the date that a public server answers with.
+/// It is measured in the background at the start and whenever the player comes back to the game.
+/// </summary>
+public sealed class NetTime : LazySingleton<NetTime>
+{
+    const string Server = "https://www.example.com/", ShortName = "the time server";
+
+    static readonly HttpClient Client = new() { Timeout = TimeSpan.FromSeconds(5) };
+
+    TimeSpan _timeDelta;
+
+    /// <summary>Whether the clock was put right since the player last left the game.</summary>
+    public Watched<bool> IsAvailable { get; } = new(false);
+
+    public DateTime Time => DateTime.Now + _timeDelta;
+
+    public static async Task<DateTime> GetTimeAsync()
+    {
+        using var answer = await Client.GetAsync(Server, HttpCompletionOption.ResponseHeadersRead).ConfigureAwait(false);
+        answer.EnsureSuccessStatusCode();
+        return answer.Headers.Date?.LocalDateTime ?? throw new HttpRequestException("The answer has no date");
+    }
+
+    protected override void OnCreated() => CacheTimeAsync().Forget();
+
+    protected override void OnApplicationFocus(bool focused)
+    {
+        if (focused)
+            CacheTimeAsync().Forget();
+        else
+            IsAvailable.Value = false;
+    }
+
+    async Task CacheTimeAsync()
+    {
+        if (!IsMeasured)
+            return;
+        try
+        {
+            var time = await Task.Run(GetTimeAsync);
+            _timeDelta = time - DateTime.Now;
+            IsAvailable.Value = true;
+        }
+        catch (Exception failure) when (failure is HttpRequestException or OperationCanceledException)
+        {
+            Log.Error($"Can't connect with {ShortName}.");
+        }
+    }
+
+    /// <summary>A run that has to come out the same every time asks nobody.</summary>
+    public static bool IsMeasured
+    {
+        get => Host.Current.Store<Setting>().IsMeasured;
+        set => Host.Current.Store<Setting>().IsMeasured = value;
+    }
+
+    sealed class Setting
+    {
+        public bool IsMeasured;
+    }
+}

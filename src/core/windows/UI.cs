@@ -1,0 +1,62 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>How everybody reaches the windows.</summary>
+public static class UI
+{
+    sealed class State
+    {
+        public WindowsController? Controller;
+    }
+
+    public static Canvas Canvas => Controller.Canvas;
+
+    public static CanvasGroup CanvasGroup => Controller.CanvasGroup;
+
+    static WindowsController Controller =>
+        Host.Current.Store<State>().Controller.OrNull() ?? throw new InvalidOperationException("The windows are not there yet");
+
+    public static void Init()
+    {
+        var state = Host.Current.Store<State>();
+        if (state.Controller.IsAlive())
+            return;
+        state.Controller = Assets.CreateImmortal<WindowsController>("Main/Windows");
+        state.Controller.Init();
+    }
+
+    public static IReadOnlyList<Window> GetVisibleStack() => Controller.GetVisibleStack();
+
+    public static IReadOnlyCollection<Window> GetAllWindows() => Controller.GetAllWindows();
+
+    public static void HideVisibleStack() => Controller.HideVisibleStack();
+
+    public static int VisibleCount() => Controller.GetVisibleStack().Count;
+
+    /// <summary>On the windows' own object, which is always active.</summary>
+    public static Routine StartRoutine(IEnumerator routine) => Controller.StartRoutine(routine);
+
+    public static T GetOrCreate<T>() where T : Window => Controller.GetOrCreateWindow<T>();
+
+    public static Window? GetOrCreate(Type type) => Controller.GetOrCreateWindow(type);
+
+    /// <summary>Only classes of this library have names here; scripts look the game's windows up themselves.</summary>
+    public static Window? GetOrCreate(string typeName) => Controller.GetOrCreateWindow(
+        typeof(Window).Assembly.GetType(typeName) ?? throw new ArgumentException($"There is no window \"{typeName}\""));
+
+    public static T Show<T>(bool immediate = false) where T : ParameterlessWindow => Controller.ShowWindow<T>(immediate);
+
+    public static T Show<T, A>(A a1, bool immediate = false) where T : ParameterWindow<A> => Controller.ShowWindow<T, A>(a1, immediate);
+
+    public static T Show<T, A1, A2>(A1 a1, A2 a2, bool immediate = false) where T : ParameterWindow<A1, A2> =>
+        Controller.ShowWindow<T, A1, A2>(a1, a2, immediate);
+
+    public static void Close<T>() where T : Window => Controller.CloseWindow<T>();
+
+    public static void Hide<T>() where T : Window => Controller.HideWindow<T>();
+
+    public static T? GetWindow<T>() where T : Window => Controller.GetWindow<T>();
+
+    public static bool IsShowed<T>() where T : Window => Controller.IsWindowVisible<T>();
+
+    public static bool IsShowed(Type type) => Controller.IsWindowVisible(type);
+}

@@ -1,0 +1,50 @@
+// One dim background lies directly under the topmost window that wants it.
+namespace Korvel.Vosk.Core;
+
+public sealed partial class WindowsController
+{
+    const float Overhang = 100;
+
+    [Authored] RectTransform _background = null!;
+    [Authored] BackgroundController _backgroundController = null!;
+    [Authored] ClickHandlerMediator _backgroundClicker = null!;
+
+    public void ShowBackground() => _backgroundController.Show();
+
+    public void HideBackground() => _backgroundController.Hide();
+
+    public Window? FindTopmostWindowWithBackground() => _visibleWindows.FindLast(window => window.NeedShowBackground);
+
+    void UpdateBackground(Window? window)
+    {
+        if (window == null)
+        {
+            // Between a window that closes and one that waits for it the background does not flicker.
+            if (_windowQueue.Count == 0)
+                HideBackground();
+            return;
+        }
+        PushBackgroundUnder(window);
+        StretchBackground();
+        ShowBackground();
+    }
+
+    /// <summary>Taking the background out of the first place moves the window down by one.</summary>
+    void PushBackgroundUnder(Window window)
+    {
+        _background.SiblingIndex = 0;
+        _background.SiblingIndex = Math.Max(0, window.Transform.SiblingIndex - 1);
+    }
+
+    void StretchBackground()
+    {
+        _background.OffsetMin = new(-Overhang, -Overhang);
+        _background.OffsetMax = new(Overhang, Overhang);
+    }
+
+    void TryCloseActiveWindow()
+    {
+        if (GetTopmostWindow() is { CanBeClosedByBackground: true, NeedShowBackground: true } window)
+            window.Close();
+    }
+}

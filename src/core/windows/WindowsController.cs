@@ -1,0 +1,174 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>Makes each window once, on first request, and keeps the visible ones stacked.</summary>
+public sealed partial class WindowsController : Component
+{
+    readonly List<Window> _visibleWindows = [], _hidingWindows = [], _availableWindows = [];
+    readonly Dictionary<Type, Window> _windows = [];
+
+    [Authored] SceneObject _windowContainer = null!;
+    [Authored] Canvas _canvas = null!;
+    [Authored] CanvasGroup _canvasGroup = null!;
+    [Authored] float _planeDistance = 1;
+    [Authored] int _sortingOrder = 10;
+
+    public event Action<Window>? OnCreateWindow;
+
+    public Canvas Canvas => _canvas;
+
+    public CanvasGroup CanvasGroup => _canvasGroup;
+
+    public void Init()
+    {
+        _availableWindows.AddRange(Assets.LoadAll<Window>("UI/Windows"));
+        _canvas.PlaneDistance = _planeDistance;
+        _canvas.SortingOrder = _sortingOrder;
+        _backgroundClicker.OnClick += TryCloseActiveWindow;
+        _backgroundController.Init();
+    }
+
+    public T GetOrCreateWindow<T>() where T : Window => (T)GetOrCreateWindow(typeof(T))!;
+
+    public Window? GetOrCreateWindow(Type type)
+    {
+        if (!_windows.TryGetValue(type, out var window))
+        {
+            window = CreateWindow(type);
+            Subscribe(window);
+            window.Object.SetActive(false);
+        }
+        if (window.IsAlive())
+            return window;
+        Log.Error($"Failed to create window TYPE={{{type.FullName}}}");
+        Forget(type, window);
+        return null;
+    }
+
+    public T CreateWindow<T>() where T : Window => (T)CreateWindow(typeof(T));
+
+    public Window CreateWindow(Type type)
+    {
+        var window = Assets.Create(_availableWindows.Find(template => template.GetType() == type));
+        _windows[type] = window;
+        window.Object.SetParent(_windowContainer.Transform);
+        window.Object.Name = type.Name;
+        try
+        {
+            window.Init();
+        }
+        catch
+        {
+            _windows.Remove(type);
+            Destroy(window.Object);
+            throw;
+        }
+        OnCreateWindow?.Invoke(window);
+        return window;
+    }
+
+    public T? GetWindow<T>() where T : Window => _windows.GetValueOrDefault(typeof(T)) as T;
+
+    public T ShowWindow<T>(bool instant = false) where T : ParameterlessWindow
+    {
+        var window = GetOrCreateWindow<T>();
+        window?.Show(instant);
+        return window!;
+    }
+
+    public T ShowWindow<T, A>(A a1, bool immediate = false) where T : ParameterWindow<A>
+    {
+        var window = GetOrCreateWindow<T>();
+        window?.Show(a1, immediate);
+        return window!;
+    }
+
+    public T ShowWindow<T, A1, A2>(A1 a1, A2 a2, bool immediate = false) where T : ParameterWindow<A1, A2>
+    {
+        var window = GetOrCreateWindow<T>();
+        window?.Show(a1, a2, immediate);
+        return window!;
+    }
+
+    public void CloseWindow<T>() where T : Window => GetWindow<T>()?.Close();
+
+    public void HideWindow<T>() where T : Window => GetWindow<T>()?.Hide();
+
+    /// <summary>A subclass does not count.</summary>
+    public bool IsWindowVisible(Type type) => _visibleWindows.Exists(window => window.GetType() == type);
+
+    public bool IsWindowVisible<T>() where T : Window => IsWindowVisible(typeof(T));
+
+    public bool HasAnyOf(IReadOnlyList<Type> types) => _visibleWindows.Exists(window => types.Contains(window.GetType()));
+
+    public bool HasAnyVisible() => _visibleWindows.Count > 0;
+
+    public Window? GetTopmostWindow() => _visibleWindows.Count > 0 ? _visibleWindows[^1] : null;
+
+    public string? GetTopmostWindowName() => GetTopmostWindow()?.Object.Name;
+
+    /// <summary>The lowest comes first.</summary>
+    public IReadOnlyList<Window> GetVisibleStack() => _visibleWindows;
+
+    public IReadOnlyCollection<Window> GetAllWindows() => _windows.Values;
+
+    public bool ThereIsNoHidingWindows() => _hidingWindows.Count == 0;
+
+    public string ReportWindowStack() => _visibleWindows.Count == 0 ? "EMPTY" : string.Join(", ", _visibleWindows);
+
+    public void HideVisibleStack()
+    {
+        foreach (var window in _visibleWindows.ToArray())
+            window.Hide();
+    }
+
+    public void CloseVisibleStack()
+    {
+        foreach (var window in _visibleWindows.ToArray())
+            window.Close();
+    }
+
+    /// <summary>First of all, so that a window is in its place before anybody else hears of it.</summary>
+    void Subscribe(Window window)
+    {
+        window.Shown += OnWindowShow;
+        window.OnHide += OnWindowHide;
+        window.OnClose += OnWindowClose;
+        window.OnAfterClose += OnAfterWindowClose;
+    }
+
+    /// <summary>The lower its order, the further in front; of equal ones the last shown. The lowest place is the background's.</summary>
+    void OnWindowShow(Window window)
+    {
+        _hidingWindows.Remove(window);
+        if (!_visibleWindows.Contains(window))
+            _visibleWindows.Add(window);
+        var sorted = _visibleWindows.OrderByDescending(shown => shown.ZOrder).ToArray();
+        _visibleWindows.Clear();
+        _visibleWindows.AddRange(sorted);
+        for (int i = 0; i < sorted.Length; i++)
+            sorted[i].Transform.SiblingIndex = i + 1;
+        UpdateBackground(FindTopmostWindowWithBackground());
+    }
+
+    void OnWindowHide(Window window)
+    {
+        _visibleWindows.Remove(window);
+        _hidingWindows.AddUnique(window);
+        UpdateBackground(FindTopmostWindowWithBackground());
+    }
+
+    void OnWindowClose(Window window) => Forget(window.GetType(), window);
+
+    void OnAfterWindowClose(Window window)
+    {
+        _hidingWindows.Remove(window);
+        RunNextDeferred();
+    }
+
+    void Forget(Type type, Window window)
+    {
+        _windows.Remove(type);
+        _visibleWindows.RemoveAll(shown => ReferenceEquals(shown, window));
+        _hidingWindows.RemoveAll(hidden => ReferenceEquals(hidden, window));
+    }
+}
