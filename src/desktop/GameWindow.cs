@@ -16,6 +16,7 @@ public sealed class GameWindow : IDisposable
     readonly Host _host;
     readonly Stopwatch _clock = new();
     readonly GamePicture _picture;
+    readonly Speakers _speakers;
     Vector2 _pointer;
     bool _focused = true, _hidden;
     int _frameRate;
@@ -26,6 +27,7 @@ public sealed class GameWindow : IDisposable
         _host = host;
         Open();
         _picture = new GamePicture(QualityChoice.Load());
+        _speakers = new Speakers();
         host.ScreenSize = Size;
         host.Draw = Draw;
     }
@@ -65,6 +67,7 @@ public sealed class GameWindow : IDisposable
     public void Dispose()
     {
         _host.Draw = null;
+        _speakers.Dispose();
         _picture.Dispose();
         Raylib.CloseWindow();
     }
@@ -74,6 +77,7 @@ public sealed class GameWindow : IDisposable
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.HighDpiWindow);
         Raylib.InitWindow(SmallestWidth, SmallestHeight, "Vosk");
+        Gl.Load();
         Raylib.SetExitKey(KeyboardKey.Null);
         Raylib.SetWindowMinSize(SmallestWidth, SmallestHeight);
         int monitor = Raylib.GetCurrentMonitor();

@@ -16,6 +16,9 @@ public sealed class Actor : Component
     [Authored] public float After = 1, Blend = 0.4f;
     [Authored] public float RunSpeed, AimYaw, AimPitch;
 
+    /// <summary>It runs without getting anywhere, to be looked at.</summary>
+    [Authored] public bool StaysInPlace;
+
     /// <summary>An effect at the muzzle every so many seconds, toward a point of the world.</summary>
     [Authored] public string Fires = "";
     [Authored] public float Every = 0.3f;
@@ -36,7 +39,8 @@ public sealed class Actor : Component
     {
         if (Then.Length > 0 && Clock.Time >= After)
             _body.SetPose(Then, Blend);
-        Transform.Position += Transform.Forward * RunSpeed * Clock.DeltaTime;
+        if (!StaysInPlace)
+            Transform.Position += Transform.Forward * RunSpeed * Clock.DeltaTime;
         _shot += Clock.DeltaTime;
         _hit += Clock.DeltaTime;
         if (Fires.Length > 0 && _shot >= Every)

@@ -1,6 +1,7 @@
 // Draws pictures of what people build:
 //
 //   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]
+//   tests/picture sounds [NAME..] [to=FOLDER]      writes sounds as files that any player plays
 //
 // NAME is a scene (of the game, or of tests/pictures/content) or a template of a window. The host plays from the start, and
 // each given time becomes one picture, NAME.png; several times stand side by side in it. Without a time it is 1 second.
@@ -17,7 +18,6 @@ if (words.Length == 0)
     Console.Error.WriteLine("picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]");
     return 2;
 }
-float[] times = words.Length > 1 ? [.. words[1..].Select(float.Parse).Order()] : [1];
 int[] size = [.. options.GetValueOrDefault("size", "720x1280").Split('x').Select(int.Parse)];
 
 ComponentTypes.Add(typeof(Actor).Assembly);
@@ -25,8 +25,17 @@ var game = FolderContent.OfGame();
 string root = Path.GetDirectoryName(Path.GetDirectoryName(game.PathOf("colours.txt")))!;
 var content = new FolderContent(Path.Combine(root, "tests", "pictures", "content"), Path.Combine(root, "content"), Path.Combine(root, "artifacts", "packed"));
 using var host = new Host(new HostOptions { Content = content, ScreenSize = new(size[0], size[1]) });
+string folder = options.GetValueOrDefault("to", Path.Combine(root, "artifacts", "pictures"));
+Directory.CreateDirectory(folder);
+if (words[0] == "sounds")
+{
+    WaveFiles.Write(words[1..], folder);
+    return 0;
+}
+
 using var camera = new PictureCamera(size[0], size[1], int.Parse(options.GetValueOrDefault("quality", "0")));
 
+float[] times = words.Length > 1 ? [.. words[1..].Select(float.Parse).Order()] : [1];
 Stage.Load(words[0]);
 var pictures = new List<byte[]>();
 const float step = 1 / 60f;
@@ -37,8 +46,6 @@ for (float time = 0; pictures.Count < times.Length; time += step)
         pictures.Add(camera.Take());
 }
 
-string folder = options.GetValueOrDefault("to", Path.Combine(root, "artifacts", "pictures"));
-Directory.CreateDirectory(folder);
 string file = Path.Combine(folder, words[0].Replace('/', '-') + ".png");
 PictureCamera.Save(pictures, size[0], size[1], file);
 Console.WriteLine(file);

@@ -1,6 +1,6 @@
 // The few OpenGL calls that raylib's own layer (Rlgl) lacks: multisampled targets, copies between targets, depth offsets
 // and meshes of more than 65,536 vertices. Raylib has loaded them for itself; its library exports each as a pointer named
-// glad_gl..., and the fields here take those over by name. The window must be open before the first use.
+// glad_gl..., and the fields here take those over by name, anew for each window.
 using System.Runtime.InteropServices;
 using Raylib_cs;
 
@@ -31,7 +31,8 @@ static unsafe class Gl
     public static delegate* unmanaged<void> Finish;
 #pragma warning restore CS0649
 
-    static Gl()
+    /// <summary>Right after a window was opened.</summary>
+    public static void Load()
     {
         nint library = NativeLibrary.Load("raylib", typeof(Raylib).Assembly, null);
         foreach (var field in typeof(Gl).GetFields().Where(field => !field.IsLiteral))

@@ -14,24 +14,43 @@ static class DiskCache
 
     /// <param name="name">Without a path; what is in the cache under this name and another key is deleted.</param>
     /// <param name="inputs">All that decides the result: texts, or files of the content as "@path".</param>
-    public static T Get<T>(string name, IEnumerable<string> inputs, Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write)
+    public static T Get<T>(string name, IEnumerable<string> inputs, Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write) =>
+        Find(name, inputs).Get(read, make, write);
+
+    /// <summary>Looks at the inputs now; the rest can happen on any thread.</summary>
+    public static Entry Find(string name, IEnumerable<string> inputs) => new(Storage.Current.CacheFolder, name, KeyOf(inputs));
+
+    public sealed class Entry(string folder, string name, string key)
     {
-        string folder = Storage.Current.CacheFolder, file = Path.Combine(folder, $"{name}.{KeyOf(inputs)}");
-        try
+        readonly string _file = Path.Combine(folder, $"{name}.{key}");
+
+        public T Get<T>(Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write)
         {
-            if (File.Exists(file))
+            try
             {
-                using var reader = new BinaryReader(new MemoryStream(File.ReadAllBytes(file)));
-                return read(reader);
+                if (File.Exists(_file))
+                {
+                    using var reader = new BinaryReader(new MemoryStream(File.ReadAllBytes(_file)));
+                    return read(reader);
+                }
             }
-        }
-        catch (Exception damage) when (damage is IOException or ArgumentException or FormatException)
-        {
-            Log.Info($"The cache \"{name}\" cannot be read and is made anew: {damage.Message}");
+            catch (Exception damage) when (damage is IOException or ArgumentException or FormatException or OverflowException)
+            {
+                Log.InfoSafe($"The cache \"{name}\" cannot be read and is made anew: {damage.Message}");
+            }
+            var made = make();
+            try
+            {
+                Keep(made, write);
+            }
+            catch (IOException failure)
+            {
+                Log.InfoSafe($"The cache \"{name}\" cannot be written: {failure.Message}");
+            }
+            return made;
         }
 
-        var made = make();
-        try
+        void Keep<T>(T made, Action<BinaryWriter, T> write)
         {
             foreach (string old in Directory.EnumerateFiles(folder, name + ".*"))
                 File.Delete(old);
@@ -39,13 +58,8 @@ static class DiskCache
             string unfinished = Path.Combine(folder, Path.GetRandomFileName());
             using (var writer = new BinaryWriter(File.Create(unfinished)))
                 write(writer, made);
-            File.Move(unfinished, file, overwrite: true);
+            File.Move(unfinished, _file, overwrite: true);
         }
-        catch (IOException failure)
-        {
-            Log.Info($"The cache \"{name}\" cannot be written: {failure.Message}");
-        }
-        return made;
     }
 
     static string KeyOf(IEnumerable<string> inputs)

@@ -12,27 +12,12 @@ sealed class Models
     readonly Dictionary<(string Shape, int Coarse, string Colours), GpuMesh> _things = [];
     readonly Dictionary<Engine.Renderer, GpuMesh> _found = [];
 
-    public GpuMesh Figure(string look, int coarse)
-    {
-        if (!_figures.TryGetValue((look, coarse), out var mesh))
-            _figures[(look, coarse)] = mesh = Make($"figure-{look}-{coarse}", ["@figures.txt", "@poses.txt"], () => FigureMesh.Build(look, coarse));
-        return mesh;
-    }
+    public GpuMesh Figure(string look, int coarse) =>
+        _figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse);
 
     /// <summary>The shape that a renderer names, with its colours.</summary>
-    public GpuMesh Thing(Engine.Renderer renderer)
-    {
-        if (_found.TryGetValue(renderer, out var mesh))
-            return mesh;
-        string colours = string.Join(' ', renderer.Colours.Select(colour => $"{colour.Key}={colour.Value}"));
-        var key = (renderer.Shape, renderer.Coarse, colours);
-        if (!_things.TryGetValue(key, out mesh))
-        {
-            string name = string.Create(CultureInfo.InvariantCulture, $"thing-{renderer.Shape}-{renderer.Coarse}-{(uint)Hash.CRC32(colours):x}");
-            _things[key] = mesh = Make(name, [colours], () => Build($"{renderer.Shape} 0 0 0 {colours}", renderer.Coarse));
-        }
-        return _found[renderer] = mesh;
-    }
+    public GpuMesh Thing(Engine.Renderer renderer) =>
+        _found.TryGetValue(renderer, out var mesh) ? mesh : _found[renderer] = FindThing(renderer);
 
     /// <summary>Forgets renderers that are gone; their meshes stay for the next ones.</summary>
     public void Tidy()
@@ -41,6 +26,21 @@ sealed class Models
             if (!renderer.IsAlive())
                 _found.Remove(renderer);
     }
+
+    GpuMesh FindThing(Engine.Renderer renderer)
+    {
+        string colours = string.Join(' ', renderer.Colours.Select(colour => $"{colour.Key}={colour.Value}"));
+        var key = (renderer.Shape, renderer.Coarse, colours);
+        if (!_things.TryGetValue(key, out var mesh))
+        {
+            string name = string.Create(CultureInfo.InvariantCulture, $"thing-{renderer.Shape}-{renderer.Coarse}-{(uint)Hash.CRC32(colours):x}");
+            _things[key] = mesh = Make(name, [colours], () => Build($"{renderer.Shape} 0 0 0 {colours}", renderer.Coarse));
+        }
+        return mesh;
+    }
+
+    static GpuMesh MakeFigure(string look, int coarse) =>
+        Make($"figure-{look}-{coarse}", ["@figures.txt", "@poses.txt"], () => FigureMesh.Build(look, coarse));
 
     static Mesh Build(string line, int coarse)
     {

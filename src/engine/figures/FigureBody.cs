@@ -126,9 +126,9 @@ public sealed class FigureBody : Component
         pose[Handle.HeadTurn] += new Vector3(-AimYaw * 0.8f, AimPitch * 0.7f - Reload * 14, 0);
         if (Flinch <= 0)
             return;
-        pose[Handle.ChestTurn] += new Vector3(20 * FlinchSide, 14, -12 * FlinchSide) * Flinch;
-        pose[Handle.HeadTurn] += new Vector3(12 * FlinchSide, 12, -10 * FlinchSide) * Flinch;
-        pose[Handle.Weapon] += new Vector3(0.05f * FlinchSide, 0.05f, 0.07f) * Flinch;
+        pose[Handle.ChestTurn] += new Vector3(28 * FlinchSide, 24, -14 * FlinchSide) * Flinch;
+        pose[Handle.HeadTurn] += new Vector3(18 * FlinchSide, 22, -14 * FlinchSide) * Flinch;
+        pose[Handle.Weapon] += new Vector3(0.10f * FlinchSide, 0.08f, 0.12f) * Flinch;
         pose[Handle.Hips].Y -= 0.04f * Flinch;
     }
 

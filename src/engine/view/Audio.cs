@@ -3,16 +3,26 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
 
-/// <summary>A sound of content/sounds.txt.</summary>
+/// <summary>A sound of content/sounds, by its name alone.</summary>
 public sealed class AudioClip : Asset
 {
-    public float Length { get; private init; }
+    const string Folder = "sounds/", Extension = ".txt";
+
+    /// <summary>How it is made.</summary>
+    public Line Recipe { get; private init; } = null!;
+
+    /// <summary>Seconds; a piece of music gives its length in beats.</summary>
+    public float Length => Recipe.Named.ContainsKey("beats")
+        ? Recipe.Number("beats", 1) * 60 / Recipe.Number("tempo", 120)
+        : Recipe.Number("seconds", 1);
 
     internal static AudioClip? Load(string path)
     {
         string name = path[(path.LastIndexOf('/') + 1)..];
-        var recipe = Resources.Content.Has("sounds.txt") ? Tables.Read("sounds").Find(name) : null;
-        return recipe == null ? null : new AudioClip { Name = name, Length = recipe.Number("seconds", 1) };
+        foreach (string file in Resources.Content.Files)
+            if (file.StartsWith(Folder, StringComparison.Ordinal) && Tables.Read(file[..^Extension.Length]).Find(name) is { } recipe)
+                return new AudioClip { Name = name, Recipe = recipe };
+        return null;
     }
 }
 

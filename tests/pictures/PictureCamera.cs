@@ -1,6 +1,7 @@
+using Korvel.Desktop;
 using Raylib_cs;
 
-namespace Korvel.Desktop;
+namespace Korvel.Pictures;
 
 /// <summary>Takes pictures of the running host without showing a window.</summary>
 public sealed unsafe class PictureCamera : IDisposable
@@ -16,6 +17,7 @@ public sealed unsafe class PictureCamera : IDisposable
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         Raylib.SetConfigFlags(ConfigFlags.HiddenWindow);
         Raylib.InitWindow(64, 64, "Vosk");
+        Gl.Load();
         _target = new Target(_size, 0);
         _picture = new GamePicture(quality);
     }

@@ -1,0 +1,77 @@
+// Recipes of content/sounds as plain numbers, so that sounds can be made away from the main thread. The words are explained
+// at the head of content/sounds/shots.txt.
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Desktop;
+
+enum Wave { Sine, Triangle, Saw, Square, Noise }
+
+/// <summary>One voice of a sound. In an instrument its frequencies are multiples of the note's.</summary>
+sealed record Layer(Wave Wave, float From, float To, float Glide, float At, float Attack, float Fall, float Release, float Volume,
+    float Low, float LowTo, float LowGlide, float High, float Peak, float Drive, int Voices, float Spread, Vector2 Modulation, Vector2 Tremble, float Pan)
+{
+    public static Layer Read(Line line)
+    {
+        bool noise = line.Word == "noise";
+        float from = noise ? 0 : line.Number(1), low = line.Number("low", 0);
+        return new(noise ? Wave.Noise : Enum.Parse<Wave>(line.Text(0), ignoreCase: true), from, noise ? 0 : line.Number(2, from),
+            line.Number("glide", 0.05f), line.Number("at", 0), line.Number("attack", 0.001f), line.Number("fall", 0),
+            line.Number("release", 0.03f), line.Number("volume", 1), low, line.Number("low-to", low), line.Number("low-glide", 0.1f),
+            line.Number("high", 0), line.Number("peak", 0.7f), line.Number("drive", 0), line.Count("voices", 1), line.Number("spread", 0),
+            Pair(line, "fm"), Pair(line, "tremble"), line.Number("pan", 0));
+    }
+
+    static Vector2 Pair(Line line, string name) => !line.Named.TryGetValue(name, out string? text) ? default
+        : text.Split(',') is [var first, var second] ? new(float.Parse(first), float.Parse(second))
+        : throw line.Wrong($"{name} needs two numbers");
+}
+
+/// <param name="Frequency">1 for drums, whose layers give theirs in full.</param>
+readonly record struct Note(Layer[] Instrument, float Start, float Length, float Frequency, float Volume);
+
+sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volume, float Room, float RoomSize, Note[] Notes)
+{
+    public static Recipe Read(AudioClip clip)
+    {
+        var line = clip.Recipe;
+        bool isMusic = line.Named.ContainsKey("beats");
+        return new(clip.Name, clip.Length, isMusic, line.Number("volume", 0.7f), line.Number("room", 0), line.Number("size", 0.5f),
+            isMusic ? [.. Score(line)] : [new([.. line.Below.Select(Layer.Read)], 0, clip.Length, 1, 1)]);
+    }
+
+    static IEnumerable<Note> Score(Line music)
+    {
+        float beat = 60 / music.Number("tempo", 120);
+        var instruments = music.Below.Where(line => line.Word == "instrument")
+            .ToDictionary(line => line.Text(0), line => line.Below.Select(Layer.Read).ToArray());
+        foreach (var line in music.Below.Where(line => line.Word == "play"))
+        {
+            var instrument = instruments.GetValueOrDefault(line.Text(0)) ?? throw line.Wrong($"there is no instrument '{line.Text(0)}'");
+            float step = line.Number(1) * beat, start = line.Number("from", 0) * beat, volume = line.Number("volume", 1);
+            string[] steps = [.. line.Words.Skip(2)];
+            for (int i = 0; i < steps.Length * line.Count("times", 1); i++)
+            {
+                string notes = steps[i % steps.Length];
+                if (notes is "." or "-")
+                    continue;
+                int held = 1;
+                while (i % steps.Length + held < steps.Length && steps[i % steps.Length + held] == "-")
+                    held++;
+                foreach (string note in notes.Split('+'))
+                    yield return new(instrument, start + i * step, held * step, Frequency(line, note.TrimEnd('!')), notes[^1] == '!' ? volume * 1.35f : volume);
+            }
+        }
+    }
+
+    /// <summary>"A3", "Bb4"; x is a beat of a drum.</summary>
+    static float Frequency(Line line, string note)
+    {
+        if (note == "x")
+            return 1;
+        int tone = "C D EF G A B".IndexOf(note[0]);
+        if (tone < 0 || !char.IsAsciiDigit(note[^1]))
+            throw line.Wrong($"'{note}' is no note");
+        tone += note.Contains('b') ? -1 : 0;
+        return 440 * MathF.Pow(2, (tone - 9) / 12f + (note[^1] - '4'));
+    }
+}

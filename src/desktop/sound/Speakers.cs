@@ -1,0 +1,101 @@
+// The host's sounds on the machine's loudspeakers. All sounds are made or read on other threads while the first picture is
+// drawn; one that is asked for too early is left out, music begins as soon as it is there. Without a sound device the game
+// is silent.
+using System.Collections.Concurrent;
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using Korvel.Engine.Shapes;
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+public sealed unsafe class Speakers : IAudioDevice, IDisposable
+{
+    const int BufferFrames = 1024;
+
+    static readonly Mixer Mixer = new();
+
+    readonly Dictionary<string, Task<SoundData>> _sounds = [];
+    readonly ConcurrentDictionary<AudioSource, string> _waiting = [];
+    readonly AudioStream _stream;
+    readonly AudioOutput _output = AudioOutput.Current;
+
+    public Speakers()
+    {
+        if (!MayHaveDevice())
+            return;
+        Raylib.InitAudioDevice();
+        if (!Raylib.IsAudioDeviceReady())
+            return;
+        foreach (string file in Resources.Content.Files)
+            if (file.StartsWith("sounds/", StringComparison.Ordinal))
+                foreach (var line in Tables.Read(Path.ChangeExtension(file, null)).Below)
+                    if (Resources.Load<AudioClip>(line.Word) is { } clip)
+                        _sounds[clip.Name] = Prepare(clip, file);
+        Raylib.SetAudioStreamBufferSizeDefault(BufferFrames);
+        _stream = Raylib.LoadAudioStream(Synthesiser.Rate, 32, 2);
+        Raylib.SetAudioStreamCallback(_stream, &Fill);
+        Raylib.PlayAudioStream(_stream);
+        _output.Device = this;
+        Changed(null);
+    }
+
+    public void Play(AudioSource source, AudioClip clip, bool overlapping)
+    {
+        if (!_sounds.TryGetValue(clip.Name, out var sound))
+            return;
+        if (sound.IsCompletedSuccessfully)
+            Mixer.Play(source, sound.Result, source.Volume, source.Pitch, source.Loops, overlapping);
+        else if (source.Loops)
+        {
+            _waiting[source] = clip.Name;
+            sound.ContinueWith(made => Begin(source, clip.Name, made.Result), TaskContinuationOptions.OnlyOnRanToCompletion);
+        }
+    }
+
+    public void Stop(AudioSource source)
+    {
+        _waiting.TryRemove(source, out _);
+        Mixer.Stop(source);
+    }
+
+    public void Changed(AudioSource? source)
+    {
+        if (source is null)
+            Mixer.SetAll(_output.Volume, _output.IsPaused);
+        else
+            Mixer.Change(source, source.Volume, source.Pitch);
+    }
+
+    public void Dispose()
+    {
+        if (_output.Device != this)
+            return;
+        _output.Device = null;
+        Raylib.UnloadAudioStream(_stream);
+        Raylib.CloseAudioDevice();
+    }
+
+    /// <summary>On a Linux without any sound system the attempt alone would fill the terminal with complaints.</summary>
+    static bool MayHaveDevice() => !OperatingSystem.IsLinux() || Directory.Exists("/dev/snd")
+        || Environment.GetEnvironmentVariable("PULSE_SERVER") != null
+        || Directory.Exists(Path.Combine(Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") ?? "/run", "pulse"));
+
+    /// <summary>Unless it was stopped before it was ready.</summary>
+    void Begin(AudioSource source, string name, SoundData sound)
+    {
+        if (_waiting.TryRemove(new(source, name)))
+            Mixer.Play(source, sound, source.Volume, source.Pitch, loops: true, overlapping: false);
+    }
+
+    static Task<SoundData> Prepare(AudioClip clip, string file)
+    {
+        var recipe = Recipe.Read(clip);
+        var kept = DiskCache.Find("sound-" + clip.Name, ["@" + file]);
+        return Task.Run(() => kept.Get(reader => new SoundData(reader.ReadArray<short>()),
+            () => Synthesiser.Make(recipe), (writer, made) => writer.WriteArray(made.Samples)));
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static void Fill(void* buffer, uint frames) => Mixer.Mix(new Span<float>(buffer, (int)frames * 2));
+}

@@ -1,0 +1,226 @@
+// Makes samples from recipes: oscillators and noise through an envelope, a filter and a little distortion, then a room.
+// Notes are made side by side on all cores and mixed in their order, so the result is the same every time.
+namespace Korvel.Desktop;
+
+/// <param name="Samples">Left and right in turn, at <see cref="Synthesiser.Rate"/>.</param>
+sealed record SoundData(short[] Samples);
+
+static class Synthesiser
+{
+    public const int Rate = 44100;
+    const int Block = 16;
+    const float Silence = 0.0008f;
+
+    public static SoundData Make(Recipe recipe)
+    {
+        int length = (int)(recipe.Seconds * Rate);
+        // Music gets its own end mixed into its beginning, so that one does not hear where it starts again.
+        int tail = recipe.IsLoop ? 4 * Rate : 0;
+        var mix = new float[(length + tail) * 2];
+        foreach (var part in recipe.Notes.Chunk(256))
+        {
+            var played = new (int Start, float[] Samples)[part.Length];
+            Parallel.For(0, part.Length, i => played[i] = Play(part[i], recipe, length + tail));
+            foreach (var (start, sound) in played)
+                for (int i = 0; i < sound.Length; i++)
+                    mix[start * 2 + i] += sound[i];
+        }
+        if (recipe.Room > 0)
+            AddRoom(mix, recipe.Room, recipe.RoomSize);
+        for (int i = length * 2; i < mix.Length; i++)
+            mix[i - length * 2] += mix[i];
+
+        var samples = new short[length * 2];
+        float loudest = 0.0001f;
+        for (int i = 0; i < samples.Length; i++)
+            loudest = MathF.Max(loudest, MathF.Abs(mix[i]));
+        float volume = recipe.Volume / loudest;
+        int fade = recipe.IsLoop ? 0 : Rate / 100;
+        for (int i = 0; i < samples.Length; i++)
+        {
+            float end = fade == 0 ? 1 : MathF.Min(1, (length - i / 2) / (float)fade);
+            samples[i] = (short)(mix[i] * volume * end * short.MaxValue);
+        }
+        return new(samples);
+    }
+
+    static (int Start, float[] Samples) Play(Note note, Recipe recipe, int length)
+    {
+        int start = (int)(note.Start * Rate);
+        float longest = 0;
+        foreach (var layer in note.Instrument)
+            longest = MathF.Max(longest, layer.At + (recipe.IsLoop ? LengthOf(layer, note.Length) : note.Length));
+        var samples = new float[Math.Max(0, Math.Min((int)(longest * Rate), length - start)) * 2];
+        for (int i = 0; i < note.Instrument.Length; i++)
+            for (int voice = 0; voice < note.Instrument[i].Voices; voice++)
+                Add(samples, note.Instrument[i], note, voice, recipe.IsLoop, i * 31 + voice * 7 + start);
+        return (start, samples);
+    }
+
+    /// <summary>Until it can no longer be heard.</summary>
+    static float LengthOf(Layer layer, float held)
+    {
+        float fallen = layer.Fall > 0 ? layer.Attack + layer.Fall * 7 : float.MaxValue;
+        return MathF.Min(fallen, held + layer.Release * 7);
+    }
+
+    static void Add(float[] samples, Layer layer, Note note, int voice, bool releases, int seed)
+    {
+        float place = layer.Voices == 1 ? 0 : 2f * voice / (layer.Voices - 1) - 1;      // -1 to 1 over the voices
+        float tune = note.Frequency * MathF.Pow(2, place * layer.Spread / 1200);
+        float pan = Math.Clamp(layer.Pan + place * 0.7f, -1, 1), volume = layer.Volume * note.Volume / MathF.Sqrt(layer.Voices);
+        float left = volume * MathF.Sqrt((1 - pan) / 2) * 1.414f, right = volume * MathF.Sqrt((1 + pan) / 2) * 1.414f;
+        var filter = new Filter();
+        uint random = (uint)seed * 747796405 + 2891336453;
+        double phase = layer.Wave == Wave.Sine ? 0 : (random >> 8) / 16777216.0, modulator = 0;
+        int first = (int)(layer.At * Rate);
+        float strength = StrengthAt(layer, 0, note.Length, releases);
+        for (int block = first; block * 2 < samples.Length; block += Block)
+        {
+            // What changes slowly is worked out once for a few samples.
+            float time = (block - first) / (float)Rate, next = StrengthAt(layer, time + (float)Block / Rate, note.Length, releases);
+            if (next < Silence && strength < Silence && time > layer.Attack)
+                break;
+            float step = (layer.To + (layer.From - layer.To) * MathF.Exp(-time / layer.Glide)) * tune / Rate;
+            filter.Tune(layer, time);
+            int end = Math.Min(block + Block, samples.Length / 2);
+            for (int i = block; i < end; i++)
+            {
+                strength += (next - strength) / (block + Block - i);
+                float value;
+                if (layer.Wave == Wave.Noise)
+                {
+                    random = random * 1664525 + 1013904223;
+                    value = (int)random / (float)int.MaxValue;
+                }
+                else
+                {
+                    double at = phase;
+                    if (layer.Modulation.Y > 0)
+                    {
+                        modulator = (modulator + step * layer.Modulation.X) % 1;
+                        at += layer.Modulation.Y * strength * MathF.Sin((float)modulator * MathF.Tau) / MathF.Tau;
+                    }
+                    value = Shape(layer.Wave, at, step);
+                    phase += step;
+                }
+                value = filter.Pass(value);
+                if (layer.Drive > 0)
+                    value = MathF.Tanh(value * (1 + layer.Drive * 8)) * (1 - 0.3f * MathF.Min(1, layer.Drive));
+                samples[i * 2] += value * strength * left;
+                samples[i * 2 + 1] += value * strength * right;
+            }
+        }
+    }
+
+    static float StrengthAt(Layer layer, float time, float held, bool releases)
+    {
+        float strength = time < layer.Attack ? time / layer.Attack
+            : layer.Fall > 0 ? MathF.Exp((layer.Attack - time) / layer.Fall) : 1;
+        if (releases && time > held)
+            strength *= MathF.Exp((held - time) / layer.Release);
+        if (layer.Tremble.X > 0)
+            strength *= 1 - layer.Tremble.Y * (0.5f + 0.5f * MathF.Sin(time * layer.Tremble.X * MathF.Tau));
+        return strength;
+    }
+
+    static float Shape(Wave wave, double phase, float step)
+    {
+        float at = (float)(phase - Math.Floor(phase));
+        return wave switch
+        {
+            Wave.Sine => MathF.Sin(at * MathF.Tau),
+            Wave.Triangle => 4 * MathF.Abs(at - 0.5f) - 1,
+            Wave.Saw => 2 * at - 1 - Smooth(at, step),
+            _ => (at < 0.5f ? 1 : -1) + Smooth(at, step) - Smooth((at + 0.5f) % 1, step),
+        };
+
+        // Rounds the jump of a wave over two samples; otherwise high notes whistle.
+        static float Smooth(float at, float step)
+        {
+            if (at < step)
+            {
+                at /= step;
+                return at + at - at * at - 1;
+            }
+            if (at > 1 - step)
+            {
+                at = (at - 1) / step;
+                return at * at + at + at + 1;
+            }
+            return 0;
+        }
+    }
+
+    /// <summary>Lets low or high tones pass, or what lies between.</summary>
+    struct Filter
+    {
+        Half _low, _high;
+
+        public void Tune(Layer layer, float time)
+        {
+            if (layer.Low > 0)
+                _low.Tune(layer.LowTo + (layer.Low - layer.LowTo) * MathF.Exp(-time / layer.LowGlide), layer.Peak);
+            if (layer.High > 0)
+                _high.Tune(layer.High, 0.7f);
+        }
+
+        public float Pass(float value)
+        {
+            if (_low.IsTuned)
+                value = _low.Pass(value, high: false);
+            return _high.IsTuned ? _high.Pass(value, high: true) : value;
+        }
+
+        /// <summary>Two integrators in a loop; the peak is how much the tones at the border are stressed.</summary>
+        struct Half
+        {
+            float _first, _second, _g, _k, _scale;
+
+            public readonly bool IsTuned => _scale > 0;
+
+            public void Tune(float frequency, float peak)
+            {
+                _g = MathF.Tan(MathF.PI * Math.Clamp(frequency, 10, Rate * 0.45f) / Rate);
+                _k = 1 / peak;
+                _scale = 1 / (1 + _g * (_g + _k));
+            }
+
+            public float Pass(float value, bool high)
+            {
+                float top = (value - (_k + _g) * _first - _second) * _scale;
+                float middle = _g * top + _first, bottom = _g * middle + _second;
+                _first = _g * top + middle;
+                _second = _g * middle + bottom;
+                return high ? top : bottom;
+            }
+        }
+    }
+
+    /// <summary>Echoes of walls: eight delays that feed each other, darker at each turn.</summary>
+    static void AddRoom(float[] mix, float strength, float size)
+    {
+        ReadOnlySpan<int> lengths = [1117, 1361, 1597, 1847, 2111, 2371, 2683, 2969];
+        var lines = new float[8][];
+        var dark = new float[8];
+        Span<float> read = stackalloc float[8];
+        for (int i = 0; i < 8; i++)
+            lines[i] = new float[(int)(lengths[i] * (0.5f + size))];
+        float feedback = 0.62f + 0.3f * Math.Clamp(size, 0, 1);
+        for (int i = 0; i < mix.Length / 2; i++)
+        {
+            float sum = 0;
+            for (int line = 0; line < 8; line++)
+            {
+                dark[line] += 0.45f * (lines[line][i % lines[line].Length] - dark[line]);
+                read[line] = dark[line];
+                sum += dark[line];
+            }
+            float left = mix[i * 2], right = mix[i * 2 + 1];
+            for (int line = 0; line < 8; line++)
+                lines[line][i % lines[line].Length] = (line % 2 == 0 ? left : right) * 0.35f + feedback * (read[line] - sum / 4);
+            mix[i * 2] += strength * (read[0] - read[2] + read[4] - read[6]);
+            mix[i * 2 + 1] += strength * (read[1] - read[3] + read[5] - read[7]);
+        }
+    }
+}

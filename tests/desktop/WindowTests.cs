@@ -1,0 +1,78 @@
+using Korvel.Pictures;
+using Raylib_cs;
+
+[assembly: Xunit.v3.Parallelization(Mode = Xunit.Sdk.ParallelMode.None)]
+
+namespace Korvel.Desktop.Tests;
+
+/// <summary>The real window, on whatever display there is.</summary>
+public class WindowTests
+{
+    static Host NewHost()
+    {
+        ComponentTypes.Add(typeof(Actor).Assembly);
+        string root = Path.GetDirectoryName(Path.GetDirectoryName(FolderContent.OfGame().PathOf("colours.txt")))!;
+        return new Host(new HostOptions
+        {
+            Content = new FolderContent(Path.Combine(root, "tests", "pictures", "content"), Path.Combine(root, "content")),
+        });
+    }
+
+    [Fact]
+    public void Plays_a_fight_and_shows_the_player_the_sky_and_the_words_of_a_window()
+    {
+        using var host = NewHost();
+        using var window = new GameWindow(host);
+        Scenes.Load("fight");
+        var canvas = EngineObject.Instantiate(Resources.Load<SceneObject>("Pictures/Canvas")!);
+        EngineObject.Instantiate(Resources.Load<SceneObject>("Pictures/Caption")!, canvas.Transform);
+        for (int i = 0; i < 120; i++)
+            window.Step();
+
+        Assert.Empty(host.Errors);
+        var picture = Screen.Read();
+        Assert.InRange(picture.Width / (float)picture.Height, 0.55f, 0.58f);
+        // The player's teal mat lies on the left, below the middle; the sky is bright and blue; the caption is white on dark.
+        Assert.True(picture.Part(0.05f, 0.55f, 0.35f, 0.70f, pixel => pixel.G > 150 && pixel.B > 140 && pixel.R < 90) > 0.02f, "no player");
+        Assert.True(picture.Part(0.3f, 0.02f, 0.9f, 0.2f, pixel => pixel.B > 120 && pixel.G > 120) > 0.5f, "no sky");
+        float letters = picture.Part(0.2f, 0.88f, 0.8f, 0.94f, pixel => pixel is { R: > 225, G: > 225, B: > 215 });
+        Assert.True(letters is > 0.05f and < 0.5f, $"no words: {letters}");
+    }
+
+    [Fact]
+    public void Drawing_leaves_no_garbage()
+    {
+        using var host = NewHost();
+        using var window = new GameWindow(host);
+        Scenes.Load("fight");
+        for (int i = 0; i < 60; i++)
+            host.Step(1 / 60f);
+        using var picture = new GamePicture(Quality.Levels.Length - 1);
+        picture.Draw(0, host.ScreenSize);
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        for (int i = 0; i < 30; i++)
+            picture.Draw(0, host.ScreenSize);
+        Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
+    }
+
+    sealed record Screen(int Width, int Height, Color[] Pixels)
+    {
+        public static unsafe Screen Read()
+        {
+            var image = Raylib.LoadImageFromScreen();
+            var pixels = new Span<Color>(image.Data, image.Width * image.Height).ToArray();
+            Raylib.UnloadImage(image);
+            return new(image.Width, image.Height, pixels);
+        }
+
+        /// <summary>How many pixels of an area are such ones; places from 0 to 1, from the upper left corner.</summary>
+        public float Part(float left, float top, float right, float bottom, Func<Color, bool> isOne)
+        {
+            int count = 0, found = 0;
+            for (int y = (int)(top * Height); y < bottom * Height; y++)
+                for (int x = (int)(left * Width); x < right * Width; x++, count++)
+                    found += isOne(Pixels[y * Width + x]) ? 1 : 0;
+            return (float)found / count;
+        }
+    }
+}
