@@ -1,0 +1,198 @@
+using Korvel.Engine;
+
+namespace Korvel.Vosk.Core.Tests;
+
+public sealed class PlainWindow : ParameterlessWindow;
+
+public sealed class FrontWindow : ParameterlessWindow
+{
+    public override int ZOrder => -5;
+}
+
+public sealed class SlidingWindow : ParameterlessWindow;
+
+public sealed class TextWindow : ParameterWindow<string>
+{
+    public List<string> Taken { get; } = [];
+
+    protected override void OnShow(string argument) => Taken.Add(argument);
+}
+
+public sealed class FailingWindow : ParameterlessWindow
+{
+    protected override void OnInit() => throw new InvalidOperationException("no");
+}
+
+/// <summary>The framework on the game's own templates, with a few windows of the tests.</summary>
+public sealed class FrameworkTests : IDisposable
+{
+    readonly Host _host;
+
+    public FrameworkTests()
+    {
+        ComponentTypes.Add(typeof(Window).Assembly);
+        ComponentTypes.Add(typeof(PlainWindow).Assembly);
+        var content = new MemoryContent();
+        var game = FolderContent.OfGame();
+        foreach (string file in game.Files)
+            if (!file.StartsWith("templates/UI/Windows/", StringComparison.Ordinal))
+                content.Add(file, game.Read(file));
+        foreach (string name in new[] { "PlainWindow", "FrontWindow", "TextWindow", "FailingWindow" })
+            content[$"templates/UI/Windows/{name}.yaml"] = $"rect: {{size: [10, 10]}}\ncomponents: [{name}]";
+        content["templates/UI/Windows/SlidingWindow.yaml"] =
+            "rect: {size: [10, 10]}\ncomponents:\n- Animator\n- WindowAnimationSettings: {openAnimation: Left}\n- SlidingWindow";
+        _host = new Host(new() { Content = content, Storage = new Storage(Directory.CreateTempSubdirectory("core").FullName) });
+        new SceneObject("Time").AddComponent<TimeService>();
+        UI.Init();
+    }
+
+    public void Dispose() => _host.Dispose();
+
+    void Run(float seconds)
+    {
+        for (float time = 0; time < seconds; time += 0.02f)
+            _host.Step(0.02f);
+    }
+
+    static string Stack => string.Join(" ", UI.GetVisibleStack().Select(window => window.Name));
+
+    [Fact]
+    public void Windows_stack_by_order_and_then_by_who_came_last()
+    {
+        UI.Show<FrontWindow>();
+        UI.Show<PlainWindow>();
+        UI.Show<TextWindow, string>("one");
+        UI.Show<PlainWindow>();
+        Assert.Equal("PlainWindow TextWindow FrontWindow", Stack);
+        Assert.Equal(3, UI.GetWindow<FrontWindow>()!.Transform.SiblingIndex);
+
+        UI.Hide<PlainWindow>();
+        UI.Show<TextWindow, string>("two");
+        UI.Show<PlainWindow>();
+        Assert.Equal("TextWindow PlainWindow FrontWindow", Stack);
+        Assert.Equal(["one", "two"], UI.GetWindow<TextWindow>()!.Taken);
+        Assert.Empty(_host.Errors);
+    }
+
+    [Fact]
+    public void An_animated_window_closes_once_after_it_has_slid_out()
+    {
+        var window = UI.Show<SlidingWindow>();
+        Run(0.5f);
+        int closed = 0;
+        window.OnClose += _ => closed++;
+        window.Close();
+        window.Close();
+        _host.Step(0.02f);
+        window.Show();
+        Assert.True(window.IsVisible());
+        Run(0.5f);
+        Assert.Equal(1, closed);
+        Assert.False(window.IsAlive());
+        Assert.NotSame(window, UI.GetOrCreate<SlidingWindow>());
+        Assert.Empty(_host.Errors);
+    }
+
+    [Fact]
+    public void A_failing_window_or_listener_leaves_nothing_half_done()
+    {
+        Assert.Throws<InvalidOperationException>(() => UI.GetOrCreate<FailingWindow>());
+        Assert.Null(UI.GetWindow<FailingWindow>());
+
+        var window = UI.Show<PlainWindow>();
+        window.OnClose += _ => throw new InvalidOperationException("listener");
+        Assert.Throws<InvalidOperationException>(window.CloseImmediate);
+        Assert.False(window.IsAlive());
+        Assert.Null(UI.GetWindow<PlainWindow>());
+
+        EngineObject.DestroyNow(UI.Show<PlainWindow>().Object);
+        Assert.Null(UI.Show<PlainWindow>());
+        Assert.NotNull(UI.Show<PlainWindow>());
+    }
+
+    [Fact]
+    public void Opening_and_closing_a_window_leaves_nothing_behind()
+    {
+        void Cycle(int times)
+        {
+            for (int i = 0; i < times; i++)
+            {
+                UI.Show<SlidingWindow>();
+                UI.Close<SlidingWindow>();
+                Run(0.5f);
+            }
+        }
+
+        Cycle(2);
+        int objects = Scenes.FindAll<Transform>().Count, tweens = _host.Store<Tweens>().Count;
+        Cycle(50);
+        Assert.Equal(objects, Scenes.FindAll<Transform>().Count);
+        Assert.Equal(tweens, _host.Store<Tweens>().Count);
+    }
+
+    [Fact]
+    public void A_pool_gives_the_last_released_first_and_forgets_the_destroyed()
+    {
+        var template = new SceneObject("Spark");
+        var a = Assets.Reuse(template);
+        var b = Assets.Reuse(template);
+        Assets.Release(a);
+        Assets.Release(b);
+        Assert.Same(b, Assets.Reuse(template));
+        Assert.Same(a, Assets.Reuse(template));
+
+        Assets.Release(a, 1);
+        Assets.Release(a);
+        Assert.Same(a, Assets.Reuse(template));
+        Run(1.5f);
+        Assert.True(a.ActiveSelf);
+
+        Assets.Release(a);
+        Assert.Equal("Spark(Clone) already released", Assert.Throws<Exception>(() => Assets.Release(a)).Message);
+        EngineObject.DestroyNow(a);
+        Assert.NotSame(a, Assets.Reuse(template));
+        Assert.Equal("Spark doesn't belong to any pool", Assert.Throws<Exception>(() => Assets.Release(template)).Message);
+    }
+
+    [Fact]
+    public void The_camera_cuts_to_a_target_and_glides_to_another()
+    {
+        CameraManager.Init();
+        Run(0.1f);
+        var first = new SceneObject("first").Transform;
+        var second = new SceneObject("second").Transform;
+        (first.Position, first.LocalEuler, second.Position) = (new(1, 2, 3), new(0, 90, 0), new(11, 2, 3));
+        CameraManager.SetTarget(first, true);
+        Run(0.1f);
+        Assert.Equal(new(1, 2, 3), CameraManager.Main.Transform.Position);
+        Assert.Equal(1, CameraManager.Main.Transform.Forward.X, 4);
+
+        CameraManager.SetTarget(second, false, null, new CameraTransition(Ease.Linear, 1));
+        Run(0.5f);
+        Assert.InRange(CameraManager.Main.Transform.Position.X, 5, 7);
+        Run(1);
+        Assert.Equal(new(11, 2, 3), CameraManager.Main.Transform.Position);
+
+        var active = CameraManager.GetActiveCamera();
+        Assert.Throws<Exception>(() => CameraManager.Activate(Autogen.EnumCameraType.BULLET));
+        Assert.True(active!.camera!.IsActiveAndEnabled);
+        Assert.Empty(_host.Errors);
+    }
+
+    [Fact]
+    public void Every_sound_plays_and_the_switch_silences_them()
+    {
+        GameSettings.Load();
+        Sound.Init();
+        foreach (string name in new[] { "bgm_menu", "button_click", "shot_pistol", "coins_fly" })
+        {
+            Sound.Play(name);
+            Assert.True(Sound.IsPlaying(name));
+        }
+        Sound.StopAll();
+        Assert.False(Sound.IsPlaying("bgm_menu"));
+        GameSettings.SoundToggle();
+        Assert.Equal(0, AudioOutput.Current.Volume);
+        Assert.Equal("Sound nothing not found!", Assert.Throws<Exception>(() => Sound.Play("nothing")).Message);
+    }
+}
