@@ -178,6 +178,7 @@ sealed class SceneList
             catch (Exception failure)
             {
                 load.Failure = failure;
+                _host.Report(failure, $"loading the scene \"{wanted}\"");
             }
             load.IsDone = true;
         }

@@ -134,6 +134,12 @@ public sealed class CapsuleCollider : Collider
     }
 }
 
+/// <summary>What the vector given to a body means; the last two do not count its mass.</summary>
+public enum ForceMode
+{
+    Force = 0, Impulse = 1, VelocityChange = 2, Acceleration = 5,
+}
+
 /// <summary>
 /// Moves its object by the laws of physics while it is not kinematic; a kinematic one follows its object. It takes its
 /// shape from the colliders on its object.
@@ -150,6 +156,51 @@ public sealed class RigidBody : Component
         get => _body is { } body ? new(body.Velocity.X, body.Velocity.Y, body.Velocity.Z) : default;
         set { if (_body is { } body) body.Velocity = new(value.X, value.Y, value.Z); }
     }
+
+    public Vector3 Position
+    {
+        get => Transform.Position;
+        set
+        {
+            Transform.Position = value;
+            if (_body is { } body)
+                body.Position = new(value.X, value.Y, value.Z);
+        }
+    }
+
+    public Quaternion Rotation
+    {
+        get => Transform.Rotation;
+        set
+        {
+            Transform.Rotation = value;
+            if (_body is { } body)
+                body.Orientation = new(value.X, value.Y, value.Z, value.W);
+        }
+    }
+
+    /// <summary>Forces and accelerations last one physics step. A kinematic body ignores all of them.</summary>
+    public void AddForce(Vector3 force, ForceMode mode = ForceMode.Force)
+    {
+        if (_body is not { } body || IsKinematic)
+            return;
+        if (mode is ForceMode.Impulse or ForceMode.VelocityChange)
+            Velocity += mode == ForceMode.Impulse ? force / Mass : force;
+        else
+            body.AddForce(ToBody(mode == ForceMode.Acceleration ? force * Mass : force));
+    }
+
+    public void AddTorque(Vector3 torque, ForceMode mode = ForceMode.Force)
+    {
+        if (_body is not { } body || IsKinematic)
+            return;
+        if (mode is ForceMode.VelocityChange or ForceMode.Acceleration)
+            body.AngularVelocity += ToBody(mode == ForceMode.Acceleration ? torque * Clock.PhysicsStep : torque);
+        else
+            body.Torque += ToBody(mode == ForceMode.Impulse ? torque / Clock.PhysicsStep : torque);
+    }
+
+    static Jitter2.LinearMath.JVector ToBody(Vector3 vector) => new(vector.X, vector.Y, vector.Z);
 
     protected internal override void OnEnabled()
     {

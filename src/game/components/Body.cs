@@ -12,12 +12,6 @@ public partial struct SpawnedState
     public string? Name;
 }
 
-public partial struct State
-{
-    public string? name;
-    public Entity current_script_entity;
-}
-
 public partial struct Party
 {
     public EnumParty type;

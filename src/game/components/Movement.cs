@@ -34,7 +34,3 @@ public partial struct MovementBezier
     public Vector3 bz_p3;
     public Vector3 bz_p4;
 }
-
-public partial struct Animated
-{
-}

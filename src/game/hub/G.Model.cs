@@ -1,24 +1,47 @@
-// What the model of the player's game needs of the hub.
+// What everybody reaches through the hub. Before start-up has come to a thing, asking for it fails or gives none.
 using Korvel.Config;
+using quill;
 
 namespace Korvel.Vosk;
 
 public sealed partial class G
 {
-    sealed class Model
+    sealed class Members
     {
         public Configs? Configs;
+        public VM? VM;
+        public EcsUniverse? ECS;
         public Character? Character;
         public Component? Runner;
+        public Levels.ILevelLoader? LevelLoader;
+        public DifficultyProgression? DifficultyProgression;
+        public QualityPresetController? QualityPresetController;
+        public GameData? GameData;
+        public RemoteConfigs RemoteConfigs = new();
+        public MetricsStatistics Metrics = new();
+        public bool IsPause, CanPauseGame = true, MainLoaderIsVisible;
     }
 
-    static Model Of => Host.Current.Store<Model>();
+    static Members Of => Host.Current.Store<Members>();
 
-    /// <summary>The design data. There are none before the hub has loaded them.</summary>
+    /// <summary>The design data.</summary>
     public static Configs Configs
     {
         get => Of.Configs ?? throw new InvalidOperationException("The design data are not loaded yet");
         set => Of.Configs = value;
+    }
+
+    public static VM VM
+    {
+        get => Of.VM ?? throw new InvalidOperationException("The scripts are not loaded yet");
+        set => Of.VM = value;
+    }
+
+    /// <summary>None before the game world is made.</summary>
+    public static EcsUniverse? ECS
+    {
+        get => Of.ECS;
+        set => Of.ECS = value;
     }
 
     public static Character Character
@@ -27,8 +50,24 @@ public sealed partial class G
         set => Of.Character = value;
     }
 
+    public static Levels.ILevelLoader? LevelLoader
+    {
+        get => Of.LevelLoader;
+        set => Of.LevelLoader = value;
+    }
+
+    public static DifficultyProgression DifficultyProgression => Of.DifficultyProgression ??= new();
+
+    public static QualityPresetController? QualityPresetController => Of.QualityPresetController;
+
+    public static RemoteConfigs RemoteConfigs => Of.RemoteConfigs;
+
+    public static MetricsStatistics Metrics => Of.Metrics;
+
     /// <summary>What scripts and quests remember between runs.</summary>
     public static PersistentMemory LMemory => Host.Current.Store<PersistentMemory>();
+
+    public static TimeRewards TimeRewards => Host.Current.Store<TimeRewards>();
 
     /// <summary>The star quests of the locations.</summary>
     public static Quests Quests => Host.Current.Store<Quests>();
@@ -42,4 +81,15 @@ public sealed partial class G
         get => Of.Runner.OrNull();
         set => Of.Runner = value;
     }
+
+    /// <summary>From the first window until the loading screen has gone.</summary>
+    public static bool MainLoaderIsVisible => Of.MainLoaderIsVisible;
+
+    public static bool IsPause => Of.IsPause;
+
+    public static bool GetCanPauseGame() => Of.CanPauseGame;
+
+    public static void SetCanPauseGame(bool can) => Of.CanPauseGame = can;
+
+    public static void ChangeLevelLoader() => LevelLoader = new Levels.SceneLevelLoader();
 }

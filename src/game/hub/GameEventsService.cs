@@ -1,6 +1,9 @@
+using Korvel.Engine.Entities;
+using quill;
+
 namespace Korvel.Vosk;
 
-/// <summary>Tells whoever counts that something worth counting happened: an enemy fell, a star was earned.</summary>
+/// <summary>Tells scripts what happened, and whoever counts that something worth counting did.</summary>
 public static class GameEventsService
 {
     sealed class Listeners
@@ -16,4 +19,18 @@ public static class GameEventsService
     }
 
     public static void MakeTaskEvent(EnumGoalsType type, uint amount, uint proto) => Host.Current.Store<Listeners>().All?.Invoke(type, amount, proto);
+
+    /// <summary>Takes over the values.</summary>
+    public static void MakeEvent(string name, params ReadOnlySpan<Val> args)
+    {
+        var list = ValList.New(G.VM);
+        foreach (var value in args)
+            list.Give(value);
+        MakeEvent(name, list);
+    }
+
+    public static void MakeEvent(string name, int number) => MakeEvent(name, Val.NewInt(G.VM, number));
+
+    public static void MakeEvent(string name, ValList args) =>
+        G.ECS!.Get(EnumWorld.GAME).World.NewEntity().Set(new ecs.GameEvent { name = name, args = args, time = Clock.Time });
 }

@@ -125,6 +125,11 @@ public sealed partial class VM : INamedResolver
         return fiber;
     }
 
+    /// <summary>A function value; the caller owns its one reference.</summary>
+    public FuncPtr MakeFuncPtr(in FuncAddr addr) => FuncPtr.New(this).Init(addr.module, addr.ip);
+
+    public Fiber Start(FuncPtr ptr, Frame origin, params ReadOnlySpan<Val> args) => Start(ptr, origin, origin._stack, args);
+
     /// <summary>Runs the fiber until it waits. False when it has ended; the owner's reference is then gone.</summary>
     public bool Tick(Fiber fiber)
     {

@@ -1,0 +1,10 @@
+namespace Korvel.Settings;
+
+/// <summary>What a build says about itself.</summary>
+public static class BuildSettings
+{
+    public const string CLIENT_APP_NAME = "Vosk", APP_VERSION = "0.4.5", DATA_FILE = "game.dat";
+
+    /// <summary>The keys of developers do something only when this is set.</summary>
+    public static readonly bool CHEATS_ENABLE = Environment.GetEnvironmentVariable("VOSK_CHEATS") == "1";
+}

@@ -1,0 +1,42 @@
+namespace Korvel.Vosk;
+
+/// <summary>How strong enemies are at a level or a wave, on three curves.</summary>
+public sealed class DifficultyData(uint id)
+{
+    readonly ConfGameProgression _conf = G.Configs.Get<ConfGameProgression>(id);
+
+    public List<ConfLevelDifficulty> GetDifficultyByType(long type) => type switch
+    {
+        0 => _conf.easy,
+        2 => _conf.hard,
+        _ => _conf.normal,
+    };
+
+    /// <summary>Before the first row it is the first, behind the last the last.</summary>
+    public ConfLevelDifficulty GetLevelStats(long type, int index)
+    {
+        var rows = GetDifficultyByType(type);
+        return rows[Math.Min(Math.Max(index, 0), rows.Count - 1)];
+    }
+}
+
+public sealed class DifficultyProgression
+{
+    readonly DifficultyData _map = new(6798880), _pistol = new(130719257), _sniper = new(189866960), _rifle = new(104435842);
+
+    /// <summary>A negative index asks for the level that the player has reached.</summary>
+    public ConfLevelDifficulty GetMapLevelStats(int overriden_idx) => _map.GetLevelStats(
+        G.RemoteConfigs.GetValue(RemoteConfigs.GAME_DIFFICULTY)!.LongValue,
+        overriden_idx < 0 ? Save.Progress.GetCompletedLevels() : overriden_idx);
+
+    public ConfLevelDifficulty GetMissionWaveStats(int wave_idx, EnumWeaponType type)
+    {
+        var curve = type switch
+        {
+            EnumWeaponType.SNIPER_RIFLE => _sniper,
+            EnumWeaponType.ASSAULT_RIFLE => _rifle,
+            _ => _pistol,
+        };
+        return curve.GetLevelStats(G.RemoteConfigs.GetValue(RemoteConfigs.MISSIONS_DIFFICULTY)!.LongValue, wave_idx);
+    }
+}

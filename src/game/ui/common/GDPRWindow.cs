@@ -1,0 +1,39 @@
+using Korvel.Settings;
+using OrvanoSdk.Consent;
+
+namespace Korvel.Vosk;
+
+/// <summary>Asks the player once whether data may be passed on. Either button closes it.</summary>
+public sealed class GDPRWindow : ParameterlessWindow
+{
+    [Authored] Localize _params = null!;
+    [Authored] Button _closeButton = null!, _acceptButton = null!;
+
+    public override int ZOrder => -10;
+
+    public bool IsAccepted { get; private set; }
+
+    protected override void OnInit()
+    {
+        _acceptButton.Clicked.Add(AcceptAndClose);
+        _closeButton.Clicked.Add(DeclineAndClose);
+    }
+
+    protected override void OnShowed()
+    {
+        _params.SetParameter("NAME", BuildSettings.CLIENT_APP_NAME);
+        if (ConsentService.NeedShowConsent)
+            G.Metrics.AddEvent("GDPR", "Open");
+    }
+
+    void AcceptAndClose() => CloseWith(true);
+
+    void DeclineAndClose() => CloseWith(false);
+
+    void CloseWith(bool accepted)
+    {
+        IsAccepted = accepted;
+        G.Metrics.AddEvent("GDPR", accepted ? "Accepted" : "Declined");
+        Close();
+    }
+}

@@ -1,0 +1,89 @@
+namespace Korvel.Vosk;
+
+/// <summary>Short texts that rise and fade, above every other window.</summary>
+public sealed class InfoBubbleWindow : ParameterlessWindow
+{
+    const string BUBBLE_PATH = "UI/Elements/UIInfoBubble";
+
+    UIInfoBubble? _loadedBubble;
+
+    public override int ZOrder => int.MinValue;
+
+    UIInfoBubble LoadedBubble => _loadedBubble ??= Assets.Load<UIInfoBubble>(BUBBLE_PATH);
+
+    /// <summary>At a place on the canvas.</summary>
+    public static void ShowBubble(string text, Vector3 position) => UI.GetWindow<InfoBubbleWindow>()!.MakeBubble(text, position);
+
+    public void MakeBubble(string text, Vector3 position)
+    {
+        var bubble = GetBubble();
+        bubble.Transform.SetParent(Transform);
+        bubble.Transform.Position = position;
+        bubble.Play(text);
+    }
+
+    UIInfoBubble GetBubble()
+    {
+        var bubble = Assets.Reuse(LoadedBubble);
+        bubble.OnComplete(() =>
+        {
+            bubble.Transform.SetParent(ObjectPoolManager.Instance.EnsurePoolByInstance(bubble.Object).Transform);
+            Assets.Release(bubble.Object);
+        });
+        return bubble;
+    }
+}
+
+public sealed class UIInfoBubble : Component
+{
+    [Authored] float _showTime = 0.15f, _animationDelay, _animationTime = 0.9f, _afterAnimationDelay, _hideTime = 0.3f, _yOffset = 90;
+    [Authored] Curve _yOffsetCurve = Curve.Linear;
+    [Authored] CanvasGroup _group = null!;
+    [Authored] Label _text = null!;
+
+    bool _isPlaying;
+    float _totalPlayTime;
+    Vector2 _initialPosition;
+    Action? _onCompleteAction;
+
+    public float GetPlayTime() => GetStartHideTime() + _hideTime;
+
+    public float GetStartAnimationTime() => _showTime + _animationDelay;
+
+    public float GetFinishAnimationTime() => GetStartAnimationTime() + _animationTime;
+
+    public float GetStartHideTime() => GetFinishAnimationTime() + _afterAnimationDelay;
+
+    public void OnComplete(Action action) => _onCompleteAction = action;
+
+    public void Play(string text)
+    {
+        _text.Text = text;
+        _initialPosition = ((RectTransform)Transform).AnchoredPosition;
+        (_totalPlayTime, _isPlaying) = (0, true);
+        Evaluate(0);
+    }
+
+    public void ForceStop()
+    {
+        _isPlaying = false;
+        Evaluate(GetPlayTime());
+        _onCompleteAction?.Invoke();
+    }
+
+    protected override void OnUpdate()
+    {
+        if (!_isPlaying)
+            return;
+        _totalPlayTime += Clock.DeltaTime;
+        Evaluate(_totalPlayTime);
+        if (_totalPlayTime > GetPlayTime())
+            ForceStop();
+    }
+
+    void Evaluate(float time)
+    {
+        _group.Alpha = Maths.Clamp01(time < GetStartHideTime() ? time / _showTime : 1 - (time - GetStartHideTime()) / _hideTime);
+        ((RectTransform)Transform).AnchoredPosition = _initialPosition + new Vector2(0, _yOffset * _yOffsetCurve.Evaluate(time / GetPlayTime()));
+    }
+}
