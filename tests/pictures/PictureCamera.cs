@@ -22,10 +22,14 @@ public sealed unsafe class PictureCamera : IDisposable
         _picture = new GamePicture(quality);
     }
 
+    public GamePicture Picture => _picture;
+
+    public void Draw() => _picture.Draw(_target.Framebuffer, _size);
+
     /// <summary>Top row first, four bytes a pixel.</summary>
     public byte[] Take()
     {
-        _picture.Draw(_target.Framebuffer, _size);
+        Draw();
         return _target.Read();
     }
 

@@ -1,9 +1,10 @@
 // Draws pictures of what people build:
 //
 //   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]
+//   tests/picture NAME cost=yes                    prints what a frame costs at each quality
 //   tests/picture sounds [NAME..] [to=FOLDER]      writes sounds as files that any player plays
 //
-// NAME is a scene (of the game, or of tests/pictures/content) or a template of a window. The host plays from the start, and
+// NAME is a scene (of the game, or of tests/pictures/content), a place of content/places or a template of a window. The host plays from the start, and
 // each given time becomes one picture, NAME.png; several times stand side by side in it. Without a time it is 1 second.
 using System.Globalization;
 using Korvel;
@@ -21,6 +22,7 @@ if (words.Length == 0)
 int[] size = [.. options.GetValueOrDefault("size", "720x1280").Split('x').Select(int.Parse)];
 
 ComponentTypes.Add(typeof(Actor).Assembly);
+ComponentTypes.Add(typeof(Korvel.Vosk.Bindings.Registration).Assembly);
 var game = FolderContent.OfGame();
 string root = Path.GetDirectoryName(Path.GetDirectoryName(game.PathOf("colours.txt")))!;
 var content = new FolderContent(Path.Combine(root, "tests", "pictures", "content"), Path.Combine(root, "content"), Path.Combine(root, "artifacts", "packed"));
@@ -36,7 +38,13 @@ if (words[0] == "sounds")
 using var camera = new PictureCamera(size[0], size[1], int.Parse(options.GetValueOrDefault("quality", "0")));
 
 float[] times = words.Length > 1 ? [.. words[1..].Select(float.Parse).Order()] : [1];
-Stage.Load(words[0]);
+Stage.Load(words[0], options);
+if (options.ContainsKey("cost"))
+{
+    Costs.Print(host, camera);
+    return 0;
+}
+
 var pictures = new List<byte[]>();
 const float step = 1 / 60f;
 for (float time = 0; pictures.Count < times.Length; time += step)

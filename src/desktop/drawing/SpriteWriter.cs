@@ -76,7 +76,10 @@ sealed class SpriteWriter
                     + 0.15f * new Vector3(MathF.Sin(time * 0.7f + i), MathF.Sin(time * 0.5f + i * 2), MathF.Cos(time * 0.6f + i));
                 place = Wrap(place - centre, recipe.Within) + centre;
                 float size = 1 - recipe.Vary * luck.Next();
-                Add(recipe.Shape, place, _shot.View.Right * size * recipe.Size.X / 2, _shot.View.Up * size * recipe.Size.Y / 2, recipe.Ink);
+                // What is right before the eye would be a large spot.
+                float strength = Noise.Step(1.5f, 4.5f, Vector3.Distance(place, _shot.View.Eye));
+                Add(recipe.Shape, place, _shot.View.Right * size * recipe.Size.X / 2, _shot.View.Up * size * recipe.Size.Y / 2,
+                    recipe.Ink with { W = recipe.Ink.W * strength });
             }
         }
 

@@ -58,6 +58,12 @@ public sealed class Image : Graphic
     [Authored] public int Parts = 1;
     [Authored] public float Thickness = 8;
 
+    /// <summary>What a straight bar has just lost stays pale for a moment, and then follows.</summary>
+    [Authored] public bool ShowsLoss;
+
+    float _before = -1;
+    double _lostAt;
+
     /// <summary>A sign takes the colour; a picture keeps its own.</summary>
     [Authored] public bool IsSign;
 
@@ -73,9 +79,22 @@ public sealed class Image : Graphic
         else if (Fill == FillKind.Round)
             painter.Ring(size.X / 2, size.Y / 2, size.X / 2, Thickness, shade.Top, FillAmount);
         else if (Fill == FillKind.Straight)
-            painter.Bar(size.X, size.Y, Maths.Clamp01(FillAmount), shade, 0, Parts);
+            painter.Bar(size.X, size.Y, Maths.Clamp01(FillAmount), shade, ShowsLoss ? Before() : 0, Parts);
         else
             painter.Box(0, 0, size.X, size.Y, shade);
+    }
+
+    float Before()
+    {
+        const float rests = 0.3f, aSecond = 1.2f;
+        double now = Host.Current.Clock.UnscaledTime;
+        if (_before < FillAmount)
+            (_before, _lostAt) = (FillAmount, now);
+        else if (_before > FillAmount && now - _lostAt > rests)
+            _before = MathF.Max(FillAmount, _before - aSecond * Host.Current.Clock.UnscaledDeltaTime);
+        else if (_before == FillAmount)
+            _lostAt = now;
+        return Maths.Clamp01(_before);
     }
 }
 

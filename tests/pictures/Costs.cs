@@ -1,0 +1,41 @@
+using System.Diagnostics;
+using Korvel.Desktop;
+
+namespace Korvel.Pictures;
+
+/// <summary>
+/// What a frame costs at each quality. Each step shows the fastest of many frames, in milliseconds, so that other work on
+/// the machine counts little.
+/// </summary>
+static unsafe class Costs
+{
+    const int Frames = 30;
+
+    public static void Print(Host host, PictureCamera camera)
+    {
+        Console.WriteLine($"{Gl.Renderer}, {host.ScreenSize.X} x {host.ScreenSize.Y}");
+        var watch = new Stopwatch();
+        for (int level = 0; level < Quality.Levels.Length; level++)
+        {
+            var fastest = new Dictionary<string, double>();
+            camera.Picture.SetQuality(level);
+            camera.Picture.AfterStep = Note;
+            for (int i = 0; i < Frames; i++)
+            {
+                watch.Restart();
+                host.Step(1 / 60f);
+                Note("game");
+                camera.Draw();
+            }
+            Console.WriteLine($"{Quality.Levels[level].Name,-7}{string.Join("  ", fastest.Select(step => $"{step.Key} {step.Value,5:F1}"))}  sum {fastest.Values.Sum():F1}");
+
+            void Note(string step)
+            {
+                Gl.Finish();
+                double time = watch.Elapsed.TotalMilliseconds;
+                fastest[step] = Math.Min(fastest.GetValueOrDefault(step, double.MaxValue), time);
+                watch.Restart();
+            }
+        }
+    }
+}
