@@ -24,19 +24,18 @@ public class WindowTests
         using var host = NewHost();
         using var window = new GameWindow(host);
         Scenes.Load("fight");
-        var canvas = EngineObject.Instantiate(Resources.Load<SceneObject>("Pictures/Canvas")!);
-        EngineObject.Instantiate(Resources.Load<SceneObject>("Pictures/Caption")!, canvas.Transform);
         for (int i = 0; i < 120; i++)
             window.Step();
 
         Assert.Empty(host.Errors);
         var picture = Screen.Read();
         Assert.InRange(picture.Width / (float)picture.Height, 0.55f, 0.58f);
-        // The player's teal mat lies on the left, below the middle; the sky is bright and blue; the caption is white on dark.
+        // The player's teal mat lies on the left, below the middle; the sky is bright; the player's health is written white
+        // on a dark plate at the lower left.
         Assert.True(picture.Part(0.05f, 0.55f, 0.35f, 0.70f, pixel => pixel.G > 150 && pixel.B > 140 && pixel.R < 90) > 0.02f, "no player");
         Assert.True(picture.Part(0.3f, 0.02f, 0.9f, 0.2f, pixel => pixel.B > 120 && pixel.G > 120) > 0.5f, "no sky");
-        float letters = picture.Part(0.2f, 0.88f, 0.8f, 0.94f, pixel => pixel is { R: > 225, G: > 225, B: > 215 });
-        Assert.True(letters is > 0.05f and < 0.5f, $"no words: {letters}");
+        float letters = picture.Part(0.11f, 0.895f, 0.22f, 0.93f, pixel => pixel is { R: > 225, G: > 225, B: > 215 });
+        Assert.True(letters is > 0.15f and < 0.7f, $"no words: {letters}");
     }
 
     [Fact]

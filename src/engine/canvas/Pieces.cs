@@ -32,7 +32,7 @@ public static class Pieces
         const float cut = 26;
         float lip = MathF.Max(8, height * 0.085f), face = height - lip, sunk = lip * 0.8f * pressed;
         painter.Box(4, 16, width - 8, height - 4, Shadow, cut, soft: 22);
-        painter.Box(0, lip, width, face, Shades.One(shade == "amber" ? "amber-lip" : shade + "-low*.55"), cut);
+        painter.Box(0, lip, width, face, Shades.Lip(shade), cut);
         painter.Box(0, sunk, width, face, Shades.Find(shade), cut);
         painter.Box(5, sunk + 5, width - 10, face - 10, Light(0), cut - 3, 3, Light(0.34f));
         painter.Box(8, sunk + 8, width - 16, face * 0.42f, new Shade(Light(0.26f), Light(0.05f)), cut - 6);

@@ -8,6 +8,7 @@ public static class Shades
     sealed class Cache
     {
         public readonly Dictionary<string, Shade> Known = [];
+        public readonly Dictionary<string, Colour> Single = [], Lips = [];
     }
 
     /// <summary>NAME, NAME@STRENGTH, RRGGBB, or two of them with a space between: top and bottom.</summary>
@@ -29,7 +30,19 @@ public static class Shades
 
     public static Colour One(string text)
     {
+        var known = Host.Current.Store<Cache>().Single;
+        if (known.TryGetValue(text, out var colour))
+            return colour;
         var ink = Shapes.Palette.FindInk(text);
-        return new(ink.X, ink.Y, ink.Z, ink.W);
+        return known[text] = new(ink.X, ink.Y, ink.Z, ink.W);
+    }
+
+    /// <summary>The side of a button that is seen below its face: "NAME-lip", or a dark form of its lower colour.</summary>
+    public static Colour Lip(string shade)
+    {
+        var known = Host.Current.Store<Cache>().Lips;
+        if (!known.TryGetValue(shade, out var colour))
+            known[shade] = colour = Shapes.Palette.TryFind(shade + "-lip") is { } lip ? new(lip.X, lip.Y, lip.Z, 1) : One(shade + "-low*.55");
+        return colour;
     }
 }
