@@ -2,6 +2,8 @@
 using Korvel.Desktop;
 using Korvel.Engine;
 
+ComponentTypes.Add(typeof(Korvel.Vosk.Core.Window).Assembly);
+ComponentTypes.Add(typeof(Korvel.Vosk.Bindings.Registration).Assembly);
 using var host = new Host(new HostOptions { Content = FolderContent.OfGame(), Seed = Environment.TickCount });
 using var window = new GameWindow(host);
 Scenes.Load("loader");

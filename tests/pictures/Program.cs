@@ -6,6 +6,7 @@
 //
 // NAME is a scene (of the game, or of tests/pictures/content), a place of content/places or a template of a window. The host plays from the start, and
 // each given time becomes one picture, NAME.png; several times stand side by side in it. Without a time it is 1 second.
+// A world without a camera is seen from=x,y,z look=DOWN,RIGHT, or from at=OBJECT/CHILD.
 using System.Globalization;
 using Korvel;
 using Korvel.Desktop;
@@ -22,6 +23,7 @@ if (words.Length == 0)
 int[] size = [.. options.GetValueOrDefault("size", "720x1280").Split('x').Select(int.Parse)];
 
 ComponentTypes.Add(typeof(Actor).Assembly);
+ComponentTypes.Add(typeof(Korvel.Vosk.Core.Window).Assembly);
 ComponentTypes.Add(typeof(Korvel.Vosk.Bindings.Registration).Assembly);
 var game = FolderContent.OfGame();
 string root = Path.GetDirectoryName(Path.GetDirectoryName(game.PathOf("colours.txt")))!;
@@ -38,7 +40,7 @@ if (words[0] == "sounds")
 using var camera = new PictureCamera(size[0], size[1], int.Parse(options.GetValueOrDefault("quality", "0")));
 
 float[] times = words.Length > 1 ? [.. words[1..].Select(float.Parse).Order()] : [1];
-Stage.Load(words[0], options);
+var loading = Stage.Load(words[0], options);
 if (options.ContainsKey("cost"))
 {
     Costs.Print(host, camera);
@@ -50,6 +52,10 @@ const float step = 1 / 60f;
 for (float time = 0; pictures.Count < times.Length; time += step)
 {
     host.Step(step);
+    if (loading?.Failure is { } failure)
+        throw failure;
+    if (Camera.Main is null && Host.Current.Store<PlaceList>().Places.Count > 0)
+        Stage.AddCamera(options);
     while (pictures.Count < times.Length && time + step >= times[pictures.Count] - 1e-4f)
         pictures.Add(camera.Take());
 }

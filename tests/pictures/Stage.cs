@@ -5,15 +5,16 @@ namespace Korvel.Pictures;
 static class Stage
 {
     /// <summary>A scene, a place of content/places, or the template of a window on a canvas of its own.</summary>
-    /// <param name="options">For places: light=, from=x,y,z and look=down,right say how and from where it is seen.</param>
-    public static void Load(string name, IReadOnlyDictionary<string, string> options)
+    /// <param name="options">For places: light= names an entry of content/daylight.txt.</param>
+    public static SceneLoad? Load(string name, IReadOnlyDictionary<string, string> options)
     {
         if (Scenes.Exists(name))
-            Scenes.Load(name);
-        else if (Resources.Content.Has($"places/{name}.txt"))
+            return Scenes.Load(Scenes.Folder + name + Scenes.Extension);
+        if (Resources.Content.Has($"places/{name}.txt"))
             Build(name, options);
         else
             Show(Resources.Load<SceneObject>(name) ?? throw new ContentException($"There is no scene, no place and no template \"{name}\""));
+        return null;
     }
 
     static void Build(string name, IReadOnlyDictionary<string, string> options)
@@ -23,13 +24,30 @@ static class Stage
         (place.AddComponent<Place>().File, place.GetComponent<Place>()!.IsSolid) = (name, false);
         place.GetComponent<Place>()!.Light = options.GetValueOrDefault("light", "docks");
         place.SetActive(true);
+    }
 
-        float[] from = Numbers("from", "0.42,1.86,-3.25"), look = Numbers("look", "2.4,0");
+    /// <summary>
+    /// Where nothing looks at the world by itself: from an object that at=NAME/CHILD names, or from=x,y,z with
+    /// look=down,right in degrees.
+    /// </summary>
+    public static void AddCamera(IReadOnlyDictionary<string, string> options)
+    {
         var camera = new SceneObject("Camera");
         camera.SetActive(false);
         camera.AddComponent<Camera>().IsMain = true;
-        camera.Transform.Position = new(from[0], from[1], from[2]);
-        camera.Transform.LocalEuler = new(look[0], look[1], 0);
+        if (options.TryGetValue("at", out string? path))
+        {
+            string[] names = path.Split('/', 2);
+            var at = SceneObject.Find(names[0])?.Transform;
+            at = (names.Length > 1 ? at?.Find(names[1]) : at) ?? throw new ArgumentException($"There is no object \"{path}\"");
+            (camera.Transform.Position, camera.Transform.Rotation) = (at.Position, at.Rotation);
+        }
+        else
+        {
+            float[] from = Numbers("from", "0.42,1.86,-3.25"), look = Numbers("look", "2.4,0");
+            camera.Transform.Position = new(from[0], from[1], from[2]);
+            camera.Transform.LocalEuler = new(look[0], look[1], 0);
+        }
         camera.SetActive(true);
 
         float[] Numbers(string option, string otherwise) =>
