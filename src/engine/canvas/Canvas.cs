@@ -11,6 +11,12 @@ public sealed class Canvas : Component
     [Authored] public float PlaneDistance = 1;
     [Authored] public int SortingOrder;
 
+    /// <summary>
+    /// Stands in the world instead and always faces the camera: the elements below it count from its own place, so many of
+    /// their units make a metre. Without a number it is the canvas of the screen.
+    /// </summary>
+    [Authored] public float UnitsInMetre;
+
     /// <summary>Takes part in how world points fall on the canvas; none is the main camera.</summary>
     [Authored] public Camera? Camera;
 
@@ -31,14 +37,41 @@ public sealed class Canvas : Component
 
     protected internal override void OnDisabled() => Host.Current.Store<CanvasList>().All.Remove(this);
 
+    /// <summary>What hangs on a unit must not turn with it.</summary>
+    protected internal override void OnLateUpdate()
+    {
+        if (UnitsInMetre > 0)
+            Transform.Rotation = Quaternion.Identity;
+    }
+
     public void Draw(ICanvasPainter painter)
     {
+        if (UnitsInMetre > 0)
+        {
+            DrawInWorld(painter);
+            return;
+        }
         if (_size != Size)
         {
             _size = Size;
             Transform.Outdate();
         }
         Draw(Transform, painter, 1);
+    }
+
+    void DrawInWorld(ICanvasPainter painter)
+    {
+        if (Engine.Camera.Main is not { } camera)
+            return;
+        var seen = camera.WorldToViewport(Transform.Position);
+        if (seen.Z <= camera.Near)
+            return;
+        float scale = Size.Y / (2 * camera.HalfSize.Y * seen.Z) / UnitsInMetre;
+        painter.BeginMove(FromViewport(seen) - Transform.Position with { Z = 0 }, scale, Transform.Position);
+        for (int i = 0; i < Transform.ChildCount; i++)
+            if (Transform.GetChild(i) is RectTransform { Object.ActiveSelf: true } child)
+                Draw(child, painter, 1);
+        painter.EndMove();
     }
 
     static void Draw(Transform at, ICanvasPainter painter, float strength)

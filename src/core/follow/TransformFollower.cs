@@ -1,0 +1,106 @@
+namespace Korvel.Vosk.Core;
+
+public enum EnumFollowMode
+{
+    POSITION,
+    ROTATION,
+    POSITION_AND_ROTATION,
+}
+
+public enum EnumFollowType
+{
+    INSTANT,
+    TOWARDS,
+}
+
+/// <summary>Moves its object after another one, or turns it like that one. Without a living target it stays where it is.</summary>
+public sealed class TransformFollower : Component
+{
+    public enum UpdateType
+    {
+        Update,
+        LateUpdate,
+        FixedUpdate,
+        Manual,
+    }
+
+    [Authored] Transform? _target;
+    [Authored] UpdateType _updateType;
+    [Authored] EnumFollowMode _followMode;
+    [Authored] EnumFollowType _followType;
+    [Authored] bool _isFollow;
+    [Authored] Vector3 _worldOffset;
+    [Authored] bool _ignoreTimeScale;
+    [Authored] float _speed;
+
+    NullableVector3 _overwrites = new();
+
+    float DeltaTime
+    {
+        get
+        {
+            var time = TimeService.Instance!;
+            return _updateType == UpdateType.FixedUpdate ? time.FixedDeltaTime : _ignoreTimeScale ? time.UnscaledDeltaTime : time.DeltaTime;
+        }
+    }
+
+    public static TransformFollower CreateTarget() => new SceneObject("TargetFollow").AddComponent<TransformFollower>();
+
+    public Transform? GetTarget() => _target.OrNull();
+
+    public float GetSpeed() => _speed;
+
+    public void SetSpeed(float speed) => _speed = speed;
+
+    public EnumFollowType GetFollowType() => _followType;
+
+    public void SetFollowType(EnumFollowType type) => _followType = type;
+
+    public void SetFollowMode(EnumFollowMode mode) => _followMode = mode;
+
+    public void SetWorldOffset(Vector3 offset) => _worldOffset = offset;
+
+    public void SetUpdateType(UpdateType type, bool ignoreTimeScale) => (_updateType, _ignoreTimeScale) = (type, ignoreTimeScale);
+
+    /// <summary>The offset counts from the next update on, not for the instant transition.</summary>
+    public void SetTarget(Transform target, bool instantTransition, NullableVector3? overwrites = null)
+    {
+        _target = target;
+        if (instantTransition)
+            Place(target.Position, Maths.LookRotation(target.Forward));
+        if (overwrites != null)
+            _overwrites = overwrites;
+        _isFollow = true;
+    }
+
+    public void ResetTarget() => (_target, _overwrites, _isFollow) = (null, new(), false);
+
+    protected override void OnUpdate() => Follow(UpdateType.Update);
+
+    protected override void OnLateUpdate() => Follow(UpdateType.LateUpdate);
+
+    protected override void OnPhysicsStep() => Follow(UpdateType.FixedUpdate);
+
+    void Follow(UpdateType loop)
+    {
+        if (loop != _updateType || !_isFollow || !_target.IsAlive())
+            return;
+        var position = _overwrites.Over(_target.Position + _worldOffset);
+        var rotation = Maths.LookRotation(_target.Forward);
+        if (_followType == EnumFollowType.TOWARDS)
+        {
+            float step = _speed * DeltaTime;
+            position = Maths.MoveToward(Transform.Position, position, step);
+            rotation = Maths.Lerp(Transform.Rotation, rotation, step);
+        }
+        Place(position, rotation);
+    }
+
+    void Place(Vector3 position, Quaternion rotation)
+    {
+        if (_followMode != EnumFollowMode.ROTATION)
+            Transform.Position = position;
+        if (_followMode != EnumFollowMode.POSITION)
+            Transform.Rotation = rotation;
+    }
+}

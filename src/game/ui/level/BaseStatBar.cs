@@ -1,0 +1,22 @@
+namespace Korvel.Vosk;
+
+/// <summary>What shows the health of a unit: a bar over its head, or the player's own display.</summary>
+public abstract class BaseStatBar : Component
+{
+    public abstract void SetVisibleState(bool state);
+
+    public abstract void SetValues(float current, float max);
+
+    /// <summary>Raw, not as a part of the maximum.</summary>
+    public abstract void SetValue(float value);
+
+    public abstract void SetBack(float value);
+
+    public abstract void Show();
+
+    public abstract void Hide();
+
+    public abstract void HitBack();
+
+    public abstract void SetScale(float argsScale);
+}

@@ -1,0 +1,142 @@
+namespace Korvel.Vosk;
+
+/// <summary>Damage numbers and captions that rise from a point of the level. Their items come from pools.</summary>
+public sealed class FloatTextWindow : ParameterlessWindow
+{
+    [Authored] FloatTextWorldItem _worldTextTemplate = null!;
+    [Authored] FloatTextUIItem _uiTextTemplate = null!;
+    [Authored] float _floatWorldHeight, _floatUIHeight, _floatUIWidth, _floatAnimDuration, _floatWaitDuration;
+
+    public override int ZOrder => 2;
+
+    public void ShowUIText(in ecs.FloatTextEvent evt)
+    {
+        var item = Assets.Reuse(_uiTextTemplate);
+        if (item.Transform.Parent != Transform)
+            item.Object.SetParent(Transform);
+        item.SetPosition(evt.worldPos, evt.target, evt.offset);
+        item.SetText(evt.text);
+        item.SetColor(evt.color);
+        item.SetSize(evt.fontSize);
+        item.DoAnimation(_floatUIHeight, _floatUIWidth, evt.duration, _floatWaitDuration, OnTextCompleted);
+    }
+
+    public void ShowWorldText(in ecs.FloatTextEvent textEvent)
+    {
+        var item = Assets.Reuse(_worldTextTemplate);
+        item.SetPosition(textEvent.worldPos, textEvent.target, textEvent.offset);
+        item.SetText(textEvent.text);
+        item.SetColor(textEvent.color);
+        item.SetSize(textEvent.fontSize);
+        item.DoAnimation(_floatWorldHeight, _floatAnimDuration, _floatWaitDuration, OnTextCompleted);
+    }
+
+    public void OnTextCompleted(SceneObject textWorld) => Assets.Release(textWorld);
+
+    /// <summary>Pools of an earlier level are taken up again.</summary>
+    protected override void OnShowed()
+    {
+        ObjectPoolManager.Instance.EnsurePoolByTemplate(_worldTextTemplate.Object);
+        ObjectPoolManager.Instance.EnsurePoolByTemplate(_uiTextTemplate.Object);
+    }
+}
+
+/// <summary>A text on the canvas.</summary>
+public sealed class FloatTextUIItem : Component
+{
+    [Authored] Label _text = null!;
+
+    Vector3 _worldPosition, _target;
+    Sequence? _motion;
+
+    RectTransform Rect => (RectTransform)Transform;
+
+    public void SetPosition(Vector3 worldPosition, Vector3 target, float offset)
+    {
+        (_target, _worldPosition) = (target, worldPosition + Vector3.UnitY * offset);
+        Rect.AnchoredPosition = OnCanvas(_worldPosition);
+        _text.Rect.AnchoredPosition = Vector2.Zero;
+    }
+
+    public void SetText(string text) => _text.Text = text;
+
+    public void SetColor(Colour color) => _text.Colour = color;
+
+    public void SetSize(float size) => _text.Size = size;
+
+    public void DoAnimation(float height, float width, float duration, float wait, Action<SceneObject> callback)
+    {
+        var end = new Vector2(width * Dice.Int(-1, 1), height);
+        if (_target.LengthSquared() >= 1e-10f)
+            end += OnCanvas(_target) - Rect.AnchoredPosition;
+        _motion = new Sequence()
+            .Append(Tweens.MoveAnchored(_text.Rect, end, duration).Eased(Ease.OutBack))
+            .Join(Tweens.Float(() => _text.Rect.LocalScale.X, x => _text.Rect.LocalScale = new(x, 1, 1), 1, 1).Eased(Ease.OutElastic))
+            .Join(Tweens.Fade(_text, 0, duration).Eased(Ease.InOutQuint))
+            .Pause(wait)
+            .Call(() => callback(Object))
+            .OwnedBy(this);
+    }
+
+    protected override void OnDisabled() => _motion?.Tween.Kill();
+
+    static Vector2 OnCanvas(Vector3 point)
+    {
+        var place = UI.Canvas.WorldToCanvasPosition(point, CameraManager.Main);
+        return new(place.X, place.Y);
+    }
+}
+
+/// <summary>A text that stands in the level and faces the camera.</summary>
+public sealed class FloatTextWorldItem : Component
+{
+    [Authored] Label _text = null!;
+    [Authored] Canvas _canvas = null!;
+
+    Vector3 _worldPosition, _target;
+    Sequence? _motion;
+
+    public void SetPosition(Vector3 worldPosition, Vector3 target, float offset)
+    {
+        (_target, _worldPosition) = (target, worldPosition + Vector3.UnitY * offset);
+        Transform.Position = _worldPosition;
+        _text.Rect.AnchoredPosition = Vector2.Zero;
+    }
+
+    public void SetText(string text) => _text.Text = text;
+
+    public void SetColor(Colour color) => _text.Colour = color;
+
+    public void SetSize(float size) => _text.Size = size;
+
+    /// <param name="height">How far it flies is the target's matter.</param>
+    public void DoAnimation(float height, float duration, float wait, Action<SceneObject> callback)
+    {
+        _text.Rect.LocalScale = new(0, 1, 1);
+        var way = (_target - _worldPosition) * _canvas.UnitsInMetre;
+        _motion = new Sequence()
+            .Append(Tweens.MoveAnchored(_text.Rect, new(way.X, way.Y), duration).Eased(Ease.OutBack))
+            .Join(Tweens.Float(() => _text.Rect.LocalScale.X, x => _text.Rect.LocalScale = new(x, 1, 1), 1, 1).Eased(Ease.OutElastic))
+            .Pause(wait)
+            .Call(() => callback(Object))
+            .OwnedBy(this);
+    }
+
+    protected override void OnDisabled() => _motion?.Tween.Kill();
+}
+
+/// <summary>A banner for a hit in the head; it fades and closes by itself.</summary>
+public sealed class HeadShotWindow : ParameterlessWindow
+{
+    [Authored] float _waitDuration, _fadeDuration;
+    [Authored] CanvasGroup _canvasGroup = null!;
+
+    Sequence? _headshotSequence;
+
+    protected override void OnShowed()
+    {
+        _canvasGroup.Alpha = 1;
+        _headshotSequence?.Tween.Kill();
+        _headshotSequence = new Sequence().Pause(_waitDuration).Append(Tweens.Fade(_canvasGroup, 0, _fadeDuration)).Call(Close).OwnedBy(this);
+    }
+}

@@ -1,0 +1,84 @@
+namespace Korvel.Vosk;
+
+/// <summary>The strip of the player's weapons, a button each, and the bar that runs while one is reloaded.</summary>
+public sealed class PlayerAmmoView : Component
+{
+    [Authored] RectTransform _container = null!;
+    [Authored] WeaponItemView _itemTemplate = null!;
+    [Authored] SceneObject _reloadContainer = null!;
+    [Authored] Image _reloadProgress = null!;
+
+    readonly Dictionary<EnumUnitEquipmentSlot, WeaponItemView> _weaponViews = [];
+    WeaponItemView? _currentWeapon;
+
+    public Signal OnShowReload { get; } = new();
+
+    public Signal OnHideReload { get; } = new();
+
+    /// <summary>No weapons are no error; otherwise the slot must be that of one of them.</summary>
+    public void Init(List<WeaponData> weapons, EnumUnitEquipmentSlot slot)
+    {
+        Clear();
+        for (int i = 0; i < weapons.Count; i++)
+        {
+            var data = weapons[i];
+            var view = Assets.Create(_itemTemplate, _container);
+            view.Name = $"WeaponItemView{i + 1}";
+            var conf = (ProtoWeapon)data.Item.Conf!;
+            view.Init(conf.button_icon, data.Ammo == -1 ? Numbers.ToInt32(conf.tech_stats.magazine) : data.Ammo, [data.Item.Color], data);
+            view.OnClick += SelectWeapon;
+            view.SetActive(false);
+            _weaponViews.Add(data.EquipmentSlot, view);
+        }
+        if (weapons.Count > 0)
+        {
+            _currentWeapon = _weaponViews[slot];
+            _currentWeapon.SetActive(true);
+        }
+        HideReload();
+    }
+
+    public void SetActiveCount(EnumUnitEquipmentSlot slot, int count)
+    {
+        if (_weaponViews.TryGetValue(slot, out var view))
+            view.SetActiveCount(count);
+    }
+
+    public void ShowReload()
+    {
+        _reloadContainer.SetActive(true);
+        _reloadProgress.FillAmount = 0;
+        OnShowReload.Raise();
+    }
+
+    public void SetReloadProgress(float progress) => _reloadProgress.FillAmount = progress;
+
+    public void HideReload()
+    {
+        _reloadContainer.SetActive(false);
+        _reloadProgress.FillAmount = 1;
+        OnHideReload.Raise();
+    }
+
+    public void SelectWeapon(WeaponItemView weapon)
+    {
+        _currentWeapon = weapon;
+        foreach (var view in _weaponViews.Values)
+            view.SetActive(view == weapon);
+        _reloadContainer.SetActive(false);
+    }
+
+    /// <summary>Whether a tap changes the weapon.</summary>
+    public void SetButtonsActive(bool value)
+    {
+        foreach (var view in _weaponViews.Values)
+            view.SetEventActive(value);
+    }
+
+    public void Clear()
+    {
+        _container.DestroyChilds();
+        _weaponViews.Clear();
+        _currentWeapon = null;
+    }
+}

@@ -1,0 +1,87 @@
+using System.Globalization;
+
+namespace Korvel.Vosk;
+
+/// <summary>
+/// The player's health as a number, and a red edge round the screen: a steady part while health is low, and a flash with
+/// every hit.
+/// </summary>
+public sealed class PlayerHealthView : BaseStatBar
+{
+    const float Near = 0.01f;
+
+    [Authored] Graphic _damageBack = null!;
+    [Authored] Label _healthText = null!;
+    [Authored] float _backMinLimit, _backMaxAlpha, _addAlphaAmount, _addAlphaSpeed, _alphaSpeed;
+
+    float _backAlpha, _addAlpha, _currentHealth;
+
+    public override void SetValue(float health) => SetValue(health, false);
+
+    public void SetValue(float health, bool forced)
+    {
+        if (health == _currentHealth && !forced)
+            return;
+        _currentHealth = health;
+        _healthText.Text = health.ToString(CultureInfo.InvariantCulture);
+    }
+
+    /// <summary>The lower the amount lies below the limit, the redder.</summary>
+    public override void SetBack(float amount) =>
+        _backAlpha = amount >= _backMinLimit ? 0 : amount <= 0 ? 1 : MathF.Min(1, _backMinLimit / amount * _backMaxAlpha);
+
+    public override void HitBack() => _addAlpha = _addAlphaAmount;
+
+    public void ResetBack() => BackgroundController.SetAlpha(_damageBack, 0);
+
+    public void Reset()
+    {
+        ResetBack();
+        _backAlpha = _addAlpha = 0;
+    }
+
+    public override void SetValues(float current, float max) { }
+
+    public override void Show() { }
+
+    public override void Hide() { }
+
+    public override void SetScale(float argsScale) { }
+
+    public override void SetVisibleState(bool state) { }
+
+    protected override void OnUpdate()
+    {
+        float target = _backAlpha + _addAlpha, alpha = _damageBack.Colour.A;
+        if (MathF.Abs(alpha - target) > Near)
+            BackgroundController.SetAlpha(_damageBack, Maths.MoveToward(alpha, target, Clock.DeltaTime * _alphaSpeed));
+        if (_addAlpha > 0)
+            _addAlpha -= Clock.DeltaTime * _addAlphaSpeed;
+    }
+}
+
+/// <summary>Colour that comes in from all four edges of its rectangle; the further in, the fainter.</summary>
+public sealed class Vignette : Graphic
+{
+    /// <summary>How far it reaches in, as a part of the height.</summary>
+    [Authored] public float Depth = 0.2f;
+
+    protected override void Draw(ICanvasPainter painter, Vector2 size)
+    {
+        if (Colour.A <= 0)
+            return;
+        float depth = Depth * size.Y;
+        var shade = new Shade(Colour, Colour.WithAlpha(0));
+        var place = painter.Place;
+        for (int side = 0; side < 4; side++)
+        {
+            // Each edge is drawn as if it were the upper one, and the whole turned.
+            bool upright = side % 2 == 0;
+            float length = upright ? size.X : size.Y, height = upright ? size.Y : size.X;
+            painter.Place = Matrix3x2.CreateTranslation(-length / 2, -height / 2) * Matrix3x2.CreateRotation(side * MathF.PI / 2)
+                * Matrix3x2.CreateTranslation(size / 2) * place;
+            painter.Box(0, 0, length, MathF.Min(depth, height / 2), shade);
+        }
+        painter.Place = place;
+    }
+}

@@ -1,0 +1,55 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>What the player sees of the own unit during a level: health, weapons, and the button that reloads.</summary>
+[ScriptType]
+public sealed class PlayerWindow : ParameterlessWindow
+{
+    [Authored] PlayerAmmoView _ammoView = null!;
+    [Authored] PlayerHealthView _ammoHealth = null!;
+    [Authored] ReloadButton _reloadButton = null!;
+
+    public override int ZOrder => -1;
+
+    public PlayerAmmoView Ammo => _ammoView;
+
+    public PlayerHealthView Health => _ammoHealth;
+
+    public ReloadButton ReloadButton => _reloadButton;
+
+    public void InitWeapons(List<WeaponData> weapons, EnumUnitEquipmentSlot current) => _ammoView.Init(weapons, current);
+
+    public void SetWeaponsButtonsActive(bool value) => _ammoView.SetButtonsActive(value);
+
+    public void ShowWeapons() => _ammoView.Object.SetActive(true);
+
+    public void HideWeapons() => _ammoView.Object.SetActive(false);
+
+    public bool IsWeaponsVisible() => _ammoView.Object.ActiveSelf;
+
+    public void Reset()
+    {
+        _ammoHealth.Reset();
+        _ammoView.Clear();
+    }
+
+    /// <summary>The button makes way for the bar.</summary>
+    protected override void OnShowed()
+    {
+        _ammoHealth.ResetBack();
+        _ammoView.OnHideReload.RemoveAll();
+        _ammoView.OnHideReload.Add(_reloadButton.Show);
+        _ammoView.OnShowReload.RemoveAll();
+        _ammoView.OnShowReload.Add(_reloadButton.Hide);
+    }
+}
+
+public sealed class ReloadButton : Component
+{
+    [Authored] Button _button = null!;
+
+    public void Show() => _button.Object.SetActive(true);
+
+    public void Hide() => _button.Object.SetActive(false);
+}
