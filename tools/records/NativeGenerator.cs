@@ -6,7 +6,7 @@
 //                                             of its name, its setter one named set_NAME
 //   classes marked [ScriptType]               their public fields, properties and methods are members of the script class
 //   structs of the namespace ecs              NAME_Ensure, NAME_Del, NAME_Exists, one accessor a public field, one function a
-//                                             public method
+//                                             public method; NAME_Ref where they are marked [Referable]
 using System;
 using System.Collections.Generic;
 using System.Linq;
@@ -122,12 +122,31 @@ namespace Korvel.Records
                 {
                     if (value is INamedTypeSymbol { DelegateInvokeMethod: { } })
                         continue;
-                    string write = canWrite ? $"if (v != null) {{ c.@{field} = {Read(value, "v")}; v.Release(); }} " : "v?.Release(); ";
-                    Add($"{name}_{field}", canWrite ? 2 : 1, canWrite ? 1 : 0, $"var v = args.CountArgs() > 1 ? stack.Pop() : null; {entity}"
-                        + $"ref var c = ref ScriptValue.Component<{full}>(e, info); {write}{Push(value, $"c.@{field}", "info.Result")} return null;");
+                    // What was written is the answer, not what the object behind a property made of it.
+                    string body = canWrite
+                        ? $"var v = args.CountArgs() > 1 ? stack.Pop() : null; {entity}ref var c = ref ScriptValue.Component<{full}>(e, info); "
+                            + $"{Name(value)} n; if (v == null) n = c.@{field}; else {{ c.@{field} = n = {Read(value, "v")}; v.Release(); }} "
+                        : $"{entity}ref var c = ref ScriptValue.Component<{full}>(e, info); var n = c.@{field}; ";
+                    Add($"{name}_{field}", canWrite ? 2 : 1, canWrite ? 1 : 0, $"{body}{Push(value, "n", "info.Result")} return null;");
                 }
                 foreach (var method in MethodsOf(type).Where(method => !method.IsStatic))
                     WriteCall($"{name}_{method.Name}", method, type, isComponent: true);
+                if (MarkOf(type, "ReferableAttribute") != null)
+                    WriteReference(type, full);
+            }
+
+            void WriteReference(INamedTypeSymbol type, string full)
+            {
+                string name = type.Name;
+                Add($"{name}_Ref", 1, 0, $"var e = ScriptValue.ToEntity(stack.PopRelease()); _ = ref ScriptValue.Component<{full}>(e, info); "
+                    + "ScriptValue.SetReference(info.New(frame, stack), e, info.Result); return null;");
+                foreach (var (field, value, canWrite) in FieldsOf(type))
+                {
+                    Entry($"        _getters[\"{name}__Ref.{field}\"] = static (info, ctx, result) => {{ "
+                        + $"{Set(value, "result", $"ScriptValue.Referenced<{full}>(ctx).@{field}", "info.Result")} }};");
+                    if (canWrite)
+                        Entry($"        _setters[\"{name}__Ref.{field}\"] = static (info, ctx, v) => ScriptValue.Referenced<{full}>(ctx).@{field} = {Read(value, "v")};");
+                }
             }
 
             /// <param name="self">The object's type, for members; it lies below the arguments.</param>

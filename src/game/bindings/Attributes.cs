@@ -35,5 +35,9 @@ public sealed class NamedAttribute(params string[] names) : Attribute
     public string[] Names { get; } = names;
 }
 
+/// <summary>A component that scripts can hold on to: NAME_Ref gives an object whose fields are the component's own.</summary>
+[AttributeUsage(AttributeTargets.Struct)]
+public sealed class ReferableAttribute : Attribute;
+
 [AttributeUsage(AttributeTargets.Method | AttributeTargets.Field | AttributeTargets.Property)]
 public sealed class NotForScriptsAttribute : Attribute;

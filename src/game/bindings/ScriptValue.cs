@@ -28,6 +28,15 @@ public static class ScriptValue
         return ref entity.Get<T>();
     }
 
+    /// <summary>The component behind a value of NAME_Ref; it must still be there.</summary>
+    public static ref T Referenced<T>(Val v) where T : struct
+    {
+        var entity = ToEntity(v);
+        if (!entity.Has<T>())
+            throw new InvalidOperationException($"Component '{typeof(T).Name}' is no longer valid");
+        return ref entity.Get<T>();
+    }
+
     public static Vector2 ToVector2(Val v) => new((float)v._num, (float)v._num2);
 
     public static Vector3 ToVector3(Val v) => new((float)v._num, (float)v._num2, (float)v._num3);
@@ -119,6 +128,12 @@ public static class ScriptValue
     {
         r.Reset();
         (r.type, r._num, r._num2, r._obj) = (CommonTypes.Of(r.vm).Entity, v.Id, v.Generation, v.World);
+    }
+
+    public static void SetReference(Val r, in Entity v, IType? type)
+    {
+        Set(r, v, null);
+        r.type = type;
     }
 
     public static void Set(Val r, object? v, IType? type) => r.SetObj(v is EngineObject { } gone && !gone.IsAlive() ? null : v, type);

@@ -15,12 +15,35 @@ public partial struct SpawnedState
 public partial struct Party
 {
     public EnumParty type;
+
+    /// <summary>The sides that stand with this one. One that carries bits of both counts as bad.</summary>
+    public readonly EnumParty Allies => IsBad ? EnumParty.GROUP_BAD : IsGood ? EnumParty.GROUP_GOOD : EnumParty.NONE;
+
+    public readonly EnumParty Enemies => IsBad ? EnumParty.GROUP_GOOD : IsGood ? EnumParty.GROUP_BAD : EnumParty.NONE;
+
+    readonly bool IsBad => (type & EnumParty.GROUP_BAD) != 0;
+
+    readonly bool IsGood => (type & EnumParty.GROUP_GOOD) != 0;
+
+    public readonly EnumParty Resolve(EnumQueryParty party) => party switch
+    {
+        EnumQueryParty.QUERY_ALLIES => Allies,
+        EnumQueryParty.QUERY_ENEMIES => Enemies,
+        EnumQueryParty.QUERY_SELF => type,
+        _ => EnumParty.NONE,
+    };
+
+    public readonly bool IsEnemy(EnumParty dst) => (dst & Enemies) != 0;
+
+    public readonly bool IsFriendly(EnumParty dst) => (dst & Allies) != 0;
 }
 
 public partial struct Inflictor
 {
     public Entity entity;
     public EnumParty party;
+
+    public void AssignFrom(Entity origin) => (entity, party) = (origin, origin.Get<Party>().type);
 }
 
 public partial struct Abilities
@@ -29,10 +52,13 @@ public partial struct Abilities
 
 public partial struct Stamina
 {
-    public int max;
-    public int current;
+    public uint max;
+    public uint current;
+
+    public readonly float normalized => current / (float)max;
 }
 
+[Korvel.Vosk.Bindings.Referable]
 public partial struct DamageEvent
 {
     public Entity inflictor;
@@ -65,7 +91,33 @@ public partial struct CollisionCircle
 
 public partial struct CollisionFilter
 {
+    List<Entity>? _forgotten, _contacts;
+
     public EnumParty party;
+
+    /// <summary>Written by whoever looks for collisions.</summary>
+    [Korvel.Vosk.Bindings.NotForScripts] public List<Entity>? ActualContacts;
+
+    /// <summary>The present contacts without the forgotten ones.</summary>
+    public List<Entity> GetContacts()
+    {
+        _contacts ??= [];
+        _contacts.Clear();
+        foreach (var contact in ActualContacts ?? [])
+            if (!ContactIsForgotten(contact))
+                _contacts.Add(contact);
+        return _contacts;
+    }
+
+    public void ForgetContact(Entity entity)
+    {
+        if (!ContactIsForgotten(entity))
+            (_forgotten ??= []).Add(entity);
+    }
+
+    public readonly bool ContactIsForgotten(Entity entity) => _forgotten?.Contains(entity) == true;
+
+    public readonly bool ContactIsActual(Entity entity) => ActualContacts?.Contains(entity) == true;
 }
 
 public partial struct TTL

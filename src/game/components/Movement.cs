@@ -17,6 +17,9 @@ public partial struct MovementLinearDestination
     public Vector3 endPos;
     public float ttl;
     public float spawnTime;
+
+    public void Init(Vector3 startPos, Vector3 endPos, float ttl) =>
+        (this.startPos, this.endPos, this.ttl, spawnTime) = (startPos, endPos, ttl, Clock.Time);
 }
 
 public partial struct MovementLinear
