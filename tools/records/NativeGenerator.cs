@@ -3,7 +3,8 @@
 // method and pushes its result. Nobody writes that by hand. What it reads:
 //   static classes marked [Natives]           each public method is a native of that name
 //   static classes marked [Natives("Class")]  members of a script class; the first argument is the object. A field is a method
-//                                             of its name, its setter one named set_NAME
+//                                             of its name, its setter one named set_NAME, which returns the new object where
+//                                             that is a value
 //   classes marked [ScriptType]               their public fields, properties and methods are members of the script class
 //   structs of the namespace ecs              NAME_Ensure, NAME_Del, NAME_Exists, one accessor a public field, one function a
 //                                             public method; NAME_Ref where they are marked [Referable]
@@ -87,7 +88,7 @@ namespace Korvel.Records
                         string full = owner == null ? name : owner + "." + name;
                         if (owner != null && name.StartsWith("set_"))
                             WriteSetter(owner + "." + name.Substring(4), method.Parameters[0].Type, method.Parameters[1].Type,
-                                (self, value) => $"{Name(type)}.{method.Name}({self}, {value})");
+                                (self, value) => $"{(method.ReturnsVoid ? "" : self + " = ")}{Name(type)}.{method.Name}({self}, {value})");
                         else
                             WriteCall(full, method, null);
                     }
@@ -155,7 +156,6 @@ namespace Korvel.Records
                 var body = new StringBuilder();
                 var arguments = method.Parameters.Where(parameter => !IsGiven(parameter, isComponent)).ToList();
                 int optional = arguments.Count(parameter => parameter.HasExplicitDefaultValue);
-                int offset = isComponent ? 1 : 0;
                 var held = new List<string>();
                 for (int i = arguments.Count - 1; i >= 0; i--)
                 {
@@ -163,7 +163,7 @@ namespace Korvel.Records
                     string type = Name(parameter.Type), local = "a" + parameter.Ordinal, value = "v" + parameter.Ordinal;
                     if (parameter.HasExplicitDefaultValue)
                     {
-                        body.Append($"{type} {local} = {Default(parameter)}; Val {value} = null; if (args.CountArgs() > {i + offset}) {{ {value} = stack.Pop(); {local} = {Read(parameter.Type, value)}; }} ");
+                        body.Append($"{type} {local} = {Default(parameter)}; Val {value} = null; if (!args.IsDefaultArgUsed({i - arguments.Count + optional})) {{ {value} = stack.Pop(); {local} = {Read(parameter.Type, value)}; }} ");
                         if (Holds(parameter.Type)) held.Add(value); else body.Append($"{value}?.Release(); ");
                     }
                     else
@@ -197,7 +197,7 @@ namespace Korvel.Records
                     body.Append($"var r = {call}; {Push(method.ReturnType, "r", "info.Result")} return null;");
                 if (held.Count > 0)
                     body.Append($" }} finally {{ {release}}}");
-                Add(name, arguments.Count + offset, optional, body.ToString());
+                Add(name, arguments.Count + (self == null ? 0 : 1), optional, body.ToString());
                 if (self == null && name.Contains('.') && arguments.Count == 1 && !method.ReturnsVoid)
                     WriteGetter(name, arguments[0].Type, method.ReturnType, o => $"{Name(method.ContainingType)}.@{method.Name}({o})");
             }
@@ -294,7 +294,7 @@ namespace Korvel.Records
             static bool IsGiven(IParameterSymbol parameter, bool isComponent) => Given(parameter, isComponent) != null;
 
             static string Given(IParameterSymbol parameter, bool isComponent) =>
-                parameter.Type.Name == "Frame" ? "frame" : parameter.Type.Name == "VM" ? "frame.vm"
+                parameter.Type.Name == "Frame" ? "frame" : parameter.Type.Name == "VM" ? "frame.vm" : parameter.Type.Name == "NativeInfo" ? "info"
                 : isComponent && parameter.Name == "self" ? "e" : null;
 
             static string Default(IParameterSymbol parameter)

@@ -251,7 +251,8 @@ public sealed class Registration
         }
         var resultType = ReadType(result.Length == 0 ? "void" : result);
         var info = new NativeInfo(owner + name, resultType);
-        return new FuncSymbolNative(Here, name, attributes, resultType, optional, _natives.Bind(info.Name, arguments.Count, optional, info), arguments);
+        int withObject = arguments.Count + (owner.Length > 0 && !attributes.HasFlag(FuncAttrib.Static) ? 1 : 0);
+        return new FuncSymbolNative(Here, name, attributes, resultType, optional, _natives.Bind(info.Name, withObject, optional, info), arguments);
     }
 
     Namespace TakeNamespace(ref string text)

@@ -25,6 +25,9 @@ public sealed partial class VM
 
 public static class FiberTraces
 {
+    /// <summary>The calls that led to this one, as text.</summary>
+    public static string DescribeCalls(this VM.Frame frame) => VM.Error.ToString(frame.fb.GetStackTrace());
+
     public static List<VM.TraceItem> GetStackTrace(this VM.Fiber fiber)
     {
         var info = new List<VM.TraceItem>();

@@ -1,0 +1,114 @@
+// Log, time, chance, numbers, pointer.
+using Korvel.Logs;
+using quill;
+
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class Basics
+{
+    public static void EngineLog(string msg) => Log.Info(msg);
+
+    /// <summary>For while a script is written; it leaves no line.</summary>
+    [Named("Debug", "Warn")]
+    public static void Ignore(string msg) { }
+
+    public static void Error(VM.Frame frame, string msg) => Log.Error(msg + "\n" + frame.DescribeCalls());
+
+    public static void Throw(string msg) => throw new Exception(msg);
+
+    public static void SetTimeScale(float value) => TimeService.Instance!.SetTimeScale(value);
+
+    public static float GetTimeScale() => Clock.Scale;
+
+    public static float BaseTimeScale() => TimeService.Instance!.BaseTimeScale;
+
+    public static float Time() => Clock.Time;
+
+    public static float UnscaledTime() => Clock.UnscaledTime;
+
+    public static float FixedTime() => Clock.PhysicsTime;
+
+    public static float Dt() => TimeService.Instance!.DeltaTime;
+
+    public static float UnscaledDt() => TimeService.Instance!.UnscaledDeltaTime;
+
+    public static float FixedDt() => TimeService.Instance!.FixedDeltaTime;
+
+    public static int GetFrameCount() => Clock.FrameCount;
+
+    public static float Rand() => Dice.Float();
+
+    public static float RandomRange(float from, float to) => Dice.Float(from, to);
+
+    public static int RandomRangeInt(int from, int to) => Dice.Int(from, to);
+
+    public static Vector3 RandomSphere() => Dice.InSphere();
+
+    public static Vector2 RandomCircle() => Dice.InCircle();
+
+    public static Coroutine Wait(VM vm, float sec) => CoroutinePool.New<SecondsWait>(vm).For(sec);
+
+    public static Coroutine WaitUnscaled(VM vm, float sec) => CoroutinePool.New<SecondsWait>(vm).For(sec, unscaled: true);
+
+    public static float Mathf_Abs(float value) => MathF.Abs(value);
+
+    public static float Mathf_Sign(float value) => Maths.Sign(value);
+
+    public static int Mathf_AbsInt(int value) => Math.Abs(value);
+
+    public static float Mathf_DeltaAngle(float a, float b) => Maths.DeltaAngle(a, b);
+
+    public static float Mathf_Max(float a, float b) => a > b ? a : b;
+
+    public static float Mathf_Min(float a, float b) => a < b ? a : b;
+
+    public static int Math_Min(int a, int b) => Math.Min(a, b);
+
+    public static int Math_Clamp(int value, int min, int max) => Math.Clamp(value, min, max);
+
+    public static float Float_Lerp(float a, float b, float current) => Maths.Lerp(a, b, current);
+
+    public static float Float_InverseLerp(float a, float b, float current) => Maths.InverseLerp(a, b, current);
+
+    public static float Float_Max() => float.MaxValue;
+
+    public static float Float_Sqrt(float f) => MathF.Sqrt(f);
+
+    /// <summary>The lower bound counts first when they cross.</summary>
+    public static float Float_Clamp(float value, float min, float max) => value < min ? min : value > max ? max : value;
+
+    public static float Mod(float a, float b) => a % b;
+
+    public static bool MouseDown() => Pointer.Current.WentDown;
+
+    public static bool MouseUp() => Pointer.Current.WentUp;
+
+    public static Vector3 MousePosition() => Pointer.Current.Position;
+
+    public static float Screen_Width() => Host.Current.ScreenSize.X;
+
+    public static float Screen_Height() => Host.Current.ScreenSize.Y;
+}
+
+/// <summary>The tick of the call already counts its frame. Zero or less ends at once.</summary>
+public sealed class SecondsWait : Coroutine
+{
+    float _left;
+    bool _unscaled;
+
+    public SecondsWait For(float seconds, bool unscaled = false)
+    {
+        (_left, _unscaled) = (seconds, unscaled);
+        return this;
+    }
+
+    public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
+    {
+        if (_left <= 0)
+            return;
+        var time = TimeService.Instance!;
+        _left -= _unscaled ? time.UnscaledDeltaTime : time.DeltaTime;
+        status = BHS.RUNNING;
+    }
+}
