@@ -112,3 +112,27 @@ public sealed class SecondsWait : Coroutine
         status = BHS.RUNNING;
     }
 }
+
+/// <summary>Lines that a person sees while working on a level.</summary>
+[Natives]
+public static class DebugLines
+{
+    public static void DebugDrawLine(Vector3 a, Vector3 b, Colour? color = null, float time = 0)
+    {
+        var line = new SceneObject("Debug line").AddComponent<LineView>();
+        line.StartColour = line.EndColour = color ?? Colour.White;
+        line.Count = 2;
+        (line[0], line[1]) = (a, b);
+        // What is destroyed at the end of this frame has been drawn in it.
+        EngineObject.Destroy(line.Object, time);
+    }
+
+    /// <summary>Level, around a point.</summary>
+    public static void DebugDrawCircle(Vector3 p, float r)
+    {
+        for (int angle = 0; angle < 360; angle += 20)
+            DebugDrawLine(At(angle), At(angle + 20));
+
+        Vector3 At(int angle) => p + Vector3.Transform(Vector3.UnitX, Maths.AngleAxis(-angle, Vector3.UnitY)) * r;
+    }
+}

@@ -1,0 +1,88 @@
+using Korvel.Logs;
+
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class Sounds
+{
+    public static void Sound_Play(string clip) => Sound.Play(clip);
+
+    public static void Sound_PlayOneShot(string clip) => Sound.PlayOneShot(clip);
+
+    public static void Sound_Stop(string clip) => Sound.Stop(clip);
+
+    public static void Sound_StopAll() => Sound.StopAll();
+
+    public static void Sound_PlayRandomBySuffix(string clip, int count) => Sound.PlayRandomBySuffix(clip, count);
+}
+
+[Natives("CameraTransition")]
+public static class CameraTransitionMembers
+{
+    public static Ease Easing(CameraTransition self) => self.Easing;
+
+    public static void set_Easing(CameraTransition self, Ease value) => self.Easing = value;
+
+    public static float Duration(CameraTransition self) => self.Duration;
+
+    public static void set_Duration(CameraTransition self, float value) => self.Duration = value;
+}
+
+[Natives]
+public static class Cameras
+{
+    public static void Camera_Shake() => CameraManager.Feedbacks.Shake();
+
+    public static void Camera_SmallShake() => ((CameraCustomFeedbacks)CameraManager.Feedbacks).SmallShake();
+
+    public static void Camera_AddLayerToRenderer(string name) => CameraManager.Main.Layers |= BitOf(name);
+
+    public static void Camera_RemoveLayerFromRenderer(string name) => CameraManager.Main.Layers &= ~BitOf(name);
+
+    public static void Camera_Activate(EnumCameraType type) => CameraManager.Activate(type);
+
+    public static void Camera_ActivateItem(CameraItem item) => CameraManager.Activate(item, updateFollowTarget: true, updateAimTarget: true);
+
+    public static EnumCameraType Camera_ActiveCameraType() => CameraManager.GetActiveCamera()!.type;
+
+    public static CameraTransition Camera_NewCameraTransition(float duration, Ease easing) => new(easing, duration);
+
+    public static void Camera_SetTarget(Transform tfm, bool instant = false, NullableVector3? overwrites = null, CameraTransition? transition = null) =>
+        CameraManager.SetTarget(tfm, instant, overwrites, transition);
+
+    public static void Camera_SetTargets(List<Transform> tfms, bool instant = false) => CameraManager.SetTarget(tfms, instant, null);
+
+    public static Transform? Camera_GetTarget() => CameraManager.GetTarget();
+
+    public static void Camera_SetLookTarget(Transform tfm) => CameraManager.SetLookTarget(tfm, reenable: false);
+
+    public static void Camera_SetFollowTarget(Transform tfm) => CameraManager.SetFollowTarget(tfm, reenable: false);
+
+    public static CameraTargetFollower.EnumFollowType Camera_GetFollowerFollowType() => CameraManager.GetFollowerFollowType();
+
+    public static void Camera_SetFollowerFollowType(CameraTargetFollower.EnumFollowType type) => CameraManager.SetFollowerFollowType(type);
+
+    /// <summary>Only a blend that the rig has already; it lasts for the rest of the run.</summary>
+    public static void Camera_SetTimeForCustomBlend(EnumCameraType blendFrom, EnumCameraType blendTo, float time)
+    {
+        var blends = Host.Current.Store<CameraDirector>().Blends;
+        var pair = (NameOf(blendFrom), NameOf(blendTo));
+        if (blends.ContainsKey(pair))
+            blends[pair] = time;
+    }
+
+    public static float Camera_GetBlendTime(EnumCameraType blendFrom, EnumCameraType blendTo) => CameraManager.GetBlendTime(blendFrom, blendTo);
+
+    public static Transform Camera_GetTransform() => CameraManager.Main.Transform;
+
+    static string NameOf(EnumCameraType type) =>
+        (CameraManager.FindCameraByType(type) ?? throw new ArgumentException($"The camera rig has no view {type}")).camera!.Name;
+
+    static int BitOf(string layer)
+    {
+        int index = Layers.IndexOf(layer);
+        if (index < 0)
+            Log.Error($"There is no layer \"{layer}\"");
+        return index < 0 ? 0 : 1 << index;
+    }
+}

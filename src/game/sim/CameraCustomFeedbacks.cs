@@ -1,0 +1,14 @@
+namespace Korvel.Vosk;
+
+/// <summary>The game's shakes: the rig's own, and a slight one.</summary>
+public sealed class CameraCustomFeedbacks : CameraFeedbacks
+{
+    /// <summary>In degrees; 0 is no shake.</summary>
+    [Authored] float _smallShake;
+
+    public void SmallShake()
+    {
+        if (_smallShake > 0)
+            Host.Current.Store<CameraDirector>().Kick(_smallShake);
+    }
+}
