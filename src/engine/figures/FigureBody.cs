@@ -21,6 +21,9 @@ public sealed class FigureBody : Component
     /// <summary>Metres a second along the ground, for the legs; 0 stands.</summary>
     public float RunSpeed { get; set; }
 
+    /// <summary>The way of the steps as the body sees it: to the right, ahead.</summary>
+    public Vector2 RunDirection { get; set; } = Vector2.UnitY;
+
     /// <summary>Turns of the weapon and the upper body against the pose: to the right and upwards.</summary>
     public float AimYaw { get; set; }
 
@@ -110,7 +113,8 @@ public sealed class FigureBody : Component
         void Foot(Handle foot, float side, float phase)
         {
             float angle = phase * MathF.Tau, lift = MathF.Max(0, -MathF.Sin(angle));
-            pose[foot] = new(side, lift * reach * 0.62f, -MathF.Cos(angle) * reach);
+            float along = MathF.Cos(angle) * reach;
+            pose[foot] = new(side + RunDirection.X * along, lift * reach * 0.62f, -RunDirection.Y * along);
             pose[foot + 1] = new(0, MathF.Cos(angle) > 0 ? 14 * MathF.Cos(angle) : 70 * MathF.Cos(angle) * (0.4f + 0.6f * lift), 0);
         }
     }

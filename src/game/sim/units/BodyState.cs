@@ -1,0 +1,91 @@
+// What the game last told a body to do, as plain numbers. The poser turns it into a pose; nothing reads it back but the model.
+namespace Korvel.Vosk;
+
+public enum ActionState
+{
+    None,
+    Ready,
+    Aiming,
+    PointAiming,
+}
+
+public enum MovementState
+{
+    Idle,
+    Walking,
+    Running,
+    Sprinting,
+}
+
+/// <summary>A movement of the upper body that plays once: its length at speed 1.</summary>
+[AuthoredRecord]
+public sealed class BodyClip
+{
+    [Authored] public float Seconds = 1;
+
+    /// <summary>The weapon goes down meanwhile, as for a reload.</summary>
+    [Authored] public bool Lowers = true;
+}
+
+public sealed class BodyState
+{
+    public ActionState Action { get; set; }
+
+    public MovementState Movement { get; set; }
+
+    /// <summary>How much the body looks at its aim, stands ready with the weapon low, holds it to the eye, walks.</summary>
+    public float Look { get; set; }
+
+    public float Ready { get; set; }
+
+    public float AimDown { get; set; } = 1;
+
+    public float Locomotion { get; set; } = 1;
+
+    public float Pelvis { get; set; } = 1;
+
+    /// <summary>How firmly the hands hold the weapon: where it is now, and where it is going.</summary>
+    public float Hands { get; set; }
+
+    public float HandsTarget { get; set; }
+
+    public bool IsUpperBodyOff { get; set; }
+
+    public bool AimsDown { get; set; }
+
+    public bool AimsAtPoint { get; set; }
+
+    public bool SwaysFreely { get; set; } = true;
+
+    public bool IsGraphStopped { get; set; }
+
+    public bool HoldsWeaponLeft { get; set; }
+
+    /// <summary>To the right and downwards, from what is ahead to the aim.</summary>
+    public Vector2 AimInput { get; set; }
+
+    public Vector2 MoveInput { get; set; }
+
+    public BodyClip? Clip { get; private set; }
+
+    public float ClipTime { get; private set; }
+
+    public float ClipSpeed { get; private set; }
+
+    public float ClipProgress => Clip == null ? 1 : MathF.Min(ClipTime * ClipSpeed / MathF.Max(Clip.Seconds, 0.01f), 1);
+
+    /// <summary>Seconds since the last shot; long ago when the weapon rests.</summary>
+    public float SinceShot { get; set; } = float.MaxValue;
+
+    public void Play(BodyClip clip, float speed) => (Clip, ClipTime, ClipSpeed) = (clip, 0, speed);
+
+    public void StopClip() => Clip = null;
+
+    public void Step(float time)
+    {
+        ClipTime += time;
+        if (ClipProgress >= 1)
+            Clip = null;
+        SinceShot += time;
+    }
+}

@@ -1,0 +1,47 @@
+namespace Korvel.Vosk;
+
+/// <summary>On the object of every unit. One that a level's scene places also says who stands there.</summary>
+public sealed class UnitObject : Component
+{
+    [Authored] string _alias = "", _weaponAlias = "";
+    [Authored] bool _needSpawnWeapon;
+    [Authored] Transform? _pathPointsContainer, _combatPoint, _view;
+    [Authored] UnitModelController? _model;
+    [Authored] Renderer? _renderer;
+    [Authored] EnumParty _party;
+    [Authored] EnumEnemyType _type;
+    [Authored] EnumHighlightType _highlightType;
+    [Authored] int _targetStage;
+
+    public event Action<UnitObject>? OnDeath;
+
+    public ProtoUnit Proto => G.Configs.Get<ProtoUnit>(_alias);
+
+    public ProtoWeapon WeaponProto => G.Configs.Get<ProtoWeapon>(_weaponAlias);
+
+    public bool NeedSpawnWeapon => _needSpawnWeapon;
+
+    /// <summary>Its children are the way that the unit walks.</summary>
+    public Transform? WalkPathContainer => _pathPointsContainer;
+
+    public Transform? CombatPoint => _combatPoint;
+
+    public UnitModelController? Model => _model;
+
+    public Renderer? Renderer => _renderer;
+
+    public EnumParty Party => _party;
+
+    public EnumEnemyType Type => _type;
+
+    public EnumHighlightType HighlightType => _highlightType;
+
+    public int TargetStage => _targetStage;
+
+    /// <summary>The player's body is hung below this.</summary>
+    public Transform? View => _view;
+
+    public void SetModel(UnitModelController model) => _model = model;
+
+    public void Die() => OnDeath?.Invoke(this);
+}

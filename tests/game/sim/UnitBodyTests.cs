@@ -1,0 +1,155 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Engine.Figures;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>The game's own bodies and weapons, without a level around them.</summary>
+public sealed class UnitBodyTests : IDisposable
+{
+    readonly Host _host;
+    readonly UnitModelController _unit;
+
+    public UnitBodyTests()
+    {
+        ComponentTypes.Add(typeof(Window).Assembly);
+        ComponentTypes.Add(typeof(UnitModelController).Assembly);
+        _host = new(new() { Content = FolderContent.OfGame() });
+        _unit = EngineObject.Instantiate(Resources.Load<UnitModelController>("Characters/GunnerBody")!);
+        _unit.Init([Pack("Head", "forward"), Pack("Hips", "down")], [Pack("Chest", "front", -90, 90), Pack("Chest", "back", 90, 180), Pack("Head", "any")]);
+        _unit.SetCombatPose(true);
+    }
+
+    public void Dispose() => _host.Dispose();
+
+    static ConfAnimationPack Pack(string part, string mark, float least = -180, float most = 180) => new()
+    {
+        useAnimation = true,
+        hitConstraints = new() { effectorNames = [part], minAngleToHitPoint = most, maxAngleToHitPoint = least },
+        animation = new() { parameters = [new() { name = mark, value = 1 }] },
+    };
+
+    void Run(float seconds)
+    {
+        for (float time = 0; time < seconds; time += 0.02f)
+            _host.Step(0.02f);
+        Assert.Empty(_host.Errors);
+    }
+
+    void Arm()
+    {
+        var weapon = EngineObject.Instantiate(Resources.Load<SceneObject>("Weapons/Rifle")!, _unit.Transform.Find("WeaponBone"));
+        _unit.EquipWeapon(weapon.Transform, EnumItemType.ASSAULT_RIFLE);
+    }
+
+    float HeadHeight => _unit.GetColliderFromEffector("Head")!.Bounds.Centre.Y;
+
+    [Fact]
+    public void A_shot_at_the_head_that_is_seen_meets_it_in_every_pose()
+    {
+        Arm();
+        Run(0.5f);
+        float standing = HeadHeight;
+        Check(1.5f, 1.95f, "stand");
+        _unit.SetCoverIn();
+        _unit.SetSit(true);
+        Run(0.5f);
+        Check(0.7f, 1.2f, "hide");
+        Assert.False(Physics.Raycast(new(0, standing, 9), -Vector3.UnitZ, out _), "a shot above it hits nothing");
+
+        _unit.SetSit(false);
+        _unit.SetCoverOut();
+        _unit.SetWeaponAim();
+        _unit.SetAimTargetPosition(new(3, 1.4f, 8));
+        Run(0.5f);
+        Check(1.2f, 1.8f, "aim-over-cover");
+        var barrel = _unit.Transform.Find("WeaponBone")!;
+        Assert.True(Vector3.Dot(barrel.Forward, (new Vector3(3, 1.4f, 8) - barrel.Position).Normalised()) > 0.995f, "the barrel points at the aim");
+
+        _unit.StartMove(false);
+        for (int i = 0; i < 30; i++)
+        {
+            _unit.Transform.Position += new Vector3(0, 0, 4 * 0.02f);
+            Run(0.01f);
+        }
+        Check(1.3f, 1.8f, "run");
+
+        void Check(float least, float most, string pose)
+        {
+            Assert.Equal(pose, _unit.GetComponent<FigureBody>()!.PoseName);
+            Assert.InRange(HeadHeight, least, most);
+            var head = _unit.GetComponent<FigureBody>()![Bone.Head].ToWorldPoint(new(0, 0.1f, 0));
+            Assert.True(Physics.Raycast(head + new Vector3(0, 0, 9), -Vector3.UnitZ, out var hit));
+            Assert.True(_unit.IsColliderHead(hit.Collider), $"{pose}: {hit.Collider?.Name}");
+        }
+    }
+
+    [Theory]
+    [InlineData("Chest", 0, 0, -1, "front")]
+    [InlineData("Chest", 0, 0, 1, "back")]
+    [InlineData("Chest", 0, 0, 0, "front")]
+    [InlineData("Head", 1, 0, 0, "any")]
+    [InlineData("Hips", 0, 0, -1, "")]
+    public void A_hit_is_answered_by_place_and_side(string part, float x, float y, float z, string expected)
+    {
+        Assert.Equal(0, _unit.MakeHit(new() { Collider = _unit.GetColliderFromEffector(part), Force = new(x, y, z) }));
+        var animator = _unit.GetComponent<Animator>()!;
+        Assert.Equal(expected.Length > 0, animator.TakeTrigger("Hit"));
+        Assert.Equal(expected, string.Concat(new[] { "front", "back", "any" }.Where(mark => animator.GetFloat(mark) > 0)));
+        Assert.True(_unit.InHitProgress());
+    }
+
+    [Fact]
+    public void The_dead_lie_and_the_revived_stand()
+    {
+        var colour = _unit.Renderer!.Materials[0].GetColour("_BaseColor");
+        var shot = new DamageData { Collider = _unit.GetColliderFromEffector("Head"), Force = -Vector3.UnitZ };
+        _unit.Death(shot);
+        _unit.Death(shot);
+        Run(0.8f);
+        Assert.InRange(HeadHeight, 0, 0.4f);
+        Assert.Equal(colour.R / 2, _unit.Renderer.Materials[0].GetColour("_BaseColor").R);
+        _unit.Revive();
+        Run(0.5f);
+        Assert.InRange(HeadHeight, 1.5f, 1.9f);
+        Assert.Equal(colour, _unit.Renderer.Materials[0].GetColour("_BaseColor"));
+
+        _unit.SetSit(true);                 // whoever sits falls without a clip
+        _unit.Death(shot);
+        Run(0.8f);
+        Assert.Equal(Layers.IndexOf("Ragdoll"), _unit.GetColliderFromEffector("Head")!.Object.Layer);
+    }
+
+    [Fact]
+    public void Nobody_falls_backwards_into_a_wall()
+    {
+        var wall = new SceneObject("wall") { Layer = Layers.IndexOf("Wall") };
+        wall.Transform.Position = new(0, 1, -1.2f);
+        wall.AddComponent<BoxCollider>();
+        _unit.Death(new() { Collider = _unit.GetColliderFromEffector("Head"), Force = -Vector3.UnitZ });
+        Assert.Equal(1, _unit.GetComponent<Animator>()!.GetFloat("down"));
+    }
+
+    [Fact]
+    public void Covers_and_events_keep_their_order()
+    {
+        Arm();
+        var animator = _unit.GetComponent<Animator>()!;
+        _unit.SetCoverIn(false);
+        _unit.SetCoverOut();
+        Assert.True(animator.GetBool("InCoverBool"), "a cover that was taken without a clip is not left with one");
+
+        _unit.AnimationEventsListener("Step");
+        Run(0.01f);
+        Assert.True(_unit.HasAnimEvent("Step"));
+        Run(0.01f);
+        Assert.False(_unit.HasAnimEvent("Step"));
+
+        _unit.PlayChangeWeaponAnimation(0.2f);
+        Assert.Equal(2, _unit.State.ClipSpeed, 0.001f);
+        _unit.PlayChangeWeaponAnimation(-1);
+        Assert.Equal(1, _unit.State.ClipSpeed);
+        Assert.Equal(5, _unit.GetAimDistanceToTarget());
+    }
+}
