@@ -21,7 +21,7 @@ public sealed class CommonTypes(Types types)
 public static class ScriptValue
 {
     /// <summary>The component of a living entity; scripts get an error for one that is gone, and nothing is touched.</summary>
-    public static ref T Component<T>(in Entity entity, NativeInfo info) where T : struct
+    public static ref T Component<T>(scoped in Entity entity, NativeInfo info) where T : struct
     {
         if (!entity.IsAlive)
             throw new InvalidOperationException($"{info.Name}: {(entity.IsNull ? "there is no entity" : entity + " is gone")}");

@@ -36,7 +36,7 @@ public sealed partial class VM
         public BHS Status => status;
 
         /// <summary>
-        /// What the first function returned, there when the fiber has ended; good until the next fiber is started.
+        /// What the first function returned, there when the tick in which it ended is over; good until the next fiber is started.
         /// </summary>
         public FixedStack<Val> result { get; } = new(32);
 
@@ -59,6 +59,8 @@ public sealed partial class VM
                 pool.miss++;
                 fiber = new Fiber(vm);
             }
+            while (fiber.result.Count > 0)
+                fiber.result.Pop().Release();
             fiber.refs = 1;
             fiber.IsStopped = false;
             fiber.status = BHS.NONE;
@@ -94,6 +96,14 @@ public sealed partial class VM
             }
         }
 
+        internal void TakeResults()
+        {
+            var returned = frame0._stack;
+            for (int i = 0; i < returned.Count; i++)
+                result.Push(returned[i]);
+            returned.Resize(0);
+        }
+
         /// <summary>Innermost first: what waits is cleaned up, then the frames run their deferred blocks. All of them run,
         /// also when one fails.</summary>
         void Clear()
@@ -104,12 +114,7 @@ public sealed partial class VM
                 exec.coroutine = null;
                 CleaningUp.End(exec.regions.Count > 0 ? exec.regions.Peek().frame : frame0, exec, waiting, ref first);
             }
-            while (result.Count > 0)
-                result.Pop().Release();
-            var returned = frame0._stack;
-            for (int i = 0; i < returned.Count; i++)
-                result.Push(returned[i]);
-            returned.Resize(0);
+            TakeResults();
             for (int i = exec.frames.Count - 1; i >= 0; i--)
             {
                 var frame = exec.frames[i];

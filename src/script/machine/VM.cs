@@ -150,6 +150,7 @@ public sealed partial class VM : INamedResolver
         }
         if (fiber.status != BHS.RUNNING && !fiber.IsStopped)
         {
+            fiber.TakeResults();
             fiber.IsStopped = true;
             fiber.Release();
         }

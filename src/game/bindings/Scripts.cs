@@ -1,0 +1,122 @@
+// Scripts that start scripts, and look things up in the design data.
+using Korvel.Logs;
+using quill;
+
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class Scripts
+{
+    public static EnumWorld GetWorldTypeFrom(Entity entity) => G.ECS!.GetWorldTypeFrom(entity);
+
+    /// <summary>The function runs beside its caller, on an entity that lives as long as it does.</summary>
+    public static Entity Start(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
+        Start(frame, fn, world, static _ => { });
+
+    /// <summary>The same, in every physics step. Only levels have those.</summary>
+    public static Entity StartFixedUpdate(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
+        Start(frame, fn, world, static entity => entity.Get<ecs.FixedUpdateTag>());
+
+    /// <summary>To its end, at once.</summary>
+    public static Val ExecuteConfQuill(VM vm, ConfQuill? fn, ValList args, bool has_return)
+    {
+        if (fn == null)
+            return Val.New(vm);
+        var fiber = fn.Execute(Copy(args));
+        try
+        {
+            return has_return ? fiber.result.Pop() : Val.New(vm);
+        }
+        finally
+        {
+            fiber.Release();
+        }
+    }
+
+    public static bool ScriptIsEmpty(ConfQuill fn) => fn.IsEmpty();
+
+    public static Coroutine StartRunScriptCoroutine(VM vm, ConfQuill script, ValList args) =>
+        CoroutinePool.New<ScriptWait>(vm).For(script.Start(Copy(args)));
+
+    public static void StartScriptOnEntity(Entity entity, ConfQuill? script, ValList args)
+    {
+        if (script != null)
+            entity.Get<ecs.RunScript>().script = script.Start(Copy(args));
+    }
+
+    public static Val GetLevelScript(VM vm, ConfQuill script) => Val.NewObj(vm, Script.GetFuncPtr(script), Types.Any);
+
+    public static ConfBase GetConfByID(uint id) => G.Configs.Get<ConfBase>(id);
+
+    public static ConfBase GetConfByStr(string str) => G.Configs.Get<ConfBase>(str);
+
+    static Entity Start(VM.Frame frame, VM.FuncPtr fn, EnumWorld type, Action<Entity> mark)
+    {
+        var worlds = G.ECS!;
+        if (!worlds.Has(type) || worlds.IsInDestroying(type))
+        {
+            if (worlds.Has(type))
+                Log.Info($"World dying: {type}");
+            else
+                Log.Error($"Hasn't world  + {type}");
+            return default;
+        }
+        var entity = worlds.Get(type).World.NewEntity();
+        mark(entity);
+        fn.Retain();
+        entity.Get<ecs.RunScript>().script = Script.Request(frame, fn);
+        return entity;
+    }
+
+    /// <summary>The started function gets values of its own.</summary>
+    static Val[] Copy(ValList? args)
+    {
+        if (args == null || args.Count == 0)
+            return [];
+        var copies = new Val[args.Count];
+        for (int i = 0; i < copies.Length; i++)
+            copies[i] = args[i].CloneValue();
+        return copies;
+    }
+
+    /// <summary>Ticks another script and gives back what it returned.</summary>
+    sealed class ScriptWait : Coroutine
+    {
+        VM.Fiber? _fiber;
+
+        public ScriptWait For(VM.Fiber fiber)
+        {
+            _fiber = fiber;
+            return this;
+        }
+
+        public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
+        {
+            // A script that fails is gone, and its fiber may serve another by the time this wait is cleaned up.
+            var fiber = _fiber!;
+            _fiber = null;
+            fiber.Retain();
+            try
+            {
+                if (frame.vm.Tick(fiber))
+                {
+                    _fiber = fiber;
+                    status = BHS.RUNNING;
+                    return;
+                }
+                exec.stack.Push(fiber.result.Count > 0 ? fiber.result.Pop() : Val.New(frame.vm));
+            }
+            finally
+            {
+                fiber.Release();
+            }
+        }
+
+        public override void Cleanup(VM.Frame frame, VM.ExecState exec)
+        {
+            if (_fiber is { } abandoned)
+                frame.vm.Stop(abandoned);
+            _fiber = null;
+        }
+    }
+}
