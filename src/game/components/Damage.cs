@@ -1,4 +1,6 @@
 // Components of entities. Scripts reach each field and each public method by its name: see bindings/Attributes.cs.
+using Korvel.Vosk.Bindings;
+
 namespace ecs;
 
 public partial struct DamageResult
@@ -30,6 +32,12 @@ public partial struct TargetAimPoint
 public partial struct AimPoint
 {
     public Transform? Transform;
+
+    [NotForScripts] public int ID;
+
+    public readonly Vector3 GetPosition() => Transform!.Position;
+
+    public readonly Vector3 GetForward() => Transform!.Forward;
 }
 
 public partial struct DamageResolver
@@ -39,6 +47,20 @@ public partial struct DamageResolver
 
 public partial struct Drivable
 {
+    Entity _pilot;
+
+    [NotForScripts] public SceneObject? PilotObject;
+
+    /// <summary>Looked up once, as soon as the pilot has an entity.</summary>
+    public Entity Pilot
+    {
+        get
+        {
+            if (_pilot.SameAs(default) && PilotObject!.GetComponent<Korvel.Vosk.EntityConversion.EntityProvider>() is { } provider)
+                _pilot = provider.Entity;
+            return _pilot;
+        }
+    }
 }
 
 public partial struct Projectile
