@@ -72,9 +72,9 @@ public static class UnitNatives
             bar.Transform.LocalScale += offsets.Scale;
         }
         ref var view = ref entity.Get<ecs.HealthView>();
-        (view.Views ??= []).Add(bar);
+        view.AddView(bar);
         ref var health = ref entity.Get<ecs.Health>();
-        foreach (var each in view.Views)
+        foreach (var each in view.Views!)
             each.SetValues(health.Current, health.Max);
     }
 

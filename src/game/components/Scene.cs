@@ -1,4 +1,5 @@
 // Components of entities. Scripts reach each field and each public method by its name: see bindings/Attributes.cs.
+using Korvel.Vosk.Bindings;
 using quill;
 
 namespace ecs;
@@ -105,8 +106,14 @@ public partial struct ColorMarksTag
     public List<EnumColorMarkType>? Colors;
 }
 
+/// <summary>How far a weapon's shots stray.</summary>
 public partial struct Scatter
 {
+    [NotForScripts] public float Min, Max;
+
+    public float Current { get; private set; }
+
+    public void ChangeTo(float value) => Current = Math.Clamp(Current + value, Min, Max);
 }
 
 public partial struct GunLaserComponent
@@ -118,9 +125,53 @@ public partial struct Spawner
 {
 }
 
+/// <summary>What a unit wears, and its firearms with their ammunition, in the order of their slots.</summary>
 public partial struct EquipmentData
 {
     public Equipment? Equipment;
+
+    [NotForScripts] public List<WeaponData>? WeaponDates;
+
+    public void InitWeaponDates() => WeaponDates = GetEquippedWeaponsData(Equipment!);
+
+    public readonly List<WeaponData> GetEquippedWeaponsData() => WeaponDates ?? [];
+
+    public static List<WeaponData> GetEquippedWeaponsData(Equipment equipment)
+    {
+        float bonus = StatsHelper.GetAffixesOwnerTypeInfluence(equipment, EnumModifier.MAGAZINE_INCREASE);
+        return equipment.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2)
+            .FindAll(slot => slot.Occupied)
+            .ConvertAll(slot => CreateWeaponData(slot.Item, slot.Conf.name, bonus));
+    }
+
+    public void EquipOnSlot(Item item, EnumUnitEquipmentSlot name)
+    {
+        Equipment!.Equip(Equipment.FindSlot(name), item);
+        ChangeWeaponDataForSlot(name, item);
+    }
+
+    public void ChangeWeaponDataForSlot(EnumUnitEquipmentSlot slot, Item newItem)
+    {
+        var data = CreateWeaponData(newItem, slot, StatsHelper.GetAffixesOwnerTypeInfluence(Equipment!, EnumModifier.MAGAZINE_INCREASE));
+        int known = GetWeaponDataIndexForSlot(slot);
+        if (known >= 0)
+            WeaponDates![known] = data;
+        else
+            (WeaponDates ??= []).Add(data);
+    }
+
+    /// <summary>−1 when that slot holds no firearm.</summary>
+    public readonly int GetWeaponDataIndexForSlot(EnumUnitEquipmentSlot slot) => WeaponDates?.FindIndex(data => data.EquipmentSlot == slot) ?? -1;
+
+    public readonly WeaponData GetWeaponDataForSlot(EnumUnitEquipmentSlot slot) => GetEquippedWeaponsData()[GetWeaponDataIndexForSlot(slot)];
+
+    public static WeaponData CreateWeaponData(Item item, EnumUnitEquipmentSlot slotType, float additionalIncreaseAffix) => new()
+    {
+        Item = item,
+        EquipmentSlot = slotType,
+        Ammo = StatsHelper.GetMagazineTotal((int)((ProtoWeapon)item.Equipment!).tech_stats.magazine,
+            item.TryGetAffixValue(EnumModifier.MAGAZINE_INCREASE) + additionalIncreaseAffix),
+    };
 }
 
 public partial struct StatusEffects

@@ -55,6 +55,17 @@ public partial struct HealthView
 
     readonly List<BaseStatBar> Bars => Views ?? [];
 
+    [NotForScripts]
+    public void AddView(BaseStatBar? view)
+    {
+        if (view.IsAlive())
+            (Views ??= []).Add(view);
+    }
+
+    /// <summary>The bar over the unit, where it has one.</summary>
+    [NotForScripts]
+    public readonly StatBar? GetHPBar() => Views?.OfType<StatBar>().FirstOrDefault();
+
     public readonly void Set(int value)
     {
         foreach (var bar in Bars)

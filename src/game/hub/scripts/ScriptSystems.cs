@@ -6,6 +6,7 @@ using quill;
 
 namespace ecs;
 
+[Korvel.Vosk.Bindings.Referable]
 public partial struct RunScript : IRemovable
 {
     public VM.Fiber? script;
