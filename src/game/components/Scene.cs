@@ -174,14 +174,6 @@ public partial struct EquipmentData
     };
 }
 
-public partial struct StatusEffects
-{
-}
-
-public partial struct Modifiers
-{
-}
-
 public partial struct GeneratedLoot
 {
 }

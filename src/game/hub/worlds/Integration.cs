@@ -25,12 +25,26 @@ public static class Integration
 
     public static SystemList MakeLevelSystems(EntityWorld world) => new SystemList(world)
         .Add(new UpdateScriptSystem())
+        .Add(new ModifiersSystem())
+        .Add(new StatusEffectsSystem())
+        .Add(new WaitShootEventSystem())
+        .Add(new FilterUnitsSystem())
         .Add(new NeedDestroySystem())
+        .Add(new MovementLinearSystem())
+        .Add(new DamageSystem())
+        .Add(new UnitHitFeedbackSystem())
+        .Add(new SendDamageFloatTextEventsSystem())
+        .Add(new FloatTextSystem())
+        .Add(new DamageWaitSystem())
+        .Add(new CheckRendererVisibleStateOnCamerasSystem())
         .Add(new ClearStateFuncPtrSystem())
         .Add(new WaitLevelResultSystem())
+        .Add(new CombatFindTargetsSystem())
+        .Add(new CombatTargetPositionsSystem())
         .OneFrame<NeedDestroy>()
         .OneFrame<NewEvent>()
         .OneFrame<DamageEvent>()
+        .OneFrame<FloatTextEvent>()
         .OneFrame<ShootEvent>();
 
     public static SystemList MakeFixedUpdateLevelSystems(EntityWorld world) => new SystemList(world).Add(new FixedUpdateScriptSystem());
