@@ -6,11 +6,17 @@ namespace Korvel.Desktop;
 public sealed unsafe class GamePicture : IDisposable
 {
     readonly WorldReader _world = new();
-    readonly CanvasPainter _interface = new();
+    readonly CanvasPainter _interface;
+    readonly CameraPictures _aside;
     WorldPainter _painter;
 
     /// <param name="quality">From 0, the best, to 3; see <see cref="Quality.Levels"/>.</param>
-    public GamePicture(int quality) => _painter = new(Desktop.Quality.Levels[quality]);
+    public GamePicture(int quality)
+    {
+        _painter = new(Desktop.Quality.Levels[quality]);
+        _aside = new CameraPictures(_world);
+        _interface = new CanvasPainter(_aside);
+    }
 
     public Action<string>? AfterStep { get; set; }
 
@@ -21,12 +27,24 @@ public sealed unsafe class GamePicture : IDisposable
         _painter = new(Desktop.Quality.Levels[quality]);
     }
 
+    /// <summary>Waits until nothing is missing in a picture, as it would be during a first start.</summary>
+    public void Complete()
+    {
+        while (_interface.MakeIcon())
+        {
+        }
+    }
+
     /// <param name="destination">A framebuffer; 0 is the window.</param>
     public void Draw(uint destination, Vector2 size)
     {
+        _interface.MakeIcon();
         _painter.AfterStep = AfterStep;
         if (_world.Read())
+        {
+            _aside.Draw();
             _painter.Draw(_world.Shot, destination, size);
+        }
         else
         {
             Gl.BindFramebuffer(Gl.Framebuffer, destination);
@@ -38,5 +56,9 @@ public sealed unsafe class GamePicture : IDisposable
         AfterStep?.Invoke("interface");
     }
 
-    public void Dispose() => _painter.Dispose();
+    public void Dispose()
+    {
+        _painter.Dispose();
+        _aside.Dispose();
+    }
 }

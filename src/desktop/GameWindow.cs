@@ -1,6 +1,7 @@
 // The window on the player's desktop. It has the shape of a phone held upright, takes the mouse for the finger, and tells
 // the game what happens to it: hidden, behind other windows, closed.
 using System.Diagnostics;
+using System.Runtime.InteropServices;
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -20,6 +21,7 @@ public sealed class GameWindow : IDisposable
     Vector2 _pointer;
     bool _focused = true, _hidden;
     int _frameRate;
+    volatile bool _closes;
 
     /// <summary>Opens the window; the host must already run.</summary>
     public GameWindow(Host host)
@@ -37,10 +39,15 @@ public sealed class GameWindow : IDisposable
     /// <summary>Frame by frame, until the player closes the window or the game ends by itself.</summary>
     public void Run()
     {
+        // A system that shuts down, or Ctrl+C in the terminal, closes the window: the game is still saved.
+        using var shutdown = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Close);
+        using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Close);
         _clock.Restart();
-        while (!_host.HasQuit && !Raylib.WindowShouldClose())
+        while (!_host.HasQuit && !_closes && !Raylib.WindowShouldClose())
             Step();
         _host.Quit();
+
+        void Close(PosixSignalContext signal) => signal.Cancel = _closes = true;
     }
 
     public void Step()

@@ -20,6 +20,7 @@ public sealed unsafe class PictureCamera : IDisposable
         Gl.Load();
         _target = new Target(_size, 0);
         _picture = new GamePicture(quality);
+        _picture.Complete();
     }
 
     public GamePicture Picture => _picture;

@@ -36,6 +36,8 @@ sealed class WorldReader
 
     public Shot Shot { get; } = new();
 
+    readonly Shot _aside = new();
+
     /// <summary>False when there is no world to see.</summary>
     public bool Read()
     {
@@ -51,9 +53,36 @@ sealed class WorldReader
         var (day, sky, air) = LightOf(light);
         (shot.Day, shot.Sky, shot.FogReach) = (day, sky, day.FogReach);
         ReadShadows(light, place);
-        ReadBodies(camera);
+        ReadBodies(shot, camera);
         ReadSprites(air);
         return true;
+    }
+
+    /// <summary>
+    /// What another camera sees, right after <see cref="Read"/>: the same world, or, when it looks at a layer of its own,
+    /// only the things there in the light of a studio.
+    /// </summary>
+    public Shot ReadAside(Camera camera)
+    {
+        const int world = 1;
+        var (shot, main) = (_aside, Shot);
+        shot.Clear();
+        shot.View = View.Of(camera);
+        if ((camera.Layers & world) != 0 && main.World.Count > 0)
+        {
+            (shot.Day, shot.Sky, shot.FogReach) = (main.Day, main.Sky, main.FogReach);
+            (shot.ToShadow, shot.StillShadows) = (main.ToShadow, main.StillShadows);
+            shot.World.AddRange(main.World);
+            shot.Paint.AddRange(main.Paint);
+        }
+        else
+        {
+            shot.Day = LightOf("icons").Day;
+            (shot.Sky, shot.FogReach, shot.StillShadows) = (0, shot.Day.FogReach, -2);
+            shot.ToShadow = View.Sunward(shot.Day.Sun, shot.View.Eye + shot.View.Ahead * 4, 4);
+        }
+        ReadBodies(shot, camera);
+        return shot;
     }
 
     void ReadPlaces(IReadOnlyList<Place> places)
@@ -128,7 +157,7 @@ sealed class WorldReader
         shot.StillShadows++;
     }
 
-    void ReadBodies(Camera camera)
+    void ReadBodies(Shot shot, Camera camera)
     {
         var renderers = Host.Current.Store<RendererList>().Renderers;
         for (int i = 0; i < renderers.Count; i++)
@@ -139,13 +168,13 @@ sealed class WorldReader
             Body body;
             if (renderer.Shape.Length > 0)
             {
-                body = Shot.AddBody(_models.Thing(renderer));
+                body = shot.AddBody(_models.Thing(renderer));
                 body.BoneCount = 1;
                 body.Bones[0] = FrameOf(renderer.Transform);
             }
             else if (renderer.GetComponent<FigureBody>() is { } figure)
             {
-                body = Shot.AddBody(_models.Figure(figure.Look, renderer.Coarse));
+                body = shot.AddBody(_models.Figure(figure.Look, renderer.Coarse));
                 body.BoneCount = (int)Bone.Count;
                 for (int bone = 0; bone < body.BoneCount; bone++)
                     body.Bones[bone] = FrameOf(figure.Bones[bone]);

@@ -20,13 +20,17 @@ sealed unsafe class CanvasPainter : ICanvasPainter
     readonly Corner[] _corners = new Corner[MostCorners];
     readonly Stack<Matrix3x2> _moves = new();
     readonly Stack<Rect> _clips = new();
+    readonly CameraPictures _pictures;
     readonly uint _vertexArray, _buffer;
+    uint _images;
     Matrix3x2 _move = Matrix3x2.Identity, _place = Matrix3x2.Identity, _whole = Matrix3x2.Identity;
     Vector2 _canvas, _screen;
     int _count;
 
-    public CanvasPainter()
+    public CanvasPainter(CameraPictures pictures)
     {
+        _pictures = pictures;
+        _images = _icons.Texture;
         _vertexArray = Rlgl.LoadVertexArray();
         Rlgl.EnableVertexArray(_vertexArray);
         _buffer = Rlgl.LoadVertexBuffer(null, MostCorners * sizeof(Corner), true);
@@ -40,6 +44,14 @@ sealed unsafe class CanvasPainter : ICanvasPainter
     }
 
     public float Strength { get; set; } = 1;
+
+    /// <summary>Makes one more of the icons that are still missing; false when all are there.</summary>
+    public bool MakeIcon()
+    {
+        bool made = _icons.Continue();
+        _images = _icons.Texture;
+        return made;
+    }
 
     /// <summary>Draws all canvases over what the framebuffer holds.</summary>
     public void Draw(IReadOnlyList<Canvas> canvases, Vector2 screen)
@@ -107,8 +119,16 @@ sealed unsafe class CanvasPainter : ICanvasPainter
         _whole = upright;
     }
 
-    public void Picture(object source, float width, float height)
+    public void Picture(CameraPicture source, float width, float height)
     {
+        if (_pictures.TextureOf(source) is not (> 0 and var texture))
+            return;
+        Flush();
+        _images = texture;
+        // Cameras' pictures lie upside down in their textures.
+        Add(new(width / 2, height / 2), new(width / 2, height / 2), new(0, 1), new(1, 0), default, default, new(Image, 0, 0, 0), Colour.White, default);
+        Flush();
+        _images = _icons.Texture;
     }
 
     public void BeginClip(RectTransform area)
@@ -197,7 +217,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter
         _program.Set("letters", 0);
         _program.Set("icons", 1);
         Rlgl.ActiveTextureSlot(1);
-        Rlgl.EnableTexture(_icons.Texture);
+        Rlgl.EnableTexture(_images);
         Rlgl.ActiveTextureSlot(0);
         Rlgl.EnableTexture(_letters.Texture);
         fixed (void* data = _corners)

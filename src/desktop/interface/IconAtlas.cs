@@ -14,19 +14,43 @@ sealed class IconAtlas
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
 
     readonly Dictionary<string, TexturePart> _parts = [];
+    readonly DiskCache.Entry _kept;
+    IEnumerator<bool>? _drawing;
 
     public IconAtlas()
     {
-        string[] inputs = ["@icons.txt", "@figures.txt", "@poses.txt", "@shaders/world.frag", "@shaders/world.vert", .. DiskCache.ShapeTables];
-        var (names, parts, picture) = DiskCache.Get("icons", inputs, Read, Draw, Write);
-        for (int i = 0; i < names.Length; i++)
-            _parts[names[i]] = parts[i];
-        Texture = picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP);
+        _kept = DiskCache.Find("icons",
+            ["@icons.txt", "@figures.txt", "@poses.txt", "@shaders/world.frag", "@shaders/world.vert", .. DiskCache.ShapeTables]);
+        if (_kept.TryRead(Read, out var atlas))
+            Take(atlas);
+        else
+            _drawing = Draw().GetEnumerator();
     }
 
-    public uint Texture { get; }
+    /// <summary>0 until all icons are there.</summary>
+    public uint Texture { get; private set; }
 
     public bool TryFind(string name, out TexturePart part) => _parts.TryGetValue(name, out part);
+
+    /// <summary>
+    /// At the first start they are drawn while the loading screen is seen, one a frame; this draws the next one. False when
+    /// none is left. It must not be called while a picture is being drawn.
+    /// </summary>
+    public bool Continue()
+    {
+        if (_drawing == null)
+            return false;
+        if (!_drawing.MoveNext())
+            _drawing = null;
+        return true;
+    }
+
+    void Take((string[] Names, TexturePart[] Parts, Bitmap Picture) atlas)
+    {
+        for (int i = 0; i < atlas.Names.Length; i++)
+            _parts[atlas.Names[i]] = atlas.Parts[i];
+        Texture = atlas.Picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP);
+    }
 
     static (string[], TexturePart[], Bitmap) Read(BinaryReader reader) =>
         (reader.ReadString().Split(' '), reader.ReadArray<TexturePart>(), Bitmap.Read(reader));
@@ -38,7 +62,7 @@ sealed class IconAtlas
         Bitmap.Write(writer, atlas.Picture);
     }
 
-    static (string[], TexturePart[], Bitmap) Draw()
+    IEnumerable<bool> Draw()
     {
         var day = new DaylightTable("icons");
         using var painter = new WorldPainter(Quality.Levels[0]);
@@ -58,8 +82,11 @@ sealed class IconAtlas
             int width = Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);
             names.Add(line.Word);
             parts.Add(sheet.Add(picture.Shrunk(Math.Max(1, width), Math.Max(1, width * picture.Height / picture.Width))));
+            yield return true;
         }
-        return ([.. names], [.. parts], sheet.Picture);
+        var atlas = (names.ToArray(), parts.ToArray(), sheet.Picture);
+        _kept.Keep(atlas, Write);
+        Take(atlas);
     }
 
     static GpuMesh Still(Shot shot, Line line)

@@ -1,5 +1,6 @@
 // What takes long to make - baked light, painted skies, letters, icons, sounds - is kept on disk between runs. A file is
 // named after what it was made from, so a changed table makes a new one; the old one is then deleted.
+using System.Diagnostics.CodeAnalysis;
 using System.Runtime.InteropServices;
 using System.Security.Cryptography;
 using System.Text;
@@ -26,39 +27,48 @@ static class DiskCache
 
         public T Get<T>(Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write)
         {
+            if (TryRead(read, out var kept))
+                return kept;
+            var made = make();
+            Keep(made, write);
+            return made;
+        }
+
+        public bool TryRead<T>(Func<BinaryReader, T> read, [MaybeNullWhen(false)] out T kept)
+        {
             try
             {
                 if (File.Exists(_file))
                 {
                     using var reader = new BinaryReader(new MemoryStream(File.ReadAllBytes(_file)));
-                    return read(reader);
+                    kept = read(reader);
+                    return true;
                 }
             }
             catch (Exception damage) when (damage is IOException or ArgumentException or FormatException or OverflowException)
             {
                 Log.InfoSafe($"The cache \"{name}\" cannot be read and is made anew: {damage.Message}");
             }
-            var made = make();
+            kept = default;
+            return false;
+        }
+
+        public void Keep<T>(T made, Action<BinaryWriter, T> write)
+        {
             try
             {
-                Keep(made, write);
+                foreach (string old in Directory.EnumerateFiles(folder, name + ".*"))
+                    File.Delete(old);
+                // Two programs may write at once: each has a file of its own until it is whole.
+                string unfinished = Path.Combine(folder, Path.GetRandomFileName());
+                using (var writer = new BinaryWriter(File.Create(unfinished)))
+                    write(writer, made);
+                File.Move(unfinished, _file, overwrite: true);
             }
             catch (IOException failure)
             {
                 Log.InfoSafe($"The cache \"{name}\" cannot be written: {failure.Message}");
             }
-            return made;
-        }
-
-        void Keep<T>(T made, Action<BinaryWriter, T> write)
-        {
-            foreach (string old in Directory.EnumerateFiles(folder, name + ".*"))
-                File.Delete(old);
-            // Two programs may write at once: each has a file of its own until it is whole.
-            string unfinished = Path.Combine(folder, Path.GetRandomFileName());
-            using (var writer = new BinaryWriter(File.Create(unfinished)))
-                write(writer, made);
-            File.Move(unfinished, _file, overwrite: true);
         }
     }
 

@@ -101,7 +101,7 @@ public sealed class Image : Graphic
 /// <summary>A texture that a camera draws into.</summary>
 public sealed class RawImage : Graphic
 {
-    public object? Source { get; set; }
+    public CameraPicture? Source { get; set; }
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {

@@ -15,6 +15,14 @@ public readonly record struct Ray(Vector3 Origin, Vector3 Direction)
     }
 }
 
+/// <summary>What a camera draws into instead of the screen; a <see cref="RawImage"/> shows it. Its ground is see-through.</summary>
+public sealed class CameraPicture(int width = 256, int height = 256)
+{
+    public int Width => width;
+
+    public int Height => height;
+}
+
 /// <summary>
 /// Screen points count pixels from the lower left corner, viewport points from 0 to 1; z is the distance ahead of the
 /// camera. Behind it z is negative, and x and y are mirrored.
@@ -30,6 +38,9 @@ public sealed class Camera : Component
     [Authored] public float OrthographicSize = 5;
     [Authored] public float Near = 0.15f, Far = 420;
 
+    /// <summary>Without one it draws the screen, if it is the main camera.</summary>
+    public CameraPicture? Target { get; set; }
+
     /// <summary>Bits of the layers that it draws.</summary>
     [Authored] public int Layers = -1;
 
@@ -39,7 +50,8 @@ public sealed class Camera : Component
     /// <summary>The game is composed for this shape; a narrower screen shows more above and below, a wider one more aside.</summary>
     const float NarrowestAspect = 9f / 16;
 
-    public float Aspect => Host.Current.ScreenSize.X / Host.Current.ScreenSize.Y;
+    public float Aspect => Target is { } target ? (float)target.Width / target.Height
+        : Host.Current.ScreenSize.X / Host.Current.ScreenSize.Y;
 
     /// <summary>Half of what is seen at one unit ahead; of an orthographic camera, at any distance.</summary>
     public Vector2 HalfSize
@@ -47,7 +59,8 @@ public sealed class Camera : Component
         get
         {
             float height = IsOrthographic ? OrthographicSize : MathF.Tan(FieldOfView * Maths.DegreesToRadians / 2);
-            height *= MathF.Max(1, NarrowestAspect / Aspect);
+            if (Target == null)
+                height *= MathF.Max(1, NarrowestAspect / Aspect);
             return new(height * Aspect, height);
         }
     }
@@ -79,9 +92,13 @@ public sealed class Camera : Component
 
     protected internal override void OnEnabled()
     {
+        var director = Host.Current.Store<CameraDirector>();
+        director.Cameras.Add(this);
         if (IsMain)
-            Host.Current.Store<CameraDirector>().Main = this;
+            director.Main = this;
     }
+
+    protected internal override void OnDisabled() => Host.Current.Store<CameraDirector>().Cameras.Remove(this);
 
     protected internal override void OnDestroyed()
     {
@@ -148,6 +165,9 @@ public sealed class CameraDirector
     float _kick, _kickTime;
 
     public Camera? Main { get; internal set; }
+
+    /// <summary>All that are switched on.</summary>
+    public List<Camera> Cameras { get; } = [];
 
     /// <summary>Seconds of a blend by the names of both cameras' objects; it lasts for the process.</summary>
     public Dictionary<(string From, string To), float> Blends { get; } = [];
