@@ -47,9 +47,25 @@ public sealed class PlayerWindow : ParameterlessWindow
 
 public sealed class ReloadButton : Component
 {
+    /// <summary>Of the kinds of reloading only this one has a button.</summary>
+    const int ByButton = 2;
+
     [Authored] Button _button = null!;
+    [Authored] CanvasGroup _canvasGroup = null!;
 
     public void Show() => _button.Object.SetActive(true);
 
     public void Hide() => _button.Object.SetActive(false);
+
+    protected override void OnFirstRun()
+    {
+        if (G.RemoteConfigs.GetValue(RemoteConfigs.RELOAD_TYPE)!.LongValue != ByButton)
+        {
+            _canvasGroup.Alpha = 0;
+            _canvasGroup.BlocksPointer = false;
+            return;
+        }
+        _button.Clicked.RemoveAll();
+        _button.Clicked.Add(() => GameEventsService.MakeEvent("Weapon_Reloading"));
+    }
 }

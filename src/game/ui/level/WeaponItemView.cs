@@ -53,5 +53,6 @@ public sealed class WeaponItemView : Component
             return;
         OnClick?.Invoke(this);
         Sound.Play("weapon_change");
+        GameEventsService.MakeEvent("Player_ChangeWeapon", (int)Data.EquipmentSlot);
     }
 }

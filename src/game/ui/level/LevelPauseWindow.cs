@@ -1,0 +1,84 @@
+using Korvel.Vosk.Advertising;
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>The pause button of a level and what it opens. What the player chooses there goes to the scripts.</summary>
+[ScriptType]
+public sealed class LevelPauseWindow : ParameterlessWindow
+{
+    [Authored] Button _pauseButton = null!;
+    [Authored] LevelPausePanel _pausePanel = null!;
+
+    public override int ZOrder => -10;
+
+    public void HideMapButton() => _pausePanel.HideButtons();
+
+    protected override void OnInit()
+    {
+        _pauseButton.Clicked.Add(_pausePanel.Open);
+        _pausePanel.Close();
+        _pausePanel.OnClickGoMain += OnClickGoMainButton;
+    }
+
+    /// <summary>A hidden window never leaves the game standing.</summary>
+    protected override void OnHidden()
+    {
+        if (_pausePanel.IsOpen)
+            _pausePanel.Close();
+    }
+
+    void OnClickGoMainButton(int screen)
+    {
+        _pausePanel.Close();
+        GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", screen);
+        Ads.ShowLevelExitInter();
+    }
+}
+
+/// <summary>While it is open the game stands still.</summary>
+public sealed class LevelPausePanel : Component
+{
+    const int Map = 1, Shop = 0;
+
+    [Authored] Toggle _soundBox = null!, _vibrationBox = null!;
+    [Authored] Button _goMapButton = null!, _goShopButton = null!, _closeButton = null!;
+
+    /// <summary>With the screen of the menu that the player wants.</summary>
+    public event Action<int>? OnClickGoMain;
+
+    public event Action? OnClose;
+
+    public bool IsOpen => Object.ActiveSelf;
+
+    /// <summary>The switches may have been changed in the menu's settings since the last time.</summary>
+    public void Open()
+    {
+        G.SetPause(true);
+        _soundBox.SetSilently(GameSettings.SoundIsActive);
+        _vibrationBox.SetSilently(GameSettings.VibrationIsActive);
+        Object.SetActive(true);
+    }
+
+    public void Close()
+    {
+        G.SetPause(false);
+        Object.SetActive(false);
+        OnClose?.Invoke();
+    }
+
+    public void HideButtons()
+    {
+        _goMapButton.Object.SetActive(false);
+        _goShopButton.Object.SetActive(false);
+    }
+
+    protected override void OnFirstRun()
+    {
+        _soundBox.Changed.Add(_ => GameSettings.SoundToggle());
+        _vibrationBox.Changed.Add(_ => GameSettings.VibrationToggle());
+        _goMapButton.Clicked.Add(() => OnClickGoMain?.Invoke(Map));
+        _goShopButton.Clicked.Add(() => OnClickGoMain?.Invoke(Shop));
+        _closeButton.Clicked.Add(Close);
+    }
+}

@@ -1,0 +1,41 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>Covers the screen while a level loads. The bar runs by time, since nobody knows how long it takes.</summary>
+[ScriptType]
+public sealed class LoadLevelWindow : ParameterlessWindow
+{
+    [Authored] CanvasGroup _group = null!;
+    [Authored] LoaderView _loaderView = null!;
+
+    public override int ZOrder => -20;
+
+    public void HardShow()
+    {
+        Tweens.KillAll(_group);
+        _group.Alpha = 1;
+    }
+
+    public void CloseAnim() => new Sequence()
+        .Append(SetFill(1, 0.5f))
+        .Pause(0.5f)
+        .Append(Tweens.Fade(_group, 0, 0.6f))
+        .Call(Close)
+        .OwnedBy(this);
+
+    protected override void OnShowed()
+    {
+        _group.Alpha = 0;
+        Tweens.Fade(_group, 1, 0.4f);
+        _loaderView.Fill(0.3f);
+        SetFill(0.8f, 5);
+    }
+
+    [NotForScripts]
+    public Tween SetFill(float value, float duration)
+    {
+        Tweens.KillAll(_loaderView);
+        return Tweens.Float(() => _loaderView.Amount, _loaderView.Fill, value, duration).OwnedBy(_loaderView);
+    }
+}

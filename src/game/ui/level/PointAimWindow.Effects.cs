@@ -1,0 +1,72 @@
+// The cross-hair, and the mark that says "that hit".
+namespace Korvel.Vosk;
+
+public sealed partial class PointAimWindow
+{
+    const float Grow = 1.15f, ShortGrow = 0.15f, CrosshairSize = 10;
+
+    static readonly Colour Hit = new(1, 0, 0);
+
+    [Authored] Image _crosshair = null!;
+    [Authored] Sprite? _defaultWeaponPoint;
+    [Authored] RectTransform _hitMarkerContainer = null!;
+    [Authored] CanvasGroup _group = null!;
+
+    Vector2 _startHitMarkerRect;
+    Sequence? _hitMarkerSequence, _crosshairSequence;
+
+    public void SetCrosshair(string path) => _crosshair.Sprite = Assets.Load<Sprite>(path);
+
+    public void SetCrosshairSize(float size) => _crosshair.Rect.Size = new(size);
+
+    public void ResetCrosshair()
+    {
+        SetCrosshairSize(CrosshairSize);
+        _crosshair.Sprite = _defaultWeaponPoint;
+    }
+
+    public void SetCrosshairColor(Colour color) => _crosshair.Colour = color;
+
+    /// <summary>Each hit grows the mark from where the last one left it, up to twice its size.</summary>
+    public void StartHitMarkerSequence()
+    {
+        _hitMarkerSequence?.Tween.Kill();
+        _group.Alpha = 1;
+        var grown = Vector2.Min(_hitMarkerContainer.Size * Grow, _startHitMarkerRect * 2);
+        _hitMarkerSequence = new Sequence()
+            .Call(() => SetCrosshairColor(Hit))
+            .Append(Resize(grown, ShortGrow).Eased(Ease.OutSine))
+            .Call(() => SetCrosshairColor(Colour.White))
+            .Append(Resize(_startHitMarkerRect, ShortGrow * grown.Length() / _startHitMarkerRect.Length()).Eased(Ease.InSine))
+            .Pause(0.1f)
+            .Append(Tweens.Fade(_group, 0, 0.3f).Eased(Ease.InSine))
+            .OwnedBy(_target);
+    }
+
+    /// <summary>Jumps to half its size and comes back: the kick of a shot.</summary>
+    public void StartCrosshairSequence(float time)
+    {
+        _crosshairSequence?.Tween.Kill(complete: true);
+        var frame = _crosshair.Transform.Parent!;
+        var end = frame.LocalScale;
+        _crosshairSequence = new Sequence()
+            .Call(() => frame.LocalScale = end * 0.5f)
+            .Append(Tweens.Scale(frame, end, time * 0.45f).Eased(Ease.InSine))
+            .OwnedBy(this);
+    }
+
+    void PrepareEffects()
+    {
+        _group.Alpha = 0;
+        _startHitMarkerRect = _hitMarkerContainer.Size;
+    }
+
+    void EndEffects()
+    {
+        _hitMarkerSequence?.Tween.Kill(complete: true);
+        SetCrosshairColor(Colour.White);
+    }
+
+    Tween Resize(Vector2 size, float seconds) => Tweens.Vector(() => new(_hitMarkerContainer.Size, 0),
+        value => _hitMarkerContainer.Size = new(value.X, value.Y), new(size, 0), seconds);
+}

@@ -1,0 +1,183 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>
+/// Aiming by a finger that drags anywhere on the screen. The indicator follows the finger's way, or by itself an object;
+/// scripts ask for the point of the world under it when they shoot.
+/// </summary>
+[ScriptType]
+public sealed partial class PointAimWindow : ParameterlessWindow
+{
+    /// <summary>How far ahead the aim lies when nothing is under it.</summary>
+    const float NothingHit = 10;
+
+    [Authored] RectTransform _target = null!;
+    [Authored] Button _button = null!;
+
+    /// <summary>Units of the canvas for each pixel of the finger's way.</summary>
+    [Authored] float _sensitivity = 1;
+
+    /// <summary>Margins that the indicator keeps by hand: left and right, bottom and top.</summary>
+    [Authored] Vector2 _xLimits, _yLimits;
+    [Authored] float _aimSpeed, _autoAimSpeed;
+
+    /// <summary>Pixels that the finger may move before it takes the aim over.</summary>
+    [Authored] float _sensitivityDeathZone;
+
+    bool _inAiming, _isAutoAim, _isOverrideTargetPos;
+    Vector2 _prevMousePos, _startAimPoint, _targetPos, _stabilityForce, _drift, _overrideTargetPos;
+    Transform? _autoAimTarget;
+    RaySensor? _sensor;
+    float _driftPower, _targetSpeed;
+    Tween? _targetSpeedTweener;
+
+    public override int ZOrder => 1;
+
+    static Vector2 Finger => new(Pointer.Current.Position.X, Pointer.Current.Position.Y);
+
+    public void SetAutoAim(bool is_enable)
+    {
+        _targetSpeedTweener?.Kill();
+        _isAutoAim = is_enable;
+        if (is_enable)
+            _targetSpeedTweener = Tweens.Float(_targetSpeed, _autoAimSpeed, 1, speed => _targetSpeed = speed).OwnedBy(this);
+        else
+            _targetSpeed = _aimSpeed;
+    }
+
+    public void SetTarget(Transform? target) => _autoAimTarget = target;
+
+    public void SetSensitivity(float value) => _sensitivity = value;
+
+    public void SetDriftPower(float value) => _driftPower = value;
+
+    /// <summary>For one frame; the last call counts.</summary>
+    public void AddOffset(Vector2 offset) => _stabilityForce = offset;
+
+    /// <summary>Also outside the margins.</summary>
+    public void SetOverrideTargetPos(Vector3 pos) => (_overrideTargetPos, _isOverrideTargetPos) = (new(pos.X, pos.Y), true);
+
+    public void ShowAim() => _target.Object.SetActive(true);
+
+    public void HideAim()
+    {
+        Tweens.KillAll(_target, complete: true);
+        _target.Object.SetActive(false);
+    }
+
+    public void StartAiming()
+    {
+        _inAiming = true;
+        _startAimPoint = _prevMousePos = Finger;
+        GameEventsService.MakeEvent("Weapon_EnterCombat");
+    }
+
+    public void StopAiming()
+    {
+        _inAiming = false;
+        GameEventsService.MakeEvent("Weapon_CloseCombat");
+    }
+
+    /// <summary>Before the first question for a point of the world; more calls do no harm.</summary>
+    public void InitSensor()
+    {
+        if (_sensor.IsAlive())
+            return;
+        _sensor = new SceneObject("AimSensor").AddComponent<RaySensor>();
+        (_sensor.Length, _sensor.IsWorldDirection) = (float.MaxValue, true);
+    }
+
+    /// <summary>The player's own body never stops the aim.</summary>
+    public void AddPlayerToIgnore(UnitModelController player)
+    {
+        _sensor!.Ignored.Clear();
+        foreach (var collider in player.GetHitColliders())
+            _sensor.Ignored.Add(collider.Object);
+    }
+
+    public Vector3 GetScreenAimPos()
+    {
+        var canvas = UI.Canvas;
+        var point = canvas.CanvasToViewportPosition(new(_target.AnchoredPosition, 0));
+        return point * new Vector3(Host.Current.ScreenSize, 0);
+    }
+
+    public Vector3 GetWorldAimPos()
+    {
+        var aim = GetScreenAimPos();
+        var ray = CameraManager.Main.ScreenRay(new(aim.X, aim.Y));
+        _sensor!.Transform.Position = ray.Origin;
+        _sensor.Direction = ray.Direction;
+        _sensor.Cast();
+        return _sensor.Hits.Count > 0 ? _sensor.Hits[0].Point : ray.At(NothingHit);
+    }
+
+    protected override void OnCreated()
+    {
+        var listener = _button.Object.AddComponent<PointerListener>();
+        listener.Pressed += _ => StartAiming();
+        listener.Released += _ => StopAiming();
+        SetAutoAim(true);
+        PrepareEffects();
+    }
+
+    /// <summary>No event: who hides the window knows that the fight is over.</summary>
+    protected override void OnHidden()
+    {
+        EndEffects();
+        _inAiming = false;
+    }
+
+    protected override void OnDestroyed()
+    {
+        if (_sensor.IsAlive())
+            Destroy(_sensor.Object);
+    }
+
+    protected override void OnUpdate()
+    {
+        if (_inAiming)
+            Aim();
+        if (_isAutoAim)
+        {
+            if (!_autoAimTarget.IsAlive())
+                return;
+            var place = UI.Canvas.WorldToCanvasPosition(_autoAimTarget.Position);
+            _targetPos = new Vector2(place.X, place.Y) + _stabilityForce;
+        }
+        if (_isOverrideTargetPos)
+            (_isOverrideTargetPos, _targetPos) = (false, _overrideTargetPos);
+
+        _drift = _driftPower == 0 ? Vector2.Zero : RandomDirection() * _driftPower;
+        _stabilityForce = Vector2.Zero;
+        _target.AnchoredPosition = Maths.Lerp(_target.AnchoredPosition, _targetPos, TimeService.Instance!.DeltaTime * _targetSpeed);
+    }
+
+    /// <summary>The whole way since the touch counts once the finger has taken over.</summary>
+    void Aim()
+    {
+        var finger = Finger;
+        if (_isAutoAim)
+        {
+            if (Vector2.Distance(finger, _startAimPoint) > _sensitivityDeathZone)
+                SetAutoAim(false);
+            return;
+        }
+        _targetPos = Clamp(_targetPos + (finger - _prevMousePos) * _sensitivity + _stabilityForce + _drift);
+        _prevMousePos = finger;
+    }
+
+    Vector2 Clamp(Vector2 point)
+    {
+        var half = UI.Canvas.Size / 2;
+        return new(MathF.Min(MathF.Max(point.X, _xLimits.X - half.X), half.X - _xLimits.Y),
+            MathF.Min(MathF.Max(point.Y, _yLimits.X - half.Y), half.Y - _yLimits.Y));
+    }
+
+    static Vector2 RandomDirection()
+    {
+        float angle = Dice.Float(0, MathF.Tau);
+        return new(MathF.Cos(angle), MathF.Sin(angle));
+    }
+}
