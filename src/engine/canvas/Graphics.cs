@@ -67,6 +67,9 @@ public sealed class Image : Graphic
     /// <summary>A sign takes the colour; a picture keeps its own.</summary>
     [Authored] public bool IsSign;
 
+    /// <summary>A straight bar without the groove it lies in, for several that lie over each other.</summary>
+    [Authored] public bool IsBare;
+
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {
         var shade = Shade.Length > 0 ? Shades.Find(Shade) * Colour.A : Colour;
@@ -76,6 +79,8 @@ public sealed class Image : Graphic
             float height = MathF.Min(size.Y, size.X / MathF.Max(painter.AspectOf(Sprite.Name), 0.01f));
             painter.Icon(Sprite.Name, size.X / 2, size.Y / 2, height, IsSign ? Colour with { A = 1 } : default);
         }
+        else if (Fill == FillKind.Straight && IsBare)
+            painter.Box(0, 0, size.X * Maths.Clamp01(FillAmount), size.Y, shade);
         else if (Fill == FillKind.Round)
             painter.Ring(size.X / 2, size.Y / 2, size.X / 2, Thickness, shade.Top, FillAmount);
         else if (Fill == FillKind.Straight)

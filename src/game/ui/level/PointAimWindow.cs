@@ -92,8 +92,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     public void AddPlayerToIgnore(UnitModelController player)
     {
         _sensor!.Ignored.Clear();
-        foreach (var collider in player.GetHitColliders())
-            _sensor.Ignored.Add(collider.Object);
+        _sensor.Ignored.Add(player.Object);
     }
 
     public Vector3 GetScreenAimPos()
