@@ -216,10 +216,10 @@ public static class EquipmentExtension
 
     public static Colour GetColorByColorMark(EnumColorMarkType colorMarkType) => colorMarkType switch
     {
-        EnumColorMarkType.RED => new(0.75f, 0, 0, 0.75f),
-        EnumColorMarkType.GREEN => new(0, 0.75f, 0, 0.75f),
-        EnumColorMarkType.BLUE => new(0, 0.66f, 0.75f, 0.75f),
-        EnumColorMarkType.PURPLE => new(0.75f, 0, 0.75f, 0.75f),
+        EnumColorMarkType.RED => new(1, 0.294f, 0.212f),
+        EnumColorMarkType.GREEN => new(0.31f, 0.749f, 0.357f),
+        EnumColorMarkType.BLUE => new(0.247f, 0.576f, 1),
+        EnumColorMarkType.PURPLE => new(0.69f, 0.361f, 1),
         _ => new(0, 0, 0, 1),
     };
 }

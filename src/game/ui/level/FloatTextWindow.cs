@@ -18,6 +18,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
         item.SetText(evt.text);
         item.SetColor(evt.color);
         item.SetSize(evt.fontSize);
+        item.SetStyle(evt.isCritical);
         item.DoAnimation(_floatUIHeight, _floatUIWidth, evt.duration, _floatWaitDuration, OnTextCompleted);
     }
 
@@ -41,10 +42,22 @@ public sealed class FloatTextWindow : ParameterlessWindow
     }
 }
 
+/// <summary>How a kind of text looks. Without a shade it takes the colour that it comes with.</summary>
+[AuthoredRecord]
+public sealed class FloatTextStyle
+{
+    [Authored] public string Shade = "", Line = "ink";
+
+    /// <summary>Multiplies the size that it comes with.</summary>
+    [Authored] public float Scale = 1;
+    [Authored] public float Outline;
+}
+
 /// <summary>A text on the canvas.</summary>
 public sealed class FloatTextUIItem : Component
 {
     [Authored] Label _text = null!;
+    [Authored] FloatTextStyle _number = new(), _criticalNumber = new(), _caption = new();
 
     Vector3 _worldPosition, _target;
     Sequence? _motion;
@@ -63,6 +76,19 @@ public sealed class FloatTextUIItem : Component
     public void SetColor(Colour color) => _text.Colour = color;
 
     public void SetSize(float size) => _text.Size = size;
+
+    /// <summary>After text, colour and size.</summary>
+    public void SetStyle(bool isCritical)
+    {
+        bool isNumber = _text.Text.Length > 0 && char.IsAsciiDigit(_text.Text[0]);
+        var style = !isNumber ? _caption : isCritical ? _criticalNumber : _number;
+        _text.Size *= style.Scale;
+        (_text.Outline, _text.Line) = (style.Outline, style.Line);
+        if (style.Shade.Length > 0)
+            (_text.Shade, _text.Colour) = (style.Shade, Colour.White);
+        else
+            _text.Shade = "ffffff";
+    }
 
     public void DoAnimation(float height, float width, float duration, float wait, Action<SceneObject> callback)
     {

@@ -52,7 +52,7 @@ public sealed class PlayerHealthView : BaseStatBar
 
     protected override void OnUpdate()
     {
-        float target = _backAlpha + _addAlpha, alpha = _damageBack.Colour.A;
+        float target = MathF.Max(0, _backAlpha + _addAlpha), alpha = _damageBack.Colour.A;
         if (MathF.Abs(alpha - target) > Near)
             BackgroundController.SetAlpha(_damageBack, Maths.MoveToward(alpha, target, Clock.DeltaTime * _alphaSpeed));
         if (_addAlpha > 0)

@@ -1,0 +1,231 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>The windows of a level, used with the finger only.</summary>
+public sealed class LevelWindowTests : IDisposable
+{
+    readonly WindowStage _stage = new();
+
+    public void Dispose()
+    {
+        try
+        {
+            Assert.Empty(_stage.Host.Errors);
+        }
+        finally
+        {
+            _stage.Dispose();
+        }
+    }
+
+    static WeaponData Weapon(string name, EnumUnitEquipmentSlot slot, int ammo = -1) =>
+        new() { Item = new Item(G.Configs.Get<ProtoWeapon>(name).id, 1), EquipmentSlot = slot, Ammo = ammo };
+
+    static Label LabelOf(Component window, string path) => window.Transform.Find(path)!.GetComponent<Label>()!;
+
+    static bool IsSeen(Component window, string path) => window.Transform.Find(path)!.Object.ActiveInScene;
+
+    [Fact]
+    public void Weapons_are_changed_and_reloaded_by_their_buttons()
+    {
+        var hud = UI.Show<PlayerWindow>();
+        hud.InitWeapons([], EnumUnitEquipmentSlot.WEAPON_1);
+        hud.InitWeapons([Weapon("@weapons/pistol", EnumUnitEquipmentSlot.WEAPON_1), Weapon("@weapons/rifle", EnumUnitEquipmentSlot.WEAPON_2, 5)],
+            EnumUnitEquipmentSlot.WEAPON_1);
+        _stage.Run(0.1f);
+        const string pistol = "Weapons/Strip/WeaponItemView1", rifle = "Weapons/Strip/WeaponItemView2";
+        Assert.Equal(("8", "5"), (LabelOf(hud, pistol + "/Numbers/Count").Text, LabelOf(hud, rifle + "/Numbers/Count").Text));
+        Assert.True(IsSeen(hud, pistol + "/Chosen"));
+
+        Assert.True(_stage.Tap(hud, rifle));
+        Assert.Equal(["Player_ChangeWeapon 8"], _stage.TakeEvents());
+        Assert.True(IsSeen(hud, rifle + "/Chosen"));
+        Assert.False(IsSeen(hud, pistol + "/Chosen"));
+        hud.SetWeaponsButtonsActive(false);
+        _stage.Tap(hud, pistol);
+        Assert.Empty(_stage.TakeEvents());
+
+        Assert.True(_stage.Tap(hud, "Reload/Button"));
+        Assert.Equal(["Weapon_Reloading"], _stage.TakeEvents());
+        hud.Ammo.ShowReload();
+        Assert.False(IsSeen(hud, "Reload/Button"));
+        hud.Ammo.HideReload();
+        Assert.True(IsSeen(hud, "Reload/Button"));
+        hud.Ammo.SetActiveCount(EnumUnitEquipmentSlot.WEAPON_2, 4);
+        hud.Ammo.SetActiveCount(EnumUnitEquipmentSlot.MELEE_WEAPON, 4);
+        Assert.Equal("4", LabelOf(hud, rifle + "/Numbers/Count").Text);
+    }
+
+    [Fact]
+    public void The_red_edge_comes_with_a_hit_and_stays_while_health_is_low()
+    {
+        var hud = UI.Show<PlayerWindow>();
+        var edge = hud.Transform.Find("Damage")!.GetComponent<Vignette>()!;
+        hud.Health.SetValue(57);
+        Assert.Equal("57", LabelOf(hud, "Health/Number").Text);
+        hud.Health.HitBack();
+        _stage.Run(0.1f);
+        Assert.True(edge.Colour.A > 0.3f);
+        _stage.Run(1);
+        Assert.InRange(edge.Colour.A, 0, 0.02f);
+
+        hud.Health.SetBack(0);
+        _stage.Run(1);
+        Assert.InRange(edge.Colour.A, 0.98f, 1);
+        hud.Health.SetBack(1);
+        _stage.Run(1);
+        Assert.InRange(edge.Colour.A, 0, 0.02f);
+    }
+
+    [Fact]
+    public void The_aim_follows_the_finger_once_it_has_left_the_dead_zone()
+    {
+        var window = UI.Show<PointAimWindow>();
+        var aim = (RectTransform)window.Transform.Find("Aim")!;
+        window.SetSensitivity(2);
+        _stage.Run(0.1f);
+
+        var start = new Vector2(540, 960);
+        Pointer.Current.Press(start);
+        _stage.Run(0.02f);
+        Assert.Equal(["Weapon_EnterCombat"], _stage.TakeEvents());
+        Pointer.Current.Move(start + new Vector2(10, 0));
+        _stage.Run(0.5f);
+        Assert.Equal(Vector2.Zero, aim.AnchoredPosition);
+        Pointer.Current.Move(start + new Vector2(100, 50));
+        _stage.Run(1);
+        Assert.Equal(200, aim.AnchoredPosition.X, 0.5f);
+        Assert.Equal(100, aim.AnchoredPosition.Y, 0.5f);
+        Assert.Equal(740, window.GetScreenAimPos().X, 0.5f);
+
+        Pointer.Current.Move(start + new Vector2(900, 50));
+        _stage.Run(1);
+        Assert.Equal(540 - 60, aim.AnchoredPosition.X, 0.5f);
+        Pointer.Current.Release(start);
+        _stage.Run(0.02f);
+        Assert.Equal(["Weapon_CloseCombat"], _stage.TakeEvents());
+
+        window.SetTarget(new SceneObject("far right").Transform);
+        window.SetAutoAim(true);
+        Pointer.Current.Press(start);
+        _stage.Run(0.02f);
+        window.Hide();
+        Assert.Equal(["Weapon_EnterCombat"], _stage.TakeEvents());
+    }
+
+    [Fact]
+    public void The_aim_meets_what_lies_under_it_but_never_the_own_body()
+    {
+        var eye = new SceneObject("eye").Transform;
+        CameraManager.SetTarget(eye, true);
+        _stage.Run(0.1f);
+        var window = UI.Show<PointAimWindow>();
+        window.SetAutoAim(false);
+        window.InitSensor();
+        Assert.Equal(10, window.GetWorldAimPos().Z, 0.3f);
+
+        var body = new SceneObject("body").AddComponent<UnitModelController>();
+        Stand(body.Transform, 3);
+        Stand(null, 20);
+        Assert.Equal(2.5f, window.GetWorldAimPos().Z, 0.01f);
+        window.AddPlayerToIgnore(body);
+        Assert.Equal(19.5f, window.GetWorldAimPos().Z, 0.01f);
+
+        window.Close();
+        _stage.Run(0.1f);
+        Assert.Null(SceneObject.Find("AimSensor"));
+
+        static void Stand(Transform? parent, float distance)
+        {
+            var block = new SceneObject("block");
+            block.SetParent(parent);
+            block.Transform.Position = new(0, 0, distance);
+            block.AddComponent<BoxCollider>().Size = Vector3.One;
+        }
+    }
+
+    [Fact]
+    public void A_level_stands_still_while_the_pause_is_open()
+    {
+        var window = UI.Show<LevelPauseWindow>();
+        Assert.True(_stage.Tap(window, "Pause"));
+        Assert.Equal(0, Clock.Scale);
+        Assert.True(_stage.Tap(window, "Panel/Card/Sound/Switch"));
+        Assert.False(GameSettings.SoundIsActive);
+        Assert.True(_stage.Tap(window, "Panel/Card/Resume"));
+        Assert.Equal(1, Clock.Scale);
+
+        GameSettings.SoundToggle();
+        _stage.Tap(window, "Pause");
+        Assert.True(window.Transform.Find("Panel/Card/Sound/Switch")!.GetComponent<Toggle>()!.IsOn);
+        Assert.True(GameSettings.SoundIsActive);
+        Assert.True(_stage.Tap(window, "Panel/Card/Map"));
+        Assert.Equal(["LevelPauseWnd_GoMenuClick 1"], _stage.TakeEvents());
+        Assert.Equal(1, Clock.Scale);
+
+        _stage.Tap(window, "Pause");
+        window.Hide();
+        Assert.Equal(1, Clock.Scale);
+    }
+
+    [Fact]
+    public void Damage_shows_at_once_and_leaves_a_part_that_follows()
+    {
+        var bar = Assets.Create<StatBar>("UI/Bars/Enemy");
+        float Shown(string part) => bar.Transform.Find("View/" + part)!.GetComponent<Image>()!.FillAmount;
+        bar.SetValues(100, 100);
+        bar.SetValue(100);
+        Assert.Equal(1, Shown("Main"));
+        bar.SetValue(60);
+        _stage.Run(0.2f);
+        Assert.Equal((0.6f, 1), (Shown("Main"), Shown("Loss")));
+        _stage.Run(0.2f);
+        Assert.InRange(Shown("Loss"), 0.6f, 0.99f);
+
+        bar.SetValue(80);
+        Assert.Equal((0.6f, 0.8f), (Shown("Main"), Shown("Gain")));
+        _stage.Run(1);
+        Assert.Equal(0.8f, Shown("Main"));
+        Assert.False(IsSeen(bar, "View/Gain"));
+        Assert.False(IsSeen(bar, "View/Loss"));
+    }
+
+    [Fact]
+    public void Rising_texts_are_used_again_also_in_the_next_level()
+    {
+        for (int level = 0; level < 2; level++)
+        {
+            var window = UI.Show<FloatTextWindow>();
+            for (int i = 0; i < 20; i++)
+            {
+                window.ShowUIText(new() { text = "12", fontSize = 55, color = Colour.White, duration = 0.2f, isCritical = i % 2 == 0 });
+                window.ShowWorldText(new() { text = "12", fontSize = 55, color = Colour.White, target = Vector3.UnitY });
+                _stage.Run(1.4f);
+            }
+            Assert.Equal(1, window.Transform.ChildCount);
+            window.Close();
+            _stage.Run(0.1f);
+        }
+        var banner = UI.Show<HeadShotWindow>();
+        _stage.Run(1.2f);
+        Assert.False(banner.IsAlive());
+    }
+
+    [Fact]
+    public void The_loading_screen_fills_its_bar_before_it_goes()
+    {
+        var window = UI.Show<LoadLevelWindow>();
+        var bar = window.GetComponentInChildren<LoaderView>()!;
+        _stage.Run(0.5f);
+        Assert.InRange(bar.Amount, 0.31f, 0.8f);
+        window.CloseAnim();
+        _stage.Run(0.9f);
+        Assert.Equal(1, bar.Amount);
+        Assert.True(window.IsVisible());
+        _stage.Run(0.9f);
+        Assert.False(window.IsAlive());
+    }
+}

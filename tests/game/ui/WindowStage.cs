@@ -1,0 +1,87 @@
+using Korvel.Autogen;
+using Korvel.Config;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Vosk.Bindings;
+using Korvel.Vosk.Core;
+using quill;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>The game's windows on its own templates and design data, without its start and without scripts that answer.</summary>
+public sealed class WindowStage : IDisposable
+{
+    const float Frame = 0.02f;
+
+    public WindowStage(int width = 1080, int height = 1920)
+    {
+        G.AddComponentTypes();
+        Host = new Host(new()
+        {
+            Content = FolderContent.OfGame(), ScreenSize = new(width, height),
+            Storage = new Storage(Directory.CreateTempSubdirectory("windows").FullName),
+        });
+        new SceneObject("Time").AddComponent<TimeService>();
+        G.Configs = new Configs(AutogenBundle.createById, AutogenBundle.id2type);
+        G.Configs.Load(Platform.ReadResourceBytes("ext_config/configs/packed_bundle", strict: true)!);
+        var (types, _) = Registration.Register();
+        G.VM = new VM(types, new ModuleLoader(types, Platform.ReadResourceBytes("ext_config/quill", strict: true)!));
+        G.Character = new Character();
+        GameSettings.Load();
+        UI.Init();
+        CameraManager.Init();
+        Sound.Init();
+        G.ECS = new EcsUniverse();
+        G.ECS.StartupWorld(EnumWorld.GAME, new WorldData());
+        _events = new FilterQuery().With<ecs.GameEvent>().In(G.ECS.Get(EnumWorld.GAME).World);
+        Run(0.1f);
+    }
+
+    readonly Filter _events;
+
+    public Host Host { get; }
+
+    public void Run(float seconds)
+    {
+        for (float time = 0; time < seconds - Frame / 2; time += Frame)
+            Host.Step(Frame);
+    }
+
+    /// <summary>The events that windows have posted since the last time, with the number that came along.</summary>
+    public List<string> TakeEvents()
+    {
+        var names = new List<string>();
+        foreach (var entity in _events)
+        {
+            var posted = entity.Get<ecs.GameEvent>();
+            names.Add(posted.args.Count > 0 ? $"{posted.name} {posted.args[0]._num}" : posted.name);
+            entity.Destroy();
+        }
+        return names;
+    }
+
+    /// <summary>With the finger, on the middle of an element of a window; false when something else lies over it.</summary>
+    public bool Tap(Window window, string path)
+    {
+        var element = (RectTransform)window.Transform.Find(path)!;
+        var pixel = PixelOf(element);
+        bool reached = Pointer.Find(pixel) is { } hit && IsWithin(hit.Transform, element);
+        Pointer.Current.Press(pixel);
+        Run(Frame);
+        Pointer.Current.Release(pixel);
+        Run(Frame);
+        return reached;
+    }
+
+    public static Vector2 PixelOf(RectTransform element) =>
+        UI.Canvas.ToScreen(element.ToWorldPoint(new(element.Rect.Centre, 0)));
+
+    public void Dispose() => Host.Dispose();
+
+    static bool IsWithin(Transform? at, Transform element)
+    {
+        while (at is not null && at != element)
+            at = at.Parent;
+        return at is not null;
+    }
+}
