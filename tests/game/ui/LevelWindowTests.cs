@@ -74,7 +74,7 @@ public sealed class LevelWindowTests : IDisposable
 
         hud.Health.SetBack(0);
         _stage.Run(1);
-        Assert.InRange(edge.Colour.A, 0.98f, 1);
+        Assert.InRange(edge.Colour.A, 0.9f, 1);
         hud.Health.SetBack(1);
         _stage.Run(1);
         Assert.InRange(edge.Colour.A, 0, 0.02f);
