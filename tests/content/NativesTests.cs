@@ -1,0 +1,132 @@
+using System.Reflection;
+using System.Text.RegularExpressions;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Vosk.Bindings;
+using quill;
+
+namespace Korvel.Content.Quill.Tests;
+
+public partial class NativesTests
+{
+    static readonly string[] Manifest = ReadManifest();
+
+    static string[] ReadManifest()
+    {
+        using var stream = typeof(Registration).Assembly.GetManifestResourceStream("natives.txt")!;
+        return new StreamReader(stream).ReadToEnd().Split('\n');
+    }
+
+    /// <summary>"IsNull(agent: ecs.Entity): bool": the name and what stands between the brackets.</summary>
+    [GeneratedRegex(@"^(?<member>  )?func (?<name>[^(]+)\((?<arguments>.*?)\)(: (?<result>.*?))?(?<static> static)?( coro)?( in .*)?$")]
+    private static partial Regex Function { get; }
+
+    [Fact]
+    public void Every_line_of_the_list_has_its_number_and_its_arguments()
+    {
+        var (types, natives) = Registration.Register();
+        var lines = Manifest.Select(line => Function.Match(line.TrimEnd())).Where(match => match.Success).ToList();
+        var numbered = lines.Where(match => !match.Groups["member"].Success || match.Groups["static"].Success).ToList();
+        var functions = types.nfunc_index.index[8..];
+        Assert.Equal(1145, lines.Count(match => !match.Groups["member"].Success));
+        Assert.Equal(numbered.Select(match => match.Groups["name"].Value), functions.Select(function => function.name));
+        Assert.Equal(Enumerable.Range(8, functions.Count), functions.Select(function => function.scope_idx));
+        foreach (var (line, function) in numbered.Zip(functions))
+        {
+            string arguments = line.Groups["arguments"].Value;
+            Assert.True(arguments.Count(letter => letter == '?') == ((FuncSymbolNative)function).default_args_num, line.Value);
+            Assert.True(Regex.Count(arguments, @"\w\??: ") == function.signature.arg_types.Count, line.Value);
+        }
+
+        int classes = Manifest.Count(line => Regex.IsMatch(line, "^(class|record|list) ")), enums = Manifest.Count(line => line.StartsWith("enum "));
+        Assert.Equal((182, 50), (classes, enums));
+        Assert.Empty(natives.Unlisted(typeof(Registration).Assembly));
+    }
+
+    /// <summary>Values that a script can write into a field of each type.</summary>
+    static string? ValueFor(Types types, string type) => type switch
+    {
+        "int" => "7",
+        "float" => "0.5",
+        "bool" => "true",
+        "string" => "\"a\"",
+        "ecs.Entity" => "other",
+        "Vector2" => "NewVector2(1, 2)",
+        "Vector3" => "NewVector3(1, 2, 3)",
+        "Quaternion" => "NewQuaternion(0, 90, 0)",
+        "Color" => "NewColor(1, 0, 1, 0.5)",
+        _ when type.StartsWith("Enum") => $"{type}.{((EnumSymbolNative)types.ResolveNamedByPath(type)!).members[1].name}",
+        _ when type.StartsWith("Conf") || type.StartsWith("Proto") => "new " + type,
+        _ => null,
+    };
+
+    /// <summary>Every component is absent, made, written and read field by field, and removed: by a script written from the list.</summary>
+    [Fact]
+    public void Every_component_can_be_used_from_scripts()
+    {
+        using var host = new Host(new() { Content = new MemoryContent() });
+        var (types, _) = Registration.Register();
+        var functions = Manifest.Select(line => Function.Match(line.TrimEnd())).Where(match => match.Success && !match.Groups["member"].Success).ToList();
+        var families = functions.Select(match => match.Groups["name"].Value).Where(name => name.EndsWith("_Exists")).Select(name => name[..^7]).ToList();
+        Assert.Equal(146, families.Count);
+        var text = new System.Text.StringBuilder("func Check(right: bool, what: string) { if !right { Throw(what) } }\n");
+        foreach (string family in families)
+        {
+            text.Append($"func {family}(e: ecs.Entity, other: ecs.Entity) {{\n  Check(!{family}_Exists(e), \"absent\")\n  {family}_Ensure(e)\n  Check({family}_Exists(e), \"made\")\n");
+            foreach (var function in functions.Where(match => match.Groups["name"].Value.StartsWith(family + "_") && match.Groups["arguments"].Value.StartsWith("e: ecs.Entity, v?: ")))
+            {
+                string name = function.Groups["name"].Value;
+                // These belong to an object of the scene, which this entity does not have.
+                if (family is "TRS" or "RB" or "NavAgent" or "GunLaserComponent" || ValueFor(types, function.Groups["result"].Value) is not { } value)
+                    continue;
+                string equal = function.Groups["result"].Value is "Quaternion" ? "a.y == b.y && a.w == b.w" : function.Groups["result"].Value is "Vector2" ? "a.x == b.x && a.y == b.y" : "a == b";
+                text.Append($"  {{ var a = {value}\n    var b = {name}(e, a)\n    Check({equal}, \"{name} gives what it got\")\n    b = {name}(e)\n    Check({equal}, \"{name} keeps it\") }}\n");
+            }
+            text.Append($"  {family}_Del(e)\n  Check(!{family}_Exists(e), \"removed\")\n}}\n");
+        }
+        var (modules, problems) = Compiler.Compile(types, [("m.quill", text.ToString())]);
+        Assert.True(problems.Count == 0, string.Join("\n", problems));
+        var vm = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));
+        Assert.True(vm.LoadModule("m"));
+        var world = new EntityWorld();
+        foreach (string family in families)
+        {
+            var entity = world.NewEntity();
+            entity.Get<Holder>();
+            vm.TryFindFuncAddr("m." + family, out var address);
+            Assert.False(vm.Tick(vm.Start(address, default, entity.ToVal(vm), world.NewEntity().ToVal(vm))));
+        }
+    }
+
+    struct Holder;
+
+    [Fact]
+    public void Calls_leave_no_garbage()
+    {
+        using var host = new Host(new() { Content = new MemoryContent() });
+        var (types, _) = Registration.Register();
+        var (modules, problems) = Compiler.Compile(types, [("m.quill", """
+            func F(e: ecs.Entity) {
+              while true {
+                var v = NewVector3(1, 2, 3)
+                MovementLinear_dir(e, v)
+                Health_Current(e, Health_Current(e) + MovementLinear_dir(e).y)
+                yield
+              }
+            }
+            """)]);
+        Assert.Empty(problems);
+        var vm = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));
+        vm.LoadModule("m");
+        vm.TryFindFuncAddr("m.F", out var address);
+        var entity = new EntityWorld().NewEntity();
+        var fiber = vm.Start(address, default, entity.ToVal(vm));
+        for (int i = 0; i < 200; i++)
+            vm.Tick(fiber);
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        for (int i = 0; i < 1000; i++)
+            vm.Tick(fiber);
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.Equal(2400, entity.Get<ecs.Health>().Current);
+    }
+}
