@@ -37,6 +37,7 @@ namespace Korvel.Records
 
             readonly StringBuilder _text = new StringBuilder();
             readonly HashSet<string> _written = new HashSet<string>();
+            readonly HashSet<string> _statics = new HashSet<string>();
             readonly List<INamedTypeSymbol> _types = new List<INamedTypeSymbol>();
             int _parts;
             int _inPart;
@@ -86,6 +87,8 @@ namespace Korvel.Records
                     foreach (string name in NamesOf(method))
                     {
                         string full = owner == null ? name : owner + "." + name;
+                        if (!_statics.Add(full))
+                            Line($"#error {full} is written twice, the second time in {type.Name}");
                         if (owner != null && name.StartsWith("set_"))
                             WriteSetter(owner + "." + name.Substring(4), method.Parameters[0].Type, method.Parameters[1].Type,
                                 (self, value) => $"{(method.ReturnsVoid ? "" : self + " = ")}{Name(type)}.{method.Name}({self}, {value})");

@@ -70,5 +70,13 @@ public static class MetaNatives
 
     public static string GetTranslationOrTerm(string term) => Localisation.Translate(term);
 
+    public static Character GetCharacter() => G.Character;
+
+    public static Item Loot_Create(uint id, uint amount) => LootSpawn.Create(id, amount);
+
+    public static bool WasAskedToReview() => Save.Tech.WasAskedToReview;
+
+    public static bool WasAskedNotificationPermission() => Save.Tech.WasAskedNotificationPermission;
+
     static uint Checked(int amount) => amount >= 0 ? (uint)amount : throw new ArgumentOutOfRangeException(nameof(amount), amount, "An amount cannot be negative");
 }

@@ -50,6 +50,12 @@ public static class Scripts
 
     public static ConfBase GetConfByStr(string str) => G.Configs.Get<ConfBase>(str);
 
+    /// <summary>Of a script that has ended on an entity which outlives it.</summary>
+    public static bool IsRunScriptSuccess(Entity entity) => entity.Get<ecs.RunScript>().status == BHS.SUCCESS;
+
+    public static Val GetRunScriptResult(VM vm, Entity entity) =>
+        entity.Get<ecs.RunScript>().results is { Count: > 0 } results ? results[0].CloneValue() : Val.New(vm);
+
     static Entity Start(VM.Frame frame, VM.FuncPtr fn, EnumWorld type, Action<Entity> mark)
     {
         var worlds = G.ECS!;
