@@ -33,6 +33,9 @@ public static class Ads
 
     public static bool HasInterstitialVideo() => false;
 
+    /// <summary>Answers whether the reward was earned; never, while there are no videos.</summary>
+    public static void ShowReward(string placement, Action<bool> finished) { }
+
     public static void ShowInterstitialWindow(string placement) { }
 
     public static void ShowLevelExitInter() { }

@@ -1,4 +1,91 @@
+// The menu between levels: a row of pages to swipe through, and a button for each below.
+using Korvel.Vosk.Bindings;
+
 namespace Korvel.Vosk;
 
-/// <summary>The menu between levels.</summary>
-public sealed partial class MainWindow : ParameterlessWindow;
+[ScriptType]
+public sealed class MainWindow : ParameterlessWindow
+{
+    const string BACKGROUND_MUSIC = "bgm_menu";
+    const float _updateTime = 1;
+
+    [Authored] MainWindowMenu _menu = null!;
+    [Authored] MainWindowBaseScreen[] _screens = [];
+
+    float _currentUpdateTime;
+
+    public override int ZOrder => -2;
+
+    public void SetActiveScreen(int screen, bool force = false) => _menu.SetActiveScreen(screen);
+
+    public int GetActiveScreen() => _menu.GetActiveScreen();
+
+    public bool IsUnlockedScreen(int screen) => _screens[screen].IsUnlocked();
+
+    public Transform GetMenuButtonTransform(int idx) => _menu.GetMenuButtonTransform(idx);
+
+    public LevelInfoSection? GetLevelSection() => GetScreen<MainWindowLevelInfoScreen>()?.LevelInfoSection;
+
+    [NotForScripts]
+    public T? GetScreen<T>() where T : MainWindowBaseScreen => _screens.OfType<T>().FirstOrDefault();
+
+    [NotForScripts]
+    public void SetScreen<T>() where T : MainWindowBaseScreen
+    {
+        if (Array.FindIndex(_screens, screen => screen is T) is >= 0 and var index)
+            _menu.SetActiveScreen(index);
+    }
+
+    protected override void OnInit()
+    {
+        Localisation.Current.LanguageChanged += UpdateLocalization;
+        foreach (var screen in _screens)
+            screen.Init();
+        _menu.OnScreenChanged += OpenScreen;
+        _menu.OnClickLockedButton += index =>
+            InfoBubbleWindow.ShowBubble(_screens[index].GetUnlockText(), _menu.GetMenuButtonTransform(index).Position);
+        _menu.Init();
+        UpdateLocalization();
+        OnClose += _ =>
+        {
+            Localisation.Current.LanguageChanged -= UpdateLocalization;
+            foreach (var screen in _screens)
+                screen.Dispose();
+        };
+    }
+
+    protected override void OnShowed()
+    {
+        Sound.Play(BACKGROUND_MUSIC);
+        G.Character.UpdateProfileLevel();
+    }
+
+    protected override void OnHidden() => Sound.Stop(BACKGROUND_MUSIC);
+
+    /// <summary>About once a second it looks which pages are open to the player, and which want attention.</summary>
+    protected override void OnUpdate()
+    {
+        _currentUpdateTime += Clock.DeltaTime;
+        if (_currentUpdateTime < _updateTime)
+            return;
+        _currentUpdateTime = 0;
+        for (int i = 0; i < _screens.Length; i++)
+        {
+            _menu.SetUnlockState(i, _screens[i].IsUnlocked());
+            _menu.SetAvailability(i, _screens[i].IsAvailable());
+        }
+    }
+
+    void OpenScreen(int index)
+    {
+        foreach (var screen in _screens)
+            screen.Close();
+        _screens[Math.Clamp(index, 0, _screens.Length - 1)].Open();
+    }
+
+    void UpdateLocalization()
+    {
+        for (int i = 0; i < _screens.Length; i++)
+            _menu.Buttons[i].SetLockText(_screens[i].GetUnlockText());
+    }
+}

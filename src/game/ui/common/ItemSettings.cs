@@ -1,0 +1,32 @@
+namespace Korvel.Vosk;
+
+[AuthoredRecord]
+public sealed class GradeSettings
+{
+    [Authored] public Colour BottomGlowColor = Colour.Clear;
+}
+
+[AuthoredRecord]
+public sealed class GradeData
+{
+    [Authored] public EnumItemQuality Grade;
+    [Authored] public GradeSettings Settings = new();
+}
+
+[AuthoredRecord]
+public sealed class ColorMarkData
+{
+    [Authored] public EnumColorMarkType ColorMark;
+    [Authored] public Colour Color = Colour.White;
+}
+
+/// <summary>How items look by their grade and their colour mark.</summary>
+public sealed class ItemSettings : DataAsset
+{
+    [Authored] public List<GradeData> Datas = [];
+    [Authored] public List<ColorMarkData> Colors = [];
+
+    public GradeSettings GetGradeSettings(EnumItemQuality quality) => Datas.First(data => data.Grade == quality).Settings;
+
+    public Colour GetColorSettings(EnumColorMarkType mark) => Colors.First(data => data.ColorMark == mark).Color;
+}

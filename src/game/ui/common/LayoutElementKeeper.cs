@@ -1,0 +1,33 @@
+namespace Korvel.Vosk;
+
+/// <summary>A list of the interface: one view for each thing, and something else while there is none.</summary>
+public abstract class LayoutElementKeeper<TView, TData> : Component where TView : Component
+{
+    [Authored] protected Transform _container = null!;
+    [Authored] protected TView _spawnElement = null!;
+    [Authored] protected SceneObject? _empty;
+
+    public bool IsEmpty => _container.ChildCount == 0;
+
+    public void AddElements(IEnumerable<TData> elements)
+    {
+        foreach (var element in elements)
+            AddElement(element);
+        _empty.OrNull()?.SetActive(IsEmpty);
+    }
+
+    public abstract TView AddElement(TData data);
+
+    public void Clear()
+    {
+        _container.DestroyChilds();
+        _empty.OrNull()?.SetActive(true);
+    }
+
+    protected TView AddElement()
+    {
+        var view = Assets.Create(_spawnElement, _container);
+        view.Object.SetActive(true);
+        return view;
+    }
+}

@@ -1,0 +1,98 @@
+namespace Korvel.Vosk;
+
+public enum EnumFillerItemState
+{
+    COMPLETED,
+    CURRENT,
+    UNREACHED,
+}
+
+public readonly record struct FillerItemData(bool IsSpecial);
+
+/// <summary>A level of a location, as a dot in a row.</summary>
+public sealed class FillerItem : Component
+{
+    const float Seconds = 0.75f;
+
+    [Authored] Colour _completedColor, _currentColor;
+    [Authored] float _defaultHeight, _currentHeight;
+    [Authored] Graphic _image = null!;
+    [Authored] SceneObject? _specialIcon;
+
+    public void Init(bool isSpecial) => _specialIcon.OrNull()?.SetActive(isSpecial);
+
+    public void SetState(EnumFillerItemState state, bool animated)
+    {
+        bool isCurrent = state == EnumFillerItemState.CURRENT;
+        _image.Colour = isCurrent ? _currentColor : _completedColor;
+        _image.Object.SetActive(state != EnumFillerItemState.UNREACHED);
+        var rect = _image.Rect;
+        float height = isCurrent ? _currentHeight : _defaultHeight;
+        if (animated)
+            Tweens.Float(() => rect.SizeDelta.Y, value => rect.SizeDelta = rect.SizeDelta with { Y = value }, height, Seconds)
+                .Eased(Ease.OutBack).OwnedBy(this);
+        else
+            rect.SizeDelta = rect.SizeDelta with { Y = height };
+    }
+}
+
+/// <summary>Reuses its dots. The last child of the container stays the last.</summary>
+public sealed class ItemsFiller : Component
+{
+    readonly List<FillerItem> _items = [];
+
+    [Authored] Transform _itemsContainer = null!;
+    [Authored] FillerItem _itemTemplate = null!;
+
+    public void Init(List<FillerItemData> data, int current)
+    {
+        while (_items.Count < data.Count)
+            _items.Add(CreateItem());
+        for (int i = 0; i < _items.Count; i++)
+        {
+            _items[i].Object.SetActive(i < data.Count);
+            if (i >= data.Count)
+                continue;
+            _items[i].Init(data[i].IsSpecial);
+            _items[i].SetState(StateOf(i, current), animated: false);
+        }
+    }
+
+    public void ChangeCurrentLevel(int current)
+    {
+        for (int i = 0; i < _items.Count; i++)
+        {
+            _items[i].SetState(StateOf(i, current), animated: true);
+            Sound.Play("button_click");
+        }
+    }
+
+    static EnumFillerItemState StateOf(int index, int current) =>
+        index == current ? EnumFillerItemState.CURRENT : index < current ? EnumFillerItemState.COMPLETED : EnumFillerItemState.UNREACHED;
+
+    FillerItem CreateItem()
+    {
+        var item = Assets.Create(_itemTemplate, _itemsContainer);
+        item.Transform.SiblingIndex = _itemsContainer.ChildCount - 2;
+        return item;
+    }
+}
+
+/// <summary>How far the player has come in a location, and who waits at its end.</summary>
+public sealed class LocationProgressFiller : Component
+{
+    [Authored] Image? _bossIcon;
+    [Authored] ItemsFiller _itemsFiller = null!;
+
+    public void Init(string? iconPath, List<FillerItemData> data, int current)
+    {
+        if (_bossIcon.IsAlive() && iconPath is { Length: > 0 })
+            _bossIcon.Sprite = Resources.Load<Sprite>(iconPath);
+        _itemsFiller.Init(data, current);
+    }
+
+    public void ChangeCurrentLevel(int current) => _itemsFiller.ChangeCurrentLevel(current);
+
+    public static List<FillerItemData> CreateFillerData(Progress.Location location) =>
+        [.. Enumerable.Repeat(new FillerItemData(false), location.LevelsCount)];
+}

@@ -1,0 +1,84 @@
+namespace Korvel.Vosk;
+
+/// <summary>The cell in which every list shows an item.</summary>
+public sealed class RewardItemView : Component
+{
+    [Authored] ItemSettings _settings = null!;
+    [Authored] Panel _back = null!;
+    [Authored] Image _icon = null!;
+    [Authored] Image? _colorMark;
+    [Authored] Label _amountText = null!;
+    [Authored] Label? _statsText;
+
+    public void SetReward(Item item)
+    {
+        if (item.Equipment != null)
+        {
+            _icon.Sprite = item.GetIcon();
+            ShowStats($"{Localisation.Translate("ItemView/Lvl", Value(item.GetEffectiveLevel() + 1))} <color=#00ffff>"
+                + $"{Localisation.Translate("ItemView/Pwr", Value(item.CalculatePower()))}</color>");
+        }
+        else if (item.Stock != null)
+        {
+            _icon.Sprite = item.GetIcon();
+            SetBottomText(Numbered(item.Amount));
+        }
+        else if (G.Configs.Find<ConfBase>(item.ProtoId) is ConfLootChest chest)
+        {
+            _icon.Sprite = Resources.Load<Sprite>(chest.closed_icon);
+            SetBottomText(Localisation.Translate("Chest"));
+        }
+        else
+        {
+            Object.SetActive(false);
+            return;
+        }
+        _back.Colour = _settings.GetGradeSettings(item.Grade).BottomGlowColor;
+        if (_colorMark.IsAlive())
+        {
+            _colorMark.Object.SetActive(item.Color != EnumColorMarkType.NONE);
+            _colorMark.Colour = _settings.GetColorSettings(item.Color);
+        }
+    }
+
+    public void SetBottomText(string text)
+    {
+        _statsText.OrNull()?.Object.SetActive(false);
+        _amountText.Object.SetActive(true);
+        _amountText.Text = text;
+    }
+
+    /// <summary>Thousands stand apart: 12 480.</summary>
+    public static string Numbered(long number) => number.ToString("#,0", System.Globalization.CultureInfo.InvariantCulture).Replace(',', ' ');
+
+    static Dictionary<string, string> Value(long number) => new() { ["VALUE"] = Numbered(number) };
+
+    void ShowStats(string text)
+    {
+        _amountText.Object.SetActive(false);
+        if (!_statsText.IsAlive())
+            return;
+        _statsText.Object.SetActive(true);
+        _statsText.Text = text;
+    }
+}
+
+public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
+{
+    public override RewardItemView AddElement(Item data)
+    {
+        var view = AddElement();
+        view.SetReward(data);
+        return view;
+    }
+
+    /// <summary>Everything that the level can give; an open boss level also its chest.</summary>
+    public void SetRewards(ConfLevel level, bool isLevelCompleted)
+    {
+        var rewards = LootHelper.GetUniqueLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table));
+        if (level.is_boss && level.boss_chest != 0 && !isLevelCompleted)
+            rewards.Add(LootSpawn.Create(level.boss_chest, 1));
+        Object.SetActive(true);
+        AddElements(Item.SortByPriority(rewards));
+    }
+}

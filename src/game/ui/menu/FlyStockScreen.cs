@@ -1,0 +1,54 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>Icons burst out around the point that the player last touched, and fly one after another to a counter.</summary>
+public sealed class FlyStockScreen : Component
+{
+    const float MAX_X = 400, MAX_Y = 865, Burst = 150, BurstSeconds = 0.2f;
+
+    readonly List<LootStock> _loots = [];
+
+    public IEnumerator Fly(int count, ProtoStock stock, Transform target, Action arrived)
+    {
+        Clear();
+        var parent = Transform.FindRecursive("Loots")!;
+        var template = Assets.Load<LootStock>("UI/LootStock");
+        var centre = parent.Position + UI.Canvas.FromScreen(new(Pointer.Current.Position.X, Pointer.Current.Position.Y));
+        centre.X = Math.Clamp(centre.X, parent.Position.X - MAX_X, parent.Position.X + MAX_X);
+        centre.Y = Math.Clamp(centre.Y, parent.Position.Y - MAX_Y, parent.Position.Y + MAX_Y);
+        for (int i = 0; i < count; i++)
+        {
+            var loot = Assets.Create(template, parent);
+            loot.Transform.Position = centre;
+            loot.Init(stock, target, false, false, 0, false);
+            loot.OnTaken += arrived;
+            loot.Object.SetLayer(Layers.IndexOf("UI"));
+            Tweens.MoveLocal(loot.Transform, loot.Transform.LocalPosition + Dice.InSphere() * new Vector3(Burst, Burst, 0), BurstSeconds)
+                .Eased(Ease.OutCubic).OwnedBy(loot);
+            _loots.Add(loot);
+        }
+        yield return new WaitSeconds(0.3f);
+        StartRoutine(MoveStock());
+        yield return new WaitSeconds(1);
+    }
+
+    protected override void OnDisabled() => Clear();
+
+    IEnumerator MoveStock()
+    {
+        foreach (var loot in _loots.ToArray())
+        {
+            if (!loot.IsAlive())
+                continue;
+            loot.MoveToTarget();
+            yield return new WaitFrames(Dice.Int(1, 5));
+        }
+    }
+
+    void Clear()
+    {
+        foreach (var loot in _loots)
+            if (loot.IsAlive())
+                Destroy(loot.Object);
+        _loots.Clear();
+    }
+}

@@ -1,0 +1,104 @@
+namespace Korvel.Vosk;
+
+/// <summary>The row of pages and its buttons. Button i belongs to page i.</summary>
+public sealed class MainWindowMenu : Component
+{
+    [Authored] PageView _screensScroll = null!;
+    [Authored] MainWindowMenuButton[] _buttons = [];
+
+    public event Action<int>? OnScreenChanged, OnClickLockedButton;
+
+    public IReadOnlyList<MainWindowMenuButton> Buttons => _buttons;
+
+    public void Init()
+    {
+        for (int i = 0; i < _buttons.Length; i++)
+        {
+            int index = i;
+            _buttons[i].Init();
+            _buttons[i].SetOnClickAction(() => Click(index));
+        }
+        _screensScroll.Changed.Add(page =>
+        {
+            SetActiveButton(page);
+            OnScreenChanged?.Invoke(page);
+        });
+    }
+
+    public void SetActiveScreen(int index)
+    {
+        if (index == _screensScroll.Page)
+            return;
+        Vibration.VibrateMedium();
+        _screensScroll.GoTo(index);
+    }
+
+    public int GetActiveScreen() => _screensScroll.Page;
+
+    public void SetActiveButton(int index)
+    {
+        for (int i = 0; i < _buttons.Length; i++)
+            _buttons[i].SetSelected(i == index);
+    }
+
+    public void SetUnlockState(int index, bool isUnlocked) => _buttons[index].SetLocked(!isUnlocked);
+
+    public void SetAvailability(int index, bool state)
+    {
+        if (_buttons.HasIndex(index))
+            _buttons[index].SetAvailable(state);
+    }
+
+    public Transform GetMenuButtonTransform(int idx) => _buttons.HasIndex(idx) ? _buttons[idx].Transform
+        : throw new IndexOutOfRangeException($"Try get menu button with index {idx}. Buttons count {_buttons.Length}");
+
+    void Click(int index)
+    {
+        Sound.PlayOneShot("button_click");
+        if (_buttons[index].IsLocked)
+            OnClickLockedButton?.Invoke(index);
+        else
+            SetActiveScreen(index);
+    }
+}
+
+public sealed class MainWindowMenuButton : Component
+{
+    [Authored] Graphic _icon = null!;
+    [Authored] Label _text = null!, _lockedText = null!;
+    [Authored] SceneObject _focusTab = null!, _locked = null!, _notify = null!;
+    [Authored] Colour _defaultIconColor = Colour.White, _defaultTextColor = Colour.White, _activeIconColor = Colour.White, _activeTextColor = Colour.White;
+
+    Action? _clickAction;
+
+    public bool IsLocked { get; private set; }
+
+    public void Init()
+    {
+        GetComponent<Button>()!.Clicked.RemoveAll();
+        GetComponent<Button>()!.Clicked.Add(() => _clickAction?.Invoke());
+        SetSelected(false);
+        SetLocked(false);
+        SetAvailable(false);
+    }
+
+    public void SetOnClickAction(Action action) => _clickAction = action;
+
+    public void SetSelected(bool selected)
+    {
+        _icon.Colour = selected ? _activeIconColor : _defaultIconColor;
+        _text.Colour = selected ? _activeTextColor : _defaultTextColor;
+        _focusTab.SetActive(selected);
+    }
+
+    public void SetLocked(bool locked)
+    {
+        IsLocked = locked;
+        _locked.SetActive(locked);
+        _icon.Object.SetActive(!locked);
+    }
+
+    public void SetLockText(string text) => _lockedText.Text = text;
+
+    public void SetAvailable(bool state) => _notify.SetActive(state);
+}

@@ -1,0 +1,159 @@
+// What the player owns, on top of every menu; and icons that fly there from a reward.
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+[ScriptType]
+public sealed class StockCountersWindow : ParameterlessWindow
+{
+    const int MostIcons = 15;
+
+    [Authored] StockCounter _energyCounter = null!, _soulsCounter = null!, _tokenCounter = null!;
+
+    public override int ZOrder => -4;
+
+    /// <summary>While it is set nothing is refreshed; whoever sets it refreshes afterwards.</summary>
+    public bool LockSyncCounters { get; set; }
+
+    public Transform MoneyFlyTarget => _soulsCounter.Transform;
+
+    public Transform TokenFlyTarget => _tokenCounter.Transform;
+
+    public Transform EnergyFlyTarget => _energyCounter.Transform;
+
+    /// <summary>Only what can be seen counts up.</summary>
+    public void SyncCounters(bool skip_animation)
+    {
+        SyncCounter(_soulsCounter, skip_animation);
+        SyncCounter(_energyCounter, skip_animation);
+        if (_tokenCounter.IsActiveAndEnabled)
+            SyncCounter(_tokenCounter, skip_animation);
+    }
+
+    public void SyncCoinsCounter(bool skipAnimation) => SyncCounter(_soulsCounter, skipAnimation);
+
+    public void SyncEnergyCounter(bool skipAnimation) => SyncCounter(_energyCounter, skipAnimation);
+
+    public void SyncCounter(StockCounter counter, bool skipAnimation)
+    {
+        if (!LockSyncCounters)
+            counter.UpdateFromSave(!IsVisible() || skipAnimation);
+    }
+
+    public void SetTokenCounterActive(bool value)
+    {
+        _tokenCounter.Object.SetActive(value);
+        if (value)
+            _tokenCounter.UpdateFromSave(true);
+    }
+
+    /// <summary>Coins fly to the money. The routine ends when most of them have arrived.</summary>
+    [NotForScripts]
+    public Routine FlyCoins() =>
+        Fly(MostIcons, G.Configs.Get<ProtoStock>("@stocks/money"), _soulsCounter, () => SyncCounter(_soulsCounter, false));
+
+    public void ShowScreenCoins() => FlyCoins();
+
+    public Routine ShowScreenEnergy(int count) =>
+        Fly(Math.Min(count, MostIcons), EnergyHelper.GetEnergyConf(), _energyCounter, () => SyncCounter(_energyCounter, false));
+
+    public void ShowScreenStocksImmediate(ProtoStock conf) => Fly(MostIcons, conf, _soulsCounter, () => SyncCounters(true));
+
+    protected override void OnInit()
+    {
+        _soulsCounter.EnableAddButton(false);
+        _tokenCounter.EnableAddButton(false);
+        _soulsCounter.SetOnSyncAction(() => Sound.PlayOneShot("coins_fly"));
+    }
+
+    protected override void OnShowed() => SyncCounters(true);
+
+    Routine Fly(int count, ProtoStock stock, StockCounter target, Action arrived) =>
+        StartRoutine(Object.GetOrCreate<FlyStockScreen>().Fly(count, stock, target.Transform, arrived));
+}
+
+/// <summary>The number of one stock, with its icon.</summary>
+public class StockCounter : Component
+{
+    const float Seconds = 0.4f;
+
+    [Authored] string _confAlias = "";
+    [Authored] Label _counter = null!;
+    [Authored] Image? _icon;
+    [Authored] Button? _addButton;
+
+    ProtoStock? _stock;
+    Action? _onSyncAction;
+    Tween? _counting, _punch;
+    uint? _amount;
+    uint _shown;
+
+    public event Action? OnAddPressed;
+
+    public ProtoStock Stock => _stock ??= G.Configs.Get<ProtoStock>(_confAlias);
+
+    public void SetOnSyncAction(Action action) => _onSyncAction = action;
+
+    public void EnableAddButton(bool enabled) => _addButton.OrNull()?.Object.SetActive(enabled);
+
+    public void UpdateFromSave(bool skipAnimation) =>
+        UpdateCounter((uint)G.Character.Inventory.GetTotalAmount(Stock.id), skipAnimation, "");
+
+    /// <summary>Nothing happens when this amount is already shown, or on its way.</summary>
+    public virtual void UpdateCounter(uint count, bool skipAnimation, string postfix)
+    {
+        if (count == _amount)
+            return;
+        _amount = count;
+        _counting?.Kill();
+        _punch?.Kill();
+        _counter.Transform.LocalScale = Vector3.One;
+        if (skipAnimation)
+        {
+            Write(count, postfix);
+            return;
+        }
+        _onSyncAction?.Invoke();
+        _punch = Tweens.PunchScale(_counter.Transform, 0.1f, Seconds).OwnedBy(this);
+        uint from = _shown;
+        _counting = Tweens.Float(0, 1, Seconds, part => Write((uint)(from + ((long)count - from) * (double)part), postfix)).OwnedBy(this);
+    }
+
+    protected override void OnCreated() => _addButton.OrNull()?.Clicked.Add(() => OnAddPressed?.Invoke());
+
+    protected override void OnFirstRun()
+    {
+        if (_icon.IsAlive() && Stock.icon.Length > 0)
+            _icon.Sprite = Resources.Load<Sprite>(Stock.icon);
+    }
+
+    /// <summary>A hidden counter never keeps a half counted number.</summary>
+    protected override void OnDisabled() => _counting?.Kill(complete: true);
+
+    void Write(uint number, string postfix)
+    {
+        _shown = number;
+        _counter.Text = RewardItemView.Numbered(number) + postfix;
+    }
+}
+
+/// <summary>Energy comes back by itself, so it also listens to the inventory; and it says how much there can be.</summary>
+public sealed class EnergyStockCounter : StockCounter
+{
+    public override void UpdateCounter(uint count, bool skipAnimation, string postfix) =>
+        base.UpdateCounter(count, skipAnimation, $"<color=#9DB4C2>/{EnergyHelper.GetMaxEnergy()}</color>");
+
+    protected override void OnCreated()
+    {
+        base.OnCreated();
+        G.Character.Inventory.OnChange += OnInventoryChange;
+    }
+
+    protected override void OnDestroyed() => G.Character.Inventory.OnChange -= OnInventoryChange;
+
+    void OnInventoryChange(Inventory inventory, InventoryEvent change)
+    {
+        if (change.Item.ProtoId == Stock.id)
+            UpdateFromSave(true);
+    }
+}

@@ -1,0 +1,190 @@
+// After a level that was won: what it took, what it gave, and where to go from here.
+using Korvel.Vosk.Advertising;
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+[ScriptType]
+public sealed class WinWindow : ParameterlessWindow
+{
+    const float Row = 0.45f;
+
+    [Authored] Localize _locationInfo = null!;
+    [Authored] RewardsInfo _rewardsInfo = null!;
+    [Authored] Button _mapButton = null!, _arsenalButton = null!, _customizeButton = null!;
+    [Authored] Label _customizeButtonText = null!;
+    [Authored] SceneObject _arsenalPin = null!;
+    [Authored] LocationProgressFiller _locationProgress = null!;
+    [Authored] Label _locationName = null!;
+    [Authored] TaskResultView _firstTaskResultView = null!, _secondTaskResultView = null!, _thirdTaskResultView = null!;
+    [Authored] RewardMiniGameButton _reward = null!;
+    [Authored] SceneObject _transparentBackground = null!, _notTransparentBackground = null!;
+
+    /// <summary>The three big stars; each lands when its task has counted up.</summary>
+    [Authored] SceneObject[] _stars = [], _missingStars = [];
+
+    bool _showCustomizeButtonOnly;
+    string _customizeButtonClickEvent = "";
+
+    public override int ZOrder => -4;
+
+    /// <summary>Money of the level and its stars.</summary>
+    public long TotalReward { get; private set; }
+
+    public void SetBackground(bool transparent)
+    {
+        _transparentBackground.SetActive(transparent);
+        _notTransparentBackground.SetActive(!transparent);
+    }
+
+    public void SetNotTransparentBackground() => SetBackground(false);
+
+    public void StartClosing() => Close();
+
+    /// <summary>Counts for the next appearance only, and only once the window is shown.</summary>
+    public void ShowCustomizeButtonOnly(string term, string clickEvent)
+    {
+        _customizeButtonText.Text = Localisation.Translate(term);
+        (_customizeButtonClickEvent, _showCustomizeButtonOnly) = (clickEvent, true);
+    }
+
+    public void ShowAppearById(uint location, uint level, List<Item> items, bool needRestartButton = true) => ShowAppear(location, level, items);
+
+    public void ShowAppear(uint locationId, uint levelId, List<Item> loot)
+    {
+        Sound.Play("rewards_window");
+        var counters = UI.GetWindow<StockCountersWindow>();
+        counters?.Show();
+        (QuestTask Task, TaskResultView View)[] tasks =
+        [
+            (G.TaskTracker.StarOneTask!, _firstTaskResultView), (G.TaskTracker.StarTwoTask!, _secondTaskResultView),
+            (G.TaskTracker.StarThirdTask!, _thirdTaskResultView),
+        ];
+        foreach (var (task, _) in tasks)
+            if (task.Reward.Amount > 0)
+                G.Character.Inventory.AddItem(task.Reward);
+        _arsenalPin.SetActive(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
+
+        int levelInLocation = ShowPlace(locationId, levelId);
+        foreach (var (task, view) in tasks)
+        {
+            view.SetName(Localisation.Translate(task.Name));
+            FillTask(task, view, 0);
+            view.SetDone(false);
+        }
+        var all = Item.SortByPriority(Item.StackItems([.. loot, .. tasks.Select(row => row.Task.Reward)])).FindAll(item => item.Amount > 0);
+        _rewardsInfo.AddElements(all);
+        TotalReward = all.Where(item => item.ProtoId == (uint)EnumStock.MONEY).Sum(item => item.Amount);
+        Appear(tasks, levelInLocation, counters);
+    }
+
+    protected override void OnInit()
+    {
+        SetBackground(true);
+        _arsenalButton.Clicked.Add(() => Leave("LevelWinWnd_GoMapClick", 0));
+        _mapButton.Clicked.Add(() => Leave("LevelWinWnd_GoNextLevelClick"));
+        _customizeButton.Clicked.Add(() => Leave(_customizeButtonClickEvent));
+        _reward.SetPlacement("level_scale_reward");
+        _reward.SetHandler(OnClickReward);
+    }
+
+    protected override void OnShowed() => _showCustomizeButtonOnly = false;
+
+    protected override void OnHidden() => SetBackground(true);
+
+    static void Leave(string gameEvent, int? screen = null)
+    {
+        Ads.ShowLevelExitInter();
+        if (screen is { } number)
+            GameEventsService.MakeEvent(gameEvent, number);
+        else
+            GameEventsService.MakeEvent(gameEvent);
+    }
+
+    /// <summary>Answers with the place of the level in its location, from 0.</summary>
+    int ShowPlace(uint locationId, uint levelId)
+    {
+        var location = Save.Progress.FindLocation(locationId) ?? throw new ArgumentException($"There is no location {locationId}");
+        int levelIndex = WorldNavigator.Levels.FindIndex(level => level.id == levelId), first = (int)location.Conf.start_level_index;
+        int inLocation = levelIndex - first;
+        _locationInfo.Object.SetActive(levelIndex >= first);
+        _locationInfo.SetParameter("LOCATION", $"{WorldNavigator.GetLocationSequenceNumber(locationId)}");
+        _locationInfo.SetParameter("LEVEL", $"{inLocation + 1}");
+        _locationName.Text = Localisation.Translate(location.Conf.name);
+        _locationProgress.Init(location.BossConf?.icon, LocationProgressFiller.CreateFillerData(location), inLocation);
+        return inLocation;
+    }
+
+    void Appear((QuestTask Task, TaskResultView View)[] tasks, int levelInLocation, StockCountersWindow? counters)
+    {
+        foreach (var button in new Component[] { _customizeButton, _mapButton, _arsenalButton })
+        {
+            button.Object.SetActive(false);
+            GroupOf(button).Alpha = 0;
+        }
+        GroupOf(_reward).Alpha = 0;
+        var group = GroupOf(this);
+        group.Alpha = 0;
+        var sequence = new Sequence().OwnedBy(this)
+            .Append(Tweens.Fade(group, 1, 0.5f))
+            .Pause(0.3f)
+            .Call(() => _locationProgress.ChangeCurrentLevel(levelInLocation + 1))
+            .Pause(0.3f);
+        for (int i = 0; i < tasks.Length; i++)
+        {
+            int index = i;
+            var (task, view) = tasks[i];
+            sequence.Append(Tweens.Float(0, 1, Row, part => FillTask(task, view, part)))
+                .Call(() => Land(index, task.IsFull, view))
+                .Pause(i < tasks.Length - 1 ? 0.1f : 0.15f);
+        }
+        sequence.Call(() =>
+            {
+                counters?.ShowScreenCoins();
+                _reward.Begin(power => power * TotalReward);
+            })
+            .Append(Tweens.Fade(GroupOf(_reward), 1, 0.35f))
+            .Pause(0.4f);
+        if (_showCustomizeButtonOnly)
+            ShowButtons(sequence, _customizeButton);
+        else
+            ShowButtons(sequence, _mapButton, _arsenalButton);
+    }
+
+    static void ShowButtons(Sequence sequence, params Button[] buttons)
+    {
+        sequence.Call(() => Array.ForEach(buttons, button => button.Object.SetActive(true)));
+        sequence.Append(Tweens.Float(0, 1, 0.5f, alpha => Array.ForEach(buttons, button => GroupOf(button).Alpha = alpha)));
+    }
+
+    void Land(int index, bool isFull, TaskResultView view)
+    {
+        view.SetDone(isFull);
+        if (!isFull || index >= _stars.Length)
+            return;
+        _missingStars[index].SetActive(false);
+        _stars[index].SetActive(true);
+        Sound.PlayOneShot("star");
+    }
+
+    static void FillTask(QuestTask task, TaskResultView view, float part)
+    {
+        view.SetProgress(task.EvaluateProgressString((uint)MathF.Floor(task.GetProgress() * part)));
+        view.SetReward((uint)MathF.Floor(task.Reward.Amount * part));
+    }
+
+    /// <summary>The reward holds what an item can hold.</summary>
+    void OnClickReward(bool received)
+    {
+        if (!received)
+        {
+            _reward.Object.SetActive(false);
+            return;
+        }
+        Sound.Play("reward_multiply");
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, (uint)Math.Min(_reward.Power * TotalReward, uint.MaxValue)));
+        UI.GetWindow<StockCountersWindow>()?.ShowScreenCoins();
+    }
+
+    static CanvasGroup GroupOf(Component part) => part.Object.GetOrCreate<CanvasGroup>();
+}
