@@ -74,12 +74,13 @@ public partial struct PersonViewPoints
     public Transform? AimPoint;
 }
 
+[AuthoredRecord]
 public partial struct Cover
 {
-    public EnumCoverSizeType Size;
-    public EnumCoverSideType Side;
-    public Transform? FirePoint;
-    public Transform? DestroyedView;
+    [Authored] public EnumCoverSizeType Size;
+    [Authored] public EnumCoverSideType Side;
+    [Authored] public Transform? FirePoint;
+    [Authored] public Transform? DestroyedView;
 }
 
 public partial struct CurrentCover
@@ -94,16 +95,27 @@ public partial struct CoverCameraData
     public Transform? OutCoverCameraPoint;
 }
 
+[AuthoredRecord]
 public partial struct CoverLink
 {
-    public Transform? Cover;
-    public Transform? CameraPoint;
-    public Transform? OutCoverCameraPoint;
+    [Authored] public Transform? Cover;
+    [Authored] public Transform? CameraPoint;
+    [Authored] public Transform? OutCoverCameraPoint;
 }
 
 public partial struct ColorMarksTag
 {
     public List<EnumColorMarkType>? Colors;
+
+    public void Add(EnumColorMarkType type)
+    {
+        if (!Contains(type))
+            (Colors ??= []).Add(type);
+    }
+
+    public readonly void Remove(EnumColorMarkType type) => Colors?.Remove(type);
+
+    public readonly bool Contains(EnumColorMarkType type) => Colors?.Contains(type) == true;
 }
 
 /// <summary>How far a weapon's shots stray.</summary>
@@ -176,6 +188,11 @@ public partial struct EquipmentData
 
 public partial struct GeneratedLoot
 {
+    List<Item>? _items;
+
+    [NotForScripts] public void Set(List<Item> items) => _items = [.. items];
+
+    public readonly List<Item> Get() => _items ?? [];
 }
 
 public partial struct InventoryData

@@ -102,10 +102,10 @@ namespace ecs
             (_active, id_increment) = ([], 0);
         }
 
-        public void Add(ConfModifier conf) => AddTagged(conf, 0);
+        public void Add(ConfModifier conf) => Add(conf, 0);
 
         /// <summary>Its number, from 1 on.</summary>
-        internal ulong AddTagged(ConfModifier conf, int tag)
+        internal ulong Add(ConfModifier conf, int tag)
         {
             Apply(conf, ModVarApplyDirection.FORWARD);
             _active!.Add(new(++id_increment, conf, tag));

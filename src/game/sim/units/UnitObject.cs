@@ -1,7 +1,9 @@
+using Korvel.Vosk.EntityConversion;
+
 namespace Korvel.Vosk;
 
 /// <summary>On the object of every unit. One that a level's scene places also says who stands there.</summary>
-public sealed class UnitObject : Component
+public sealed class UnitObject : ConvertToEntityBase
 {
     [Authored] string _alias = "", _weaponAlias = "";
     [Authored] bool _needSpawnWeapon;
@@ -42,6 +44,11 @@ public sealed class UnitObject : Component
     public Transform? View => _view;
 
     public void SetModel(UnitModelController model) => _model = model;
+
+    /// <summary>Its entity is made by whoever makes the unit.</summary>
+    public override Entity Convert() => default;
+
+    protected override void OnFirstRun() { }
 
     public void Die() => OnDeath?.Invoke(this);
 }
