@@ -15,4 +15,14 @@ public static class SpawnNatives
     public static Entity CreateWeaponEntity(
         ProtoWeapon proto, Entity owner, int level, Transform? transform, bool isPlayerWeapon, float overridenDamage = -1) =>
         UnitEntityCreator.CreateWeaponEntity(proto, owner, level, transform, isPlayerWeapon, overridenDamage);
+
+    /// <summary>With its model. The weapon's script ends itself when it sees that the weapon is gone.</summary>
+    public static void DestroyWeapon(Entity weapon)
+    {
+        if (!weapon.IsAlive)
+            return;
+        if (weapon.Has<ecs.WeaponView>())
+            ecs.Integration.DestroyEntity(weapon.Get<ecs.WeaponView>().Model);
+        weapon.Destroy();
+    }
 }
