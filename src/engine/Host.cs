@@ -128,6 +128,7 @@ public sealed partial class Host : IDisposable
         Draw?.Invoke();
 
         Routines.RunFrameEnd();
+        Scenes.RemoveLeaving();
         Life.RemoveDestroyed();
     }
 

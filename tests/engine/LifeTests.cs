@@ -116,6 +116,11 @@ public class LifeTests
     [InlineData("use: T", "circle", "T.yaml -> templates/T.yaml")]
     [InlineData("use: U", "T.yaml:1", "no template \"U\"")]
     [InlineData("position: [1, x, 2]", "T.yaml:1", "\"x\" is no Single")]
+    [InlineData("name: T\ntag: Nobody", "T.yaml:2", "no tag Nobody")]
+    [InlineData("components:\n- Diary: {}\n  Label: lost", "T.yaml:2", "a component was expected")]
+    [InlineData("components:\n- Diary: 5", "T.yaml:2", "names with values were expected")]
+    [InlineData("components:\n- Diary: {Target: '@Nothing'}", "T.yaml:2", "no Transform \"Nothing\"")]
+    [InlineData("name: [1", "T.yaml:", "flow sequence")]
     public void Wrong_content_gives_one_clear_error(string yaml, string where, string what)
     {
         using var host = NewHost(new MemoryContent { ["templates/T.yaml"] = yaml });

@@ -37,7 +37,7 @@ static class CallbackTable
 sealed class CallList(int kind)
 {
     readonly List<Component?> _components = [];
-    int _gaps;
+    int _gaps, _walks;
 
     public void Add(Component component)
     {
@@ -61,6 +61,7 @@ sealed class CallList(int kind)
     public void Call(Host host, Action<Component> call, string name)
     {
         int count = _components.Count;
+        _walks++;
         for (int i = 0; i < count; i++)
         {
             if (_components[i] is not { } component)
@@ -74,7 +75,7 @@ sealed class CallList(int kind)
                 host.Report(failure, $"{component.GetType().Name}.{name} of \"{component.Name}\"");
             }
         }
-        if (_gaps > 0)
+        if (--_walks == 0 && _gaps > 0)
             Close();
     }
 

@@ -8,7 +8,8 @@ public abstract partial class EngineObject
     /// </summary>
     public static T Instantiate<T>(T template, Transform? parent = null) where T : EngineObject
     {
-        ArgumentNullException.ThrowIfNull(template);
+        if (!template.IsAlive())
+            throw new ArgumentNullException(nameof(template), "There is no template to copy, or it has been destroyed");
         return (T)Cloning.Copy(template, parent);
     }
 

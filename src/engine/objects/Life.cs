@@ -22,12 +22,22 @@ sealed class Life(Host host)
         subject.ActiveInScene = active;
         var components = subject.ComponentList;
         for (int i = 0; i < components.Count && subject.ActiveInScene == active; i++)
-            Refresh(components[i]);
+        {
+            var component = components[i];
+            Refresh(component);
+            if (i >= components.Count || !ReferenceEquals(components[i], component))
+                i--;                            // it has removed itself: the next one stands in its place
+        }
         if (!active)
             host.Routines.StopAll(subject);
         var transform = subject.Transform;
         for (int i = 0; i < transform.ChildCount && subject.ActiveInScene == active; i++)
-            Refresh(transform.GetChild(i).Object);
+        {
+            var child = transform.GetChild(i);
+            Refresh(child.Object);
+            if (i >= transform.ChildCount || !ReferenceEquals(transform.GetChild(i), child))
+                i--;
+        }
         if (transform.Parent is { } above)
             above.ChildrenChanged();
     }
@@ -82,17 +92,17 @@ sealed class Life(Host host)
     {
         if (delay > 0)
             _doomedLater.Add((host.Clock.Time + delay, subject));
-        else if (!_doomed.Contains(subject))
+        else
             _doomed.Add(subject);
     }
 
     public void RemoveDestroyed()
     {
-        for (int i = _doomedLater.Count - 1; i >= 0; i--)
+        for (int i = 0; i < _doomedLater.Count; i++)
             if (_doomedLater[i].Time <= host.Clock.Time)
             {
                 _doomed.Add(_doomedLater[i].Subject);
-                _doomedLater.RemoveAt(i);
+                _doomedLater.RemoveAt(i--);
             }
         for (int i = 0; i < _doomed.Count; i++)
             if (!_doomed[i].Destroyed)

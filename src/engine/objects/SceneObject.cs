@@ -1,4 +1,6 @@
 // An object of a scene or of the interface: a name, a transform, components and children in a fixed order.
+using Korvel.Logs;
+
 namespace Korvel.Engine;
 
 public sealed class SceneObject : EngineObject
@@ -6,6 +8,7 @@ public sealed class SceneObject : EngineObject
     static readonly string[] Tags = ["Untagged", "Player", "Tutorial", "WeatherFX"];
 
     string _tag = Tags[0];
+    int _layer;
     Scene? _scene;
 
     /// <summary>A new active object at the world's origin, without a parent, in the active scene.</summary>
@@ -24,14 +27,24 @@ public sealed class SceneObject : EngineObject
 
     public Transform Transform { get; }
 
-    /// <summary>0 to 31; see <see cref="Layers"/> for their names.</summary>
-    public int Layer { get; set; }
+    /// <summary>0 to 31; see <see cref="Layers"/> for their names. Another number, as of an unknown name, changes nothing.</summary>
+    public int Layer
+    {
+        get => _layer;
+        set
+        {
+            if (value is >= 0 and < 32)
+                _layer = value;
+            else
+                Log.Error($"\"{Name}\" cannot be put on the layer {value}");
+        }
+    }
 
     /// <summary>One of a closed list.</summary>
     public string Tag
     {
         get => _tag;
-        set => _tag = Array.IndexOf(Tags, value) >= 0 ? value : throw new ArgumentException($"There is no tag \"{value}\"");
+        set => _tag = IsTag(value) ? value : throw new ArgumentException($"There is no tag \"{value}\"");
     }
 
     /// <summary>Its own flag; see <see cref="ActiveInScene"/>.</summary>
@@ -155,6 +168,8 @@ public sealed class SceneObject : EngineObject
         for (int i = 0; i < Transform.ChildCount; i++)
             Transform.GetChild(i).Object.Collect(found, inactive);
     }
+
+    internal static bool IsTag(string name) => Array.IndexOf(Tags, name) >= 0;
 
     internal void RaiseDestroying()
     {

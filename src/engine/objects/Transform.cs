@@ -123,13 +123,13 @@ public class Transform : Component, IEnumerable<Transform>
     public Vector3 ToLocalPoint(Vector3 world)
     {
         Refresh();
-        return Vector3.Transform(world - _position, Quaternion.Inverse(_rotation)) / _scale;
+        return Unscale(Vector3.Transform(world - _position, Quaternion.Inverse(_rotation)), _scale);
     }
 
     /// <summary>Rotation and scale.</summary>
     public Vector3 ToWorldVector(Vector3 local) => Vector3.Transform(local * WorldScale, _rotation);
 
-    public Vector3 ToLocalVector(Vector3 world) => Vector3.Transform(world, Quaternion.Inverse(Rotation)) / _scale;
+    public Vector3 ToLocalVector(Vector3 world) => Unscale(Vector3.Transform(world, Quaternion.Inverse(Rotation)), _scale);
 
     /// <summary>Rotation only.</summary>
     public Vector3 ToWorldDirection(Vector3 local) => Vector3.Transform(local, Rotation);
@@ -158,7 +158,7 @@ public class Transform : Component, IEnumerable<Transform>
         {
             Position = position;
             Rotation = rotation;
-            LocalScale = parent is null ? scale : scale / parent.WorldScale;
+            LocalScale = parent is null ? scale : Unscale(scale, parent.WorldScale);
         }
         if (parent is null)
             scene?.Take(Object);
@@ -232,6 +232,10 @@ public class Transform : Component, IEnumerable<Transform>
         }
         _outdated = false;
     }
+
+    /// <summary>What stands below a scale of zero, as a window that is about to grow, has no size there: zero, never NaN.</summary>
+    static Vector3 Unscale(Vector3 length, Vector3 scale) => new(
+        scale.X == 0 ? 0 : length.X / scale.X, scale.Y == 0 ? 0 : length.Y / scale.Y, scale.Z == 0 ? 0 : length.Z / scale.Z);
 
     /// <summary>Takes over the place of a template.</summary>
     internal virtual void CopyFrom(Transform template)

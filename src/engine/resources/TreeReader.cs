@@ -52,15 +52,15 @@ sealed class TreeReader(ResourceIndex resources)
     public DataAsset ReadAsset(string file, string path)
     {
         var node = Parse(file);
-        string name = Text(node, "class") ?? throw new ContentException($"{file}: no class is given");
+        string name = Text(node, "class", file) ?? throw Fault(node, file, "no class is given");
         var type = ComponentTypes.Find(name);
         if (type == null || !type.IsSubclassOf(typeof(DataAsset)))
-            throw new ContentException($"{file}: there is no asset class \"{name}\"");
+            throw Fault(node.Children["class"], file, $"there is no asset class \"{name}\"");
         var asset = (DataAsset)Activator.CreateInstance(type)!;
         asset.Name = path;
         var references = new List<Reference>();
         foreach (var (key, value) in node.Children)
-            if (((YamlScalarNode)key).Value != "class")
+            if (Scalar(key, file) != "class")
                 SetField(asset, key, value, file, references);
         if (references.Count > 0)
             throw new ContentException($"{references[0].Where}: an asset has no objects to refer to");
@@ -70,8 +70,8 @@ sealed class TreeReader(ResourceIndex resources)
     SceneObject Build(YamlMappingNode node, string file, SceneObject? existing, List<Reference> references, string fallbackName)
     {
         var subject = existing;
-        string name = Text(node, "name") ?? existing?.Name ?? fallbackName;
-        if (Text(node, "use") is { } used)
+        string name = Text(node, "name", file) ?? existing?.Name ?? fallbackName;
+        if (Text(node, "use", file) is { } used)
         {
             string template = resources.TemplateFile(used)
                 ?? throw Fault(node, file, $"there is no template \"{used}\"");
@@ -84,7 +84,7 @@ sealed class TreeReader(ResourceIndex resources)
 
         foreach (var (key, value) in node.Children)
         {
-            switch (((YamlScalarNode)key).Value)
+            switch (Scalar(key, file))
             {
                 case "name" or "use" or "components" or "children":
                     break;
@@ -96,7 +96,7 @@ sealed class TreeReader(ResourceIndex resources)
                     subject.SetLayer(layer >= 0 ? layer : throw Fault(value, file, $"there is no layer {value}"));
                     break;
                 case "tag":
-                    subject.Tag = Scalar(value, file);
+                    subject.Tag = SceneObject.IsTag(Scalar(value, file)) ? Scalar(value, file) : throw Fault(value, file, $"there is no tag {value}");
                     break;
                 case "position":
                     subject.Transform.LocalPosition = (Vector3)Plain(value, typeof(Vector3), file)!;
@@ -123,7 +123,7 @@ sealed class TreeReader(ResourceIndex resources)
             foreach (var child in Sequence(children, file))
             {
                 var childNode = Mapping(child, file);
-                var present = Text(childNode, "name") is { } childName ? subject.Transform.Find(childName) : null;
+                var present = Text(childNode, "name", file) is { } childName ? subject.Transform.Find(childName) : null;
                 var built = Build(childNode, file, present?.Object, references, "Object");
                 if (present is null)
                     subject.Transform.Adopt(built.Transform);
@@ -133,14 +133,16 @@ sealed class TreeReader(ResourceIndex resources)
 
     void ReadComponent(SceneObject subject, YamlNode node, string file, List<Reference> references)
     {
-        var fields = (node as YamlMappingNode)?.Children.Single();
+        if (node is YamlMappingNode { Children.Count: not 1 })
+            throw Fault(node, file, "a component was expected: its name, with its fields below it");
+        var fields = (node as YamlMappingNode)?.Children[0];
         string name = Scalar(fields?.Key ?? node, file);
         var type = ComponentTypes.Find(name);
         if (type == null || !type.IsSubclassOf(typeof(Component)))
             throw Fault(node, file, $"there is no component \"{name}\"");
         var component = subject.GetComponent(type) ?? subject.Add((Component)Activator.CreateInstance(type)!);
-        if (fields?.Value is YamlMappingNode values)
-            foreach (var (key, value) in values.Children)
+        if (fields?.Value is { } below and not YamlScalarNode { Value: null or "" })
+            foreach (var (key, value) in Mapping(below, file).Children)
                 SetField(component, key, value, file, references);
     }
 
@@ -293,8 +295,8 @@ sealed class TreeReader(ResourceIndex resources)
         return _files[file] = Mapping(stream.Documents[0].RootNode, file);
     }
 
-    static string? Text(YamlMappingNode node, string key) =>
-        node.Children.TryGetValue(key, out var value) ? (value as YamlScalarNode)?.Value : null;
+    static string? Text(YamlMappingNode node, string key, string file) =>
+        node.Children.TryGetValue(key, out var value) ? Scalar(value, file) : null;
 
     static string Scalar(YamlNode node, string file) =>
         (node as YamlScalarNode)?.Value ?? throw Fault(node, file, "a single value was expected");

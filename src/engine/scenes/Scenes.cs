@@ -104,6 +104,7 @@ sealed class SceneList
 {
     readonly Host _host;
     readonly List<(string Path, SceneLoad Load)> _loading = [];
+    readonly List<Scene> _leaving = [];
     readonly Scene _first = new("") { IsLoaded = true };
 
     public SceneList(Host host)
@@ -191,9 +192,17 @@ sealed class SceneList
         scene.IsLoaded = false;
         if (Active == scene)
             Active = Loaded.Count > 0 ? Loaded[0] : _first;
-        foreach (var root in scene.Roots)
-            EngineObject.Destroy(root);
+        _leaving.Add(scene);
         return FrameTask.NextFrame();
+    }
+
+    /// <summary>With the objects that were taken from their parents since the scene was unloaded.</summary>
+    public void RemoveLeaving()
+    {
+        foreach (var scene in _leaving)
+            while (scene.Roots.Count > 0)
+                EngineObject.DestroyNow(scene.Roots[0]);
+        _leaving.Clear();
     }
 
     public void Clear()

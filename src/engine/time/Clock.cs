@@ -37,6 +37,9 @@ public static class Clock
 
 sealed class ClockState
 {
+    /// <summary>Sums of frame times are this far off: a wait of 50 frames must not take 51.</summary>
+    public const double Tolerance = 1e-5;
+
     public double Time, UnscaledTime, PhysicsTime;
     public float DeltaTime, UnscaledDeltaTime, PhysicsStep;
     public float Scale = 1;

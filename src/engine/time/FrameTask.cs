@@ -13,8 +13,8 @@ public static class FrameTask
     public static Task Delay(int milliseconds)
     {
         var clock = Host.Current.Clock;
-        double end = clock.Time + milliseconds / 1000.0;
-        return Host.Current.Tasks.When(() => clock.Time >= end - 1e-6);
+        double end = clock.Time + milliseconds / 1000.0 - ClockState.Tolerance;
+        return Host.Current.Tasks.When(() => clock.Time >= end);
     }
 
     /// <summary>Asked once a frame, first in the next one.</summary>
@@ -46,7 +46,7 @@ sealed class FrameTasks : SynchronizationContext, IDisposable
     readonly Host _host;
     readonly SynchronizationContext? _former;
     readonly Queue<(SendOrPostCallback Work, object? State)> _posted = new();
-    readonly List<(Func<bool> Condition, TaskCompletionSource Source)> _waiting = [];
+    readonly List<(Func<bool> Condition, TaskCompletionSource Source, int Begun)> _waiting = [];
 
     public FrameTasks(Host host)
     {
@@ -55,10 +55,11 @@ sealed class FrameTasks : SynchronizationContext, IDisposable
         SetSynchronizationContext(this);
     }
 
+    /// <summary>Never in the frame that asks: who waits for the next one wants the end of this one to have passed.</summary>
     public Task When(Func<bool> condition)
     {
         var source = new TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
-        _waiting.Add((condition, source));
+        _waiting.Add((condition, source, _host.Clock.FrameCount));
         return source.Task;
     }
 
@@ -75,7 +76,9 @@ sealed class FrameTasks : SynchronizationContext, IDisposable
         int count = _waiting.Count;
         for (int i = 0; i < count; i++)
         {
-            var (condition, source) = _waiting[i];
+            var (condition, source, begun) = _waiting[i];
+            if (begun == _host.Clock.FrameCount)
+                continue;
             try
             {
                 if (!condition())

@@ -27,7 +27,7 @@ public sealed class WaitSeconds(float seconds) : Wait
 {
     double _end;
 
-    protected internal override void Begin() => _end = Host.Current.Clock.Time + seconds;
+    protected internal override void Begin() => _end = Host.Current.Clock.Time + seconds - ClockState.Tolerance;
 
     protected internal override bool IsOver => Host.Current.Clock.Time >= _end;
 }
@@ -36,7 +36,7 @@ public sealed class WaitRealSeconds(float seconds) : Wait
 {
     double _end;
 
-    protected internal override void Begin() => _end = Host.Current.Clock.UnscaledTime + seconds;
+    protected internal override void Begin() => _end = Host.Current.Clock.UnscaledTime + seconds - ClockState.Tolerance;
 
     protected internal override bool IsOver => Host.Current.Clock.UnscaledTime >= _end;
 }
@@ -61,6 +61,7 @@ public sealed class WaitFrameEnd : Wait
 public sealed class Routine : Wait
 {
     readonly Stack<IEnumerator> _steps = new();
+    bool _isStepping;
 
     internal Routine(Component owner, IEnumerator steps)
     {
@@ -72,6 +73,9 @@ public sealed class Routine : Wait
 
     internal Wait? Waiting { get; private set; }
 
+    /// <summary>The frame in which it began to wait; it goes on in a later one.</summary>
+    internal int Since { get; private set; }
+
     public bool IsRunning { get; private set; } = true;
 
     protected internal override bool IsOver => !IsRunning;
@@ -79,6 +83,8 @@ public sealed class Routine : Wait
     internal void Stop()
     {
         IsRunning = false;
+        if (_isStepping)                        // it stops itself: its "finally" blocks run when this step is over
+            return;
         while (_steps.TryPop(out var step))
             (step as IDisposable)?.Dispose();
     }
@@ -87,12 +93,26 @@ public sealed class Routine : Wait
     internal void Advance()
     {
         Waiting = null;
+        Since = Clock.FrameCount;
         while (IsRunning && _steps.TryPeek(out var step))
         {
-            if (!step.MoveNext())
+            bool goesOn;
+            _isStepping = true;
+            try
             {
-                if (!IsRunning)
-                    return;
+                goesOn = step.MoveNext();
+            }
+            finally
+            {
+                _isStepping = false;
+            }
+            if (!IsRunning)
+            {
+                Stop();
+                return;
+            }
+            if (!goesOn)
+            {
                 _steps.Pop();
                 continue;
             }
@@ -125,41 +145,53 @@ sealed class RoutineList(Host host)
         if (!owner.Object.ActiveInScene)
             throw new InvalidOperationException($"\"{owner.Name}\" is inactive and cannot run a routine");
         var routine = new Routine(owner, steps);
+        _running.Add(routine);                  // first, so that it ends when its own first step deactivates the owner
         Advance(routine);
-        if (routine.IsRunning)
-            _running.Add(routine);
         return routine;
     }
 
     public void StopAll(Component owner)
     {
-        foreach (var routine in _running)
-            if (ReferenceEquals(routine.Owner, owner))
-                routine.Stop();
+        for (int i = 0; i < _running.Count; i++)
+            if (ReferenceEquals(_running[i].Owner, owner))
+                _running[i].Stop();
     }
 
     public void StopAll(SceneObject owner)
     {
-        foreach (var routine in _running)
-            if (ReferenceEquals(routine.Owner.Object, owner))
-                routine.Stop();
+        for (int i = 0; i < _running.Count; i++)
+            if (ReferenceEquals(_running[i].Owner.Object, owner))
+                _running[i].Stop();
     }
 
     public void Run()
     {
         int count = _running.Count;
+        bool ended = false;
         for (int i = 0; i < count; i++)
         {
             var routine = _running[i];
             if (routine.IsRunning && routine.Waiting is not WaitFrameEnd && IsDue(routine))
                 Advance(routine);
+            ended |= !routine.IsRunning;
+        }
+        while (ended)                           // who waited for one that has ended goes on in the same frame
+        {
+            ended = false;
+            for (int i = 0; i < count; i++)
+                if (_running[i] is { IsRunning: true, Waiting: Routine { IsRunning: false } } waiting && IsDue(waiting))
+                {
+                    Advance(waiting);
+                    ended |= !waiting.IsRunning;
+                }
         }
         _running.RemoveAll(static routine => !routine.IsRunning);
     }
 
     public void RunFrameEnd()
     {
-        for (int i = 0; i < _running.Count; i++)
+        int count = _running.Count;
+        for (int i = 0; i < count; i++)
             if (_running[i] is { IsRunning: true, Waiting: WaitFrameEnd })
                 Advance(_running[i]);
     }
@@ -168,7 +200,7 @@ sealed class RoutineList(Host host)
     {
         try
         {
-            return routine.Waiting is not { IsOver: false };
+            return routine.Since != host.Clock.FrameCount && routine.Waiting is not { IsOver: false };
         }
         catch (Exception failure)
         {
