@@ -12,7 +12,7 @@ public static class ContentCheck
         var problems = new Problems();
         var data = new DesignData(Packing.Files(content, "configs", "*.yaml"), problems);
         var functions = FunctionsOf(Packing.Compile(content, problems));
-        ComponentTypes.Add(typeof(Vosk.Bindings.Registration).Assembly);
+        Vosk.G.AddComponentTypes();
         using var host = new Host(new HostOptions { Content = new FolderContent(content, packed) });
         CheckTrees(problems);
         var types = Vosk.Bindings.Registration.Register().Types;
