@@ -15,6 +15,8 @@ public static class Basics
 
     public static void Error(VM.Frame frame, string msg) => Log.Error(msg + "\n" + frame.DescribeCalls());
 
+    public static void DebugStacktrace(VM.Frame frame) => Log.Error(frame.DescribeCalls());
+
     public static void Throw(string msg) => throw new Exception(msg);
 
     public static void SetTimeScale(float value) => TimeService.Instance!.SetTimeScale(value);
@@ -79,6 +81,38 @@ public static class Basics
     public static float Float_Clamp(float value, float min, float max) => value < min ? min : value > max ? max : value;
 
     public static float Mod(float a, float b) => a % b;
+
+    /// <summary>One digit behind the point.</summary>
+    public static string FormatTimer(float seconds) => seconds.ToString("F1");
+
+    public static float EvaluateFunctionNormalized(float value, int easingFunction) => EvaluateFunction(0, 1, value, easingFunction);
+
+    /// <summary>The value itself where there is no such curve.</summary>
+    public static float EvaluateFunction(float start, float endV, float value, int easingFunction)
+    {
+        const int Linear = 22, Spring = 23;
+        if (easingFunction is < 0 or 11 or > 32)
+            return value;
+        float share = easingFunction switch
+        {
+            Linear => value,
+            Spring => Swing(Maths.Clamp01(value)),
+            _ => Curves[easingFunction].At(value),
+        };
+        return start + (endV - start) * share;
+    }
+
+    /// <summary>By the numbers that scripts have for them.</summary>
+    static readonly Ease[] Curves =
+    [
+        Ease.InQuad, Ease.OutQuad, Ease.InOutQuad, Ease.InCubic, Ease.OutCubic, Ease.InOutCubic, Ease.InQuart, Ease.OutQuart, Ease.InOutQuart,
+        Ease.InQuint, Ease.OutQuint, Ease.Linear, Ease.InOutQuint, Ease.InSine, Ease.OutSine, Ease.InOutSine, Ease.InExpo, Ease.OutExpo, Ease.InOutExpo,
+        Ease.InCirc, Ease.OutCirc, Ease.InOutCirc, Ease.Linear, Ease.Linear, Ease.InBounce, Ease.OutBounce, Ease.InOutBounce,
+        Ease.InBack, Ease.OutBack, Ease.InOutBack, Ease.InElastic, Ease.OutElastic, Ease.InOutElastic,
+    ];
+
+    static float Swing(float t) =>
+        (MathF.Sin(t * MathF.PI * (0.2f + 2.5f * t * t * t)) * MathF.Pow(1 - t, 2.2f) + t) * (1 + 1.2f * (1 - t));
 
     public static bool MouseDown() => Pointer.Current.WentDown;
 

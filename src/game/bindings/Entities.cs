@@ -85,6 +85,13 @@ public static class Entities
         return CoroutinePool.New<DamageWait>(vm).In(agent.World!, new() { waiter = agent });
     }
 
+    /// <summary>Until the body's animation reports this moment; one that came just now counts.</summary>
+    public static Coroutine UnitWaitAnimEvent(VM vm, Entity owner, string name)
+    {
+        var model = owner.Get<ecs.UnitView>().Model!;
+        return CoroutinePool.New<ConditionWait>(vm).Until(() => model.HasAnimEvent(name));
+    }
+
     static EntityWorld Level => G.ECS!.Get(EnumWorld.LEVEL).World;
 
     static void Require(NativeInfo info, Entity entity)

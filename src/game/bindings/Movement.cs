@@ -63,6 +63,12 @@ public static class Movement
 
     public static void Move_NavUpdateRotation(NativeInfo info, Entity agent, bool state) => AgentOf(agent, info).TurnsObject = state;
 
+    public static void AnimAimXAngle(Entity entity, float value, float time) =>
+        Turn(entity, entity.Get<ecs.AimAngles>().X, value, time, static (entity, angle) => entity.Get<ecs.AimAngles>().X = angle);
+
+    public static void AnimAimYAngle(Entity entity, float value, float time) =>
+        Turn(entity, entity.Get<ecs.AimAngles>().Y, value, time, static (entity, angle) => entity.Get<ecs.AimAngles>().Y = angle);
+
     /// <summary>Corners of the way, both ends included.</summary>
     public static List<Vector3> NavMesh_CalculateNavMeshPath(Vector3 sourcePosition, Vector3 targetPosition)
     {
@@ -89,6 +95,12 @@ public static class Movement
         animator.SetFloat("Horizontal Speed", local.X);
         animator.SetFloat("Vertical Speed", local.Z);
     }
+
+    static void Turn(Entity entity, float from, float to, float time, Action<Entity, float> set) => Tweens.Float(from, to, time, angle =>
+    {
+        if (entity.IsAlive)
+            set(entity, angle);
+    });
 
     static Transform TransformOf(Entity entity, NativeInfo info) => ScriptValue.Component<ecs.TRS>(entity, info).tfm.OrNull()
         ?? throw new NullReferenceException($"{info.Name}: {entity} has no object in the scene");

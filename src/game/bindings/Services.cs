@@ -44,7 +44,24 @@ public static class Services
 
     public static bool RemoteConfigs_IsRemoteReady() => G.RemoteConfigs.IsRemoteReady;
 
+    public static void TrackAttributionLevelStart() => G.Metrics.AddEvent("LevelStart");
+
+    public static void ProgressionEvent(string @event) => Core.SDK.ProductStatistics.AddEvent(@event);
+
     public static void MetricsEvent(string group, string name, string value) => G.Metrics.AddEvent(group, name, value);
+
+    public static bool HasAds() => true;
+
+    public static bool Gdpr_IsShowed() => UI.IsShowed<GDPRWindow>();
+
+    public static bool IsCheatsEnabled() => Settings.BuildSettings.CHEATS_ENABLE;
+
+    /// <summary>Levels that the player has won.</summary>
+    public static int GetLevelIndex() => Save.Progress.GetCompletedLevels();
+
+    public static ConfLevelDifficulty GetLevelDifficultyConf() => G.DifficultyProgression.GetMapLevelStats(-1);
+
+    public static ConfLevelDifficulty GetMissionWaveConf(int index, EnumWeaponType type) => G.DifficultyProgression.GetMissionWaveStats(index, type);
 
     public static void Vibration_Heavy() => Vibration.VibrateHeavy();
 

@@ -69,11 +69,6 @@ public partial struct AssignedDTPaths
     public List<Entity>? Paths;
 }
 
-public partial struct PersonViewPoints
-{
-    public Transform? AimPoint;
-}
-
 [AuthoredRecord]
 public partial struct Cover
 {

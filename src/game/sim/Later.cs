@@ -3,11 +3,14 @@ using Korvel.Vosk.Bindings;
 
 namespace Korvel.Vosk;
 
+/// <summary>Something that a script of the level carries out on a unit.</summary>
 [ScriptType]
-public sealed partial class GunLaser : Component;
-
-[ScriptType]
-public sealed partial class ScriptableAction;
+public sealed class ScriptableAction
+{
+    public EnumScriptableAction Type;
+    public Transform? Target;
+    public float Number;
+}
 
 [ScriptType]
 public sealed partial class SplineComputer : Component;

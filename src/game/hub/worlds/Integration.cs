@@ -27,6 +27,7 @@ public static class Integration
         .Add(new UpdateScriptSystem())
         .Add(new ModifiersSystem())
         .Add(new StatusEffectsSystem())
+        .Add(new ApplyAbilitySystem())
         .Add(new WaitShootEventSystem())
         .Add(new FilterUnitsSystem())
         .Add(new NeedDestroySystem())
@@ -43,6 +44,8 @@ public static class Integration
         .Add(new CombatTargetPositionsSystem())
         .OneFrame<NeedDestroy>()
         .OneFrame<NewEvent>()
+        .OneFrame<ApplyAbilityEvent>()
+        .OneFrame<StopActiveAbilityEvent>()
         .OneFrame<DamageEvent>()
         .OneFrame<FloatTextEvent>()
         .OneFrame<ShootEvent>();
