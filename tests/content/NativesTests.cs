@@ -77,7 +77,7 @@ public partial class NativesTests
             {
                 string name = function.Groups["name"].Value;
                 // These belong to an object of the scene, which this entity does not have.
-                if (family is "TRS" or "RB" or "NavAgent" or "GunLaserComponent" || ValueFor(types, function.Groups["result"].Value) is not { } value)
+                if (family is "TRS" or "RB" or "DTPathFollower" || ValueFor(types, function.Groups["result"].Value) is not { } value)
                     continue;
                 string equal = function.Groups["result"].Value is "Quaternion" ? "a.y == b.y && a.w == b.w" : function.Groups["result"].Value is "Vector2" ? "a.x == b.x && a.y == b.y" : "a == b";
                 text.Append($"  {{ var a = {value}\n    var b = {name}(e, a)\n    Check({equal}, \"{name} gives what it got\")\n    b = {name}(e)\n    Check({equal}, \"{name} keeps it\") }}\n");

@@ -13,6 +13,9 @@ public static class Basics
     [Named("Debug", "Warn")]
     public static void Ignore(string msg) { }
 
+    /// <summary>A place for a debugger to stop at.</summary>
+    public static void DebugBreak() { }
+
     public static void Error(VM.Frame frame, string msg) => Log.Error(msg + "\n" + frame.DescribeCalls());
 
     public static void DebugStacktrace(VM.Frame frame) => Log.Error(frame.DescribeCalls());

@@ -78,5 +78,33 @@ public static class MetaNatives
 
     public static bool WasAskedNotificationPermission() => Save.Tech.WasAskedNotificationPermission;
 
+    /// <summary>Shows it on its way to the player; the item itself is given by others.</summary>
+    public static void SpawnDropItem(Vector3 position, Item item, Transform player, bool isFast)
+    {
+        if (!player.IsAlive())
+            throw new NullReferenceException("PLayer Transform is not set");
+        var proto = item.Conf as ProtoEntity ?? throw new NullReferenceException("Item proto is not set");
+        var drop = Assets.Create<DropLoot>("Objects/DropLoot");
+        try
+        {
+            drop.SetPosition(position);
+            drop.SetItem(proto);
+        }
+        catch
+        {
+            EngineObject.DestroyNow(drop.Object);
+            throw;
+        }
+        var entity = Worlds.Level.NewEntity();
+        entity.Get<ecs.LootTag>();
+        entity.Set(new ecs.TRS(drop.Transform));
+        drop.SetQuality(item.Grade);
+        drop.SetPlayerTransform(player);
+        drop.SetCompleteCallback(() => ecs.Integration.DestroyEntity(entity));
+        drop.StartAnimation(isFast);
+    }
+
+    public static bool HasActiveDropLoot() => new FilterQuery().With<ecs.TRS>().With<ecs.LootTag>().In(Worlds.Level).Count > 0;
+
     static uint Checked(int amount) => amount >= 0 ? (uint)amount : throw new ArgumentOutOfRangeException(nameof(amount), amount, "An amount cannot be negative");
 }

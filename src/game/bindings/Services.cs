@@ -50,6 +50,8 @@ public static class Services
 
     public static void MetricsEvent(string group, string name, string value) => G.Metrics.AddEvent(group, name, value);
 
+    public static OperationRequireLevel GetOperationRequireLevel() => OperationRequireLevel.Get();
+
     public static bool HasAds() => true;
 
     public static bool Gdpr_IsShowed() => UI.IsShowed<GDPRWindow>();

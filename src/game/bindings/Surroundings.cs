@@ -21,6 +21,13 @@ public static class Surroundings
         return enemies.Count == 0 ? default : enemies.MinBy(enemy => Vector3.Distance(centre, WorldToScreenPoint(enemy.Get<ecs.TRS>().pos)));
     }
 
+    /// <summary>Whether the two share a colour.</summary>
+    public static bool IsMatchColorMarks(Entity first, Entity second)
+    {
+        var other = second.Get<ecs.ColorMarksTag>();
+        return first.Get<ecs.ColorMarksTag>().Colors?.Exists(colour => other.Contains(colour)) == true;
+    }
+
     /// <param name="screenPoint">From 0 to 1 across the picture, and so is the radius.</param>
     public static List<Entity> FindAliveEntsInViewRadius(Vector2 screenPoint, float radius)
     {

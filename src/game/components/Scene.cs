@@ -56,14 +56,6 @@ public partial struct DTPath
     public SplineComputer? Spline;
 }
 
-public partial struct DTPathFollower
-{
-    public SplineFollower? Follower;
-    public float AdditionalSpeed;
-    public Vector2 MotionOffsetPosition;
-    public Vector3 MotionOffsetRotation;
-}
-
 public partial struct AssignedDTPaths
 {
     public List<Entity>? Paths;
@@ -126,10 +118,6 @@ public partial struct Scatter
 public partial struct GunLaserComponent
 {
     public GunLaser? GunLaser;
-}
-
-public partial struct Spawner
-{
 }
 
 /// <summary>What a unit wears, and its firearms with their ammunition, in the order of their slots.</summary>

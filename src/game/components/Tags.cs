@@ -75,7 +75,8 @@ public partial struct RunScriptLink
     public Entity RunScript;
 }
 
-public partial struct Dresses;
+/// <summary>A drop on its way to the player.</summary>
+public struct LootTag;
 
 public partial struct Destructible;
 

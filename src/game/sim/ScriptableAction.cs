@@ -1,4 +1,3 @@
-// Classes that component records refer to and that nothing of the present levels uses.
 using Korvel.Vosk.Bindings;
 
 namespace Korvel.Vosk;
@@ -12,8 +11,3 @@ public sealed class ScriptableAction
     public float Number;
 }
 
-[ScriptType]
-public sealed partial class SplineComputer : Component;
-
-[ScriptType]
-public sealed partial class SplineFollower : Component;

@@ -1,0 +1,46 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>Points the player at something in the world.</summary>
+[ScriptType]
+public sealed class UIFollowItem : Component
+{
+    [Authored] Image _icon = null!;
+    [Authored] Label _clueText = null!;
+
+    UpdatedAnchorToTarget Follower => GetComponent<UpdatedAnchorToTarget>()!;
+
+    public void SetTarget(Transform? trs) => Follower.SetTarget(trs, needUpdate: true);
+
+    public void SetWorldLocalOffset(Vector3 offset) => Follower.SetWorldLocalOffset(offset);
+
+    public void SetWorldOffset(Vector3 offset) => Follower.SetWorldOffset(offset);
+
+    public void SetClueTerm(string term) => _clueText.Text = Localisation.Find(term) ?? "";
+
+    public void SetClueActive(bool isActive) => _clueText.Object.SetActive(isActive);
+
+    protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
+        .Looped(backAndForth: true).OwnedBy(this);
+}
+
+/// <summary>Holds the markers of a level.</summary>
+public sealed class TransformContainerWindow : ParameterlessWindow
+{
+    readonly List<Transform> _objects = [];
+
+    public void AddTransform(Transform added)
+    {
+        added.SetParent(Transform.GetChild(0));
+        (added.LocalPosition, added.LocalRotation, added.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+        _objects.Add(added);
+    }
+
+    /// <summary>Destroys it; one that is not here stays.</summary>
+    public void RemoveTransform(Transform removed)
+    {
+        if (_objects.Remove(removed))
+            Destroy(removed.Object);
+    }
+}
