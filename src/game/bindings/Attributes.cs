@@ -8,10 +8,13 @@
 //              public static void Sound_Play(string name) => Sound.Play(name);
 //          }
 //
-//   That is all: the code that moves arguments and results is generated. A VM or VM.Frame among the parameters is filled in. A
-//   default value makes an argument one that may be left out. Several results are a tuple. A function that takes several
-//   ticks returns a Coroutine from CoroutinePool.New; see Waits.cs for its usual kinds.
-//   3. Fields and methods of components (structs of the namespace ecs) need nothing: they are found by their names.
+//   That is all: the code that moves arguments and results is generated. A VM, VM.Frame or NativeInfo among the parameters is
+//   filled in. A default value makes an argument one that may be left out. Several results are a tuple. What takes several ticks
+//   returns a Coroutine from CoroutinePool.New; Waits.cs has the usual kinds. Whoever keeps a Val, ValList or FuncPtr beyond the
+//   call retains it.
+//   3. Members of a script class: [ScriptType] on the C# class itself, or [Natives("Class")] on static methods that get the object
+//   first. Fields and methods of components (structs of the namespace ecs) need nothing: they are found by their names.
+// "Content natives" lists what natives.txt promises and nothing serves yet. Other arguments than the line's stop the start.
 namespace Korvel.Vosk.Bindings;
 
 /// <summary>Its public methods are natives; with a name, members of that script class, whose object comes first.</summary>

@@ -1,0 +1,66 @@
+using System.Numerics;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+
+namespace Korvel.Vosk.Tests;
+
+public class PathTests
+{
+    static SplineComputer Path(bool closed, params Vector3[] points)
+    {
+        var path = new SceneObject("Path").AddComponent<SplineComputer>();
+        path.IsClosed = closed;
+        foreach (var point in points)
+        {
+            var knot = new SceneObject("Point").Transform;
+            knot.SetParent(path.Transform);
+            knot.Position = point;
+        }
+        return path;
+    }
+
+    [Fact]
+    public void A_rider_follows_its_path_and_changes_over_where_paths_meet()
+    {
+        using var host = new Host(new() { Content = new MemoryContent() });
+        var road = Path(false, new(0, 0, 0), new(0, 0, 10), new(0, 0, 20));
+        var side = Path(false, new(0, 0, 10), new(10, 0, 10), new(20, 0, 10));
+        var crossing = new SceneObject("Crossing").AddComponent<SplineNode>();
+        crossing.Connections = [new() { Spline = road, Point = 1 }, new() { Spline = side, Point = 0 }];
+
+        Assert.Equal(20, road.Length, 0.01f);
+        Assert.Equal(0.25f, road.Project(new(3, 0, 5)), 0.01f);
+
+        var rider = new SceneObject("Drone").AddComponent<SplineFollower>();
+        rider.spline = road;
+        rider.NodesPassed += passed =>
+        {
+            Assert.Equal((crossing, 1), passed.Single());
+            rider.spline = side;
+        };
+        rider.Move(9);
+        Assert.Equal(9, rider.Transform.Position.Z, 0.05f);
+        Assert.Same(road, rider.spline);
+        rider.Move(2);
+        Assert.Same(side, rider.spline);
+    }
+
+    [Fact]
+    public void A_rider_reaches_a_place_ahead_of_it_around_the_end_of_a_ring()
+    {
+        using var host = new Host(new() { Content = new MemoryContent() });
+        host.Step(0.1f);
+        var ring = Path(true, new(10, 0, 0), new(0, 0, 10), new(-10, 0, 0), new(0, 0, -10));
+        var follower = new SceneObject("Drone").AddComponent<SplineFollower>();
+        follower.Wrap = SplineFollower.WrapMode.Loop;
+        var entity = new EntityWorld().NewEntity();
+        ref var rider = ref entity.Get<ecs.DTPathFollower>();
+        rider.Follower = follower;
+        rider.SetSpline(ring);
+        follower.SetPercent(0.9f);
+        for (int i = 0; i < 200; i++)
+            rider.MoveTo(new(0, 0, 10), offset: 0, speed: 5);
+        Assert.Equal(0.25f, follower.Percent, 0.01f);
+        Assert.True(Vector3.Distance(new(0, 0, 10), follower.Transform.Position) < 0.2f);
+    }
+}
