@@ -287,7 +287,7 @@ public sealed partial class VM
 
     static Coroutine? TryMakeBlockCoroutine(ref int ip, Frame frame, ExecState exec, out int size, IDeferSupport? defer_support)
     {
-        var code = frame.bytecode;
+        var code = frame.code.Bytes;
         var type = (BlockType)code[ip + 1];
         size = code[ip + 2] | code[ip + 3] << 8;
         ip += 3;

@@ -3,7 +3,10 @@ namespace quill;
 public sealed partial class VM
 {
     /// <summary>A stretch of one frame's code; while the address lies inside the topmost, that code runs.</summary>
-    internal readonly record struct Region(Frame frame, IDeferSupport? defer_support, int min_ip, int max_ip);
+    internal readonly record struct Region(Frame frame, IDeferSupport? defer_support, int min_ip, int max_ip)
+    {
+        public bool Contains(int ip) => ip >= min_ip && ip <= max_ip;
+    }
 
     /// <summary>One strand of execution. A fiber has one; so does every block that runs by itself.</summary>
     public sealed class ExecState
@@ -139,8 +142,7 @@ public sealed partial class VM
         internal readonly ValStack _stack = new(MAX_STACK);
         internal Fiber fb = null!;
         internal CompiledModule? module;
-        internal byte[] bytecode = [];
-        internal Const[] constants = [];
+        internal Code code = null!;
         internal int start_ip, return_ip, refs;
         internal ValStack origin_stack = null!;
         List<DeferBlock>? defers;
@@ -167,18 +169,17 @@ public sealed partial class VM
 
         /// <summary>In the code of its caller.</summary>
         internal void Init(Frame origin, ValStack origin_stack, int start_ip) =>
-            Init(origin.fb, origin, origin_stack, origin.module, origin.constants, origin.bytecode, start_ip);
+            Init(origin.fb, origin_stack, origin.module, origin.code, start_ip);
 
-        internal void Init(Fiber fb, Frame origin, ValStack origin_stack, CompiledModule module, int start_ip) =>
-            Init(fb, origin, origin_stack, module, module.constants, module.bytecode, start_ip);
+        internal void Init(Fiber fb, ValStack origin_stack, CompiledModule module, int start_ip) =>
+            Init(fb, origin_stack, module, module.Code, start_ip);
 
-        internal void Init(Fiber fb, Frame origin, ValStack origin_stack, CompiledModule? module, Const[] constants, byte[] bytecode, int start_ip)
+        internal void Init(Fiber fb, ValStack origin_stack, CompiledModule? module, Code code, int start_ip)
         {
             this.fb = fb;
             this.origin_stack = origin_stack;
             this.module = module;
-            this.constants = constants;
-            this.bytecode = bytecode;
+            this.code = code;
             this.start_ip = start_ip;
             return_ip = -1;
         }
@@ -259,7 +260,7 @@ public sealed partial class VM
         {
             var frame = Frame.New(vm);
             if (module != null)
-                frame.Init(origin.fb, origin, origin_stack, module, func_ip);
+                frame.Init(origin.fb, origin_stack, module, func_ip);
             else
                 frame.Init(origin, origin_stack, func_ip);
             for (int i = 0; i < upvals.Count; i++)

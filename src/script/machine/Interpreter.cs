@@ -1,5 +1,5 @@
-// The loop. An instruction is one byte and its operands; while it runs, the address stands on its last byte, and the loop
-// adds one. A call gives the new frame the arguments in reverse, so the callee pops the first one first, with a word on top
+// The loop. An instruction is one byte and its operands; for whatever it calls, the address stands on its last byte, and one
+// is added when the code goes on. A call gives the new frame the arguments in reverse, so the callee pops the first one first, with a word on top
 // that says how many there are.
 using System.Globalization;
 using System.Runtime.CompilerServices;
@@ -30,7 +30,7 @@ public sealed partial class VM
             }
             else
             {
-                var status = Run(exec, frame, region);
+                var status = Run(exec, waterline);
                 if (status != BHS.SUCCESS)
                     return status;
             }
@@ -56,7 +56,7 @@ public sealed partial class VM
             case BHS.FAILURE:
                 exec.coroutine = null;
                 CoroutinePool.Del(frame, exec, coroutine);
-                exec.ip = frame.bytecode.Length - EXIT_OFFSET;
+                exec.ip = frame.code.Bytes.Length - EXIT_OFFSET;
                 exec.regions.Pop();
                 return status;
             default:
@@ -64,119 +64,240 @@ public sealed partial class VM
         }
     }
 
-    /// <summary>Runs the code of one frame until another has to run, or something waits.</summary>
-    BHS Run(ExecState exec, Frame frame, Region region)
+    /// <summary>Runs code until something waits, another strand has to run, or the last frame above the waterline has returned.</summary>
+    unsafe BHS Run(ExecState exec, int waterline)
     {
-        var (code, locals, stack) = (frame.bytecode, frame.locals, exec.stack);
-        int ip = exec.ip;
-        while (ip >= region.min_ip && ip <= region.max_ip)
+        double* scratch = stackalloc double[32];
+    Enter:
+        ref var region = ref exec.regions.storage[exec.regions.head - 1];
+        var frame = region.frame;
+        var (code, stack, locals) = (frame.code, exec.stack, frame.locals.storage);
+        int at = code.EntryAt(exec.ip, region.min_ip, region.max_ip);
+        var steps = code.Steps;
+        while (true)
         {
-            exec.ip = ip;
-            var opcode = (Opcodes)code[ip];
-            switch (opcode)
+            ref var step = ref steps[at++];
+            double result;
+            switch (step.Do)
             {
-                case Opcodes.Constant:
-                    stack.Push(frame.constants[Decode24(code, ref ip)].ToVal(this));
-                    break;
-                case Opcodes.GetVar or Opcodes.GetFuncFromVar:
-                    stack.PushRetain(locals[Decode8(code, ref ip)]);
-                    break;
-                case Opcodes.SetVar:
+                case Do.Add:
                 {
-                    var value = stack.Pop();
-                    locals.Assign(this, Decode8(code, ref ip), value);
-                    value.Release();
+                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) + b;
                     break;
                 }
-                case Opcodes.GetGVar:
-                    stack.PushRetain(frame.module!.gvars[Decode24(code, ref ip)]);
-                    break;
-                case Opcodes.SetGVar:
+                case Do.Sub:
                 {
-                    var value = stack.Pop();
-                    frame.module!.gvars.Assign(this, Decode24(code, ref ip), value);
-                    value.Release();
+                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) - b;
                     break;
                 }
-                case Opcodes.DeclVar:
+                case Do.Mul:
                 {
-                    ref var slot = ref locals[Decode8(code, ref ip)];
-                    slot?.Release();
-                    slot = MakeDefaultVal(frame.constants[Decode24(code, ref ip)].Type);
+                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) * b;
                     break;
                 }
-                case Opcodes.ArgVar:
+                case Do.Div:
                 {
-                    var value = stack.Pop();
-                    locals[Decode8(code, ref ip)] = value.CloneValue();
-                    value.Release();
+                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) / b;
                     break;
                 }
-                case Opcodes.ArgRef:
-                    locals[Decode8(code, ref ip)] = stack.Pop();
-                    break;
-                case Opcodes.InitFrame:
+                case Do.Mod:
                 {
-                    int count = Decode8(code, ref ip);
-                    locals.Resize(count);
-                    locals[count - 1] = stack.Pop();
+                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+                    result = Remainder(Read(step.A, step.a, step.Number, locals, scratch, frame, stack), b);
                     break;
                 }
-                case Opcodes.DefArg:
+                case Do.LT:
                 {
-                    int index = Decode8(code, ref ip), skip = Decode16(code, ref ip);
-                    var info = new FuncArgsInfo((uint)locals[locals.Count - 1]._num);
-                    if (!info.IsDefaultArgUsed(index))
-                        ip += skip;
+                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) < b ? 1 : 0;
                     break;
                 }
+                case Do.LTE:
+                {
+                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) <= b ? 1 : 0;
+                    break;
+                }
+                case Do.GT:
+                {
+                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) > b ? 1 : 0;
+                    break;
+                }
+                case Do.GTE:
+                {
+                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) >= b ? 1 : 0;
+                    break;
+                }
+                case Do.And or Do.Or:
+                {
+                    bool b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack) == 1;
+                    bool a = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) == 1;
+                    result = (step.Do == Do.And ? a && b : a || b) ? 1 : 0;
+                    break;
+                }
+                case Do.Not:
+                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) != 1 ? 1 : 0;
+                    break;
+                case Do.Neg:
+                    result = -Read(step.A, step.a, step.Number, locals, scratch, frame, stack);
+                    break;
+                case Do.EqualNumber:
+                    result = IsNumber(ref step, locals, scratch, frame, stack) != step.Negated ? 1 : 0;
+                    break;
+                case Do.EqualValue:
+                    result = AreEqual(ref step, locals, frame, stack) != step.Negated ? 1 : 0;
+                    break;
+                case Do.AddAny:
+                {
+                    Val b = Operand(step.B, step.b, locals, frame, stack), a = Operand(step.A, step.a, locals, frame, stack);
+                    if (a.type == Types.String && b.type == Types.String)
+                    {
+                        var text = Val.NewStr(this, a.str + b.str);
+                        GiveBack(step.B, b);
+                        GiveBack(step.A, a);
+                        stack.Push(text);
+                        exec.ip = step.Ip;
+                        goto Enter;
+                    }
+                    result = a._num + b._num;
+                    GiveBack(step.B, b);
+                    GiveBack(step.A, a);
+                    break;
+                }
+                case Do.Store:
+                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack);
+                    break;
 
-                case Opcodes.Add or Opcodes.Sub or Opcodes.Mul or Opcodes.Div or Opcodes.Mod or Opcodes.LT or Opcodes.LTE or Opcodes.GT or Opcodes.GTE
-                    or Opcodes.And or Opcodes.Or or Opcodes.BitOr or Opcodes.BitAnd or Opcodes.Equal or Opcodes.NotEqual:
-                    ExecuteBinaryOp(opcode, stack);
-                    break;
-                case Opcodes.UnaryNot or Opcodes.UnaryNeg:
-                    ExecuteUnaryOp(opcode, stack);
-                    break;
-                case Opcodes.Inc:
-                    locals[Decode8(code, ref ip)]._num += 1;
-                    break;
-                case Opcodes.Dec:
-                    locals[Decode8(code, ref ip)]._num -= 1;
-                    break;
+                case Do.Copy:
+                {
+                    var value = Operand(step.A, step.a, locals, frame, stack);
+                    frame.locals.Assign(this, step.To, value);
+                    GiveBack(step.A, value);
+                    continue;
+                }
+                case Do.CopyGlobal:
+                {
+                    var value = Operand(step.A, step.a, locals, frame, stack);
+                    frame.module!.gvars.Assign(this, step.To, value);
+                    GiveBack(step.A, value);
+                    continue;
+                }
+                case Do.Declare:
+                    Declare(ref locals[step.To], code.Constants[step.Info].Type);
+                    continue;
+                case Do.Increase:
+                    locals[step.To]._num += step.Number;
+                    continue;
 
-                case Opcodes.Jump:
-                {
-                    int way = (short)Decode16(code, ref ip);
-                    ip += way;
-                    break;
-                }
-                case Opcodes.JumpZ:
-                {
-                    int way = Decode16(code, ref ip);
-                    if (!stack.PopRelease().bval)
-                        ip += way;
-                    break;
-                }
-                case Opcodes.JumpPeekZ:
-                {
-                    int way = Decode16(code, ref ip);
-                    if (!stack.Peek().bval)
-                        ip += way;
-                    break;
-                }
-                case Opcodes.JumpPeekNZ:
-                {
-                    int way = Decode16(code, ref ip);
-                    if (stack.Peek().bval)
-                        ip += way;
-                    break;
-                }
-                case Opcodes.Pop:
+                case Do.PushNumber:
+                    stack.Push(NewNumber(Read(step.A, step.a, step.Number, locals, scratch, frame, stack), step.Type));
+                    continue;
+                case Do.PushLocal:
+                    stack.PushRetain(locals[step.a]);
+                    continue;
+                case Do.PushGlobal:
+                    stack.PushRetain(frame.module!.gvars[step.a]);
+                    continue;
+                case Do.PushConstant:
+                    stack.Push(code.Constants[step.To].ToVal(this));
+                    continue;
+                case Do.Pop:
                     stack.Pop().Release();
-                    break;
+                    continue;
 
-                case Opcodes.ExitFrame:
+                case Do.Jump:
+                    at = step.To;
+                    continue;
+                case Do.JumpIfNot:
+                    if (Read(step.A, step.a, step.Number, locals, scratch, frame, stack) != 1)
+                        at = step.To;
+                    continue;
+                case Do.JumpIf:
+                    if (Read(step.A, step.a, step.Number, locals, scratch, frame, stack) == 1)
+                        at = step.To;
+                    continue;
+                case Do.PeekJumpIfNot:
+                    if (!stack.Peek().bval)
+                        at = step.To;
+                    continue;
+                case Do.PeekJumpIf:
+                    if (stack.Peek().bval)
+                        at = step.To;
+                    continue;
+
+                case Do.InitFrame:
+                    frame.locals.Resize(step.To);
+                    locals[step.To - 1] = stack.Pop();
+                    continue;
+                case Do.Argument:
+                {
+                    // A value that nobody else holds may as well be the copy.
+                    var value = stack.Pop();
+                    if (value._refs == 1)
+                        locals[step.To] = value;
+                    else
+                    {
+                        locals[step.To] = value.CloneValue();
+                        value.Release();
+                    }
+                    continue;
+                }
+                case Do.ArgumentRef:
+                    locals[step.To] = stack.Pop();
+                    continue;
+                case Do.DefaultArgument:
+                    if (!new FuncArgsInfo((uint)locals[frame.locals.Count - 1]._num).IsDefaultArgUsed(step.a))
+                        at = step.To;
+                    continue;
+
+                case Do.Call:
+                {
+                    var called = Frame.New(this);
+                    called.Init(frame, stack, step.To);
+                    exec.ip = step.Ip;
+                    Call(exec, called, step.Info);
+                    goto Enter;
+                }
+                case Do.CallFunction:
+                    exec.ip = step.Ip;
+                    Call(exec, FrameOf((FuncSymbolScript)code.Constants[step.To].Named!, frame, stack), step.Info);
+                    goto Enter;
+                case Do.CallNative:
+                {
+                    exec.ip = step.Ip;
+                    var status = BHS.SUCCESS;
+                    if (CallNative(exec, frame, types.nfunc_index.index[step.To], step.Info, ref status))
+                        return status;
+                    continue;
+                }
+                case Do.CallOther:
+                {
+                    exec.ip = step.Ip;
+                    var status = BHS.SUCCESS;
+                    switch (CallOther(exec, frame, stack, ref status))
+                    {
+                        case Called.Script: goto Enter;
+                        case Called.Waits: return status;
+                    }
+                    continue;
+                }
+
+                case Do.ReturnValues:
+                {
+                    int first = stack.Count - step.To;
+                    for (int i = 0; i < step.To; i++)
+                        frame.origin_stack.Push(stack[first + i]);
+                    stack.Resize(first);
+                    continue;
+                }
+                case Do.Return:
+                {
                     exec.ip = frame.return_ip;
                     exec.stack = frame.origin_stack;
                     frame.ExitScope(exec);
@@ -184,236 +305,341 @@ public sealed partial class VM
                     exec.frames.Pop();
                     exec.regions.Pop();
                     exec.ip++;
-                    return BHS.SUCCESS;
-                case Opcodes.Return:
-                    ip = code.Length - EXIT_OFFSET;
-                    break;
-                case Opcodes.ReturnVal:
-                {
-                    int count = Decode8(code, ref ip), first = stack.Count - count;
-                    for (int i = 0; i < count; i++)
-                        frame.origin_stack.Push(stack[first + i]);
-                    stack.Resize(first);
-                    ip = code.Length - EXIT_OFFSET;
-                    break;
-                }
-
-                case Opcodes.Call:
-                {
-                    int start = Decode24(code, ref ip);
-                    uint info = Decode32(code, ref ip);
-                    var called = Frame.New(this);
-                    called.Init(frame, stack, start);
-                    exec.ip = ip;
-                    Call(exec, called, info);
-                    return BHS.SUCCESS;
-                }
-                case Opcodes.CallFunc:
-                {
-                    var function = (FuncSymbolScript)frame.constants[Decode24(code, ref ip)].Named!;
-                    uint info = Decode32(code, ref ip);
-                    exec.ip = ip;
-                    Call(exec, FrameOf(function, frame, stack), info);
-                    return BHS.SUCCESS;
-                }
-                case Opcodes.CallMethod or Opcodes.CallMethodVirt or Opcodes.CallMethodIface:
-                {
-                    int member = Decode16(code, ref ip);
-                    var constant = opcode == Opcodes.CallMethodIface ? frame.constants[Decode24(code, ref ip)] : null;
-                    uint info = Decode32(code, ref ip);
-                    exec.ip = ip;
-                    CallMethod(exec, frame, opcode, member, constant, info);
-                    return BHS.SUCCESS;
-                }
-                case Opcodes.CallPtr:
-                {
-                    uint info = Decode32(code, ref ip);
-                    exec.ip = ip;
-                    var value = stack.Pop();
-                    var ptr = (FuncPtr)value.obj!;
-                    if (ptr.native == null)
-                    {
-                        var called = ptr.MakeFrame(this, frame, stack);
-                        value.Release();
-                        Call(exec, called, info);
+                    if (exec.regions.head <= waterline || frame.fb.IsStopped || !exec.regions.Peek().Contains(exec.ip))
                         return BHS.SUCCESS;
-                    }
-                    var status = BHS.SUCCESS;
-                    bool waits = CallNative(exec, frame, ptr.native, info, ref status);
-                    value.Release();
-                    if (waits)
-                        return status;
-                    break;
+                    goto Enter;
                 }
-                case Opcodes.CallNative:
-                {
-                    var function = types.nfunc_index.index[Decode24(code, ref ip)];
-                    uint info = Decode32(code, ref ip);
-                    exec.ip = ip;
-                    var status = BHS.SUCCESS;
-                    if (CallNative(exec, frame, function, info, ref status))
-                        return status;
-                    break;
-                }
-                case Opcodes.CallMethodNative or Opcodes.CallMethodIfaceNative:
-                {
-                    int member = Decode16(code, ref ip);
-                    var type = opcode == Opcodes.CallMethodIfaceNative ? frame.constants[Decode24(code, ref ip)].Type : null;
-                    uint info = Decode32(code, ref ip);
-                    exec.ip = ip;
-                    var members = type != null ? ((InterfaceSymbol)type).members
-                        : ClassOf(stack[stack.Count - 1 - (int)(info & 0x3F)]).AllMembers;
-                    var status = BHS.SUCCESS;
-                    if (CallNative(exec, frame, (FuncSymbolNative)members[member], info, ref status))
-                        return status;
-                    break;
-                }
-
-                case Opcodes.GetFunc:
-                {
-                    var function = (FuncSymbolScript)frame.constants[Decode24(code, ref ip)].Named!;
-                    stack.Push(Val.NewObj(this, FuncPtr.New(this).Init(function._module, function.ip_addr), function.signature));
-                    break;
-                }
-                case Opcodes.GetFuncNative:
-                {
-                    var function = types.nfunc_index.index[Decode24(code, ref ip)];
-                    stack.Push(Val.NewObj(this, FuncPtr.New(this).Init(function), function.signature));
-                    break;
-                }
-                case Opcodes.Lambda:
-                {
-                    int way = (short)Decode16(code, ref ip);
-                    stack.Push(Val.NewObj(this, FuncPtr.New(this).Init(frame.module, ip + 1), Types.Any));
-                    ip += way;
-                    break;
-                }
-                case Opcodes.UseUpval:
-                {
-                    int local = Decode8(code, ref ip), slot = Decode8(code, ref ip), mode = Decode8(code, ref ip);
-                    var upvals = ((FuncPtr)stack.Peek().obj!).upvals;
-                    upvals.Resize(slot + 1);
-                    if (mode == 1)
-                        upvals[slot] = locals[local].CloneValue();
-                    else
-                    {
-                        locals[local].Retain();
-                        upvals[slot] = locals[local];
-                    }
-                    break;
-                }
-                case Opcodes.LastArgToTop:
-                {
-                    int depth = (int)(Decode32(code, ref ip) & 0x3F), at = stack.Count - 1 - depth;
-                    var value = stack[at];
-                    stack.RemoveAt(at);
-                    stack.Push(value);
-                    break;
-                }
-
-                case Opcodes.GetAttr:
-                {
-                    var subject = stack.Pop();
-                    var field = FieldOf(subject, Decode16(code, ref ip));
-                    exec.ip = ip;
-                    var result = Val.New(this);
-                    field.getter!(frame, subject, result, field);
-                    result.RetainPayload();
-                    stack.Push(result);
-                    subject.Release();
-                    break;
-                }
-                case Opcodes.RefAttr:
-                {
-                    var subject = stack.Pop();
-                    var field = FieldOf(subject, Decode16(code, ref ip));
-                    stack.PushRetain(field.getref!(frame, subject, field));
-                    subject.Release();
-                    break;
-                }
-                case Opcodes.SetAttr:
-                {
-                    Val subject = stack.Pop(), value = stack.Pop();
-                    var field = FieldOf(subject, Decode16(code, ref ip));
-                    exec.ip = ip;
-                    field.setter!(frame, subject, value, field);
-                    value.Release();
-                    subject.Release();
-                    break;
-                }
-                case Opcodes.SetAttrInplace:
-                    SetAttrInplace(frame, stack, Decode16(code, ref ip));
-                    break;
-
-                case Opcodes.TypeCast:
-                {
-                    var type = frame.constants[Decode24(code, ref ip)].Type;
-                    HandleTypeCast(stack, type, Decode8(code, ref ip) == 1);
-                    break;
-                }
-                case Opcodes.TypeAs:
-                {
-                    var type = frame.constants[Decode24(code, ref ip)].Type;
-                    var value = stack.Pop();
-                    stack.Push(Types.Is(value.type, type) ? value.CloneValue() : Val.NewObj(this, null, Types.Any));
-                    value.Release();
-                    break;
-                }
-                case Opcodes.TypeIs:
-                {
-                    var type = frame.constants[Decode24(code, ref ip)].Type;
-                    var value = stack.Pop();
-                    stack.Push(Val.NewBool(this, Types.Is(value.type, type)));
-                    value.Release();
-                    break;
-                }
-                case Opcodes.Typeof:
-                    stack.Push(Val.NewObj(this, frame.constants[Decode24(code, ref ip)].Type, Types.ClassType));
-                    break;
-                case Opcodes.New:
-                    HandleNew(frame, stack, frame.constants[Decode24(code, ref ip)].Type);
-                    break;
-
-                case Opcodes.ArrIdx or Opcodes.ArrIdxW:
-                {
-                    var type = (ArrayTypeSymbol)stack[stack.Count - 2].type!;
-                    var status = BHS.SUCCESS;
-                    (opcode == Opcodes.ArrIdx ? type.FuncArrIdx : type.FuncArrIdxW).cb(frame, stack, default, ref status);
-                    break;
-                }
-                case Opcodes.MapIdx or Opcodes.MapIdxW:
-                {
-                    var type = (MapTypeSymbol)stack[stack.Count - 2].type!;
-                    var status = BHS.SUCCESS;
-                    (opcode == Opcodes.MapIdx ? type.FuncMapIdx : type.FuncMapIdxW).cb(frame, stack, default, ref status);
-                    break;
-                }
-                case Opcodes.ArrAddInplace:
-                    AddInplace(frame, stack, 1);
-                    break;
-                case Opcodes.MapAddInplace:
-                    AddInplace(frame, stack, 2);
-                    break;
-
-                case Opcodes.Block:
-                    exec.coroutine = VisitBlock(exec, frame, region.defer_support);
+                case Do.Leave:
+                    exec.ip = step.Ip;
+                    return BHS.SUCCESS;
+                case Do.Block:
+                    exec.ip = step.Ip;
+                    exec.coroutine = VisitBlock(exec, frame, exec.regions.Peek().defer_support);
                     if (exec.coroutine != null)
                         return BHS.SUCCESS;
-                    ip = exec.ip;
+                    continue;
+                case Do.Plain:
+                    exec.ip = step.Ip;
+                    ExecutePlain(exec, frame, stack, locals);
+                    continue;
+                case Do.OutOfCode:
+                    exec.ip = step.Ip;
+                    throw new IndexOutOfRangeException($"The code ends within the instruction at {step.Ip}");
+                default:
+                    exec.ip = step.Ip;
+                    throw new Exception("Not supported opcode: " + (Opcodes)code.Bytes[step.Ip]);
+            }
+
+            switch (step.Into)
+            {
+                case Into.Scratch:
+                    scratch[step.To] = result;
+                    break;
+                case Into.Local:
+                    Write(ref locals[step.To], result, step.Type);
+                    break;
+                case Into.Global:
+                    Write(ref frame.module!.gvars[step.To], result, step.Type);
+                    break;
+                case Into.JumpIfNot:
+                    if (result != 1)
+                        at = step.To;
                     break;
                 default:
-                    throw new Exception("Not supported opcode: " + opcode);
+                    if (result == 1)
+                        at = step.To;
+                    break;
             }
-            ip++;
         }
-        exec.ip = ip;
-        return BHS.SUCCESS;
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static unsafe double Read(From from, int index, double number, Val[] locals, double* scratch, Frame frame, ValStack stack) =>
+        from == From.Local ? locals[index]._num : from == From.Scratch ? scratch[index] : from == From.Number ? number
+        : ReadElsewhere(from, index, frame, stack);
+
+    static double ReadElsewhere(From from, int index, Frame frame, ValStack stack) =>
+        from == From.Global ? frame.module!.gvars[index]._num : stack.PopRelease()._num;
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static Val Operand(From from, int index, Val[] locals, Frame frame, ValStack stack) =>
+        from == From.Local ? locals[index] : from == From.Stack ? stack.Pop() : frame.module!.gvars[index];
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static void GiveBack(From from, Val value)
+    {
+        if (from == From.Stack)
+            value.Release();
+    }
+
+    /// <summary>Most variables keep their type, and then only the number changes.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    void Write(ref Val slot, double number, NumberType type)
+    {
+        if (slot is { _obj: null } value && value.type == (type == NumberType.Float ? Types.Float : type == NumberType.Int ? Types.Int : Types.Bool))
+            value._num = number;
+        else
+            WriteAnew(ref slot, number, type);
+    }
+
+    void WriteAnew(ref Val slot, double number, NumberType type)
+    {
+        var content = NewNumber(number, type);
+        if (slot == null)
+        {
+            slot = content;
+            return;
+        }
+        slot.TakeContent(content);
+        content.Release();
+    }
+
+    Val NewNumber(double number, NumberType type) => type switch
+    {
+        NumberType.Float => Val.NewFlt(this, number),
+        NumberType.Int => Val.NewInt(this, number),
+        _ => Val.NewBool(this, number == 1),
+    };
+
+    /// <summary>A variable that no closure has captured can begin again in its old value object.</summary>
+    void Declare(ref Val slot, IType? type)
+    {
+        if (slot is { _refs: 1, _refc: null })
+        {
+            slot.Reset();
+            InitDefaultVal(type, slot);
+            return;
+        }
+        slot?.Release();
+        slot = MakeDefaultVal(type);
+    }
+
+    /// <summary>The sign of the first number, as everywhere; whole numbers of usual size are much quicker as integers.</summary>
+    static double Remainder(double a, double b)
+    {
+        if (a is > 0 and < int.MaxValue && b is >= 1 and < int.MaxValue)
+        {
+            int wholeA = (int)a, wholeB = (int)b;
+            if (wholeA == a && wholeB == b)
+                return wholeA % wholeB;
+        }
+        return a % b;
+    }
+
+    static unsafe bool IsNumber(ref Step step, Val[] locals, double* scratch, Frame frame, ValStack stack)
+    {
+        double number = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+        if (step.A is From.Scratch or From.Number)
+            return Read(step.A, step.a, step.Number, locals, scratch, frame, stack) == number;
+        var value = Operand(step.A, step.a, locals, frame, stack);
+        bool equal = value._num == number && value._num2 == 0 && value._num3 == 0 && value._num4 == 0 && value._obj == null;
+        GiveBack(step.A, value);
+        return equal;
+    }
+
+    static bool AreEqual(ref Step step, Val[] locals, Frame frame, ValStack stack)
+    {
+        Val b = Operand(step.B, step.b, locals, frame, stack), a = Operand(step.A, step.a, locals, frame, stack);
+        bool equal = a.IsValueEqual(b);
+        GiveBack(step.B, b);
+        GiveBack(step.A, a);
+        return equal;
+    }
+
+    enum Called { Native, Script, Waits }
+
+    /// <summary>Methods and function values.</summary>
+    Called CallOther(ExecState exec, Frame frame, ValStack stack, ref BHS status)
+    {
+        var code = frame.code.Bytes;
+        int ip = exec.ip;
+        var opcode = (Opcodes)code[ip];
+        switch (opcode)
+        {
+            case Opcodes.CallMethod or Opcodes.CallMethodVirt or Opcodes.CallMethodIface:
+            {
+                int member = Decode16(code, ref ip);
+                var constant = opcode == Opcodes.CallMethodIface ? frame.code.Constants[Decode24(code, ref ip)] : null;
+                uint info = Decode32(code, ref ip);
+                exec.ip = ip;
+                CallMethod(exec, frame, opcode, member, constant, info);
+                return Called.Script;
+            }
+            case Opcodes.CallPtr:
+            {
+                uint info = Decode32(code, ref ip);
+                exec.ip = ip;
+                var value = stack.Pop();
+                var ptr = (FuncPtr)value.obj!;
+                if (ptr.native == null)
+                {
+                    var called = ptr.MakeFrame(this, frame, stack);
+                    value.Release();
+                    Call(exec, called, info);
+                    return Called.Script;
+                }
+                bool waits = CallNative(exec, frame, ptr.native, info, ref status);
+                value.Release();
+                return waits ? Called.Waits : Called.Native;
+            }
+            default:
+            {
+                int member = Decode16(code, ref ip);
+                var type = opcode == Opcodes.CallMethodIfaceNative ? frame.code.Constants[Decode24(code, ref ip)].Type : null;
+                uint info = Decode32(code, ref ip);
+                exec.ip = ip;
+                var members = type != null ? ((InterfaceSymbol)type).members
+                    : ClassOf(stack[stack.Count - 1 - (int)(info & 0x3F)]).AllMembers;
+                return CallNative(exec, frame, (FuncSymbolNative)members[member], info, ref status) ? Called.Waits : Called.Native;
+            }
+        }
+    }
+
+    /// <summary>One instruction that neither jumps nor waits, from its bytes.</summary>
+    void ExecutePlain(ExecState exec, Frame frame, ValStack stack, Val[] locals)
+    {
+        var code = frame.code.Bytes;
+        int ip = exec.ip;
+        var opcode = (Opcodes)code[ip];
+        switch (opcode)
+        {
+            case Opcodes.BitOr or Opcodes.BitAnd:
+                ExecuteBinaryOp(opcode, stack);
+                break;
+            case Opcodes.GetFunc:
+            {
+                var function = (FuncSymbolScript)frame.code.Constants[Decode24(code, ref ip)].Named!;
+                stack.Push(Val.NewObj(this, FuncPtr.New(this).Init(function._module, function.ip_addr), function.signature));
+                break;
+            }
+            case Opcodes.GetFuncNative:
+            {
+                var function = types.nfunc_index.index[Decode24(code, ref ip)];
+                stack.Push(Val.NewObj(this, FuncPtr.New(this).Init(function), function.signature));
+                break;
+            }
+            case Opcodes.Lambda:
+            {
+                int way = (short)Decode16(code, ref ip);
+                stack.Push(Val.NewObj(this, FuncPtr.New(this).Init(frame.module, ip + 1), Types.Any));
+                ip += way;
+                break;
+            }
+            case Opcodes.UseUpval:
+            {
+                int local = Decode8(code, ref ip), slot = Decode8(code, ref ip), mode = Decode8(code, ref ip);
+                var upvals = ((FuncPtr)stack.Peek().obj!).upvals;
+                upvals.Resize(slot + 1);
+                if (mode == 1)
+                    upvals[slot] = locals[local].CloneValue();
+                else
+                {
+                    locals[local].Retain();
+                    upvals[slot] = locals[local];
+                }
+                break;
+            }
+            case Opcodes.LastArgToTop:
+            {
+                int depth = (int)(Decode32(code, ref ip) & 0x3F), at = stack.Count - 1 - depth;
+                var value = stack[at];
+                stack.RemoveAt(at);
+                stack.Push(value);
+                break;
+            }
+
+            case Opcodes.GetAttr:
+            {
+                var subject = stack.Pop();
+                var field = FieldOf(subject, Decode16(code, ref ip));
+                exec.ip = ip;
+                var result = Val.New(this);
+                field.getter!(frame, subject, result, field);
+                result.RetainPayload();
+                stack.Push(result);
+                subject.Release();
+                break;
+            }
+            case Opcodes.RefAttr:
+            {
+                var subject = stack.Pop();
+                var field = FieldOf(subject, Decode16(code, ref ip));
+                stack.PushRetain(field.getref!(frame, subject, field));
+                subject.Release();
+                break;
+            }
+            case Opcodes.SetAttr:
+            {
+                Val subject = stack.Pop(), value = stack.Pop();
+                var field = FieldOf(subject, Decode16(code, ref ip));
+                exec.ip = ip;
+                field.setter!(frame, subject, value, field);
+                value.Release();
+                subject.Release();
+                break;
+            }
+            case Opcodes.SetAttrInplace:
+                SetAttrInplace(frame, stack, Decode16(code, ref ip));
+                break;
+
+            case Opcodes.TypeCast:
+            {
+                var type = frame.code.Constants[Decode24(code, ref ip)].Type;
+                HandleTypeCast(stack, type, Decode8(code, ref ip) == 1);
+                break;
+            }
+            case Opcodes.TypeAs:
+            {
+                var type = frame.code.Constants[Decode24(code, ref ip)].Type;
+                var value = stack.Pop();
+                stack.Push(Types.Is(value.type, type) ? value.CloneValue() : Val.NewObj(this, null, Types.Any));
+                value.Release();
+                break;
+            }
+            case Opcodes.TypeIs:
+            {
+                var type = frame.code.Constants[Decode24(code, ref ip)].Type;
+                var value = stack.Pop();
+                stack.Push(Val.NewBool(this, Types.Is(value.type, type)));
+                value.Release();
+                break;
+            }
+            case Opcodes.Typeof:
+                stack.Push(Val.NewObj(this, frame.code.Constants[Decode24(code, ref ip)].Type, Types.ClassType));
+                break;
+            case Opcodes.New:
+                HandleNew(frame, stack, frame.code.Constants[Decode24(code, ref ip)].Type);
+                break;
+
+            case Opcodes.ArrIdx or Opcodes.ArrIdxW:
+            {
+                var type = (ArrayTypeSymbol)stack[stack.Count - 2].type!;
+                var status = BHS.SUCCESS;
+                (opcode == Opcodes.ArrIdx ? type.FuncArrIdx : type.FuncArrIdxW).cb(frame, stack, default, ref status);
+                break;
+            }
+            case Opcodes.MapIdx or Opcodes.MapIdxW:
+            {
+                var type = (MapTypeSymbol)stack[stack.Count - 2].type!;
+                var status = BHS.SUCCESS;
+                (opcode == Opcodes.MapIdx ? type.FuncMapIdx : type.FuncMapIdxW).cb(frame, stack, default, ref status);
+                break;
+            }
+            case Opcodes.ArrAddInplace:
+                AddInplace(frame, stack, 1);
+                break;
+            case Opcodes.MapAddInplace:
+                AddInplace(frame, stack, 2);
+                break;
+            default:
+                throw new IndexOutOfRangeException($"{opcode} names a variable that cannot exist");
+        }
     }
 
     Frame FrameOf(FuncSymbolScript function, Frame caller, ValStack stack)
     {
         var frame = Frame.New(this);
-        frame.Init(caller.fb, caller, stack, function._module!, function.ip_addr);
+        frame.Init(caller.fb, stack, function._module!, function.ip_addr);
         return frame;
     }
 
@@ -467,6 +693,15 @@ public sealed partial class VM
     void ExecuteBinaryOp(Opcodes opcode, ValStack stack)
     {
         Val b = stack.Pop(), a = stack.Pop();
+        if (a._refs == 1 && a._obj == null && b._obj == null && opcode <= Opcodes.Mul)
+        {
+            // An intermediate result becomes the next one.
+            double x = a._num, y = b._num;
+            b.Release();
+            a.SetFlt(opcode switch { Opcodes.Add => x + y, Opcodes.Sub => x - y, Opcodes.Mul => x * y, _ => x / y });
+            stack.Push(a);
+            return;
+        }
         Val result;
         switch (opcode)
         {

@@ -16,7 +16,8 @@ public sealed partial class VM : INamedResolver
     /// <summary>Every module ends with ExitFrame; Return goes to that byte.</summary>
     const int EXIT_OFFSET = 2;
 
-    static readonly byte[] RETURN_BYTES = [(byte)Opcodes.ExitFrame];
+    /// <summary>Of the frame under a native function that was started as a fiber.</summary>
+    readonly Code return_code = new([(byte)Opcodes.ExitFrame], []);
 
     internal readonly Pool<Val> vals_pool = new();
     internal readonly Pool<ValList> vlsts_pool = new();
@@ -93,7 +94,7 @@ public sealed partial class VM : INamedResolver
     {
         var fiber = Register(Fiber.New(this));
         var frame = Frame.New(this);
-        frame.Init(fiber, fiber.frame0, fiber.frame0._stack, addr.module, addr.ip);
+        frame.Init(fiber, fiber.frame0._stack, addr.module, addr.ip);
         for (int i = args.Length - 1; i >= 0; i--)
             frame._stack.Push(args[i]);
         frame._stack.Push(Val.NewInt(this, info.bits));
@@ -115,7 +116,7 @@ public sealed partial class VM : INamedResolver
             return fiber;
         }
         var carrier = Frame.New(this);
-        carrier.Init(fiber, origin, origin_stack, null, [], RETURN_BYTES, 0);
+        carrier.Init(fiber, origin_stack, null, return_code, 0);
         Attach(fiber, carrier);
         for (int i = 0; i < args.Length; i++)
             origin_stack.Push(args[i]);

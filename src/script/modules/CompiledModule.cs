@@ -100,11 +100,13 @@ public sealed class CompiledModule(Module module, int total_gvars, List<string> 
 
     public byte[]? initcode { get; } = initcode;
 
-    public byte[] bytecode { get; } = bytecode ?? [];
+    public byte[] bytecode => Code.Bytes;
+
+    internal Code Code { get; } = new(bytecode ?? [], [.. constants]);
 
     public List<string> imports { get; } = imports;
 
-    public Const[] constants { get; } = [.. constants];
+    public Const[] constants => Code.Constants;
 
     public FixedStack<Val> gvars { get; } = MakeGlobals(total_gvars);
 

@@ -1,5 +1,6 @@
 // The stack behind every operand stack, local area and list of frames: allocated once, never grown. Owners size it so that
 // compiled code cannot reach its limits; if something does, the array's own bounds stop it.
+using System.Diagnostics.CodeAnalysis;
 using System.Runtime.CompilerServices;
 
 namespace quill;
@@ -57,9 +58,9 @@ public class FixedStack<T>(int capacity)
 public sealed class ValStack(int capacity) : FixedStack<Val>(capacity);
 
 /// <summary>Free objects of one kind; the last returned is reused first. It never shrinks.</summary>
-public sealed class Pool<T>
+public sealed class Pool<T> where T : class
 {
-    internal readonly Stack<T> stack = new();
+    internal readonly FreeStack<T> stack = new();
 
     public int hits { get; internal set; }
 
@@ -67,4 +68,49 @@ public sealed class Pool<T>
     public int miss { get; internal set; }
 
     public int Free => stack.Count;
+}
+
+/// <summary>A stack that grows. Its slots are structs, which spares the check of an object's type at each write.</summary>
+sealed class FreeStack<T> where T : class
+{
+    struct Slot
+    {
+        public T Item;
+    }
+
+    Slot[] _slots = new Slot[64];
+
+    public int Count;
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public void Push(T item)
+    {
+        var slots = _slots;
+        int at = Count;
+        if ((uint)at >= (uint)slots.Length)
+            slots = Grow();
+        slots[at].Item = item;
+        Count = at + 1;
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public bool TryPop([MaybeNullWhen(false)] out T item)
+    {
+        var slots = _slots;
+        int at = Count - 1;
+        if ((uint)at >= (uint)slots.Length)
+        {
+            item = null;
+            return false;
+        }
+        Count = at;
+        item = slots[at].Item;
+        return true;
+    }
+
+    Slot[] Grow()
+    {
+        Array.Resize(ref _slots, _slots.Length * 2);
+        return _slots;
+    }
 }

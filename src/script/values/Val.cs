@@ -42,21 +42,22 @@ public sealed class Val
 
     public int refs => _refs;
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static Val New(VM vm)
     {
         var pool = vm.vals_pool;
-        if (pool.stack.TryPop(out var val))
-        {
-            pool.hits++;
-            val.Reset();
-        }
-        else
-        {
-            pool.miss++;
-            val = new Val(vm);
-        }
+        if (!pool.stack.TryPop(out var val))
+            return Make(vm);
+        pool.hits++;
+        val.Reset();
         val._refs = 1;
         return val;
+    }
+
+    static Val Make(VM vm)
+    {
+        vm.vals_pool.miss++;
+        return new Val(vm) { _refs = 1 };
     }
 
     public static Val NewInt(VM vm, double value) { var val = New(vm); val.type = Types.Int; val._num = value; return val; }
@@ -97,7 +98,7 @@ public sealed class Val
     {
         _refc?.Retain();
         if (_refs < 0)
-            throw new Exception("Invalid state(-1)");
+            FailReleased();
         _refs++;
     }
 
@@ -180,6 +181,8 @@ public sealed class Val
         return (int)bits ^ (int)(bits >> 32);
     }
 
+    static void FailReleased() => throw new Exception("Invalid state(-1)");
+
     void Drop()
     {
         if (_refs <= 0)
@@ -187,14 +190,17 @@ public sealed class Val
         _refs--;
     }
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     void Del()
     {
         _refs = -1;
         var pool = vm.vals_pool;
         pool.stack.Push(this);
         if (pool.stack.Count > pool.miss)
-            throw new Exception($"Unbalanced New/Del {pool.stack.Count} {pool.miss}");
+            FailUnbalanced(pool);
     }
+
+    static void FailUnbalanced(Pool<Val> pool) => throw new Exception($"Unbalanced New/Del {pool.stack.Count} {pool.miss}");
 }
 
 public static class ValStackExtensions

@@ -1,0 +1,102 @@
+// How the machine runs code: not byte by byte, but in steps, which are made from the bytes when a stretch of code runs for
+// the first time. What would lie on the operand stack for a moment only (a variable just read, a constant, an intermediate
+// number) is named in the step that uses it and never becomes a value; whatever a native function, another frame or a
+// coroutine could see is on the real stack before they run. So scripts and natives notice nothing but the speed.
+namespace quill;
+
+enum Do : byte
+{
+    // These leave a number, or a yes (1) or no (0).
+    Add, Sub, Mul, Div, Mod, LT, LTE, GT, GTE, And, Or, Not, Neg, EqualNumber, EqualValue,
+
+    /// <summary>Of two operands that may both be texts.</summary>
+    AddAny,
+
+    Store, Copy, CopyGlobal, Declare, Increase,
+    PushNumber, PushLocal, PushGlobal, PushConstant, Pop,
+    Jump, JumpIfNot, JumpIf, PeekJumpIfNot, PeekJumpIf,
+    InitFrame, Argument, ArgumentRef, DefaultArgument,
+    Call, CallFunction, CallNative, CallOther, Return, ReturnValues, Block, Plain,
+
+    /// <summary>The next address lies outside the stretch that this strand may run.</summary>
+    Leave,
+    Unknown, OutOfCode,
+}
+
+/// <summary>Where an operand is found.</summary>
+enum From : byte { Local, Scratch, Number, Global, Stack }
+
+/// <summary>What happens to the number of a step.</summary>
+enum Into : byte { Scratch, Local, Global, JumpIfNot, JumpIf }
+
+enum NumberType : byte { Int, Float, Bool }
+
+struct Step
+{
+    public Do Do;
+    public From A, B;
+    public Into Into;
+    public NumberType Type;
+
+    /// <summary>The answer of a comparison is turned round.</summary>
+    public bool Negated;
+
+    /// <summary>Variables or scratch places of the operands.</summary>
+    public short a, b;
+
+    /// <summary>The variable, the scratch place or the step that <see cref="Into"/> means; for other steps what they need.</summary>
+    public int To;
+
+    /// <summary>An address: of the last byte for calls, of the instruction behind for additions, else of the instruction.</summary>
+    public int Ip;
+    public uint Info;
+
+    /// <summary>The one operand that is a constant.</summary>
+    public double Number;
+}
+
+/// <summary>The code of a module, with the steps that have been made of it so far.</summary>
+sealed class Code(byte[] bytes, Const[] constants)
+{
+    public readonly byte[] Bytes = bytes;
+    public readonly Const[] Constants = constants;
+
+    /// <summary>For each address the number of the step that begins there, plus one; 0 where none does yet.</summary>
+    readonly int[] _entries = new int[bytes.Length + 1];
+
+    public Step[] Steps = [];
+
+    public int Count { get; private set; }
+
+    /// <summary>The step to go on with, in a strand that may run from one address to another.</summary>
+    public int EntryAt(int ip, int min, int max)
+    {
+        if ((uint)ip >= (uint)Bytes.Length)
+            throw new IndexOutOfRangeException($"Address {ip} lies outside code of {Bytes.Length} bytes");
+        if (_entries[ip] == 0)
+            new Decoder(this, min, max).Decode(ip);
+        return _entries[ip] - 1;
+    }
+
+    /// <summary>−1 where no step begins.</summary>
+    public int Find(int ip) => (uint)ip < (uint)_entries.Length ? _entries[ip] - 1 : -1;
+
+    public void MarkNext(int ip)
+    {
+        if (_entries[ip] == 0)
+            _entries[ip] = Count + 1;
+    }
+
+    public int Add(in Step step)
+    {
+        if (Count == Steps.Length)
+        {
+            // A run that goes on elsewhere keeps the old array: its steps are the same.
+            var steps = Steps;
+            Array.Resize(ref steps, Math.Max(32, Count * 2));
+            Steps = steps;
+        }
+        Steps[Count] = step;
+        return Count++;
+    }
+}
