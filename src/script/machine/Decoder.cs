@@ -191,7 +191,7 @@ sealed class Decoder(Code code, int min, int max)
                 break;
 
             case Opcodes.InitFrame:
-                Real(new() { Do = Do.InitFrame, To = _bytes[ip + 1] });
+                Real(new() { Do = Do.InitFrame, To = _bytes[ip + 1], a = UsesVariable(_bytes[ip + 1] - 1) ? (short)1 : (short)0 });
                 break;
             case Opcodes.ArgVar:
                 Real(new() { Do = Do.Argument, To = _bytes[ip + 1] });
@@ -217,6 +217,11 @@ sealed class Decoder(Code code, int min, int max)
                 or Opcodes.CallPtr:
                 Real(new() { Do = Do.CallOther, Ip = ip });
                 break;
+            case Opcodes.ReturnVal when _bytes[ip + 1] == 1 && min < 0 && _operands is [{ IsNumber: true } number] && _bytes[^1] == (byte)Opcodes.ExitFrame:
+                Take();
+                Add(new() { Do = Do.Store, A = number.From, a = (short)number.Index, Number = number.Number, Type = number.Type, Into = Into.Caller });
+                Add(new() { Do = Do.Return });
+                return -1;
             case Opcodes.ReturnVal:
                 Real(new() { Do = Do.ReturnValues, To = _bytes[ip + 1] });
                 return Return();
@@ -239,6 +244,22 @@ sealed class Decoder(Code code, int min, int max)
                 break;
         }
         return next;
+    }
+
+    /// <summary>Whether anything that can be reached names it; blocks and closures may.</summary>
+    bool UsesVariable(int variable)
+    {
+        foreach (int ip in _reached)
+            if (IsWhole(ip))
+                switch ((Opcodes)_bytes[ip])
+                {
+                    case Opcodes.DefArg or Opcodes.Block:
+                        return true;
+                    case Opcodes.GetVar or Opcodes.SetVar or Opcodes.DeclVar or Opcodes.ArgVar or Opcodes.ArgRef or Opcodes.GetFuncFromVar
+                        or Opcodes.Inc or Opcodes.Dec or Opcodes.UseUpval when _bytes[ip + 1] == variable:
+                        return true;
+                }
+        return false;
     }
 
     /// <summary>A function leaves its frame at once; a block leaves it to the strand around it.</summary>
@@ -346,7 +367,7 @@ sealed class Decoder(Code code, int min, int max)
             return;
         }
         Flush();
-        Jump(new() { Do = into == Into.JumpIf ? Do.JumpIf : Do.JumpIfNot, A = answer.From, a = (short)answer.Index, Number = answer.Number }, ip);
+        Jump(new() { Do = Do.Store, Into = into, A = answer.From, a = (short)answer.Index, Number = answer.Number }, ip);
     }
 
     void JumpTo(int ip)
@@ -369,8 +390,8 @@ sealed class Decoder(Code code, int min, int max)
         foreach (var operand in _operands)
             Add(new()
             {
-                Do = operand.From switch { From.Local => Do.PushLocal, From.Global => Do.PushGlobal, _ => Do.PushNumber },
-                A = operand.From, a = (short)operand.Index, Number = operand.Number, Type = operand.Type,
+                Do = operand.From switch { From.Local => Do.PushLocal, From.Global => Do.PushGlobal, _ => Do.Store },
+                Into = Into.Stack, A = operand.From, a = (short)operand.Index, Number = operand.Number, Type = operand.Type,
             });
         _operands.Clear();
         _maker = -1;

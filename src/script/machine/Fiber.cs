@@ -145,6 +145,11 @@ public sealed partial class VM
         internal Code code = null!;
         internal int start_ip, return_ip, refs;
         internal ValStack origin_stack = null!;
+
+        /// <summary>How many arguments came and which were left out, when that is not on the stack.</summary>
+        internal long info = NO_INFO;
+
+        internal const long NO_INFO = -1;
         List<DeferBlock>? defers;
 
         internal List<DeferBlock>? Defers => defers;
@@ -176,12 +181,16 @@ public sealed partial class VM
 
         internal void Init(Fiber fb, ValStack origin_stack, CompiledModule? module, Code code, int start_ip)
         {
-            this.fb = fb;
-            this.origin_stack = origin_stack;
-            this.module = module;
-            this.code = code;
+            // Writing a reference costs more than seeing that it is there already.
+            if (this.fb != fb)
+                this.fb = fb;
+            if (this.origin_stack != origin_stack)
+                this.origin_stack = origin_stack;
+            if (this.code != code)
+                (this.module, this.code) = (module, code);
             this.start_ip = start_ip;
             return_ip = -1;
+            info = NO_INFO;
         }
 
         public void RegisterDefer(DeferBlock block) => (defers ??= []).Add(block);

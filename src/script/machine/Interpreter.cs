@@ -78,75 +78,31 @@ public sealed partial class VM
         {
             ref var step = ref steps[at++];
             double result;
+            if (step.Do <= Do.LastOfNumbers)
+            {
+                double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+                double a = Read(step.A, step.a, step.Number, locals, scratch, frame, stack);
+                switch (step.Do)
+                {
+                    case Do.Add: result = a + b; break;
+                    case Do.Sub: result = a - b; break;
+                    case Do.Mul: result = a * b; break;
+                    case Do.Div: result = a / b; break;
+                    case Do.Mod: result = Remainder(a, b); break;
+                    case Do.LT: result = a < b ? 1 : 0; break;
+                    case Do.LTE: result = a <= b ? 1 : 0; break;
+                    case Do.GT: result = a > b ? 1 : 0; break;
+                    case Do.GTE: result = a >= b ? 1 : 0; break;
+                    case Do.And: result = a == 1 && b == 1 ? 1 : 0; break;
+                    case Do.Or: result = a == 1 || b == 1 ? 1 : 0; break;
+                    case Do.Not: result = a != 1 ? 1 : 0; break;
+                    case Do.Neg: result = -a; break;
+                    default: result = a; break;
+                }
+                goto Finish;
+            }
             switch (step.Do)
             {
-                case Do.Add:
-                {
-                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
-                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) + b;
-                    break;
-                }
-                case Do.Sub:
-                {
-                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
-                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) - b;
-                    break;
-                }
-                case Do.Mul:
-                {
-                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
-                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) * b;
-                    break;
-                }
-                case Do.Div:
-                {
-                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
-                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) / b;
-                    break;
-                }
-                case Do.Mod:
-                {
-                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
-                    result = Remainder(Read(step.A, step.a, step.Number, locals, scratch, frame, stack), b);
-                    break;
-                }
-                case Do.LT:
-                {
-                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
-                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) < b ? 1 : 0;
-                    break;
-                }
-                case Do.LTE:
-                {
-                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
-                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) <= b ? 1 : 0;
-                    break;
-                }
-                case Do.GT:
-                {
-                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
-                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) > b ? 1 : 0;
-                    break;
-                }
-                case Do.GTE:
-                {
-                    double b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
-                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) >= b ? 1 : 0;
-                    break;
-                }
-                case Do.And or Do.Or:
-                {
-                    bool b = Read(step.B, step.b, step.Number, locals, scratch, frame, stack) == 1;
-                    bool a = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) == 1;
-                    result = (step.Do == Do.And ? a && b : a || b) ? 1 : 0;
-                    break;
-                }
-                case Do.Not:
-                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack) != 1 ? 1 : 0;
-                    break;
-                case Do.Neg:
-                    result = -Read(step.A, step.a, step.Number, locals, scratch, frame, stack);
-                    break;
                 case Do.EqualNumber:
                     result = IsNumber(ref step, locals, scratch, frame, stack) != step.Negated ? 1 : 0;
                     break;
@@ -158,10 +114,15 @@ public sealed partial class VM
                     Val b = Operand(step.B, step.b, locals, frame, stack), a = Operand(step.A, step.a, locals, frame, stack);
                     if (a.type == Types.String && b.type == Types.String)
                     {
-                        var text = Val.NewStr(this, a.str + b.str);
+                        string text = a.str + b.str;
                         GiveBack(step.B, b);
                         GiveBack(step.A, a);
-                        stack.Push(text);
+                        if (step.Into == Into.Local && locals[step.To] is { _refc: null } variable)
+                        {
+                            variable.SetStr(text);
+                            continue;
+                        }
+                        stack.Push(Val.NewStr(this, text));
                         exec.ip = step.Ip;
                         goto Enter;
                     }
@@ -170,14 +131,13 @@ public sealed partial class VM
                     GiveBack(step.A, a);
                     break;
                 }
-                case Do.Store:
-                    result = Read(step.A, step.a, step.Number, locals, scratch, frame, stack);
-                    break;
-
                 case Do.Copy:
                 {
                     var value = Operand(step.A, step.a, locals, frame, stack);
-                    frame.locals.Assign(this, step.To, value);
+                    if (locals[step.To] is { _obj: null } variable && variable.type == value.type && Types.IsPlain(value.type))
+                        variable._num = value._num;
+                    else
+                        frame.locals.Assign(this, step.To, value);
                     GiveBack(step.A, value);
                     continue;
                 }
@@ -195,9 +155,6 @@ public sealed partial class VM
                     locals[step.To]._num += step.Number;
                     continue;
 
-                case Do.PushNumber:
-                    stack.Push(NewNumber(Read(step.A, step.a, step.Number, locals, scratch, frame, stack), step.Type));
-                    continue;
                 case Do.PushLocal:
                     stack.PushRetain(locals[step.a]);
                     continue;
@@ -214,14 +171,6 @@ public sealed partial class VM
                 case Do.Jump:
                     at = step.To;
                     continue;
-                case Do.JumpIfNot:
-                    if (Read(step.A, step.a, step.Number, locals, scratch, frame, stack) != 1)
-                        at = step.To;
-                    continue;
-                case Do.JumpIf:
-                    if (Read(step.A, step.a, step.Number, locals, scratch, frame, stack) == 1)
-                        at = step.To;
-                    continue;
                 case Do.PeekJumpIfNot:
                     if (!stack.Peek().bval)
                         at = step.To;
@@ -233,7 +182,10 @@ public sealed partial class VM
 
                 case Do.InitFrame:
                     frame.locals.Resize(step.To);
-                    locals[step.To - 1] = stack.Pop();
+                    if (frame.info == Frame.NO_INFO)
+                        locals[step.To - 1] = stack.Pop();
+                    else if (step.a != 0)
+                        locals[step.To - 1] = Val.NewInt(this, frame.info);
                     continue;
                 case Do.Argument:
                 {
@@ -330,6 +282,7 @@ public sealed partial class VM
                     throw new Exception("Not supported opcode: " + (Opcodes)code.Bytes[step.Ip]);
             }
 
+        Finish:
             switch (step.Into)
             {
                 case Into.Scratch:
@@ -345,9 +298,15 @@ public sealed partial class VM
                     if (result != 1)
                         at = step.To;
                     break;
-                default:
+                case Into.JumpIf:
                     if (result == 1)
                         at = step.To;
+                    break;
+                case Into.Stack:
+                    stack.Push(NewNumber(result, step.Type));
+                    break;
+                default:
+                    frame.origin_stack.Push(NewNumber(result, step.Type));
                     break;
             }
         }
@@ -406,6 +365,11 @@ public sealed partial class VM
     {
         if (slot is { _refs: 1, _refc: null })
         {
+            if (slot._obj == null && slot.type == type && Types.IsPlain(type))
+            {
+                slot._num = 0;
+                return;
+            }
             slot.Reset();
             InitDefaultVal(type, slot);
             return;
@@ -667,7 +631,11 @@ public sealed partial class VM
         var stack = exec.stack;
         for (uint left = info & 0x3F; left > 0; left--)
             frame._stack.Push(stack.Pop());
-        frame._stack.Push(Val.NewInt(this, info));
+        // Most functions never look at this word, so whoever begins as compiled functions do makes it a value only when asked.
+        if (frame.code.BeginsFunction(frame.start_ip))
+            frame.info = info;
+        else
+            frame._stack.Push(Val.NewInt(this, info));
         frame.return_ip = exec.ip;
         exec.stack = frame._stack;
         exec.frames.Push(frame);

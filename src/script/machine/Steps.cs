@@ -2,19 +2,22 @@
 // the first time. What would lie on the operand stack for a moment only (a variable just read, a constant, an intermediate
 // number) is named in the step that uses it and never becomes a value; whatever a native function, another frame or a
 // coroutine could see is on the real stack before they run. So scripts and natives notice nothing but the speed.
+using System.Runtime.CompilerServices;
+
 namespace quill;
 
 enum Do : byte
 {
     // These leave a number, or a yes (1) or no (0).
-    Add, Sub, Mul, Div, Mod, LT, LTE, GT, GTE, And, Or, Not, Neg, EqualNumber, EqualValue,
+    Add, Sub, Mul, Div, Mod, LT, LTE, GT, GTE, And, Or, Not, Neg, Store, LastOfNumbers = Store,
+    EqualNumber, EqualValue,
 
     /// <summary>Of two operands that may both be texts.</summary>
     AddAny,
 
-    Store, Copy, CopyGlobal, Declare, Increase,
-    PushNumber, PushLocal, PushGlobal, PushConstant, Pop,
-    Jump, JumpIfNot, JumpIf, PeekJumpIfNot, PeekJumpIf,
+    Copy, CopyGlobal, Declare, Increase,
+    PushLocal, PushGlobal, PushConstant, Pop,
+    Jump, PeekJumpIfNot, PeekJumpIf,
     InitFrame, Argument, ArgumentRef, DefaultArgument,
     Call, CallFunction, CallNative, CallOther, Return, ReturnValues, Block, Plain,
 
@@ -24,10 +27,10 @@ enum Do : byte
 }
 
 /// <summary>Where an operand is found.</summary>
-enum From : byte { Local, Scratch, Number, Global, Stack }
+enum From : byte { Number, Local, Scratch, Global, Stack }
 
 /// <summary>What happens to the number of a step.</summary>
-enum Into : byte { Scratch, Local, Global, JumpIfNot, JumpIf }
+enum Into : byte { Scratch, Local, Global, JumpIfNot, JumpIf, Stack, Caller }
 
 enum NumberType : byte { Int, Float, Bool }
 
@@ -69,14 +72,22 @@ sealed class Code(byte[] bytes, Const[] constants)
     public int Count { get; private set; }
 
     /// <summary>The step to go on with, in a strand that may run from one address to another.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public int EntryAt(int ip, int min, int max)
+    {
+        var entries = _entries;
+        return (uint)ip < (uint)entries.Length && entries[ip] > 0 ? entries[ip] - 1 : Prepare(ip, min, max);
+    }
+
+    int Prepare(int ip, int min, int max)
     {
         if ((uint)ip >= (uint)Bytes.Length)
             throw new IndexOutOfRangeException($"Address {ip} lies outside code of {Bytes.Length} bytes");
-        if (_entries[ip] == 0)
-            new Decoder(this, min, max).Decode(ip);
+        new Decoder(this, min, max).Decode(ip);
         return _entries[ip] - 1;
     }
+
+    public bool BeginsFunction(int ip) => (uint)ip < (uint)Bytes.Length && Bytes[ip] == (byte)Opcodes.InitFrame;
 
     /// <summary>−1 where no step begins.</summary>
     public int Find(int ip) => (uint)ip < (uint)_entries.Length ? _entries[ip] - 1 : -1;

@@ -54,6 +54,9 @@ public sealed class Types : INamedResolver
     public static readonly GenericMapTypeSymbol Map = new(null, new(Any), new(Any));
     public static readonly BuiltinType Var = new("var", 8), Null = new("null", 7);
 
+    /// <summary>A value of such a type is one number and nothing else.</summary>
+    public static bool IsPlain(IType? type) => type == Float || type == Int || type == Bool;
+
     /// <summary>The class of types themselves.</summary>
     public static readonly ClassSymbolNative ClassType = new(null, "Type", static (_, result, type) => result.SetObj(null, type), null);
 
