@@ -35,7 +35,7 @@ public sealed class CameraController : Component
 
     public void Init()
     {
-        Main = Camera.Main.OrNull() ?? throw new NullReferenceException("MainCamera is null");
+        Main = GetComponentsInChildren<Camera>().Find(camera => camera.IsMain) ?? Camera.Main.OrNull() ?? throw new NullReferenceException("MainCamera is null");
         _mainChildCameras.Clear();
         _mainChildCameras.AddRange(Main.GetComponentsInChildren<Camera>(inactive: true));
         if (_cameras.Any(item => !item.camera.IsAlive()))

@@ -32,6 +32,12 @@ public sealed class Camera : Component
     /// <summary>The one that takes the pose of the active virtual camera.</summary>
     [Authored] public bool IsMain;
 
+    /// <summary>
+    /// Of several main cameras the highest is seen: one above 0 covers the game, as a loading screen does, and virtual
+    /// cameras do not move it.
+    /// </summary>
+    [Authored] public int Priority;
+
     /// <summary>Vertical, in degrees.</summary>
     [Authored] public float FieldOfView = 43;
     [Authored] public bool IsOrthographic;
@@ -95,17 +101,12 @@ public sealed class Camera : Component
         var director = Host.Current.Store<CameraDirector>();
         director.Cameras.Add(this);
         if (IsMain)
-            director.Main = this;
+            director.Mains.Add(this);
     }
 
     protected internal override void OnDisabled() => Host.Current.Store<CameraDirector>().Cameras.Remove(this);
 
-    protected internal override void OnDestroyed()
-    {
-        var director = Host.Current.Store<CameraDirector>();
-        if (ReferenceEquals(director.Main, this))
-            director.Main = null;
-    }
+    protected internal override void OnDestroyed() => Host.Current.Store<CameraDirector>().Mains.Remove(this);
 
     Vector2 HalfSizeAt(float depth) => IsOrthographic ? HalfSize : HalfSize * (depth == 0 ? 1e-6f : depth);
 }
@@ -164,7 +165,19 @@ public sealed class CameraDirector
     float _fromView, _blendTime, _blendLength;
     float _kick, _kickTime;
 
-    public Camera? Main { get; internal set; }
+    internal List<Camera> Mains { get; } = [];
+
+    public Camera? Main
+    {
+        get
+        {
+            Camera? main = null;
+            foreach (var camera in Mains)
+                if (main == null || camera.Priority >= main.Priority)
+                    main = camera;
+            return main;
+        }
+    }
 
     /// <summary>All that are switched on.</summary>
     public List<Camera> Cameras { get; } = [];
@@ -194,31 +207,32 @@ public sealed class CameraDirector
     {
         foreach (var camera in _active)
             camera.Step(time);
-        if (!Main.IsAlive() || Active is not { } active)
+        var main = Mains.FindLast(camera => camera.Priority == 0);
+        if (!main.IsAlive() || Active is not { } active)
             return;
         if (!ReferenceEquals(active, _shown))
         {
             _blendLength = _shown.IsAlive() ? Blends.GetValueOrDefault((_shown.Name, active.Name)) : 0;
             (_blendTime, _fromPosition, _fromRotation, _fromView) =
-                (0, Main.Transform.Position, Main.Transform.Rotation, Main.FieldOfView);
+                (0, main.Transform.Position, main.Transform.Rotation, main.FieldOfView);
             _shown = active;
             Activated?.Invoke(active);
         }
         _blendTime += time;
         float part = _blendTime >= _blendLength ? 1 : Ease.InOutSine.At(_blendTime / _blendLength);
-        Main.Transform.Position = Vector3.Lerp(_fromPosition, active.Transform.Position, part);
-        Main.Transform.Rotation = Quaternion.Slerp(_fromRotation, active.Transform.Rotation, part);
-        Main.FieldOfView = Maths.Lerp(_fromView, active.FieldOfView, part);
-        Main.Far = active.Far;
-        Shake(time);
+        main.Transform.Position = Vector3.Lerp(_fromPosition, active.Transform.Position, part);
+        main.Transform.Rotation = Quaternion.Slerp(_fromRotation, active.Transform.Rotation, part);
+        main.FieldOfView = Maths.Lerp(_fromView, active.FieldOfView, part);
+        main.Far = active.Far;
+        Shake(main, time);
     }
 
-    void Shake(float time)
+    void Shake(Camera main, float time)
     {
         _kickTime += time;
         if (_kick <= 0 || _kickTime >= 0.3f)
             return;
         float left = _kick * (1 - _kickTime / 0.3f);
-        Main!.Transform.Rotation *= Maths.FromEuler(new(-left * MathF.Cos(_kickTime * 40), left * 0.6f * MathF.Sin(_kickTime * 53), 0));
+        main.Transform.Rotation *= Maths.FromEuler(new(-left * MathF.Cos(_kickTime * 40), left * 0.6f * MathF.Sin(_kickTime * 53), 0));
     }
 }
