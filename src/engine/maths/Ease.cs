@@ -22,7 +22,7 @@ public static class Easing
         if (ease >= Ease.InFlash)
             ease = Ease.InQuad + (ease - Ease.InFlash);
         var family = Ease.InSine + (ease - Ease.InSine) / 3 * 3;
-        return (ease - Ease.InSine) % 3 switch
+        return ((ease - Ease.InSine) % 3) switch
         {
             0 => In(family, t),
             1 => 1 - In(family, 1 - t),
