@@ -8,6 +8,9 @@ public sealed class PlayerProgress : IPersistent
 {
     readonly List<Location> _locations = [];
 
+    /// <summary>Of locations that this version does not have; another one may have them again.</summary>
+    readonly List<DataLocation> _unknown = [];
+
     /// <summary>For a location that the player had no record of, not when loading.</summary>
     public event Action<Location>? OnCreateLocation;
 
@@ -16,11 +19,13 @@ public sealed class PlayerProgress : IPersistent
     public void Load(DataGame data)
     {
         _locations.Clear();
+        _unknown.Clear();
         foreach (var saved in data.progress.locations)
         {
             if (WorldNavigator.FindConf<ConfLocation>(saved.id) == null)
             {
-                Logs.Log.Info($"The progress in location {saved.id} is left out: there is no such location any more");
+                Logs.Log.Info($"The progress in location {saved.id} is kept aside: there is no such location now");
+                _unknown.Add(saved);
                 continue;
             }
             foreach (var level in WorldNavigator.GetLocationConf(saved.id) is { } conf ? LevelsOf(conf) : [])
@@ -35,6 +40,7 @@ public sealed class PlayerProgress : IPersistent
         data.progress.locations.Clear();
         foreach (var location in _locations)
             data.progress.locations.Add(location.Save());
+        data.progress.locations.AddRange(_unknown);
     }
 
     public Location? FindLocation(uint locationId) => _locations.Find(location => location.ProtoID == locationId);

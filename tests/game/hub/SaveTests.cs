@@ -1,0 +1,100 @@
+using Korvel.Autogen;
+using Korvel.MetaData;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+public class SaveTests
+{
+    sealed class Section : IPersistent
+    {
+        public string Text = "";
+        public bool Fails;
+
+        public void Load(DataGame data) => Text = Fails ? throw new FormatException("on purpose") : data.ext_id;
+
+        public void Save(DataGame data) => data.ext_id = Text;
+    }
+
+    readonly ModelHost _host = new();
+    readonly string _file = Path.Combine(Directory.CreateTempSubdirectory("save").FullName, "game.dat");
+
+    GameData New(params IPersistent[] sections)
+    {
+        var data = new GameData("1", _file);
+        data.RegisterPersistentStructures(sections);
+        return data;
+    }
+
+    [Fact]
+    public void What_sections_write_comes_back_and_bans_are_counted()
+    {
+        var section = new Section();
+        var data = New(section);
+        Assert.Equal((LoadOrCreateStatus.NEW, PersistCode.NO_FILE), (data.TryLoadOrCreateNew() is var made ? made.Status : 0, made.PersistError.Code));
+        section.Text = "first";
+        data.ForbidSaves();
+        data.ForbidSaves();
+        data.AllowSaves();
+        Assert.True(data.SaveLocal().IsOk && !File.Exists(_file));
+        data.AllowSaves();
+        data.AllowSaves();
+        Assert.True(data.SaveLocal().IsOk && File.Exists(_file));
+        Assert.Equal("first", GameData.GetLastSuccessfulSaveExtId());
+
+        var again = new Section();
+        Assert.Equal(LoadOrCreateStatus.LOAD, New(again).TryLoadOrCreateNew().Status);
+        Assert.Equal("first", again.Text);
+
+        data.ResetProgress(preserveIdentity: false);
+        section.Text = "late";
+        Assert.True(data.SaveLocal().IsOk);
+        New(again).TryLoadOrCreateNew();
+        Assert.Equal("", again.Text);
+    }
+
+    [Fact]
+    public void A_file_that_cannot_be_read_is_kept_under_another_name()
+    {
+        File.WriteAllText(_file, "no game");
+        File.WriteAllText(_file + ".unread1", "an older one");
+        var section = new Section();
+        var data = New(section);
+        Assert.Equal(LoadOrCreateStatus.NEW, data.TryLoadOrCreateNew().Status);
+        Assert.Equal("no game", File.ReadAllText(_file));
+        section.Text = "new";
+        Assert.True(data.SaveLocal().IsOk);
+        Assert.Equal("no game", File.ReadAllText(_file + ".unread2"));
+        Assert.Equal("an older one", File.ReadAllText(_file + ".unread1"));
+        Assert.True(data.SaveLocal().IsOk);
+        Assert.Equal(3, Directory.GetFiles(Path.GetDirectoryName(_file)!).Length);
+    }
+
+    [Fact]
+    public void A_section_that_cannot_load_keeps_the_good_file_from_being_written_over()
+    {
+        var good = New(new Section { Text = "good" });
+        Assert.True(good.SaveLocal().IsOk);
+        byte[] before = File.ReadAllBytes(_file);
+        var data = New(new Section(), new Section { Fails = true }, new Section());
+        Assert.Throws<FormatException>(() => data.TryLoadOrCreateNew());
+        Assert.True(data.SaveLocal().IsOk);
+        Assert.Equal(before, File.ReadAllBytes(_file));
+    }
+
+    [Fact]
+    public void Progress_in_a_location_that_is_gone_waits_for_its_return()
+    {
+        var saved = new DataGame();
+        saved.progress.locations.Add(new() { id = 9999, boss_index = 2, levels = [new() { id = 5, is_completed = true, star_2 = true }] });
+        saved.progress.locations.Add(new() { id = ModelHost.Location, levels = [new() { id = ModelHost.Level, is_completed = true }] });
+        Save.Progress.Load(saved);
+        Assert.Equal(ModelHost.Location, Assert.Single(Save.Progress.Locations).ProtoID);
+        Assert.Equal(1, Save.Progress.GetCompletedLevels());
+        var written = new DataGame();
+        Save.Progress.Save(written);
+        var kept = written.progress.locations.Single(location => location.id == 9999);
+        Assert.True(kept.boss_index == 2 && kept.levels.Single() is { id: 5, is_completed: true, star_2: true });
+        _host.Dispose();
+    }
+}

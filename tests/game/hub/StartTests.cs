@@ -1,0 +1,98 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Settings;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>The program's own start, on its own content, without a window.</summary>
+public class StartTests
+{
+    const float Frame = 0.02f;
+
+    readonly string _folder = Directory.CreateTempSubdirectory("start").FullName;
+
+    string SaveFile => Path.Combine(new Storage(_folder).DataFolder, BuildSettings.DATA_FILE);
+
+    Host NewHost(ContentSource? content = null)
+    {
+        G.AddComponentTypes();
+        var host = new Host(new() { Content = content ?? FolderContent.OfGame(), Storage = new Storage(_folder) });
+        Scenes.Load("loader");
+        return host;
+    }
+
+    static bool Until(Host host, Func<bool> condition, int frames = 400)
+    {
+        for (; frames > 0 && !condition() && host.Errors.Count == 0; frames--)
+            host.Step(Frame);
+        Assert.Empty(host.Errors);
+        return condition();
+    }
+
+    [Fact]
+    public void The_game_starts_asks_once_saves_when_it_may_end_and_goes_on_where_it_was()
+    {
+        using (var host = NewHost())
+        {
+            var progress = new List<float>();
+            host.Step(Frame);
+            Scenes.FindFirst<LoaderView>()!.OnValueChange += progress.Add;
+            host.Pause(true);                   // before there is anything to save
+            host.Step(Frame);
+            Assert.False(File.Exists(SaveFile));
+
+            Assert.True(Until(host, () => G.ECS != null));
+            var scripts = new FilterQuery().With<ecs.RunScript>().In(G.ECS!.Get(EnumWorld.GAME).World);
+            Assert.Equal((1, false), (scripts.Count, G.ECS.Has(EnumWorld.MENU)));
+            host.Step(Frame);
+            host.Step(Frame);
+            Assert.True(G.ECS.Has(EnumWorld.MENU) && G.MainLoaderIsVisible, "the game's script runs while the bar is still seen");
+
+            Assert.True(Until(host, () => UI.IsShowed<GDPRWindow>()));
+            Assert.Equal([0.5f, 0.6f, 0.8f, 1], progress.SkipWhile(value => value < 0.5f));
+            for (int i = 0; i < 50; i++)
+                host.Step(Frame);
+            Assert.True(G.MainLoaderIsVisible && UI.CanvasGroup.Alpha == 0, "nothing goes on before the answer");
+            UI.Close<GDPRWindow>();
+            Assert.True(Until(host, () => !G.MainLoaderIsVisible && Scenes.Count == 1));
+            Assert.True(UI.IsShowed<MainWindow>() && UI.CanvasGroup.Interactable);
+
+            Save.Tutorial.AddCompleted("one");
+            host.Focus(false);
+            host.Step(Frame);
+            Assert.True(File.Exists(SaveFile));
+            Save.Tutorial.AddCompleted("two");
+            host.Quit();
+        }
+        using (var host = NewHost())
+        {
+            Assert.True(Until(host, () => G.ECS != null && !G.MainLoaderIsVisible));
+            Assert.False(Save.GlobalTime.IsFirstEntry);
+            Assert.True(Save.Tutorial.IsCompleted("one") && Save.Tutorial.IsCompleted("two"));
+        }
+    }
+
+    [Theory]
+    [InlineData("packed_bundle")]
+    [InlineData("MainWindow")]
+    public void A_start_that_fails_says_why_and_leaves_the_saved_game_alone(string missing)
+    {
+        Directory.CreateDirectory(Path.GetDirectoryName(SaveFile)!);
+        File.WriteAllText(SaveFile, "precious");
+        var content = new MemoryContent();
+        var game = FolderContent.OfGame();
+        foreach (string file in game.Files)
+            if (!file.Contains(missing, StringComparison.Ordinal))
+                content.Add(file, game.Read(file));
+        using var host = NewHost(content);
+        Exception? failure = null;
+        G.StartFailed += found => failure = found;
+        for (int i = 0; i < 400 && failure == null && host.Errors.Count == 0; i++)
+            host.Step(Frame);
+        Assert.Contains(missing, (failure?.Message ?? "") + string.Join("", host.Errors));
+        host.Quit();
+        Assert.Contains("precious", Directory.GetFiles(Path.GetDirectoryName(SaveFile)!).Select(File.ReadAllText));
+    }
+}
