@@ -8,3 +8,4 @@ using var host = new Host(new HostOptions { Content = FolderContent.OfGame(), Se
 using var window = new GameWindow(host);
 Scenes.Load("loader");
 window.Run();
+return Korvel.Vosk.Core.StartFailure.Cause == null ? 0 : 1;

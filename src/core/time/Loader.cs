@@ -67,6 +67,8 @@ public sealed class Loader : Singleton<Loader>, ILoader
             yield return null;
         if (load.Scene is { } scene)
             Scenes.Active = scene;
+        else
+            StartFailure.Report(load.Failure!);
     }
 }
 

@@ -23,18 +23,6 @@ public sealed partial class G
         ComponentTypes.Add(Assembly.GetExecutingAssembly());
     }
 
-    /// <summary>Raised when start-up cannot go on, after the failure was logged.</summary>
-    public static event Action<Exception>? StartFailed
-    {
-        add => Host.Current.Store<StartListeners>().Failed += value;
-        remove => Host.Current.Store<StartListeners>().Failed -= value;
-    }
-
-    sealed class StartListeners
-    {
-        public Action<Exception>? Failed;
-    }
-
     static async Task Start()
     {
         await FrameTask.Until(() => Scenes.Active.Name == GameScene);
@@ -44,8 +32,7 @@ public sealed partial class G
         }
         catch (Exception failure)
         {
-            Log.Error($"The game cannot start: {failure}");
-            Host.Current.Store<StartListeners>().Failed?.Invoke(failure);
+            StartFailure.Report(failure);
             throw;
         }
     }

@@ -75,9 +75,11 @@ public class StartTests
     }
 
     [Theory]
-    [InlineData("packed_bundle")]
-    [InlineData("MainWindow")]
-    public void A_start_that_fails_says_why_and_leaves_the_saved_game_alone(string missing)
+    [InlineData("scenes/game.yaml", "\"game\"")]
+    [InlineData("packed_bundle", "packed_bundle")]
+    [InlineData("InfoBubbleWindow", "Asset is null")]
+    [InlineData("MainWindow", "script")]
+    public void A_start_that_fails_tells_the_player_why_and_leaves_the_saved_game_alone(string missing, string reason)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(SaveFile)!);
         File.WriteAllText(SaveFile, "precious");
@@ -87,12 +89,13 @@ public class StartTests
             if (!file.Contains(missing, StringComparison.Ordinal))
                 content.Add(file, game.Read(file));
         using var host = NewHost(content);
-        Exception? failure = null;
-        G.StartFailed += found => failure = found;
-        for (int i = 0; i < 400 && failure == null && host.Errors.Count == 0; i++)
+        for (int i = 0; i < 400 && StartFailure.Cause == null; i++)
             host.Step(Frame);
-        Assert.Contains(missing, (failure?.Message ?? "") + string.Join("", host.Errors));
-        host.Quit();
+        Assert.Contains(reason, Scenes.FindFirst<StartFailure>()!.Transform.Find("Shade/Card/Reason")!.GetComponent<Label>()!.Text);
+        Pointer.Current.Press(new(540, 960 - 430 + 110));
+        Pointer.Current.Release(new(540, 960 - 430 + 110));
+        host.Step(Frame);
+        Assert.True(host.HasQuit);
         Assert.Contains("precious", Directory.GetFiles(Path.GetDirectoryName(SaveFile)!).Select(File.ReadAllText));
     }
 }

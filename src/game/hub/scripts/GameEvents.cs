@@ -29,11 +29,24 @@ public struct GameEventRequest : IRemovable
     }
 }
 
-/// <summary>Starts the script that leads through the game.</summary>
+/// <summary>Starts the script that leads through the game. It never ends by itself, and without it nothing goes on.</summary>
 public sealed class GameInitSystem : EntitySystem
 {
-    public override void Init() =>
-        World.NewEntity().Get<RunScript>().script = G.Configs.Get<ConfGameLogic>("@game_logic/game_main").script.Start();
+    Entity _main;
+
+    public override void Init()
+    {
+        _main = World.NewEntity();
+        _main.Get<RunScript>().script = G.Configs.Get<ConfGameLogic>("@game_logic/game_main").script.Start();
+    }
+
+    public override void Run()
+    {
+        if (_main.IsAlive || _main.World == null)
+            return;
+        _main = default;
+        StartFailure.Report(new InvalidOperationException("The script that leads through the game has ended"));
+    }
 }
 
 public sealed class GameEventsSystem : EntitySystem

@@ -1,0 +1,54 @@
+using Korvel.Logs;
+
+namespace Korvel.Vosk.Core;
+
+/// <summary>
+/// What the player sees instead of a bar that never moves again: why the game cannot go on, and a way out. It needs no window
+/// of the game, since those may be what is missing.
+/// </summary>
+public sealed class StartFailure : Component
+{
+    const string Template = "UI/StartFailure";
+    const int LongestReason = 260;
+
+    [Authored] Label _reason = null!;
+    [Authored] Button _quit = null!;
+
+    sealed class State
+    {
+        public Exception? Cause;
+        public Action<Exception>? Happened;
+    }
+
+    static State Of => Host.Current.Store<State>();
+
+    /// <summary>None while all is well; the program then ends without an error code.</summary>
+    public static Exception? Cause => Of.Cause;
+
+    public static event Action<Exception>? Happened
+    {
+        add => Of.Happened += value;
+        remove => Of.Happened -= value;
+    }
+
+    /// <summary>The first one counts: what fails after it is mostly its consequence.</summary>
+    public static void Report(Exception cause)
+    {
+        Log.Error($"The game cannot go on: {cause}");
+        if (Of.Cause != null)
+            return;
+        Of.Cause = cause;
+        Of.Happened?.Invoke(cause);
+        if (Resources.Load<StartFailure>(Template) is { } template)
+            EngineObject.Persist(EngineObject.Instantiate(template).Object);
+    }
+
+    protected override void OnCreated()
+    {
+        // A sign of its own would be read as a mark of the text.
+        string reason = (Cause?.GetBaseException().Message ?? "").Split('\n')[0].Replace('<', '(').Replace('>', ')');
+        if (reason.Length > 0)
+            _reason.Text = reason.Length > LongestReason ? reason[..LongestReason] + " ..." : reason;
+        _quit.Clicked.Add(Host.Current.Quit);
+    }
+}
