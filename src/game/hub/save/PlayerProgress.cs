@@ -24,7 +24,7 @@ public sealed class PlayerProgress : IPersistent
         {
             if (WorldNavigator.FindConf<ConfLocation>(saved.id) == null)
             {
-                Logs.Log.Info($"The progress in location {saved.id} is kept aside: there is no such location now");
+                Logs.Log.Info($"The progress in location {saved.id} is kept aside: there is no such location any more");
                 _unknown.Add(saved);
                 continue;
             }
