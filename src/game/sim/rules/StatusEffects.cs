@@ -58,6 +58,8 @@ public sealed class StatusEffectsSystem : EntitySystem
         float time = Clock.UnscaledTime;
         foreach (var unit in _units)
             if (unit.Get<StatusEffects>().items is { Count: > 0 } items)
-                items.RemoveAll(effect => effect.HasEnded(time));
+                for (int i = items.Count - 1; i >= 0; i--)
+                    if (items[i].HasEnded(time))
+                        items.RemoveAt(i);
     }
 }
