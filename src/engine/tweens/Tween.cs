@@ -190,8 +190,10 @@ public sealed class Sequence
             }
             else if (tween != null)
             {
-                tween.Apply(MathF.Min(at - start, tween.TotalLength));
-                if (at >= end - 1e-5f || part >= 1)
+                // Rounding must not leave it a hair before its end: whole numbers would stay one short.
+                bool ends = at >= end - 1e-5f;
+                tween.Apply(ends ? tween.TotalLength : at - start);
+                if (ends || part >= 1)
                     tween.FinishInner();
             }
         }
