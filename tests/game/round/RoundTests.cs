@@ -1,3 +1,4 @@
+using System.Globalization;
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Vosk.Core;
@@ -30,12 +31,16 @@ public class RoundTests
             player.Press("WinWindow", "Map", 20);
             player.Until("the menu", 10, () => Player.Sees("MainWindow") && !Player.Sees("WinWindow"));
             Assert.False(G.ECS!.Has(EnumWorld.LEVEL));
+            Assert.StartsWith("1 - ", Player.Text("MainWindow", "Pages/Content/Level/Title"), StringComparison.Ordinal);
             player.Wait(2);
+            string rest = Rest();
+            LeaveLevel(player);
+            Assert.Equal(rest, Rest());
             (money, stars, energy) = (Money, Stars, Player.Number("StockCountersWindow", "Energy/Number"));
             Assert.True(stars > 0);
             player.Quit();
         }
-        Assert.Single(Directory.GetFiles(folder, "*", SearchOption.AllDirectories), file => file.Contains("game.dat", StringComparison.Ordinal));
+        Assert.Equal(["game.dat"], Directory.GetFiles(Path.Combine(folder, "data")).Select(Path.GetFileName));
 
         using (var player = new Player(folder))
         {
@@ -47,6 +52,9 @@ public class RoundTests
             player.Until("a level", 15, InLevel);
         }
     }
+
+    /// <summary>What scripts hold while the menu waits; a level must leave nothing behind.</summary>
+    static string Rest() => $"{G.VM.PoolReport()}, entities {G.ECS!.Get(EnumWorld.GAME).World.EntityCount}";
 
     static bool InLevel() => Player.Sees("PlayerWindow") && !Player.Sees("LoadLevelWindow");
 
@@ -83,8 +91,21 @@ public class RoundTests
         player.Hide();
 
         Reload(player, full);
+        HitSomebody(player);
         Win(player);
         CheckResult(player);
+    }
+
+    static void LeaveLevel(Player player)
+    {
+        player.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        player.Until("the last level again", 15, InLevel);
+        Assert.Equal("Yard2", Scenes.Active.Name);
+        player.Wait(5);
+        player.Press("LevelPauseWindow", "Pause");
+        player.Press("LevelPauseWindow", "Panel/Card/Map");
+        player.Until("the menu", 10, () => Player.Sees("MainWindow"));
+        player.Wait(2);
     }
 
     static void Reload(Player player, int full)
@@ -102,6 +123,25 @@ public class RoundTests
         player.Until("the rifle is in the hand", 1, () => Player.Unit.Get<ecs.ActiveWeapon>().Slot == EnumUnitEquipmentSlot.WEAPON_2);
     }
 
+    /// <summary>A hit shows its number in the same frame; a deadly one in the head says so besides.</summary>
+    static void HitSomebody(Player player)
+    {
+        var seen = new HashSet<string>();
+        float health = Health();
+        player.Until("an enemy falls by a shot in the head", 60, () => seen.Contains("Headshot"), () =>
+        {
+            var texts = Scenes.FindAll<FloatTextUIItem>().Select(item => item.GetComponentInChildren<Label>()!.Text.Split(' ')[0]).ToList();
+            if (Health() < health)
+                Assert.NotEmpty(texts);
+            health = Health();
+            seen.UnionWith(texts);
+            player.Fight();
+        });
+        Assert.Contains(seen, text => int.TryParse(text, out int damage) && damage >= 18);
+
+        static float Health() => Player.Enemies.Sum(enemy => enemy.Get<ecs.Health>().Current);
+    }
+
     static void Win(Player player)
     {
         player.Until("all enemies are beaten", 150, () => !Player.Sees("PlayerWindow"), () => player.Fight());
@@ -115,7 +155,11 @@ public class RoundTests
     {
         player.Until("the buttons", 20, () => Player.Find("WinWindow", "Next").Object.ActiveInScene);
         Assert.Equal("4/4", Player.Text("WinWindow", "Card/Task1/Result"));
-        Assert.InRange(Money, 40u, 61u + 45u);
+        Assert.Equal((int)Money, int.Parse(Player.Find("WinWindow", "Card/Rewards").GetComponentInChildren<Label>()!.Text, CultureInfo.InvariantCulture));
+        var level = Save.Progress.Locations[0].GetLevel(G.Configs.Get<ConfLevel>("@levels/yard_1").id)!;
+        uint ofStars = (level.StarOne ? level.Conf.star_1_reward : 0) + (level.StarTwo ? level.Conf.star_2_reward : 0) + (level.StarThree ? level.Conf.star_3_reward : 0);
+        Assert.True(level.StarOne);
+        Assert.InRange(Money - ofStars, 40u, 60u);
     }
 
     static void LoseLevelTwo(Player player)
