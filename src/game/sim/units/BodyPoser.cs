@@ -19,7 +19,7 @@ sealed class BodyPoser(FigureBody figure)
 
     public void Flinch(float side) => (_flinch, _flinchSide) = (1, side);
 
-    public void Step(BodyState state, bool isHiding, bool isCrouching, bool hasWeapon, float time)
+    public void Step(BodyState state, bool isHiding, bool isCrouching, bool hasWeapon, bool isAtEase, float time)
     {
         Measure(time);
         bool runs = state.Movement >= MovementState.Running && _speed > SlowestStep;
@@ -33,7 +33,7 @@ sealed class BodyPoser(FigureBody figure)
         else if (aims)
             figure.SetPose(IsBehindLowCover ? "aim-over-cover" : "aim", 0.2f);
         else
-            figure.SetPose("stand", 0.28f);
+            figure.SetPose(isAtEase ? "victory" : "stand", 0.28f);
 
         // Aim and recoil fade in and out with the pose, or the weapon would jump.
         _look = Maths.MoveToward(_look, aims && !IsDead ? 1 : 0, time / 0.15f);

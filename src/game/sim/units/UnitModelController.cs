@@ -84,7 +84,7 @@ public sealed partial class UnitModelController : Component
         _animator.Speed = _animatorSpeed;
         _animator.SetFloat(PoseType, Maths.Lerp(_animator.GetFloat(PoseType), _poseType, time * _poseTypeChangeSpeed));
         _state.Hands = Maths.Lerp(_state.Hands, _state.HandsTarget, time * _handsIkChangeSpeed);
-        _poser?.Step(_state, _animator.GetBool(InCoverBool), _isSit, _gun.IsAlive(), time * _animatorSpeed);
+        _poser?.Step(_state, _animator.GetBool(InCoverBool), _isSit, _gun.IsAlive(), _poseType == 0, time * _animatorSpeed);
     }
 
     protected override void OnLateUpdate()
