@@ -17,7 +17,7 @@ public sealed partial class G
         public DifficultyProgression? DifficultyProgression;
         public QualityPresetController? QualityPresetController;
         public GameData? GameData;
-        public RemoteConfigs RemoteConfigs = new();
+        public RemoteConfigs? RemoteConfigs;
         public MetricsStatistics Metrics = new();
         public bool IsPause, CanPauseGame = true, MainLoaderIsVisible;
     }
@@ -60,7 +60,11 @@ public sealed partial class G
 
     public static QualityPresetController? QualityPresetController => Of.QualityPresetController;
 
-    public static RemoteConfigs RemoteConfigs => Of.RemoteConfigs;
+    public static RemoteConfigs RemoteConfigs
+    {
+        get => Of.RemoteConfigs ??= new();
+        set => Of.RemoteConfigs = value;
+    }
 
     public static MetricsStatistics Metrics => Of.Metrics;
 

@@ -13,7 +13,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class G
 {
-    const string GameScene = "game", FirstCampaign = "@levels/game_levels_0";
+    const string GameScene = "game", Campaigns = "@levels/game_levels_", FirstCampaign = Campaigns + "0";
     const int InventorySlots = 100, InventorySlotsPerUpgrade = 3;
 
     /// <summary>Every room of the game that has components; before any of its content is read.</summary>
@@ -57,6 +57,8 @@ public sealed partial class G
         Ads.Init();
         ChangeLevelLoader();
         SDK.Init([Metrics]);
+        RemoteConfigs.OnFetchComplete += TakeRemoteValues;
+        RemoteConfigs.Init().Forget();
 
         ILoader loader = (ILoader?)Loader.Instance ?? new NullLoader();
         await Load(loader, 0.5f);
@@ -79,6 +81,21 @@ public sealed partial class G
         ShowCanvas(true);
         loader.Close();
         Of.MainLoaderIsVisible = false;
+    }
+
+    /// <summary>Whoever runs the game may choose another campaign; one that this version does not have changes nothing.</summary>
+    static void TakeRemoteValues()
+    {
+        foreach (string key in RemoteConfigs.GetKeys())
+            Metrics.AddEvent("RemoteConfigs", key, RemoteConfigs.GetValue(key)!.StringValue);
+        string campaign = Campaigns + RemoteConfigs.GetValue(RemoteConfigs.LEVELS_TYPE)!.LongValue;
+        if (Configs.Find<ConfGameLevels>(campaign) is not { } conf)
+        {
+            Log.Error($"There is no campaign \"{campaign}\"; the present one stays");
+            return;
+        }
+        WorldNavigator.SetConfig(conf);
+        WorldNavigator.EnsureSave();
     }
 
     static Task Load(ILoader loader, float progress) => FrameTask.Run(Instance!, loader.Load(null, progress));
@@ -113,6 +130,13 @@ public sealed partial class G
         {
             Log.Info("[QUALITY] Loading saved settings");
             controller.CurrentPresetIdx = saved;
+            return;
+        }
+        if (RemoteConfigs.IsRemoteReady)
+        {
+            Log.Info("[QUALITY] Loading default settings from remote config");
+            controller.TrySetPresetFromRemote();
+            Metrics.AddEvent("Quality", "SetRemote", controller.CurrentPreset.Title);
             return;
         }
         Log.Info("[QUALITY] Loading default settings from code");

@@ -1,0 +1,43 @@
+namespace Korvel.Vosk.Remote;
+
+public enum RemoteFetchStatus { Success, Failure, Pending }
+
+public enum RemoteFetchFailure { None, Throttled, Error }
+
+/// <summary>How the last fetch went; both times are universal.</summary>
+public readonly record struct RemoteFetchInfo(
+    RemoteFetchStatus Status, RemoteFetchFailure Failure = RemoteFetchFailure.None, DateTime FetchTime = default, DateTime ThrottledEndTime = default);
+
+/// <summary>Whoever keeps the values outside. Its tasks may end on any thread.</summary>
+public interface IRemoteService
+{
+    RemoteFetchInfo Info { get; }
+
+    /// <summary>With those that were only set as defaults.</summary>
+    IEnumerable<KeyValuePair<string, IConfigValue>> AllValues { get; }
+
+    Task<bool> CheckDependencies();
+
+    Task SetDefaults(IReadOnlyDictionary<string, object> defaults);
+
+    Task Fetch(TimeSpan timeout);
+
+    /// <summary>What was fetched becomes what is read.</summary>
+    Task Activate();
+}
+
+/// <summary>There is no such service in this build: it is never available, so nothing is ever asked of it.</summary>
+public sealed class NoRemoteService : IRemoteService
+{
+    public RemoteFetchInfo Info => new(RemoteFetchStatus.Pending);
+
+    public IEnumerable<KeyValuePair<string, IConfigValue>> AllValues => [];
+
+    public Task<bool> CheckDependencies() => Task.FromResult(false);
+
+    public Task SetDefaults(IReadOnlyDictionary<string, object> defaults) => Task.CompletedTask;
+
+    public Task Fetch(TimeSpan timeout) => Task.CompletedTask;
+
+    public Task Activate() => Task.CompletedTask;
+}

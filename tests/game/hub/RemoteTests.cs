@@ -1,0 +1,70 @@
+using Korvel.Engine;
+using Korvel.Vosk.Remote;
+
+namespace Korvel.Vosk.Tests;
+
+public class RemoteTests
+{
+    /// <summary>Fails so many times, then has other values for some keys. Its answers come from another thread.</summary>
+    sealed class Service(int failures, IEnumerable<string> keys) : IRemoteService
+    {
+        public int Fetches { get; private set; }
+
+        public RemoteFetchInfo Info => Fetches <= failures ? new(RemoteFetchStatus.Failure, RemoteFetchFailure.Error) : new(RemoteFetchStatus.Success);
+
+        public IEnumerable<KeyValuePair<string, IConfigValue>> AllValues =>
+            keys.Select(key => KeyValuePair.Create(key, (IConfigValue)new RemoteConfigValue(key == "HostageHP" ? 7 : "0")));
+
+        public Task<bool> CheckDependencies() => Task.Run(() => true);
+
+        public Task SetDefaults(IReadOnlyDictionary<string, object> defaults) => Task.CompletedTask;
+
+        public Task Fetch(TimeSpan timeout) => Task.Run(() =>
+        {
+            if (++Fetches <= failures)
+                throw new IOException("no connection");
+        });
+
+        public Task Activate() => Task.Run(() => { });
+    }
+
+    [Fact]
+    public void Built_in_values_answer_until_a_fetch_has_brought_others()
+    {
+        using var host = new Host();
+        string[] keys = [.. new RemoteConfigs().GetKeys()];
+        Assert.Equal((39, "BannerEnabled", "MeleeEnabled"), (keys.Length, keys[0], keys[^1]));
+        var service = new Service(2, keys);
+        var configs = new RemoteConfigs(service);
+        int thread = Environment.CurrentManagedThreadId;
+        var heard = new List<string>();
+        configs.OnFetchComplete += () => heard.Add($"{configs.IsRemoteReady} {configs.GetValue("HostageHP")!.LongValue} {Environment.CurrentManagedThreadId == thread}");
+        Assert.Equal(1, configs.GetValue("HostageHP")!.DoubleValue);
+        Assert.Equal("True", configs.GetValue("BannerEnabled")!.StringValue);
+        Assert.Equal(0.9, configs.GetValue("UnscopeScreenCheckRadius")!.DoubleValue);
+        Assert.Null(configs.GetValue("Unheard"));
+
+        var loading = configs.Init();
+        Assert.True(SpinWait.SpinUntil(() => { host.Step(0.1f); return service.Fetches == 1; }, 10_000));
+        Assert.False(configs.IsRemoteReady);
+        Assert.True(SpinWait.SpinUntil(() => { host.Step(0.1f); return loading.IsCompleted; }, 10_000));
+        Assert.Equal((3, "True 7 True"), (service.Fetches, Assert.Single(heard)));
+        Assert.False(configs.GetValue("BannerEnabled")!.BooleanValue);
+        Assert.Empty(host.Errors);
+    }
+
+    [Theory]
+    [InlineData("on", true)]
+    [InlineData("1", true)]
+    [InlineData("", false)]
+    [InlineData("No", false)]
+    [InlineData("2", null)]
+    public void Values_are_read_as_the_reader_needs(string text, bool? wanted)
+    {
+        var value = new RemoteConfigValue(text);
+        if (wanted == null)
+            Assert.Contains("\"2\" is not a boolean value.", Assert.Throws<FormatException>(() => value.BooleanValue).Message);
+        else
+            Assert.Equal(wanted, value.BooleanValue);
+    }
+}
