@@ -14,7 +14,7 @@ namespace Korvel.Vosk.Tests;
 /// </summary>
 sealed class Player : IDisposable
 {
-    const float Frame = 1 / 60f;
+    public const float Frame = 1 / 60f;
 
     readonly Host _host;
     readonly List<string> _errors = [];
@@ -51,7 +51,8 @@ sealed class Player : IDisposable
     public void Step()
     {
         _host.Step(Frame);
-        Assert.Empty(_errors);
+        if (_errors.Count > 0)
+            throw new InvalidOperationException(string.Join('\n', _errors));
     }
 
     public void Wait(float seconds)
@@ -65,7 +66,8 @@ sealed class Player : IDisposable
     {
         for (float left = seconds; !done(); left -= Frame)
         {
-            Assert.True(left > 0, $"Not within {seconds} s: {what}. Seen: {string.Join(", ", Windows.Select(window => window.Name))}");
+            if (left <= 0)
+                throw new TimeoutException($"Not within {seconds} s: {what}. Seen: {string.Join(", ", Windows.Select(window => window.Name))}");
             meanwhile?.Invoke();
             Step();
         }
@@ -120,9 +122,10 @@ sealed class Player : IDisposable
     }
 
     /// <summary>Draws the aim toward a point of the world, as far as a finger gets in one frame.</summary>
-    public void AimAt(Vector3 point)
+    /// <param name="miss">So many units of the canvas beside it.</param>
+    public void AimAt(Vector3 point, Vector2 miss = default)
     {
-        var seen = CameraManager.Main.WorldToScreen(point);
+        var seen = CameraManager.Main.WorldToScreen(point) + new Vector3(miss * UI.Canvas.ScaleFactor, 0);
         var aim = UI.GetWindow<PointAimWindow>()!.GetScreenAimPos();
         _finger += (new Vector2(seen.X, seen.Y) - new Vector2(aim.X, aim.Y)) * 0.15f;
         Pointer.Current.Move(_finger);

@@ -1,0 +1,69 @@
+// How hard the levels are for a person, measured:
+//   dotnet run -c Release --project tests/balance [-- LEVEL [RUNS]]
+// Each run is a whole new game up to the end of that level. What should come out stands beside each level.
+using Korvel.Engine;
+using Korvel.Logs;
+using Korvel.Vosk;
+using Korvel.Vosk.Tests;
+
+const float LongestLevel = 300;
+(int Least, int Most)[] wanted = [(95, 100), (85, 100), (60, 80), (40, 60)];
+
+Log.Sink = static (_, _) => { };
+int runs = args.Length > 1 ? int.Parse(args[1]) : 50;
+int[] levels = args.Length > 0 ? [int.Parse(args[0])] : [1, 2, 3, 4];
+Console.WriteLine("level   won    wanted     seconds (half of the runs)   health left   longest without an enemy or a run");
+foreach (int level in levels)
+{
+    var results = new List<Result>();
+    for (int seed = 1; seed <= runs; seed++)
+        if (Play(level, seed) is { } result)
+            results.Add(result);
+    if (results.Count == 0)
+        break;
+    int won = results.Count(result => result.Won) * 100 / results.Count;
+    var (least, most) = wanted[level - 1];
+    Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, r => r.Seconds),5:0}  ({At(0.25f, r => r.Seconds):0} to {At(0.75f, r => r.Seconds):0})"
+        + $"{At(0.5f, r => r.Health),22:0}{At(1, r => r.Idle),20:0.0} s{(won < least || won > most ? "   <-- not as wanted" : "")}");
+
+    float At(float part, Func<Result, float> value) => results.Select(value).Order().ElementAt((int)(part * (results.Count - 1)));
+}
+
+static Result? Play(int level, int seed)
+{
+    string folder = Directory.CreateTempSubdirectory("balance").FullName;
+    try
+    {
+        using var player = new Player(folder, seed);
+        player.Press("GDPRWindow", "Card/Accept");
+        player.Until("the menu", 10, static () => Player.Sees("MainWindow") && !G.MainLoaderIsVisible);
+        var location = WorldNavigator.GetCurrentLocation();
+        if (level > WorldNavigator.Levels.Count)
+            return null;
+        for (int i = 0; i < level - 1; i++)
+            Save.Progress.SetCompleted(location.id, WorldNavigator.Levels[i].id, true);
+        player.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        player.Until("the level", 15, static () => Player.Sees("PlayerWindow") && !Player.Sees("LoadLevelWindow"));
+
+        var person = new Person(player, seed);
+        float seconds = 0, idle = 0, longestIdle = 0, health = 0;
+        for (; Player.Sees("PlayerWindow") && seconds < LongestLevel; seconds += Player.Frame)
+        {
+            person.Fight();
+            player.Step();
+            if (!Player.Unit.IsAlive)
+                break;
+            health = Player.Unit.Get<ecs.Health>().Current;
+            bool busy = Player.State(Player.Unit) == "run" || Player.Enemies.Exists(static enemy => !enemy.Has<ecs.IgnoreDamageTag>());
+            idle = busy ? 0 : idle + Player.Frame;
+            longestIdle = Math.Max(longestIdle, idle);
+        }
+        return new(health > 0 && seconds < LongestLevel, seconds, Math.Max(0, health), longestIdle);
+    }
+    finally
+    {
+        Directory.Delete(folder, recursive: true);
+    }
+}
+
+readonly record struct Result(bool Won, float Seconds, float Health, float Idle);
