@@ -12,8 +12,8 @@ public class LevelLayoutTests
     readonly Dictionary<string, Vector3> _spots = [];
 
     [Theory]
-    [InlineData("Yard1", 2)]
-    [InlineData("Yard2", 3)]
+    [InlineData("Yard1", 6)]
+    [InlineData("Yard2", 6)]
     public void Everyone_reaches_a_cover_and_sees_the_other(string level, int enemies)
     {
         using var host = new Host(new HostOptions { Content = FolderContent.OfGame() });
@@ -23,17 +23,16 @@ public class LevelLayoutTests
         Walk("PlayerCover0", "PlayerCover1");
         for (int stage = 0; stage < 2; stage++)
         {
-            var free = _spots.Keys.Where(name => name.StartsWith("EnemyCover", StringComparison.Ordinal)).ToList();
             string player = $"PlayerCover{stage}";
+            var (own, foreign) = (Covers(stage), Covers(1 - stage));
             foreach (string spawner in _spots.Keys.Where(name => name.StartsWith($"Spawner{stage}", StringComparison.Ordinal)))
-            {
-                // As the level's script does it: the nearest one that nobody has taken.
-                string cover = free.MinBy(name => Vector3.Distance(_spots[name], _spots[spawner]))!;
-                free.Remove(cover);
-                if (cover["EnemyCover".Length] - '0' != stage)
-                    faults.Add($"{spawner} goes to {cover}, which is for another stage");
-                Walk(spawner, cover);
-            }
+                foreach (string cover in own)
+                {
+                    // Any of them may be the last free one; then it must still be nearer than those of the other stage.
+                    if (foreign.Exists(other => Away(spawner, other) < Away(spawner, cover)))
+                        faults.Add($"{spawner} may go to a cover of the other stage, because {cover} is far away");
+                    Walk(spawner, cover);
+                }
             foreach (string cover in _spots.Keys.Where(name => name.StartsWith($"EnemyCover{stage}", StringComparison.Ordinal)))
             {
                 if (!Sees(Chest, cover, player))
@@ -44,6 +43,10 @@ public class LevelLayoutTests
             Assert.Equal(enemies, _spots.Keys.Count(name => name.StartsWith($"Spawner{stage}", StringComparison.Ordinal)));
         }
         Assert.True(faults.Count == 0, string.Join("\n", faults));
+
+        List<string> Covers(int stage) => [.. _spots.Keys.Where(name => name.StartsWith($"EnemyCover{stage}", StringComparison.Ordinal))];
+
+        float Away(string one, string other) => Vector3.Distance(_spots[one], _spots[other]);
 
         void Walk(string from, string to)
         {

@@ -79,7 +79,7 @@ public class RoundTests
         Assert.Equal(75, G.Character.Inventory.GetTotalAmount(EnumStock.ENERGY));
 
         int full = Player.Number("PlayerWindow", Pistol);
-        player.Until("the first enemies are in their cover", 20, () => Player.Enemies is { Count: 2 } all && all.TrueForAll(one => Player.State(one) != "run"));
+        player.Until("the first enemies are in their cover", 20, () => Player.Enemies is { Count: 3 } all && all.TrueForAll(one => Player.State(one) != "run"));
         player.Wait(6);
         Assert.Equal("cover", Player.State(Player.Unit));
         Assert.Equal(100, Player.Number("PlayerWindow", "Health/Number"));  // they have fired, but not hit
@@ -154,7 +154,7 @@ public class RoundTests
     static void CheckResult(Player player)
     {
         player.Until("the buttons", 20, () => Player.Find("WinWindow", "Next").Object.ActiveInScene);
-        Assert.Equal("4/4", Player.Text("WinWindow", "Card/Task1/Result"));
+        Assert.Equal("12/12", Player.Text("WinWindow", "Card/Task1/Result"));
         Assert.Equal((int)Money, int.Parse(Player.Find("WinWindow", "Card/Rewards").GetComponentInChildren<Label>()!.Text, CultureInfo.InvariantCulture));
         var level = Save.Progress.Locations[0].GetLevel(G.Configs.Get<ConfLevel>("@levels/yard_1").id)!;
         uint ofStars = (level.StarOne ? level.Conf.star_1_reward : 0) + (level.StarTwo ? level.Conf.star_2_reward : 0) + (level.StarThree ? level.Conf.star_3_reward : 0);
