@@ -41,6 +41,18 @@ public sealed class WindowStage : IDisposable
 
     public Host Host { get; }
 
+    /// <summary>A new player at the start of the game's own campaign.</summary>
+    public static void BeginCampaign()
+    {
+        var data = new DataGame();
+        WorldNavigator.Init([.. G.Configs.GetList().Where(entry => entry.Value == typeof(ConfLevel)).Select(entry => G.Configs.Get<ConfLevel>(entry.Key))]);
+        WorldNavigator.SetConfig(G.Configs.Get<ConfGameLevels>("@levels/game_levels_0"));
+        G.Character.Inventory.Init(100, 100, 100, "@inventory_upgrade/character");
+        G.Quests.Load(data);
+        G.Character.Load(data);
+        WorldNavigator.EnsureSave();
+    }
+
     public void Run(float seconds)
     {
         for (float time = 0; time < seconds - Frame / 2; time += Frame)

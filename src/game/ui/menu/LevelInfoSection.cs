@@ -13,7 +13,8 @@ public sealed class LevelInfoSection : Component
     [Authored] EnemiesInfo _enemiesInfo = null!;
     [Authored] ColourLabels _labels = new();
     [Authored] RewardsInfo _rewardsInfo = null!;
-    [Authored] LocationProgressFiller _locationProgress = null!;
+    [Authored] LocationProgressFiller? _locationProgress;
+    [Authored] MapSection? _map;
     [Authored] ProfileLevelInfo _profileLevel = null!;
     [Authored] MainMenuMapUI _ui = null!;
 
@@ -29,17 +30,18 @@ public sealed class LevelInfoSection : Component
         var level = G.Configs.Get<ConfLevel>(id != 0 ? id : location.GetLastCompletedLevel());
         int index = WorldNavigator.Levels.IndexOf(level);
 
-        _title.Text = $"{index} - {Localisation.Translate(conf.name)}";
+        string name = Localisation.Translate(level.name.Length > 0 ? level.name : conf.name);
+        _title.Text = $"<color=#FFB52E>{Localisation.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{index - (int)conf.start_level_index + 1}" })}</color>  {name.ToUpperInvariant()}";
         _playerPower.SetParameter("VALUE", RewardItemView.Numbered(G.Character.GetTotalPower()));
         _requiredPower.SetParameter("VALUE", RewardItemView.Numbered(level.target_power));
-        _locationProgress.Init(location.BossConf?.icon, LocationProgressFiller.CreateFillerData(location), index - (int)conf.start_level_index);
+        _map.OrNull()?.Init();
+        _locationProgress.OrNull()?.Init(location.BossConf?.icon, LocationProgressFiller.CreateFillerData(location), index - (int)conf.start_level_index);
         _labels.Init(level.color_marks);
         _enemiesInfo.Clear();
         _enemiesInfo.SetEnemies(level);
         _rewardsInfo.Clear();
         _rewardsInfo.SetRewards(level, isLevelCompleted: false);
-        string colour = EnergyHelper.GetCurrentEnergy() < level.energy_cost ? "C3241F" : "3A1602";
-        _energyInfo.Text = $"<color=#{colour}>{level.energy_cost}</color>";
+        _energyInfo.Text = LevelInfoWindow.EnergyText(level.energy_cost);
     }
 
     protected override void OnCreated()

@@ -1,0 +1,88 @@
+namespace Korvel.Vosk;
+
+/// <summary>Shows what the player has just been given: one thing after another, then all of them.</summary>
+public sealed class RewardOpenWindow : ParameterlessWindow
+{
+    [Authored] Button? _closeButton, _nextButton;
+    [Authored] Button _claimButton = null!;
+    [Authored] SceneObject? _tipText;
+    [Authored] Transform _container = null!, _bigItemView = null!;
+    [Authored] RewardItemView _template = null!;
+
+    readonly List<Item> _items = [];
+    RewardItemView? _currentShowItem;
+    int _currentItemIndex;
+
+    public override int ZOrder => -10;
+
+    /// <summary>Before the window is shown.</summary>
+    public void AddItems(Item item)
+    {
+        _items.Add(item);
+        ShowNextItem();
+    }
+
+    public void Next()
+    {
+        if (_currentItemIndex == -1)
+        {
+            Close();
+            return;
+        }
+        if (++_currentItemIndex < _items.Count)
+        {
+            ShowNextItem();
+            return;
+        }
+        _currentItemIndex = -1;
+        _currentShowItem.OrNull()?.Object.SetActive(false);
+        ShowItems();
+        _claimButton.Object.SetActive(true);
+        _closeButton.OrNull()?.Object.SetActive(false);
+        _tipText.OrNull()?.SetActive(false);
+    }
+
+    protected override void OnInit()
+    {
+        _claimButton.Clicked.Add(Close);
+        _closeButton.OrNull()?.Clicked.Add(Close);
+        _nextButton.OrNull()?.Clicked.Add(Next);
+    }
+
+    protected override void OnShowed()
+    {
+        _container.DestroyChilds();
+        _currentItemIndex = 0;
+        _claimButton.Object.SetActive(false);
+        _closeButton.OrNull()?.Object.SetActive(true);
+        _tipText.OrNull()?.SetActive(false);
+        Next();
+    }
+
+    void ShowNextItem()
+    {
+        if (_items.Count == 0)
+            return;
+        if (_currentShowItem.IsAlive())
+            Destroy(_currentShowItem.Object);
+        _tipText.OrNull()?.SetActive(true);
+        _currentShowItem = CreateItemView(_items[Math.Max(_currentItemIndex, 0)], _bigItemView);
+    }
+
+    void ShowItems()
+    {
+        foreach (var item in _items)
+        {
+            var view = CreateItemView(item, _container);
+            view.Transform.LocalScale = Vector3.Zero;
+            Tweens.Scale(view.Transform, Vector3.One, 0.5f).Eased(Ease.OutBack).OwnedBy(view);
+        }
+    }
+
+    RewardItemView CreateItemView(Item item, Transform parent)
+    {
+        var view = Assets.Create(_template, parent);
+        view.SetReward(item);
+        return view;
+    }
+}

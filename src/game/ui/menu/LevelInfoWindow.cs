@@ -1,0 +1,87 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>What waits in one level: its tasks, enemies and rewards, and whether the player is up to it.</summary>
+[ScriptType]
+public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progress.Level Level)>
+{
+    const int STARS_FOR_AUTOPLAY = 3;
+
+    [Authored] Localize _locationInfo = null!, _playerPower = null!, _requiredPower = null!;
+    [Authored] Label? _energyInfo, _energyX1Info, _energyX10Info;
+    [Authored] Button _closeButton = null!, _playButton = null!;
+    [Authored] Button? _playAutoX1Button, _playAutoX10Button;
+    [Authored] EnemiesInfo _enemiesInfo = null!;
+    [Authored] ColourLabels _labels = new();
+    [Authored] ChallengesInfo _challengesInfo = null!;
+    [Authored] RewardsInfo _rewardsInfo = null!;
+
+    ConfLevel _showedLevel = null!;
+    uint _locationId;
+
+    public override int ZOrder => -3;
+
+    protected override void OnInit()
+    {
+        _closeButton.Clicked.Add(Close);
+        _playButton.Clicked.Add(() => GameEventsService.MakeEvent("Level_Play"));
+        _playAutoX1Button.OrNull()?.Clicked.Add(() => GameEventsService.MakeEvent("Level_AutoPlay", 1));
+        _playAutoX10Button.OrNull()?.Clicked.Add(() => GameEventsService.MakeEvent("Level_AutoPlay", 10));
+    }
+
+    protected override void OnShow(uint locationId, (int Number, Progress.Level Level) shown)
+    {
+        var (number, level) = shown;
+        (_showedLevel, _locationId) = (level.Conf, locationId);
+        _labels.Init(_showedLevel.color_marks);
+        _locationInfo.SetParameter("LOCATION", $"{WorldNavigator.GetLocationSequenceNumber(locationId)}");
+        _locationInfo.SetParameter("LEVEL", $"{number}");
+        _playerPower.SetParameter("VALUE", RewardItemView.Numbered(G.Character.GetTotalPower()));
+        _requiredPower.SetParameter("VALUE", RewardItemView.Numbered(_showedLevel.target_power));
+        G.Character.Inventory.OnChange -= OnEnergyChange;
+        G.Character.Inventory.OnChange += OnEnergyChange;
+        ShowEnergy();
+
+        _challengesInfo.Clear();
+        _challengesInfo.AddElements([
+            Challenge(_showedLevel.star_1_goal, _showedLevel.star_1_value, level.StarOne),
+            Challenge(_showedLevel.star_2_goal, _showedLevel.star_2_value, level.StarTwo),
+            Challenge(_showedLevel.star_3_goal, _showedLevel.star_3_value, level.StarThree),
+        ]);
+        // "Play" starts the level whose turn it is, so it is only offered there.
+        bool isNext = Save.Progress.EnsureLocation(locationId).GetEnabledLevel() == _showedLevel.id;
+        bool playsItself = level.GetStars() == STARS_FOR_AUTOPLAY;
+        _playButton.Object.SetActive(isNext && (!playsItself || !_playAutoX1Button.IsAlive()));
+        _playAutoX1Button.OrNull()?.Object.SetActive(playsItself);
+        _playAutoX10Button.OrNull()?.Object.SetActive(playsItself);
+        _enemiesInfo.Clear();
+        _enemiesInfo.SetEnemies(_showedLevel);
+        _rewardsInfo.Clear();
+        _rewardsInfo.SetRewards(_showedLevel, level.IsCompleted);
+    }
+
+    protected override void OnHidden() => G.Character.Inventory.OnChange -= OnEnergyChange;
+
+    static ChallengeInfoData Challenge(uint task, uint value, bool isCompleted) =>
+        new(G.Configs.Get<ConfTask>(task).description, value, isCompleted);
+
+    void OnEnergyChange(Inventory inventory, InventoryEvent change) => ShowEnergy();
+
+    void ShowEnergy()
+    {
+        Write(_energyInfo, 1);
+        Write(_energyX1Info, 1);
+        Write(_energyX10Info, 10);
+
+        void Write(Label? label, uint times)
+        {
+            if (label.IsAlive())
+                label.Text = EnergyText(_showedLevel.energy_cost * times);
+        }
+    }
+
+    /// <summary>Red while the player has too little.</summary>
+    public static string EnergyText(uint cost) =>
+        $"<color=#{(EnergyHelper.GetCurrentEnergy() < cost ? "C3241F" : "3A1602")}>{cost}</color>";
+}

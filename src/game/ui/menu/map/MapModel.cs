@@ -1,0 +1,123 @@
+// The model of a location that the menu looks at. The place itself is drawn whole; here stand what changes with the player's
+// progress: a plate for each level, the dots of the way between them, and the player's figure.
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Vosk;
+
+public enum EnumMapPlate
+{
+    Locked,
+    Done,
+    Now,
+    Boss,
+}
+
+public sealed class MapModel : Component
+{
+    const float DotDistance = 0.17f, PlateRadius = 0.42f;
+
+    [Authored] Place _place = null!;
+    [Authored] SceneObject _player = null!;
+
+    readonly List<Plate> _levels = [];
+    readonly List<List<Transform>> _ways = [];
+
+    sealed record Plate(Transform Place)
+    {
+        public EnumMapPlate? Shown;
+    }
+
+    public int LevelCount => _levels.Count;
+
+    public Transform PlaceOf(int level) => _levels[level].Place;
+
+    /// <summary>Only the plates and ways of so many levels are seen.</summary>
+    public void SetLevelCount(int count)
+    {
+        for (int i = 0; i < _levels.Count; i++)
+            _levels[i].Place.Object.SetActive(i < count);
+        for (int i = 0; i < _ways.Count; i++)
+            _ways[i].ForEach(dot => dot.Object.SetActive(i < count - 1));
+    }
+
+    public void Show(int level, EnumMapPlate look)
+    {
+        var plate = _levels[level];
+        if (plate.Shown == look)
+            return;
+        plate.Shown = look;
+        plate.Place.DestroyChilds();
+        var top = Put("Plate", plate.Place, Vector3.Zero, "map-level");
+        top.Colours["colour"] = $"level-{look.ToString().ToLowerInvariant()}";
+        top.Transform.LocalScale = Vector3.One * (look is EnumMapPlate.Now or EnumMapPlate.Boss ? 1.25f : 1);
+    }
+
+    /// <summary>The way behind a level; its dots light up one after another.</summary>
+    public void FillWay(int way, float part)
+    {
+        var dots = _ways[way];
+        for (int i = 0; i < dots.Count; i++)
+        {
+            string shape = i < part * dots.Count ? "map-dot-done" : "map-dot";
+            if (dots[i].ChildCount > 0 && dots[i].GetChild(0).Name == shape)
+                continue;
+            dots[i].DestroyChilds();
+            Put(shape, dots[i], Vector3.Zero, shape);
+        }
+    }
+
+    public void SetPlayer(int level)
+    {
+        _player.SetActive(true);
+        _player.Transform.Position = PlaceOf(level).Position + new Vector3(0, 0.2f, 0);
+    }
+
+    protected override void OnCreated()
+    {
+        var course = new Course(Tables.Read("places/" + _place.File)["road"]);
+        int before = -1;
+        foreach (int level in course.Levels)
+        {
+            if (before >= 0)
+                _ways.Add(DotsBetween(course, before, level));
+            _levels.Add(new(Stand($"Level{_levels.Count + 1}", course.At(level))));
+            before = level;
+        }
+        SetLevelCount(0);
+        _player.SetActive(false);
+    }
+
+    List<Transform> DotsBetween(Course course, float from, float to)
+    {
+        var (dots, last) = (new List<Transform>(), course.At(from));
+        for (float way = from; way < to; way += 0.01f)
+        {
+            var here = course.At(way);
+            if (Vector3.Distance(here, last) < DotDistance || Vector3.Distance(here, course.At(from)) < PlateRadius
+                || Vector3.Distance(here, course.At(to)) < PlateRadius)
+                continue;
+            dots.Add(Stand("Dot", here));
+            last = here;
+        }
+        return dots;
+    }
+
+    /// <summary>Ahead is −z in tables.</summary>
+    Transform Stand(string name, Vector3 place)
+    {
+        var stand = new SceneObject(name).Transform;
+        stand.SetParent(Transform, keepWorldPose: false);
+        stand.LocalPosition = place with { Z = -place.Z };
+        return stand;
+    }
+
+    static Renderer Put(string name, Transform parent, Vector3 place, string shape)
+    {
+        var thing = new SceneObject(name);
+        thing.SetParent(parent);
+        thing.Transform.LocalPosition = place;
+        var renderer = thing.AddComponent<Renderer>();
+        renderer.Shape = shape;
+        return renderer;
+    }
+}

@@ -1,0 +1,193 @@
+namespace Korvel.Vosk;
+
+/// <summary>The map of one location: a marker over each plate of the model, and one that shows where to play next.</summary>
+public sealed class MapView : Component
+{
+    [Authored] MapLevelView[] _levels = [];
+    [Authored] MapRoadView[] _roads = [];
+    [Authored] MapSelectView _select = null!;
+    [Authored] SceneObject? _blockedScreen, _tutorText;
+
+    public uint LocationId { get; private set; }
+
+    public RectTransform RectTransform => (RectTransform)Transform;
+
+    public void Init(Progress.Location location, bool blocked)
+    {
+        LocationId = location.ProtoID;
+        var model = Scenes.FindFirst<MapModel>();
+        int first = (int)location.Conf.start_level_index, count = (int)location.Conf.finish_level_index - first + 1;
+        model?.SetLevelCount(blocked ? 0 : count);
+        for (int i = 0; i < _roads.Length; i++)
+        {
+            _roads[i].Object.SetActive(!blocked && i < count - 1);
+            _roads[i].Init(model, i);
+        }
+        int lastCompleted = -1;
+        for (int i = 0; i < _levels.Length; i++)
+        {
+            _levels[i].Object.SetActive(!blocked && i < count);
+            if (i >= count)
+                continue;
+            var level = location.GetLevel(WorldNavigator.Levels[first + i].id)!;
+            _levels[i].Init(location.ProtoID, level, i + 1, model);
+            if (!level.IsCompleted)
+                continue;
+            _levels[i].SetCompleted();
+            if (i > 0)
+                _roads[i - 1].Fill(animated: false);
+            lastCompleted = i;
+        }
+        _tutorText.OrNull()?.SetActive(false);
+        _blockedScreen.OrNull()?.SetActive(blocked);
+        bool isOpen = !blocked && lastCompleted + 1 < Math.Min(count, _levels.Length);
+        _select.Object.SetActive(isOpen);
+        if (isOpen)
+            SelectLevel(lastCompleted + 1);
+        else if (lastCompleted >= 0)
+            model?.SetPlayer(lastCompleted);
+    }
+
+    public void SelectLevel(int idx)
+    {
+        _levels[idx].SetSelect();
+        _select.MoveTo(_levels[idx]);
+        _select.AnimAppear();
+    }
+
+    public void ShowTutor(bool isShow) => _tutorText.OrNull()?.SetActive(isShow);
+
+    public Transform GetLevelButton(int levelIndex) => _levels[levelIndex].Transform;
+}
+
+/// <summary>A level on the map: its number and stars, a lock or a boss's sign. What was reached can be tapped.</summary>
+public sealed class MapLevelView : Component
+{
+    [Authored] SceneObject _bossIcon = null!, _lockIcon = null!, _stars = null!, _star1 = null!, _star2 = null!, _star3 = null!;
+    [Authored] Button _button = null!;
+    [Authored] Label _levelNum = null!;
+
+    uint _locationId;
+    Progress.Level _level = null!;
+    MapModel? _model;
+
+    public RectTransform Rect => (RectTransform)Transform;
+
+    public int Number { get; private set; }
+
+    /// <summary>What the marker stands over; none without a model.</summary>
+    public Transform? Place => _model.IsAlive() && Number <= _model.LevelCount ? _model.PlaceOf(Number - 1) : null;
+
+    public void Init(uint locationId, Progress.Level level, int num, MapModel? model)
+    {
+        (_locationId, _level, Number, _model) = (locationId, level, num, model);
+        ShowPlate(level.Conf.is_boss ? EnumMapPlate.Boss : EnumMapPlate.Locked);
+        if (Place is { } place)
+            Object.GetOrCreate<UpdatedAnchorToTarget>().SetTarget(place, needUpdate: true);
+        _bossIcon.SetActive(false);
+        _lockIcon.SetActive(true);
+        _stars.SetActive(false);
+        _star1.SetActive(level.GetStars() > 0);
+        _star2.SetActive(level.GetStars() > 1);
+        _star3.SetActive(level.GetStars() > 2);
+        _levelNum.Text = $"{num}";
+        _levelNum.Object.SetActive(false);
+        _button.Interactable = false;
+        _button.Clicked.RemoveAll();
+        _button.Clicked.Add(() => UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(_locationId, (Number, _level)));
+    }
+
+    public void SetCompleted()
+    {
+        Reach();
+        ShowPlate(EnumMapPlate.Done);
+        _stars.SetActive(true);
+    }
+
+    public void SetSelect()
+    {
+        Reach();
+        ShowPlate(_level.Conf.is_boss ? EnumMapPlate.Boss : EnumMapPlate.Now);
+        if (Place is not null)
+            _model!.SetPlayer(Number - 1);
+        _levelNum.Object.SetActive(false);
+    }
+
+    void Reach()
+    {
+        _button.Interactable = true;
+        _lockIcon.SetActive(false);
+        _bossIcon.SetActive(_level.Conf.is_boss);
+        _levelNum.Object.SetActive(!_level.Conf.is_boss);
+    }
+
+    void ShowPlate(EnumMapPlate look)
+    {
+        if (Place is not null)
+            _model!.Show(Number - 1, look);
+    }
+}
+
+/// <summary>The way from one level to the next, as far as the player has come.</summary>
+public sealed class MapRoadView : Component
+{
+    const float Seconds = 1;
+
+    MapModel? _model;
+    int _way;
+
+    public void Init(MapModel? model, int way)
+    {
+        (_model, _way) = (model, way);
+        SetFill(0);
+    }
+
+    public void Fill(bool animated)
+    {
+        if (animated)
+            Tweens.Float(0, 1, Seconds, SetFill).Delayed(1).OwnedBy(this);
+        else
+            SetFill(1);
+    }
+
+    void SetFill(float part)
+    {
+        if (_model.IsAlive() && _way < _model.LevelCount - 1)
+            _model.FillWay(_way, part);
+    }
+}
+
+/// <summary>Hangs over the level to play next, and beats.</summary>
+public sealed class MapSelectView : Component
+{
+    [Authored] Localize? _text;
+
+    Tween? _pulse;
+
+    public void MoveTo(MapLevelView level)
+    {
+        ((RectTransform)Transform).AnchoredPosition = level.Rect.AnchoredPosition;
+        if (level.Place is { } place)
+            Object.GetOrCreate<UpdatedAnchorToTarget>().SetTarget(place, needUpdate: true);
+        _text.OrNull()?.SetParameter("VALUE", $"{level.Number}");
+    }
+
+    /// <summary>It lands a moment after the map is seen.</summary>
+    public void AnimAppear()
+    {
+        Tweens.KillAll(this);
+        var group = Object.GetOrCreate<CanvasGroup>();
+        (group.Alpha, Transform.LocalScale) = (0, new Vector3(3));
+        new Sequence().OwnedBy(this)
+            .Pause(1.5f)
+            .Call(() => group.Alpha = 1)
+            .Append(Tweens.Scale(Transform, Vector3.One, 0.4f).Eased(Ease.OutBack))
+            .Call(StartPulse);
+    }
+
+    public void StartPulse()
+    {
+        _pulse?.Kill();
+        _pulse = Tweens.Scale(Transform, new(1.1f), 0.6f).Eased(Ease.Linear).Looped(backAndForth: true).OwnedBy(this);
+    }
+}

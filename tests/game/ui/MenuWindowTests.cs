@@ -1,0 +1,130 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>The windows of the menu, used with the finger only.</summary>
+public sealed class MenuWindowTests : IDisposable
+{
+    const string Page = "Pages/Content/Level/", Map = Page + "Map/Yard(Clone)/";
+
+    readonly WindowStage _stage = new();
+
+    public MenuWindowTests() => WindowStage.BeginCampaign();
+
+    public void Dispose()
+    {
+        try
+        {
+            Assert.Empty(_stage.Host.Errors);
+        }
+        finally
+        {
+            _stage.Dispose();
+        }
+    }
+
+    static Progress.Location Location => Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation());
+
+    static void Win(int level, int stars)
+    {
+        var won = Location.GetLevel(WorldNavigator.Levels[level].id)!;
+        (won.IsCompleted, won.StarOne, won.StarTwo, won.StarThree) = (true, stars > 0, stars > 1, stars > 2);
+    }
+
+    static string TextOf(Component window, string path) => window.Transform.Find(path)!.GetComponent<Label>()!.Text;
+
+    static bool IsSeen(Component window, string path) => window.Transform.Find(path)!.Object.ActiveInScene;
+
+    MainWindow ShowMenu()
+    {
+        var menu = UI.Show<MainWindow>();
+        _stage.Run(0.2f);
+        return menu;
+    }
+
+    [Fact]
+    public void The_map_shows_how_far_the_player_has_come()
+    {
+        Win(0, stars: 2);
+        var menu = ShowMenu();
+        Assert.Equal("1. NORDKAI YARD", TextOf(menu, Page + "Title"));
+        Assert.Equal("2 / 3", TextOf(menu, Page + "Stars/View/Way/Count"));
+        Assert.Contains("LEVEL 2", TextOf(menu, Page + "Card/Title"));
+        Assert.True(IsSeen(menu, Map + "Level1/Number"));
+        Assert.True(IsSeen(menu, Map + "Level1/Stars/Two"));
+        Assert.False(IsSeen(menu, Map + "Level1/Stars/Three"));
+        Assert.False(IsSeen(menu, Map + "Level2/Lock"));
+        Assert.True(IsSeen(menu, Map + "Next"));
+        Assert.Equal("LEVEL 2", TextOf(menu, Map + "Next/Text"));
+
+        for (int i = 1; i < Location.LevelsCount; i++)
+            Win(i, stars: 3);
+        menu.GetLevelSection()!.Init();
+        _stage.Run(0.1f);
+        Assert.False(IsSeen(menu, Map + "Next"));
+    }
+
+    [Fact]
+    public void A_level_is_started_from_its_card_and_from_its_description()
+    {
+        Win(0, stars: 1);
+        var menu = ShowMenu();
+        Assert.True(_stage.Tap(menu, Page + "Card/Play"));
+        Assert.Equal(["Level_Play"], _stage.TakeEvents());
+
+        Assert.True(_stage.Tap(menu, Page + "Card/Info"));
+        var info = UI.GetWindow<LevelInfoWindow>()!;
+        Assert.Equal("LEVEL 2", TextOf(info, "Card/Title"));
+        Assert.Equal(3, info.Transform.Find("Card/Tasks")!.ChildCount);
+        Assert.True(_stage.Tap(info, "Card/Play"));
+        Assert.Equal(["Level_Play"], _stage.TakeEvents());
+        _stage.Tap(info, "Card/Close");
+        _stage.Run(0.1f);
+        Assert.False(UI.IsShowed<LevelInfoWindow>());
+
+        // A level that was won is described, but "Play" would start another one.
+        UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(Location.ProtoID, (1, Location.GetLevel(WorldNavigator.Levels[0].id)!));
+        _stage.Run(0.1f);
+        Assert.False(IsSeen(UI.GetWindow<LevelInfoWindow>()!, "Card/Play"));
+        Assert.Equal(1, UI.GetWindow<LevelInfoWindow>()!.Transform.Find("Card/Tasks")!.GetComponentsInChildren<StarElement>()
+            .Count(row => row.Transform.Find("Star")!.Object.ActiveInScene));
+    }
+
+    [Fact]
+    public void Enough_stars_give_their_reward_once()
+    {
+        uint money = (uint)EnumStock.MONEY;
+        Win(0, stars: 3);
+        var menu = ShowMenu();
+        long before = G.Character.Inventory.GetTotalAmount(money);
+        Assert.True(_stage.Tap(menu, Page + "Stars/View/Claim"));
+        long reward = G.Character.Inventory.GetTotalAmount(money) - before;
+        Assert.True(reward > 0);
+        _stage.Run(1);
+        var window = UI.GetWindow<RewardOpenWindow>()!;
+        Assert.Equal(1, window.Transform.Find("Items")!.ChildCount);
+        Assert.True(_stage.Tap(window, "Claim"));
+        _stage.Run(0.1f);
+        Assert.False(UI.IsShowed<RewardOpenWindow>());
+        Assert.False(IsSeen(menu, Page + "Stars/View/Claim"));
+        Assert.Equal("3 / 6", TextOf(menu, Page + "Stars/View/Way/Count"));
+        Assert.Equal(before + reward, G.Character.Inventory.GetTotalAmount(money));
+    }
+
+    [Fact]
+    public void A_menu_that_is_closed_leaves_no_listener_behind()
+    {
+        long Listeners() => _stage.Host.Store<Tweens>().Count;
+        for (int i = 0; i < 10; i++)
+        {
+            ShowMenu().Close();
+            _stage.Run(0.2f);
+        }
+        Assert.Equal(0, Listeners());
+        Localisation.Current.Language = "none";
+        G.Character.UpdateProfileLevel();
+        Localisation.Current.Language = "en";
+    }
+}
