@@ -3,7 +3,10 @@ using Korvel.Vosk.Core.SDK;
 
 namespace Korvel.Vosk;
 
-/// <summary>What happens in the game, as lines of the log. Nothing leaves the machine.</summary>
+/// <summary>
+/// What happens in the game, as lines of the log. Nothing leaves the machine, and nothing is counted before the player has
+/// agreed.
+/// </summary>
 public sealed class MetricsStatistics : IProductSDK
 {
     public void Init() { }
@@ -14,8 +17,14 @@ public sealed class MetricsStatistics : IProductSDK
 
     public void AddAdEvent(EnumProductAdAction adAction, EnumProductAdType adType, string adSdkName, string adPlacement) { }
 
-    public void AddEvent(string eventName) => Log.Info($"[Korvel] Send metrics event: {eventName}");
+    public void AddEvent(string eventName) => Send(eventName);
 
     public void AddEvent(string group, string eventName, object? value = null) =>
-        Log.Info($"[Korvel] Send metrics event: {group}/{eventName}_{value}");
+        Send($"{group}/{eventName}_{value}");
+
+    static void Send(string text)
+    {
+        if (OrvanoSdk.Consent.ConsentService.IsGiven)
+            Log.Info($"[Korvel] Send metrics event: {text}");
+    }
 }
