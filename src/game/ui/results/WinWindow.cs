@@ -110,7 +110,7 @@ public sealed class WinWindow : ParameterlessWindow
         _locationInfo.Object.SetActive(levelIndex >= first);
         _locationInfo.SetParameter("LOCATION", $"{WorldNavigator.GetLocationSequenceNumber(locationId)}");
         _locationInfo.SetParameter("LEVEL", $"{inLocation + 1}");
-        _locationName.Text = Localisation.Translate(location.Conf.name);
+        _locationName.Text = Localisation.Translate(location.Conf.name).ToUpperInvariant();
         _locationProgress.Init(location.BossConf?.icon, LocationProgressFiller.CreateFillerData(location), inLocation);
         return inLocation;
     }
