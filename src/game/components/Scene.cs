@@ -13,8 +13,12 @@ public partial struct ScriptableActions
     public List<ScriptableAction>? Actions;
 }
 
+/// <summary>From a unit to the goal of keeping it alive.</summary>
 public partial struct TeammateLevelGoalLink
 {
+    [NotForScripts] public TeammateLevelGoal? Goal;
+
+    public readonly void Complete() => Goal!.Complete();
 }
 
 public partial struct PlayerWeapon

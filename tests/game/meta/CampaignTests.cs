@@ -1,5 +1,6 @@
 using Korvel.Autogen;
 using Korvel.Engine;
+using Korvel.Engine.Entities;
 using Korvel.Vosk.Core;
 using static Korvel.Vosk.Tests.ModelHost;
 
@@ -149,5 +150,53 @@ public class CampaignTests
         Assert.False(icon.IsAlive());
         Assert.Equal(5, Assert.Single(at).Y, 0.01f);
         Assert.Empty(Host.Current.Errors);
+    }
+
+    [Fact]
+    public void What_the_player_touches_flies_to_the_player()
+    {
+        using var host = new ModelHost();
+        var pickup = new SceneObject("pickup").AddComponent<LootBase>();
+        pickup.AutoMove = false;
+        var player = new SceneObject("player") { Tag = "Player" };
+        var body = player.AddComponent<SphereCollider>();
+        player.Transform.Position = new(3, 0, 0);
+        Host.Current.Step(0.1f);
+        pickup.Pickup(body);
+        var last = pickup.Transform.Position;
+        for (int i = 0; i < 20 && pickup.IsAlive(); i++)
+        {
+            player.Transform.Position += new Vector3(0, 0, 0.2f);
+            last = pickup.Transform.Position;
+            Host.Current.Step(0.1f);
+        }
+        Assert.False(pickup.IsAlive());
+        Assert.True(last is { X: > 2.4f, Z: > 1 }, $"It was last seen at {last}");
+        Assert.Empty(Host.Current.Errors);
+    }
+
+    [Fact]
+    public void Goals_of_a_level_follow_its_units()
+    {
+        using var host = new ModelHost();
+        var units = Enumerable.Range(0, 3).Select(i => new SceneObject($"unit {i}").AddComponent<UnitObject>()).ToList();
+        var told = new List<string>();
+        var beat = new EnemyLevelGoal(default, [units[0], units[1]]);
+        beat.OnStatusChanged += goal => told.Add(goal.GetStatusText());
+        beat.OnCompleted += _ => told.Add("beaten");
+        foreach (int i in new[] { 2, 0, 0, 1 })
+            units[i].Die();
+        Assert.Equal(["1/2", "0/2", "beaten"], told);
+
+        var world = new EntityWorld();
+        var entity = units[2].Object.AddComponent<EntityConversion.EntityProvider>().Entity = world.NewEntity();
+        var keep = new TeammateLevelGoal(units[2]);
+        told.Clear();
+        keep.OnCompleted += goal => told.Add($"completed {goal.IsCompleted}");
+        keep.OnStatusChanged += goal => told.Add($"status {goal.IsCompleted}");
+        keep.OnDefeat += () => told.Add("lost");
+        entity.Get<ecs.TeammateLevelGoalLink>().Complete();
+        units[2].Die();
+        Assert.Equal(["completed False", "status True", "lost", "status True"], told);
     }
 }

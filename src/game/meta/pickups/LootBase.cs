@@ -1,31 +1,50 @@
-// Something to be collected: it spins, hops out, waits a moment and flies to its target, which may move meanwhile.
+// Something to be collected: it spins, hops out, waits a moment and flies to its target, which may move meanwhile. The player
+// can also collect it by touching it.
 namespace Korvel.Vosk.Core;
 
 public enum LootJumpType
 {
-    None = 0,
-    JumpOnGround = 3,
-    JumpSingle = 4,
+    None, HalfJump, Jump, JumpOnGround, JumpSingle,
 }
 
 public class LootBase : Component
 {
     const float FirstHop = 0.67f;
 
+    public enum MoveTargetType
+    {
+        World,
+
+        /// <summary>An element of a canvas; the pickup stays as far from the camera as it was.</summary>
+        UI,
+
+        /// <summary>The same, above all windows.</summary>
+        Overlay,
+    }
+
     [Authored] public Transform? Target;
     [Authored] public Vector3 TargetOffset, MoveOffset, RotationAxis = Vector3.UnitY;
+    [Authored] public MoveTargetType TargetType;
     [Authored] public LootJumpType JumpType;
     [Authored] public float RotationSpeed = 180, DropDelay;
     [Authored] public bool AutoMove = true, DropOnStart = true, DestroyOnTake = true;
+
+    /// <summary>To whoever touches it, not to its target.</summary>
+    [Authored] public bool MoveToPicker = true;
     [Authored] public Transform? _view;
-    [Authored] public float _jumpDuration = 1, _waitDuration = 1, _moveDuration = 1;
+    [Authored] public float _jumpDuration = 1, _halfJumpDuration = 0.5f, _waitDuration = 1, _moveDuration = 1;
     [Authored] public Vector2 _jumpRadius = new(0.9f, 1.5f), _jumpEndHeight = new(0.9f, 1.5f), _jumpPower = new(1.2f, 1.4f);
+    [Authored] public Ease _worldMoveEase = Ease.Linear, _uiMoveEase = Ease.InQuad;
     [Authored] public SceneObject? _destroyFx;
 
     Tween? _drop, _flight;
     bool _isStarted;
 
-    public event Action? OnTaken, OnMoveStarted, OnDropFinished;
+    public event Action? OnTaken, OnMoveStarted, OnPlayerTouched, OnDropFinished;
+
+    public bool IsTouched { get; private set; }
+
+    public bool OnGround => JumpType == LootJumpType.JumpOnGround;
 
     protected override void OnFirstRun() => Begin();
 
@@ -49,27 +68,49 @@ public class LootBase : Component
     public void Drop()
     {
         var sequence = new Sequence().OwnedBy(this).Pause(DropDelay);
-        if (JumpType != LootJumpType.None)
+        var start = Transform.Position;
+        var way = GetJumpDirection() * Dice.Float(_jumpRadius.X, _jumpRadius.Y);
+        var up = Vector3.UnitY * Dice.Float(_jumpEndHeight.X, _jumpEndHeight.Y);
+        float power = Dice.Float(_jumpPower.X, _jumpPower.Y);
+        switch (JumpType)
         {
-            var direction = Dice.InCircle() * Dice.Float(_jumpRadius.X, _jumpRadius.Y);
-            var way = new Vector3(direction.X, 0, direction.Y);
-            float power = Dice.Float(_jumpPower.X, _jumpPower.Y);
-            var start = Transform.Position;
-            if (JumpType == LootJumpType.JumpSingle)
-            {
-                sequence.Append(Hop(start, start + way + Vector3.UnitY * Dice.Float(_jumpEndHeight.X, _jumpEndHeight.Y), power, _jumpDuration));
-            }
-            else
-            {
-                Vector3 middle = OnGround(start + way * FirstHop), end = OnGround(start + way);
-                sequence.Append(Hop(start, middle, power * FirstHop, _jumpDuration * FirstHop));
-                sequence.Append(Hop(middle, end, power * (1 - FirstHop), _jumpDuration * (1 - FirstHop)));
-            }
+            case LootJumpType.None:
+                break;
+            case LootJumpType.HalfJump:
+                // Up and away, and there it stays.
+                sequence.Append(Tweens.Float(0, 1, _halfJumpDuration, share =>
+                    Transform.Position = start + (way + up) * share + Vector3.UnitY * (power * share * (2 - share))).Eased(Ease.Linear));
+                break;
+            case LootJumpType.JumpSingle:
+                sequence.Append(Hop(start, start + way + up, power, _jumpDuration));
+                break;
+            case LootJumpType.Jump or LootJumpType.JumpOnGround:
+                AlignView();
+                HopTwice(sequence, start, OnGround ? way : way + up, power);
+                break;
+            default:
+                throw new ArgumentOutOfRangeException(nameof(JumpType), JumpType, null);
         }
         sequence.Call(() => OnDropFinished?.Invoke());
         if (AutoMove)
             sequence.Pause(Dice.Float(0.5f, 1.5f) * _waitDuration).Call(MoveToTarget);
         _drop = sequence.Tween;
+    }
+
+    /// <summary>Along the ground, at most 1 long.</summary>
+    protected virtual Vector3 GetJumpDirection()
+    {
+        var direction = Dice.InCircle();
+        return new(direction.X, 0, direction.Y);
+    }
+
+    /// <summary>One hop more, unless somebody has touched it.</summary>
+    public void JumpTowards(Vector3 translation)
+    {
+        if (IsTouched)
+            return;
+        var sequence = new Sequence().OwnedBy(this);
+        HopTwice(sequence, Transform.Position, translation, Dice.Float(_jumpPower.X, _jumpPower.Y));
     }
 
     /// <summary>Without a target it stays where it is.</summary>
@@ -84,8 +125,29 @@ public class LootBase : Component
         _flight = Tweens.Float(0, 1, _moveDuration, share =>
         {
             if (Target != null)
-                Transform.Position = Vector3.Lerp(start, Target.Position + MoveOffset + Target.ToLocalVector(TargetOffset), share);
-        }).Eased(Ease.Linear).OwnedBy(this).OnCompleted(OnTake);
+                Transform.Position = Vector3.Lerp(start, PlaceOf(Target, start), share);
+        }).Eased(TargetType == MoveTargetType.World ? _worldMoveEase : _uiMoveEase).OwnedBy(this).OnCompleted(OnTake);
+        if (_view != null)
+            Tweens.MoveLocal(_view, _view.LocalPosition.WithY(0), _moveDuration / 2).OwnedBy(this);
+    }
+
+    protected override void OnTriggerEntered(Collider other)
+    {
+        if (!IsTouched && other.Object.Tag == "Player")
+            Pickup(other);
+    }
+
+    public void Pickup(Collider by)
+    {
+        if (MoveToPicker)
+        {
+            TargetType = MoveTargetType.World;
+            Target = by.AttachedBody?.Transform ?? by.Transform;
+            TargetOffset = by.Bounds.Centre - by.Transform.Position;
+        }
+        OnPlayerTouched?.Invoke();
+        MoveToTarget();
+        IsTouched = true;
     }
 
     protected virtual void OnTake()
@@ -97,9 +159,38 @@ public class LootBase : Component
             Destroy(Object);
     }
 
+    /// <summary>Asked again in every frame, so that a target that moves is followed.</summary>
+    Vector3 PlaceOf(Transform target, Vector3 start)
+    {
+        if (TargetType == MoveTargetType.World)
+            return target.Position + MoveOffset + target.ToLocalVector(TargetOffset);
+        var camera = CameraManager.Main;
+        var from = TargetType == MoveTargetType.UI ? start : Transform.Position;
+        float depth = Vector3.Dot(from - camera.Transform.Position, camera.Transform.Forward);
+        var canvas = TargetType == MoveTargetType.UI ? target.GetComponentInParent<Canvas>() ?? UI.Canvas : UI.Canvas;
+        var place = target.Position - canvas.Transform.Position + (TargetType == MoveTargetType.Overlay ? TargetOffset : default);
+        return canvas.CanvasToWorldPosition(place, depth, camera);
+    }
+
+    /// <summary>The model stands on the ground, however high it is.</summary>
+    void AlignView()
+    {
+        if (_view != null)
+            _view.LocalPosition = _view.LocalPosition.WithY(_view.GetComponent<Collider>() is { } shape ? (shape.Bounds.Max.Y - shape.Bounds.Min.Y) / 2 : 0);
+    }
+
+    void HopTwice(Sequence sequence, Vector3 start, Vector3 way, float power)
+    {
+        Vector3 middle = start + way * FirstHop, end = start + way;
+        if (OnGround)
+            (middle, end) = (GroundBelow(middle), GroundBelow(end));
+        sequence.Append(Hop(start, middle, power * FirstHop, _jumpDuration * FirstHop));
+        sequence.Append(Hop(middle, end, power * (1 - FirstHop), _jumpDuration * (1 - FirstHop)));
+    }
+
     Tween Hop(Vector3 from, Vector3 to, float height, float seconds) => Tweens.Float(0, 1, seconds, share =>
         Transform.Position = Vector3.Lerp(from, to, share) + Vector3.UnitY * (4 * height * share * (1 - share))).Eased(Ease.Linear);
 
-    static Vector3 OnGround(Vector3 point) =>
+    static Vector3 GroundBelow(Vector3 point) =>
         Physics.Raycast(point + Vector3.UnitY, -Vector3.UnitY, out var hit, layers: Layers.MaskOf("Ground")) ? hit.Point : point;
 }

@@ -1,0 +1,84 @@
+// Objectives inside a level: beat certain units, or keep one alive.
+using Korvel.Vosk.EntityConversion;
+
+namespace Korvel.Vosk;
+
+public abstract class LevelGoal
+{
+    public event Action<LevelGoal>? OnCompleted, OnStatusChanged;
+
+    /// <summary>It can no longer be reached.</summary>
+    public event Action? OnDefeat;
+
+    public virtual bool IsCompleted => false;
+
+    public abstract string GetStatusText();
+
+    protected void StatusChanged() => OnStatusChanged?.Invoke(this);
+
+    protected void Completed() => OnCompleted?.Invoke(this);
+
+    protected void Failed() => OnDefeat?.Invoke();
+}
+
+/// <summary>Reached when the last unit of the list has died. The list is the caller's, and gets shorter.</summary>
+public sealed class EnemyLevelGoal : LevelGoal
+{
+    readonly List<UnitObject> _enemies;
+
+    public EnemyLevelGoal(EnumEnemyType type, List<UnitObject> enemies)
+    {
+        (Type, _enemies, MaxCount) = (type, enemies, enemies.Count);
+        foreach (var enemy in enemies)
+            enemy.OnDeath += CheckCompletion;
+    }
+
+    public EnumEnemyType Type { get; }
+
+    public int MaxCount { get; }
+
+    public int CurrentCount => _enemies.Count;
+
+    public override bool IsCompleted => _enemies.Count == 0;
+
+    public override string GetStatusText() => $"{CurrentCount}/{MaxCount}";
+
+    void CheckCompletion(UnitObject died)
+    {
+        if (!_enemies.Remove(died))
+            return;
+        died.OnDeath -= CheckCompletion;
+        StatusChanged();
+        if (IsCompleted)
+            Completed();
+    }
+}
+
+/// <summary>Lost when the unit dies; reached when the level says so, through the unit's entity.</summary>
+public sealed class TeammateLevelGoal : LevelGoal
+{
+    bool _isCompleted;
+
+    public TeammateLevelGoal(UnitObject teammate)
+    {
+        teammate.OnDeath += OnTeammateDeath;
+        teammate.GetComponent<EntityProvider>()!.Entity.Get<ecs.TeammateLevelGoalLink>().Goal = this;
+    }
+
+    public override bool IsCompleted => _isCompleted;
+
+    public override string GetStatusText() => "";
+
+    public void Complete()
+    {
+        Completed();
+        _isCompleted = true;
+        StatusChanged();
+    }
+
+    void OnTeammateDeath(UnitObject teammate)
+    {
+        Failed();
+        StatusChanged();
+    }
+}
