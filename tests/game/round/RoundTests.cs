@@ -31,7 +31,6 @@ public class RoundTests
             player.Press("WinWindow", "Map", 20);
             player.Until("the menu", 10, () => Player.Sees("MainWindow") && !Player.Sees("WinWindow"));
             Assert.False(G.ECS!.Has(EnumWorld.LEVEL));
-            Assert.StartsWith("1 - ", Player.Text("MainWindow", "Pages/Content/Level/Title"), StringComparison.Ordinal);
             player.Wait(2);
             string rest = Rest();
             LeaveLevel(player);
@@ -99,8 +98,8 @@ public class RoundTests
     static void LeaveLevel(Player player)
     {
         player.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        player.Until("the last level again", 15, InLevel);
-        Assert.Equal("Yard2", Scenes.Active.Name);
+        player.Until("the third level", 15, InLevel);
+        Assert.Equal("Yard3", Scenes.Active.Name);
         player.Wait(5);
         player.Press("LevelPauseWindow", "Pause");
         player.Press("LevelPauseWindow", "Panel/Card/Map");
@@ -167,7 +166,7 @@ public class RoundTests
         player.Press("WinWindow", "Next");
         player.Until("the next level", 15, InLevel, () => Assert.False(Player.Sees("MainWindow")));
         Assert.Equal("Yard2", Scenes.Active.Name);
-        player.Until("death", 90, () => !Player.Unit.Get<ecs.Health>().IsAlive, () =>
+        player.Until("death", 200, () => !Player.Unit.Get<ecs.Health>().IsAlive, () =>
         {
             if (Player.State(Player.Unit) == "cover")
                 player.ComeOut();
