@@ -191,7 +191,7 @@ sealed class Decoder(Code code, int min, int max)
                 break;
 
             case Opcodes.InitFrame:
-                Real(new() { Do = Do.InitFrame, To = _bytes[ip + 1], a = UsesVariable(_bytes[ip + 1] - 1) ? (short)1 : (short)0 });
+                Begin(ip);
                 break;
             case Opcodes.ArgVar:
                 Real(new() { Do = Do.Argument, To = _bytes[ip + 1] });
@@ -213,7 +213,21 @@ sealed class Decoder(Code code, int min, int max)
             case Opcodes.CallNative:
                 Real(new() { Do = Do.CallNative, To = Long(ip + 1), Info = Info(ip + 4), Ip = next - 1 });
                 break;
-            case Opcodes.CallMethod or Opcodes.CallMethodVirt or Opcodes.CallMethodIface or Opcodes.CallMethodNative or Opcodes.CallMethodIfaceNative
+            case Opcodes.CallMethodNative:
+                Real(new() { Do = Do.CallMember, To = Word(ip + 1), Info = Info(ip + 3), Ip = next - 1 });
+                break;
+            case Opcodes.GetAttr:
+                var subject = TakeValue();
+                Flush();
+                Add(new() { Do = Do.GetField, A = subject.From, a = (short)subject.Index, To = Word(ip + 1), Ip = next - 1 });
+                break;
+            case Opcodes.ArrIdx:
+                var index = Take();
+                var container = TakeValue();
+                Flush();
+                Add(new() { Do = Do.Index, A = container.From, a = (short)container.Index, B = index.From, b = (short)index.Index, Number = index.Number, Ip = ip });
+                break;
+            case Opcodes.CallMethod or Opcodes.CallMethodVirt or Opcodes.CallMethodIface or Opcodes.CallMethodIfaceNative
                 or Opcodes.CallPtr:
                 Real(new() { Do = Do.CallOther, Ip = ip });
                 break;
@@ -221,6 +235,10 @@ sealed class Decoder(Code code, int min, int max)
                 Take();
                 Add(new() { Do = Do.Store, A = number.From, a = (short)number.Index, Number = number.Number, Type = number.Type, Into = Into.Caller });
                 Add(new() { Do = Do.Return });
+                return -1;
+            case Opcodes.ReturnVal when _bytes[ip + 1] == 1 && min < 0 && _operands is [{ From: From.Local } variable] && _bytes[^1] == (byte)Opcodes.ExitFrame:
+                Take();
+                Add(new() { Do = Do.ReturnLocal, a = (short)variable.Index });
                 return -1;
             case Opcodes.ReturnVal:
                 Real(new() { Do = Do.ReturnValues, To = _bytes[ip + 1] });
@@ -244,6 +262,23 @@ sealed class Decoder(Code code, int min, int max)
                 break;
         }
         return next;
+    }
+
+    /// <summary>
+    /// Functions begin by taking their arguments in order. Info then says how many those are, b where the first goes, Ip where
+    /// the code goes on behind them, and a whether anything looks at the last variable, which describes the arguments.
+    /// </summary>
+    void Begin(int ip)
+    {
+        int count = _bytes[ip + 1], arguments = 0, at = ip + 2, first = at + 1 < _bytes.Length ? _bytes[at + 1] : 0;
+        for (; at + 1 < _bytes.Length && _bytes[at] == (byte)Opcodes.ArgVar && _bytes[at + 1] == first + arguments && !_landings.Contains(at); at += 2)
+            arguments++;
+        bool usual = count is > 0 and <= MostLocals && first + arguments < count && arguments > 0;
+        Real(new()
+        {
+            Do = Do.InitFrame, To = count, Info = usual ? (uint)arguments : uint.MaxValue, Ip = at, b = (short)first,
+            a = UsesVariable(count - 1) ? (short)1 : (short)0,
+        });
     }
 
     /// <summary>Whether anything that can be reached names it; blocks and closures may.</summary>
@@ -417,6 +452,14 @@ sealed class Decoder(Code code, int min, int max)
         var top = _operands[^1];
         _operands.RemoveAt(_operands.Count - 1);
         return top;
+    }
+
+    /// <summary>An operand that is more than a number: one that only exists as such becomes a value first.</summary>
+    Operand TakeValue()
+    {
+        if (_operands.Count > 0 && _operands[^1].IsNumber)
+            Flush();
+        return Take();
     }
 
     bool IsInside(int ip) => ip >= min && ip <= max;

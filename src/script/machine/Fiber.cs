@@ -145,11 +145,6 @@ public sealed partial class VM
         internal Code code = null!;
         internal int start_ip, return_ip, refs;
         internal ValStack origin_stack = null!;
-
-        /// <summary>How many arguments came and which were left out, when that is not on the stack.</summary>
-        internal long info = NO_INFO;
-
-        internal const long NO_INFO = -1;
         List<DeferBlock>? defers;
 
         internal List<DeferBlock>? Defers => defers;
@@ -190,7 +185,6 @@ public sealed partial class VM
                 (this.module, this.code) = (module, code);
             this.start_ip = start_ip;
             return_ip = -1;
-            info = NO_INFO;
         }
 
         public void RegisterDefer(DeferBlock block) => (defers ??= []).Add(block);

@@ -182,24 +182,11 @@ public sealed partial class VM
 
                 case Do.InitFrame:
                     frame.locals.Resize(step.To);
-                    if (frame.info == Frame.NO_INFO)
-                        locals[step.To - 1] = stack.Pop();
-                    else if (step.a != 0)
-                        locals[step.To - 1] = Val.NewInt(this, frame.info);
+                    locals[step.To - 1] = stack.Pop();
                     continue;
                 case Do.Argument:
-                {
-                    // A value that nobody else holds may as well be the copy.
-                    var value = stack.Pop();
-                    if (value._refs == 1)
-                        locals[step.To] = value;
-                    else
-                    {
-                        locals[step.To] = value.CloneValue();
-                        value.Release();
-                    }
+                    locals[step.To] = Own(stack.Pop());
                     continue;
-                }
                 case Do.ArgumentRef:
                     locals[step.To] = stack.Pop();
                     continue;
@@ -228,6 +215,39 @@ public sealed partial class VM
                         return status;
                     continue;
                 }
+                case Do.CallMember:
+                {
+                    exec.ip = step.Ip;
+                    var status = BHS.SUCCESS;
+                    var member = (FuncSymbolNative)ClassOf(stack[stack.Count - 1 - (int)(step.Info & 0x3F)]).AllMembers[step.To];
+                    if (CallNative(exec, frame, member, step.Info, ref status))
+                        return status;
+                    continue;
+                }
+                case Do.GetField:
+                {
+                    exec.ip = step.Ip;
+                    var subject = Operand(step.A, step.a, locals, frame, stack);
+                    var field = FieldOf(subject, step.To);
+                    var value = Val.New(this);
+                    field.getter!(frame, subject, value, field);
+                    value.RetainPayload();
+                    stack.Push(value);
+                    GiveBack(step.A, subject);
+                    continue;
+                }
+                case Do.Index:
+                {
+                    exec.ip = step.Ip;
+                    double index = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+                    var container = Operand(step.A, step.a, locals, frame, stack);
+                    if (container.type is GenericArrayTypeSymbol)
+                        stack.PushRetain(ArrayTypeSymbol.AsList(container)[Korvel.Numbers.ToInt32(index)]);
+                    else
+                        IndexOther(frame, stack, container, index);
+                    GiveBack(step.A, container);
+                    continue;
+                }
                 case Do.CallOther:
                 {
                     exec.ip = step.Ip;
@@ -240,6 +260,19 @@ public sealed partial class VM
                     continue;
                 }
 
+                case Do.ReturnLocal:
+                {
+                    // The variable goes, so its value can move; unless deferred code still wants it.
+                    ref var variable = ref locals[step.a];
+                    if (variable._refs == 1 && frame.Defers is not { Count: > 0 })
+                    {
+                        frame.origin_stack.Push(variable);
+                        variable = null!;
+                    }
+                    else
+                        frame.origin_stack.PushRetain(variable);
+                    goto case Do.Return;
+                }
                 case Do.ReturnValues:
                 {
                     int first = stack.Count - step.To;
@@ -408,6 +441,16 @@ public sealed partial class VM
         GiveBack(step.B, b);
         GiveBack(step.A, a);
         return equal;
+    }
+
+    /// <summary>Arrays of the game's own kinds look their elements up themselves.</summary>
+    void IndexOther(Frame frame, ValStack stack, Val container, double index)
+    {
+        var type = (ArrayTypeSymbol)container.type!;
+        stack.PushRetain(container);
+        stack.Push(Val.NewFlt(this, index));
+        var status = BHS.SUCCESS;
+        type.FuncArrIdx.cb(frame, stack, default, ref status);
     }
 
     enum Called { Native, Script, Waits }
@@ -629,18 +672,42 @@ public sealed partial class VM
     void Call(ExecState exec, Frame frame, uint info)
     {
         var stack = exec.stack;
-        for (uint left = info & 0x3F; left > 0; left--)
-            frame._stack.Push(stack.Pop());
-        // Most functions never look at this word, so whoever begins as compiled functions do makes it a value only when asked.
-        if (frame.code.BeginsFunction(frame.start_ip))
-            frame.info = info;
+        var code = frame.code;
+        int at = frame.start_ip, entry = code.EntryAt(at, -1, STOP_IP);
+        ref var begin = ref code.Steps[entry];
+        if (begin.Do == Do.InitFrame && begin.Info == info && begin.b == frame.locals.head)
+        {
+            // A function that takes just what it is given: its arguments go where it would put them itself.
+            frame.locals.head = begin.To;
+            var locals = frame.locals.storage;
+            for (int i = begin.b + (int)info - 1; i >= begin.b; i--)
+                locals[i] = Own(stack.Pop());
+            if (begin.a != 0)
+                locals[begin.To - 1] = Val.NewInt(this, info);
+            at = begin.Ip;
+        }
         else
+        {
+            for (uint left = info & 0x3F; left > 0; left--)
+                frame._stack.Push(stack.Pop());
             frame._stack.Push(Val.NewInt(this, info));
+        }
         frame.return_ip = exec.ip;
         exec.stack = frame._stack;
         exec.frames.Push(frame);
         exec.regions.Push(new(frame, frame, -1, STOP_IP));
-        exec.ip = frame.start_ip;
+        exec.ip = at;
+    }
+
+    /// <summary>A copy; a value that nobody else holds may as well be the copy.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static Val Own(Val value) => value._refs == 1 ? value : Copied(value);
+
+    static Val Copied(Val value)
+    {
+        var copy = value.CloneValue();
+        value.Release();
+        return copy;
     }
 
     /// <summary>True when the strand must not go on now.</summary>

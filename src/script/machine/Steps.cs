@@ -19,7 +19,7 @@ enum Do : byte
     PushLocal, PushGlobal, PushConstant, Pop,
     Jump, PeekJumpIfNot, PeekJumpIf,
     InitFrame, Argument, ArgumentRef, DefaultArgument,
-    Call, CallFunction, CallNative, CallOther, Return, ReturnValues, Block, Plain,
+    Call, CallFunction, CallNative, CallMember, CallOther, GetField, Index, Return, ReturnLocal, ReturnValues, Block, Plain,
 
     /// <summary>The next address lies outside the stretch that this strand may run.</summary>
     Leave,
@@ -86,8 +86,6 @@ sealed class Code(byte[] bytes, Const[] constants)
         new Decoder(this, min, max).Decode(ip);
         return _entries[ip] - 1;
     }
-
-    public bool BeginsFunction(int ip) => (uint)ip < (uint)Bytes.Length && Bytes[ip] == (byte)Opcodes.InitFrame;
 
     /// <summary>−1 where no step begins.</summary>
     public int Find(int ip) => (uint)ip < (uint)_entries.Length ? _entries[ip] - 1 : -1;
