@@ -232,8 +232,7 @@ sealed class Decoder(Code code, int min, int max)
                 Real(new() { Do = Do.CallOther, Ip = ip });
                 break;
             case Opcodes.ReturnVal when _bytes[ip + 1] == 1 && min < 0 && _operands is [{ IsNumber: true } number] && _bytes[^1] == (byte)Opcodes.ExitFrame:
-                Take();
-                Add(new() { Do = Do.Store, A = number.From, a = (short)number.Index, Number = number.Number, Type = number.Type, Into = Into.Caller });
+                Set(Into.Caller, 0, default);
                 Add(new() { Do = Do.Return });
                 return -1;
             case Opcodes.ReturnVal when _bytes[ip + 1] == 1 && min < 0 && _operands is [{ From: From.Local } variable] && _bytes[^1] == (byte)Opcodes.ExitFrame:

@@ -2,7 +2,10 @@ namespace quill;
 
 public sealed partial class VM
 {
-    /// <summary>A stretch of one frame's code; while the address lies inside the topmost, that code runs.</summary>
+    /// <summary>
+    /// A stretch of one frame's code; while the address lies inside the topmost, that code runs. What it defers belongs to the
+    /// frame, unless something else is named.
+    /// </summary>
     internal readonly record struct Region(Frame frame, IDeferSupport? defer_support, int min_ip, int max_ip)
     {
         public bool Contains(int ip) => ip >= min_ip && ip <= max_ip;

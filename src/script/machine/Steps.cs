@@ -10,14 +10,17 @@ enum Do : byte
 {
     // These leave a number, or a yes (1) or no (0).
     Add, Sub, Mul, Div, Mod, LT, LTE, GT, GTE, And, Or, Not, Neg, Store, LastOfNumbers = Store,
+
+    // What loops of numbers need besides.
+    Jump, Increase, Declare, Copy, LastOfQuick = Copy,
     EqualNumber, EqualValue,
 
     /// <summary>Of two operands that may both be texts.</summary>
     AddAny,
 
-    Copy, CopyGlobal, Declare, Increase,
+    CopyGlobal,
     PushLocal, PushGlobal, PushConstant, Pop,
-    Jump, PeekJumpIfNot, PeekJumpIf,
+    PeekJumpIfNot, PeekJumpIf,
     InitFrame, Argument, ArgumentRef, DefaultArgument,
     Call, CallFunction, CallNative, CallMember, CallOther, GetField, Index, Return, ReturnLocal, ReturnValues, Block, Plain,
 

@@ -57,8 +57,13 @@ public sealed class GenericArrayTypeSymbol : ArrayTypeSymbol, IEphemeral
     static Coroutine? Add(VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status)
     {
         Val o = stack.Pop(), array = stack.Pop();
-        AsList(array).Add(o);
-        o.Release();
+        if (o.refs == 1)
+            AsList(array).Give(o);      // nobody else holds it, so it can be the copy
+        else
+        {
+            AsList(array).Add(o);
+            o.Release();
+        }
         array.Release();
         return null;
     }

@@ -1,0 +1,234 @@
+// Steps that calculate, and how operands and variables are read and written without making values.
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+
+namespace quill;
+
+public sealed partial class VM
+{
+    /// <summary>
+    /// Steps that only calculate, from the given one on; returns the first that does more. It is small, so that the compiler
+    /// keeps all of it in registers: nearly all the time of a loop goes by in here.
+    /// </summary>
+    unsafe int RunNumbers(Step[] steps, int at, Val[] variables, double* scratch, Frame frame, ValStack stack)
+    {
+        ref var first = ref MemoryMarshal.GetArrayDataReference(steps);
+        while (true)
+        {
+            ref var step = ref Unsafe.Add(ref first, at);
+            at++;
+            double result;
+            switch (step.Do)
+            {
+                case Do.Add:
+                    Operands(ref step, variables, scratch, frame, stack, out double a, out double b);
+                    result = a + b;
+                    break;
+                case Do.Sub:
+                    Operands(ref step, variables, scratch, frame, stack, out a, out b);
+                    result = a - b;
+                    break;
+                case Do.Mul:
+                    Operands(ref step, variables, scratch, frame, stack, out a, out b);
+                    result = a * b;
+                    break;
+                case Do.Div:
+                    Operands(ref step, variables, scratch, frame, stack, out a, out b);
+                    result = a / b;
+                    break;
+                case Do.Mod:
+                    Operands(ref step, variables, scratch, frame, stack, out a, out b);
+                    result = Remainder(a, b);
+                    break;
+                case Do.LT:
+                    Operands(ref step, variables, scratch, frame, stack, out a, out b);
+                    result = a < b ? 1 : 0;
+                    break;
+                case Do.LTE:
+                    Operands(ref step, variables, scratch, frame, stack, out a, out b);
+                    result = a <= b ? 1 : 0;
+                    break;
+                case Do.GT:
+                    Operands(ref step, variables, scratch, frame, stack, out a, out b);
+                    result = a > b ? 1 : 0;
+                    break;
+                case Do.GTE:
+                    Operands(ref step, variables, scratch, frame, stack, out a, out b);
+                    result = a >= b ? 1 : 0;
+                    break;
+                case Do.And:
+                    Operands(ref step, variables, scratch, frame, stack, out a, out b);
+                    result = a == 1 && b == 1 ? 1 : 0;
+                    break;
+                case Do.Or:
+                    Operands(ref step, variables, scratch, frame, stack, out a, out b);
+                    result = a == 1 || b == 1 ? 1 : 0;
+                    break;
+                case Do.Not:
+                    result = Read(step.A, step.a, step.Number, variables, scratch, frame, stack) != 1 ? 1 : 0;
+                    break;
+                case Do.Neg:
+                    result = -Read(step.A, step.a, step.Number, variables, scratch, frame, stack);
+                    break;
+                case Do.Store:
+                    result = Read(step.A, step.a, step.Number, variables, scratch, frame, stack);
+                    break;
+                case Do.Jump:
+                    at = step.To;
+                    continue;
+                case Do.Increase:
+                    variables[step.To]._num += step.Number;
+                    continue;
+                case Do.Declare:
+                    Declare(ref variables[step.To], frame.code.Constants[step.Info].Type);
+                    continue;
+                case Do.Copy:
+                    Copy(ref step, variables, frame, stack);
+                    continue;
+                default:
+                    return at - 1;
+            }
+
+            if (step.Into == Into.Scratch)
+                scratch[step.To] = result;
+            else if (step.Into == Into.Local)
+                Write(ref variables[step.To], result, step.Type);
+            else if (step.Into == Into.JumpIfNot)
+            {
+                if (result != 1)
+                    at = step.To;
+            }
+            else if (step.Into == Into.JumpIf)
+            {
+                if (result == 1)
+                    at = step.To;
+            }
+            else
+                PutElsewhere(ref step, result, frame, stack);
+        }
+    }
+
+    void PutElsewhere(ref Step step, double result, Frame frame, ValStack stack)
+    {
+        if (step.Into == Into.Global)
+            Write(ref frame.module!.gvars[step.To], result, step.Type);
+        else
+            (step.Into == Into.Stack ? stack : frame.origin_stack).Push(NewNumber(result, step.Type));
+    }
+
+    void Copy(ref Step step, Val[] variables, Frame frame, ValStack stack)
+    {
+        var value = Operand(step.A, step.a, variables, frame, stack);
+        if (variables[step.To] is { _obj: null } variable && variable.type == value.type && Types.IsPlain(value.type))
+            variable._num = value._num;
+        else
+            frame.locals.Assign(this, step.To, value);
+        GiveBack(step.A, value);
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static unsafe void Operands(ref Step step, Val[] variables, double* scratch, Frame frame, ValStack stack, out double a, out double b)
+    {
+        // The second one lies above the first where both are on the stack.
+        b = Read(step.B, step.b, step.Number, variables, scratch, frame, stack);
+        a = Read(step.A, step.a, step.Number, variables, scratch, frame, stack);
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static unsafe double Read(From from, int index, double number, Val[] locals, double* scratch, Frame frame, ValStack stack) =>
+        from == From.Local ? locals[index]._num : from == From.Scratch ? scratch[index] : from == From.Number ? number
+        : ReadElsewhere(from, index, frame, stack);
+
+    static double ReadElsewhere(From from, int index, Frame frame, ValStack stack) =>
+        from == From.Global ? frame.module!.gvars[index]._num : stack.PopRelease()._num;
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static Val Operand(From from, int index, Val[] locals, Frame frame, ValStack stack) =>
+        from == From.Local ? locals[index] : from == From.Stack ? stack.Pop() : frame.module!.gvars[index];
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static void GiveBack(From from, Val value)
+    {
+        if (from == From.Stack)
+            value.Release();
+    }
+
+    /// <summary>Most variables keep their type, and then only the number changes.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    void Write(ref Val slot, double number, NumberType type)
+    {
+        if (slot is { _obj: null } value && value.type == (type == NumberType.Float ? Types.Float : type == NumberType.Int ? Types.Int : Types.Bool))
+            value._num = number;
+        else
+            WriteAnew(ref slot, number, type);
+    }
+
+    void WriteAnew(ref Val slot, double number, NumberType type)
+    {
+        var content = NewNumber(number, type);
+        if (slot == null)
+        {
+            slot = content;
+            return;
+        }
+        slot.TakeContent(content);
+        content.Release();
+    }
+
+    Val NewNumber(double number, NumberType type) => type switch
+    {
+        NumberType.Float => Val.NewFlt(this, number),
+        NumberType.Int => Val.NewInt(this, number),
+        _ => Val.NewBool(this, number == 1),
+    };
+
+    /// <summary>A variable that no closure has captured can begin again in its old value object.</summary>
+    void Declare(ref Val slot, IType? type)
+    {
+        if (slot is { _refs: 1, _refc: null })
+        {
+            if (slot._obj == null && slot.type == type && Types.IsPlain(type))
+            {
+                slot._num = 0;
+                return;
+            }
+            slot.Reset();
+            InitDefaultVal(type, slot);
+            return;
+        }
+        slot?.Release();
+        slot = MakeDefaultVal(type);
+    }
+
+    /// <summary>The sign of the first number, as everywhere; whole numbers of usual size are much quicker as integers.</summary>
+    static double Remainder(double a, double b)
+    {
+        if (a is > 0 and < int.MaxValue && b is >= 1 and < int.MaxValue)
+        {
+            int wholeA = (int)a, wholeB = (int)b;
+            if (wholeA == a && wholeB == b)
+                return wholeA % wholeB;
+        }
+        return a % b;
+    }
+
+    static unsafe bool IsNumber(ref Step step, Val[] locals, double* scratch, Frame frame, ValStack stack)
+    {
+        double number = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
+        if (step.A is From.Scratch or From.Number)
+            return Read(step.A, step.a, step.Number, locals, scratch, frame, stack) == number;
+        var value = Operand(step.A, step.a, locals, frame, stack);
+        bool equal = value._num == number && value._num2 == 0 && value._num3 == 0 && value._num4 == 0 && value._obj == null;
+        GiveBack(step.A, value);
+        return equal;
+    }
+
+    static bool AreEqual(ref Step step, Val[] locals, Frame frame, ValStack stack)
+    {
+        Val b = Operand(step.B, step.b, locals, frame, stack), a = Operand(step.A, step.a, locals, frame, stack);
+        bool equal = a.IsValueEqual(b);
+        GiveBack(step.B, b);
+        GiveBack(step.A, a);
+        return equal;
+    }
+}
