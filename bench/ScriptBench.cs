@@ -16,6 +16,7 @@ public class ScriptBench
 {
     const int Waiting = 10_000;
 
+    /// <summary>One function for each work.</summary>
     const string Quill = """
         func Calls(): float { return Fib(27) }
         func Fib(n: int): float {
@@ -101,19 +102,7 @@ public class ScriptBench
 
     public ScriptBench()
     {
-        var (types, _) = Registration.Register();
-        var number = types.T("float");
-        types.ns.Define(new FuncSymbolNative(null, "Twice", number, static (VM.Frame frame, ValStack stack, FuncArgsInfo _, ref BHS _) =>
-        {
-            double twice = stack.PopRelease().num * 2;
-            stack.Push(Val.NewFlt(frame.vm, twice));
-            return null;
-        }, new FuncArgSymbol("x", number)));
-        var (modules, problems) = Compiler.Compile(types, [("bench.quill", Quill)]);
-        if (problems.Count > 0)
-            throw new InvalidOperationException(string.Join("\n", problems));
-        _vm = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));
-        _vm.LoadModule("bench");
+        _vm = Load(Quill);
         _vm.TryFindFuncAddr("bench.Wait", out var wait);
         for (int i = 0; i < Waiting; i++)
             _fibers.Add(_vm.Start(wait, default));
@@ -156,4 +145,57 @@ public class ScriptBench
 
     [Benchmark]
     public double NLua() => Convert.ToDouble(((NLua.LuaFunction)_nlua[Work]).Call()[0]);
+
+    /// <summary>A machine with the game's natives, a function Twice and these scripts as the module "bench".</summary>
+    internal static VM Load(string script)
+    {
+        var (types, _) = Registration.Register();
+        var number = types.T("float");
+        types.ns.Define(new FuncSymbolNative(null, "Twice", number, static (VM.Frame frame, ValStack stack, FuncArgsInfo _, ref BHS _) =>
+        {
+            double twice = stack.PopRelease().num * 2;
+            stack.Push(Val.NewFlt(frame.vm, twice));
+            return null;
+        }, new FuncArgSymbol("x", number)));
+        var (modules, problems) = Compiler.Compile(types, [("bench.quill", script)]);
+        if (problems.Count > 0)
+            throw new InvalidOperationException(string.Join("\n", problems));
+        var vm = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));
+        vm.LoadModule("bench");
+        return vm;
+    }
+}
+
+/// <summary>A frame of a busy level: 500 scripts, of which 450 wait. It has to stay under a millisecond.</summary>
+[MemoryDiagnoser, ShortRunJob]
+public class ScriptFrameBench
+{
+    readonly VM _vm = ScriptBench.Load("""
+        func Wait() { while true { yield } }
+        func Work() {
+          while true {
+            var sum = 0.0
+            for i in 0..20 { sum += Twice(i) % 3 }
+            yield
+          }
+        }
+        """);
+
+    readonly List<VM.Fiber> _fibers = [];
+
+    public ScriptFrameBench()
+    {
+        for (int i = 0; i < 500; i++)
+        {
+            _vm.TryFindFuncAddr(i % 10 == 0 ? "bench.Work" : "bench.Wait", out var function);
+            _fibers.Add(_vm.Start(function, default));
+        }
+    }
+
+    [Benchmark]
+    public void Frame()
+    {
+        foreach (var fiber in _fibers)
+            _vm.Tick(fiber);
+    }
 }

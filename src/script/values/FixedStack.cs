@@ -89,7 +89,9 @@ sealed class FreeStack<T> where T : class
         int at = Count;
         if ((uint)at >= (uint)slots.Length)
             slots = Grow();
-        slots[at].Item = item;
+        // What comes back last went out last, so it mostly stands there still; and looking is cheaper than writing a reference.
+        if (!ReferenceEquals(slots[at].Item, item))
+            slots[at].Item = item;
         Count = at + 1;
     }
 
