@@ -47,7 +47,7 @@ sealed class Shot
             _pool.Add(new Body());
         var body = _pool[_bodies++];
         body.Mesh = mesh;
-        (body.Base, body.Tint, body.Rim, body.RimRange) = (Vector3.One, default, default, new(0, 1));
+        (body.Base, body.Tint, body.Rim, body.RimRange) = (Vector4.One, default, default, new(0, 1));
         return body;
     }
 }
@@ -60,7 +60,7 @@ sealed class Body
     public int BoneCount { get; set; }
 
     /// <summary>Multiplies all colours.</summary>
-    public Vector3 Base { get; set; }
+    public Vector4 Base { get; set; }
 
     /// <summary>Colours turn to this one, as far as its strength says.</summary>
     public Vector4 Tint { get; set; }

@@ -191,7 +191,7 @@ sealed class WorldReader
         var plain = material.GetColour("_BaseColor");
         var tint = material.GetColour("_Color");
         var rim = material.GetColour("_RimColor");
-        body.Base = new(plain.R, plain.G, plain.B);
+        body.Base = new(plain.R, plain.G, plain.B, plain.A);
         body.Tint = new(tint.R, tint.G, tint.B, tint.A);
         body.Rim = new(rim.R, rim.G, rim.B, rim.A);
         body.RimRange = new(material.GetFloat("_RimMin"), material.GetFloat("_RimMax"));
@@ -202,7 +202,8 @@ sealed class WorldReader
         _sprites.Begin(Shot);
         var effects = Host.Current.Store<Effects>().Running;
         for (int i = 0; i < effects.Count; i++)
-            _sprites.Draw(effects[i]);
+            if (effects[i].Age >= 0)
+                _sprites.Draw(effects[i]);
         var lines = Host.Current.Store<LineList>();
         foreach (var trail in lines.Trails)
             for (int i = 1; i < trail.Count; i++)

@@ -12,6 +12,7 @@ public sealed class RunningEffect
 
     public Vector3 Direction { get; set; }
 
+    /// <summary>Below 0 it has not begun.</summary>
     public float Age { get; set; }
 
     public required float Length { get; init; }
@@ -36,13 +37,14 @@ public sealed class Effects
     public static RunningEffect Play(string name, Vector3 position, Vector3 direction = default) =>
         Host.Current.Store<Effects>().Add(name, position, direction, null, false);
 
-    internal RunningEffect Add(string name, Vector3 position, Vector3 direction, Transform? follows, bool loops)
+    /// <param name="seconds">0: as long as the effect's own table says.</param>
+    internal RunningEffect Add(string name, Vector3 position, Vector3 direction, Transform? follows, bool loops, float seconds = 0, float delay = 0)
     {
         var table = Resources.Content.Has("effects.txt") ? Tables.Read("effects").Find(name) : null;
         var effect = new RunningEffect
         {
             Name = name, Position = position, Direction = direction, Follows = follows, Loops = loops, Seed = ++_seed,
-            Length = table?.Number("seconds", 0.25f) ?? 0.25f,
+            Length = seconds > 0 ? seconds : table?.Number("seconds", 0.25f) ?? 0.25f, Age = -delay,
         };
         _running.Add(effect);
         return effect;
@@ -76,12 +78,15 @@ public sealed class ParticleSystem : Component
     [Authored] public bool PlaysOnActivation = true;
     [Authored] public bool Loops;
 
+    /// <summary>Seconds from the next play on; 0 leaves it to the effect.</summary>
+    [Authored] public float Lifetime, StartDelay;
+
     /// <summary>True right after play, false when stopped and the last particle is gone.</summary>
     public bool IsPlaying => _effect is { } effect && (effect.Loops && !effect.IsStopped || effect.Age < effect.Length);
 
     public void Play(bool withChildren = true)
     {
-        _effect = Host.Current.Store<Effects>().Add(Effect, Transform.Position, Transform.Forward, Loops ? Transform : null, Loops);
+        _effect = Host.Current.Store<Effects>().Add(Effect, Transform.Position, Transform.Forward, Loops ? Transform : null, Loops, Lifetime, StartDelay);
         if (withChildren)
             foreach (var below in GetComponentsInChildren<ParticleSystem>())
                 if (!ReferenceEquals(below, this))

@@ -114,9 +114,49 @@ public static class DamageNatives
     /// <summary>The feed of kills has no place for bonuses.</summary>
     public static void AddBonusToKillFeed(string text, int value) { }
 
+    public static void Projectile_SetForce(Transform projectile_tfm, Vector3 force) => projectile_tfm.GetComponent<ProjectileMover>()!.SetForce(force);
+
+    /// <summary>Lasts as long as the indicator can be seen; it belongs to a pool.</summary>
+    public static Coroutine PlayWarnIndicator(VM vm, string path, Vector3 pos, float duration, Transform? parent)
+    {
+        var indicator = Assets.Reuse(Assets.Load<WarningIndicator>(path));
+        indicator.Transform.Position = pos;
+        indicator.Transform.SetParent(parent);
+        indicator.Transform.LocalRotation = Quaternion.Identity;
+        indicator.Play(duration);
+        return CoroutinePool.New<IndicatorWait>(vm).For(indicator);
+    }
+
+    public static void SetPositionWarnIndicator(Vector3 pos, Transform parent) => parent.GetComponentInChildren<WarningIndicator>()?.SetPosition(pos);
+
     public static bool HasDeadlyProjectile() => new FilterQuery().With<ecs.Projectile>().With<ecs.DeadlyTag>().In(Worlds.Level).Count > 0;
 
     static ParticleSystem? ParticlesOf(Entity entity) => entity.Has<ecs.TRS>() ? entity.Get<ecs.TRS>().tfm!.GetComponent<ParticleSystem>() : null;
 
     sealed class ShootEventWait : RequestWait<ecs.WaitShootEventRequest>;
+
+    /// <summary>One that is destroyed with its parent counts as finished.</summary>
+    sealed class IndicatorWait : Coroutine
+    {
+        WarningIndicator? _indicator;
+
+        public Coroutine For(WarningIndicator indicator)
+        {
+            _indicator = indicator;
+            return this;
+        }
+
+        public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
+        {
+            if (_indicator.IsAlive() && _indicator.IsPlaying)
+                status = BHS.RUNNING;
+        }
+
+        public override void Cleanup(VM.Frame frame, VM.ExecState exec)
+        {
+            if (_indicator.IsAlive())
+                Assets.Release(_indicator.Object);
+            _indicator = null;
+        }
+    }
 }

@@ -6,6 +6,8 @@ namespace Korvel.Vosk.Bindings;
 [Natives]
 public static class MotionNatives
 {
+    const string Paint = "_BaseColor";
+
     /// <summary>Ends at the target, wherever it has gone meanwhile.</summary>
     public static Coroutine DoMoveTFM(VM vm, Transform tfm, Transform? tfm_target, float ttl, Vector3 offset = default, Ease easing = Ease.Unset)
     {
@@ -45,6 +47,17 @@ public static class MotionNatives
             tfm.Position += offset * (share - done);
             done = share;
         }));
+    }
+
+    /// <summary>Fades a model away; it stays transparent afterwards.</summary>
+    public static Coroutine Dissolve(VM vm, Entity agent, float time = 1)
+    {
+        var wait = CoroutinePool.New<TweenWait>(vm);
+        foreach (var renderer in agent.Get<ecs.TRS>().tfm!.GetComponentsInChildren<Renderer>())
+            foreach (var material in renderer.Materials)
+                wait.For(Tweens.Float(() => material.GetColour(Paint).A, alpha => material.SetColour(Paint, material.GetColour(Paint).WithAlpha(alpha)), 0, time)
+                    .OwnedBy(renderer));
+        return wait;
     }
 
     static TweenWait Play(VM vm, Transform subject, Ease easing, Tween tween) =>

@@ -88,7 +88,7 @@ public partial struct RB
     public readonly Vector3 vel
     {
         get => rb!.Velocity;
-        set { }
+        set => rb!.GetComponent<ProjectileMover>()?.SetForce(value);
     }
 
     public readonly bool isKinematic

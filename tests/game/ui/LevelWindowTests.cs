@@ -228,4 +228,42 @@ public sealed class LevelWindowTests : IDisposable
         _stage.Run(0.9f);
         Assert.False(window.IsAlive());
     }
+
+    [Fact]
+    public void Arrows_point_to_what_is_outside_the_picture()
+    {
+        var panel = UI.Show<AimPanel>();
+        var camera = CameraManager.Main.Transform;
+        var right = new SceneObject("right").Transform;
+        right.Position = camera.Position + camera.Forward * 10 + camera.Right * 20 - Vector3.UnitY;
+        panel.Indicators.AddIndicatorFor(right);
+        panel.Indicators.AddIndicatorFor(right);
+        _stage.Run(0.1f);
+        var arrows = panel.Indicators.Transform.GetChild(0);
+        Assert.Equal(1, arrows.ChildCount);
+        Assert.Equal(-90, Maths.DeltaAngle(0, arrows.GetChild(0).LocalEuler.Z), 1f);
+        panel.Indicators.RemoveIndicatorFor(right);
+        _stage.Run(0.1f);
+        Assert.False(panel.Indicators.HasIndicatorFor(right));
+        Assert.Equal(0, arrows.ChildCount);
+    }
+
+    [Fact]
+    public void A_projectile_tells_what_its_next_step_would_hit()
+    {
+        var wall = new SceneObject("wall") { Layer = Layers.IndexOf("Wall") };
+        wall.AddComponent<BoxCollider>();
+        wall.Transform.Position = new(0, 50, 3);
+        var projectile = new SceneObject("rocket");
+        projectile.Transform.Position = new(0, 50, 0);
+        projectile.AddComponent<RaySensor>();
+        projectile.AddComponent<ProjectileMover>();
+        _stage.Run(0.1f);
+        projectile.GetComponent<ProjectileMover>()!.SetForce(new(0, 0, 10));
+        _stage.Run(0.2f);
+        Assert.Equal(2, projectile.Transform.Position.Z, 0.25f);
+        Assert.Empty(_stage.TakeEvents());
+        _stage.Run(0.06f);
+        Assert.Contains("CollisionC_Enter 0", _stage.TakeEvents());
+    }
 }

@@ -1,0 +1,79 @@
+namespace Korvel.Vosk;
+
+/// <summary>An aim mark that fades in before its backdrop, and arrows that point to things outside the picture.</summary>
+public sealed class AimPanel : ParameterlessWindow
+{
+    [Authored] Graphic _back = null!, _aim = null!;
+    [Authored] SceneObject _aimView = null!;
+    [Authored] float _backAlpha, _backDelay, _showTime;
+    [Authored] UIWorldPositionIndicators _indicators = null!;
+
+    Sequence? _seq;
+
+    public override int ZOrder => 1;
+
+    public UIWorldPositionIndicators Indicators => _indicators;
+
+    public void EnableAim()
+    {
+        _seq?.Tween.Kill();
+        _aimView.SetActive(true);
+        _seq = new Sequence().OwnedBy(this)
+            .Append(Tweens.Fade(_aim, 1, _showTime).Eased(Ease.InSine))
+            .Join(Tweens.Fade(_back, _backAlpha, _showTime).Delayed(_backDelay));
+    }
+
+    public void DisableAim(bool hard)
+    {
+        _seq?.Tween.Kill();
+        if (hard)
+        {
+            (_back.Colour, _aim.Colour) = (_back.Colour.WithAlpha(0), _aim.Colour.WithAlpha(0));
+            _aimView.SetActive(false);
+            return;
+        }
+        _seq = new Sequence().OwnedBy(this)
+            .Append(Tweens.Fade(_back, 0, _showTime / 2))
+            .Join(Tweens.Fade(_aim, 0, _showTime / 2).Delayed(_backDelay))
+            .Call(() => _aimView.SetActive(false));
+    }
+}
+
+/// <summary>An arrow for each target, turned from the middle of the screen toward it.</summary>
+public sealed class UIWorldPositionIndicators : Component
+{
+    [Authored] RectTransform _indicatorTemplate = null!;
+
+    readonly List<(Transform Target, RectTransform Arrow)> _indicators = [];
+
+    Transform IndicatorsContainer => Transform.GetChild(0);
+
+    public bool HasIndicatorFor(Transform? target) => _indicators.Exists(listed => listed.Target == target);
+
+    public void AddIndicatorFor(Transform target)
+    {
+        if (!HasIndicatorFor(target))
+            _indicators.Add((target, Assets.Create(_indicatorTemplate, IndicatorsContainer)));
+    }
+
+    public void RemoveIndicatorFor(Transform? target)
+    {
+        int known = _indicators.FindIndex(listed => listed.Target == target);
+        if (known < 0)
+            return;
+        Destroy(_indicators[known].Arrow.Object);
+        _indicators.RemoveAt(known);
+    }
+
+    protected override void OnUpdate()
+    {
+        foreach (var (target, arrow) in _indicators)
+        {
+            if (!target.IsAlive())
+                continue;
+            var place = CameraManager.Main.WorldToScreen(target.Position + Vector3.UnitY);
+            var way = new Vector3(place.X, place.Y, 0) - new Vector3(Host.Current.ScreenSize / 2, 0);
+            arrow.LocalEuler = new(0, 0, Maths.SignedAngle(Vector3.UnitY, way, Vector3.UnitZ));
+        }
+    }
+}

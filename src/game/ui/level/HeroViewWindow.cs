@@ -1,0 +1,93 @@
+namespace Korvel.Vosk;
+
+/// <summary>Holds the pictures with bars over units, to hide and show all of them at once.</summary>
+public sealed class HeroViewWindow : ParameterlessWindow
+{
+    [AuthoredRecord]
+    public sealed class PartyColors
+    {
+        [Authored] public EnumParty Party;
+        [Authored] public Colour Color1, Color2;
+    }
+
+    [Authored] PartyColors[] _partyColors = [];
+
+    readonly List<HeroView> _views = [];
+    bool _isVisible;
+
+    public HeroView CreateView(string path)
+    {
+        var view = Assets.Create<HeroView>(path, Transform);
+        _views.Add(view);
+        return view;
+    }
+
+    public void DeleteAll()
+    {
+        foreach (var view in _views)
+            Destroy(view.Object);
+        _views.Clear();
+    }
+
+    public void HideAll()
+    {
+        _views.ForEach(view => view.Hide());
+        _isVisible = false;
+    }
+
+    public void ShowAll()
+    {
+        _views.ForEach(view => view.Show());
+        _isVisible = true;
+    }
+
+    /// <summary>What was asked for last, also without any view.</summary>
+    public bool IsAllVisible() => _isVisible;
+
+    public PartyColors? GetColorsForParty(EnumParty party) => Array.Find(_partyColors, colours => colours.Party == party);
+}
+
+public sealed class HeroView : Component
+{
+    [Authored] Image _icon = null!;
+    [Authored] ResourceBar _healthBar = null!, _manaBar = null!;
+
+    public ResourceBar HealthBar => _healthBar;
+
+    public ResourceBar ManaBar => _manaBar;
+
+    public void SetIcon(string path) => _icon.Sprite = Assets.Load<Sprite>(path);
+
+    public void SetPosition(Vector3 worldPosition, Vector3 offset)
+    {
+        var place = UI.Canvas.WorldToCanvasPosition(worldPosition) + offset;
+        ((RectTransform)Transform).AnchoredPosition = new(place.X, place.Y);
+    }
+
+    public void Show() => Object.SetActive(true);
+
+    public void Hide() => Object.SetActive(false);
+}
+
+/// <summary>A bar, and behind it what was lost a moment ago.</summary>
+public sealed class ResourceBar : Component
+{
+    [Authored] Image _instantBar = null!, _backBar = null!;
+    [Authored] float _backBarDelay, _backBarSpeed;
+
+    Tween? _updateBackBar;
+
+    public void UpdateResource(float normalizedHealth)
+    {
+        _instantBar.FillAmount = normalizedHealth;
+        _updateBackBar?.Kill();
+        _updateBackBar = Tweens.Float(() => _backBar.FillAmount, value => _backBar.FillAmount = value, normalizedHealth, _backBarSpeed)
+            .Delayed(_backBarDelay).OwnedBy(this);
+    }
+
+    public void SetColor(EnumParty party)
+    {
+        if (UI.GetOrCreate<HeroViewWindow>().GetColorsForParty(party) is { } colours)
+            _instantBar.Colour = colours.Color1;
+    }
+}
