@@ -59,6 +59,8 @@ public class Button : Component, IPointerTarget
         }
     }
 
+    public bool LetsDragGo => true;
+
     /// <summary>Its own flag and that of every group above it.</summary>
     public bool CanBePressed => Interactable && IsActiveAndEnabled && Controls.IsInteractable(Transform);
 
@@ -114,6 +116,8 @@ public sealed class Toggle : Component, IPointerTarget
         _isOn = isOn;
         Show();
     }
+
+    public bool LetsDragGo => true;
 
     public void OnClick()
     {
@@ -215,6 +219,10 @@ public sealed class PageView : Component, IPointerTarget
         Page = page;
         Changed.Raise(page);
     }
+
+    public bool LetsDragGo => true;
+
+    public bool TakesDrag(Vector2 way) => MathF.Abs(way.X) > MathF.Abs(way.Y);
 
     public void OnPress(Vector2 pixel) => _dragging = true;
 

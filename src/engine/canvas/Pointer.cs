@@ -17,6 +17,12 @@ public interface IPointerTarget
     void OnClick() { }
 
     void OnDrag(Vector2 way) { }
+
+    /// <summary>Gives up a press that turns into a drag, to whoever above it moves that way.</summary>
+    bool LetsDragGo => false;
+
+    /// <summary>Takes a drag in this direction away from an element that stands on it.</summary>
+    bool TakesDrag(Vector2 way) => false;
 }
 
 public sealed class Pointer
@@ -108,19 +114,36 @@ public sealed class Pointer
 
     void Drag(Vector2 way, Vector2 pixel)
     {
-        _dragged |= Vector2.Distance(pixel, _pressedAt) > 6;
+        const float touch = 12;                     // pixels that a finger may tremble
+        if (!_dragged && Vector2.Distance(pixel, _pressedAt) > touch)
+        {
+            _dragged = true;
+            HandOver(pixel);
+        }
         foreach (var target in _pressed.ToArray())
             Tell(target, static (target, way) => target.OnDrag(way), way);
     }
 
-    /// <summary>A page that is being dragged takes the pointer from the button under it.</summary>
-    internal void Take(IPointerTarget from, IPointerTarget to)
+    /// <summary>A list that is dragged takes the pointer from the button under it, which then is not clicked.</summary>
+    void HandOver(Vector2 pixel)
     {
-        _pressed.Clear();
-        _pressed.Add(to);
+        if (_pressed is not [Component first, ..] || !_pressed.TrueForAll(target => target.LetsDragGo))
+            return;
+        for (Transform? at = first.Transform; at is not null; at = at.Parent)
+            foreach (var component in at.Object.ComponentList)
+                if (component is IPointerTarget taker && component.IsActiveAndEnabled && taker.TakesDrag(pixel - _pressedAt))
+                {
+                    if (_pressed.Contains(taker))
+                        return;
+                    var left = _pressed.ToArray();
+                    _pressed.Clear();
+                    _pressed.Add(taker);
+                    foreach (var target in left)
+                        Tell(target, static (target, pixel) => target.OnRelease(pixel), pixel);
+                    Tell(taker, static (target, pixel) => target.OnPress(pixel), pixel);
+                    return;
+                }
     }
-
-    internal bool IsDragged => _dragged;
 
     static void Tell(IPointerTarget target, Action<IPointerTarget, Vector2> call, Vector2 value)
     {

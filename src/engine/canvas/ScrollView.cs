@@ -1,0 +1,75 @@
+namespace Korvel.Engine;
+
+/// <summary>
+/// Shows a part of something higher than itself, dragged by the finger. It goes on for a while when it is let go, and comes
+/// back when it was drawn past its end. Put a <see cref="Mask"/> beside it.
+/// </summary>
+public sealed class ScrollView : Component, IPointerTarget
+{
+    const float Friction = 4, Return = 14, Resistance = 0.4f;
+
+    float _speed;
+    bool _dragging;
+
+    /// <summary>Hangs from the upper edge of this element.</summary>
+    [Authored] public RectTransform? Content;
+
+    /// <summary>How far the content is drawn up, in units.</summary>
+    public float Offset
+    {
+        get => Content.IsAlive() ? Content.AnchoredPosition.Y : 0;
+        set
+        {
+            if (Content.IsAlive() && Content.AnchoredPosition.Y != value)
+                Content.AnchoredPosition = Content.AnchoredPosition with { Y = value };
+        }
+    }
+
+    public float Longest => Content.IsAlive() ? MathF.Max(0, Content.Height - ((RectTransform)Transform).Height) : 0;
+
+    public bool LetsDragGo => true;
+
+    public bool TakesDrag(Vector2 way) => Longest > 0 && MathF.Abs(way.Y) >= MathF.Abs(way.X);
+
+    public void OnPress(Vector2 pixel) => (_dragging, _speed) = (true, 0);
+
+    public void OnDrag(Vector2 way)
+    {
+        if (GetComponentInParent<Canvas>() is not { } canvas)
+            return;
+        float units = way.Y / canvas.ScaleFactor;
+        bool isPastEnd = Offset < 0 || Offset > Longest;
+        Offset += units * (isPastEnd ? Resistance : 1);
+        if (Clock.UnscaledDeltaTime > 0)
+            _speed = units / Clock.UnscaledDeltaTime;
+    }
+
+    public void OnRelease(Vector2 pixel) => _dragging = false;
+
+    /// <summary>Brings an element of the content into sight.</summary>
+    public void Show(RectTransform element)
+    {
+        var rect = (RectTransform)Transform;
+        var middle = rect.ToLocalPoint(element.ToWorldPoint(new(element.Rect.Centre, 0)));
+        float above = middle.Y + element.Height / 2 - (rect.Rect.Y + rect.Height), below = rect.Rect.Y - (middle.Y - element.Height / 2);
+        if (above > 0)
+            Offset = Math.Clamp(Offset - above, 0, Longest);
+        else if (below > 0)
+            Offset = Math.Clamp(Offset + below, 0, Longest);
+        _speed = 0;
+    }
+
+    protected internal override void OnLateUpdate()
+    {
+        float time = Clock.UnscaledDeltaTime;
+        if (_dragging)
+            return;
+        Offset += _speed * time;
+        _speed = MathF.Abs(_speed) < 1 ? 0 : _speed * MathF.Exp(-Friction * time);
+        float rest = Math.Clamp(Offset, 0, Longest);
+        if (rest == Offset)
+            return;
+        _speed = 0;
+        Offset = MathF.Abs(rest - Offset) < 0.5f ? rest : Maths.Lerp(Offset, rest, 1 - MathF.Exp(-Return * time));
+    }
+}

@@ -1,0 +1,230 @@
+// Where the player puts items on, takes them off, improves and sells them. The views report touches; the decisions are here.
+// Changes of the model are drawn once a frame, however many there were.
+namespace Korvel.Vosk;
+
+public sealed class ArsenalSection : Component
+{
+    const string EquipSound = "ammunition_equip";
+
+    [Authored] InventoryView _inventory = null!;
+    [Authored] EquipmentView _equipment = null!;
+    [Authored] CharacterPowerPopup _powerPopup = null!;
+
+    Character _owner = null!;
+    EnumInventoryViewState _state;
+    Item _itemForEquip;
+    int _prevOwnerPower;
+    bool _skipFrame, _refreshInventoryDelayed, _refreshEquipmentDelayed;
+
+    public void Init()
+    {
+        _owner = G.Character;
+        _owner.Inventory.OnChange += OnInventoryChange;
+        _owner.Equipment.OnChange += OnEquipmentChange;
+        _inventory.Init();
+        _inventory.SetEquipAction(Equip);
+        _inventory.SetInfoAction((cell, cells) => ShowInfo(cell, cells, _inventory.TryShowNextItem));
+        _inventory.SetShowNextItemAction(Step);
+        _inventory.SetShowedItemPredicate(NeedShowItem);
+        _inventory.SetOwner(_owner);
+        _equipment.SetClickAction(ClickSlot);
+        _equipment.SetUnEquipAction(Unequip);
+        _equipment.SetInfoAction((cell, cells) => ShowInfo(cell, cells, _equipment.TryShowNextItem));
+        _equipment.SetShowNextItemAction(Step);
+        _equipment.Init(_owner);
+        _prevOwnerPower = _owner.GetTotalPower();
+        _powerPopup.ForceStop();
+        SetDefaultState();
+    }
+
+    public void Dispose()
+    {
+        _owner.Inventory.OnChange -= OnInventoryChange;
+        _owner.Equipment.OnChange -= OnEquipmentChange;
+        _equipment.Dispose();
+    }
+
+    /// <summary>Tokens are spent here, so they are counted here.</summary>
+    public void SetOpen(bool isOpen)
+    {
+        _equipment.SetPreviewActive(isOpen);
+        UI.GetWindow<StockCountersWindow>()?.SetTokenCounterActive(isOpen);
+    }
+
+    public void SetDefaultState()
+    {
+        _state = EnumInventoryViewState.DEFAULT;
+        FillState();
+    }
+
+    public void SetEquipItemState(Item item)
+    {
+        (_state, _itemForEquip) = (EnumInventoryViewState.EQUIP_CONFLICT_ITEM, item);
+        FillState();
+    }
+
+    /// <summary>Skins and blades are chosen elsewhere.</summary>
+    public bool NeedShowItem(Item item) =>
+        item.Equipment is { } equipment && !item.IsSkin() && !equipment.equipment_slot.Contains(EnumUnitEquipmentSlot.MELEE_WEAPON);
+
+    /// <summary>Not what is worn.</summary>
+    public bool CanSellItem(Item item) => !_owner.Equipment.Slots.Exists(slot => !slot.Empty && slot.Item.IsCompatible(item));
+
+    public bool NeedAvailableMark() => _inventory.HasBestItemForEquip();
+
+    public void RefreshEquipment()
+    {
+        _equipment.RefreshSlots();
+        int power = _owner.GetTotalPower();
+        if (power != _prevOwnerPower)
+            _powerPopup.Play(power, _prevOwnerPower);
+        _prevOwnerPower = power;
+    }
+
+    protected override void OnUpdate()
+    {
+        if (_refreshEquipmentDelayed)
+        {
+            _refreshEquipmentDelayed = false;
+            RefreshEquipment();
+        }
+        if (_refreshInventoryDelayed)
+        {
+            _refreshInventoryDelayed = false;
+            _inventory.RefreshInventoryItems(softUpdate: false);
+        }
+        if (_skipFrame)
+            _skipFrame = false;
+        else if (_state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM && Pointer.Current.WentUp && Object.Tag != "Tutorial")
+            SetDefaultState();
+    }
+
+    void FillState()
+    {
+        if (_state == EnumInventoryViewState.DEFAULT)
+        {
+            foreach (var slot in _equipment.GetSlots())
+                slot.Shake(false);
+            _inventory.SetDefaultState();
+            return;
+        }
+        _skipFrame = true;
+        _inventory.SetEquipItemState(_itemForEquip);
+        foreach (var slot in _equipment.FindSlotsFor(_owner.Equipment.FindSlotsFor(_itemForEquip)))
+            slot.Shake(true);
+    }
+
+    void Equip(InventoryItemView cell) => Equip(cell.Owner);
+
+    void Equip(Item item)
+    {
+        if (item.Weapon != null && !_owner.Equipment.HasFreeSlotFor(item))
+        {
+            SetEquipItemState(item);
+            return;
+        }
+        G.Metrics.AddEvent("Equipment", "item_equipped");
+        if (item.Weapon != null)
+            _owner.Equipment.EquipFromInventoryOnFreeSlot(item, _owner.Inventory);
+        else
+            _owner.Equipment.EquipFromInventory(item, _owner.Inventory);
+        Sound.PlayOneShot(EquipSound);
+    }
+
+    void ClickSlot(SlotData slot)
+    {
+        if (_state != EnumInventoryViewState.EQUIP_CONFLICT_ITEM)
+            return;
+        var item = _inventory.ItemForEquipment;
+        if (_owner.Equipment.CanEquipOnSlotType(item, slot.Name))
+        {
+            G.Metrics.AddEvent("Equipment", "item_equipped");
+            _owner.Equipment.EquipFromInventory(item, slot.Name, _owner.Inventory);
+            Sound.PlayOneShot(EquipSound);
+        }
+        SetDefaultState();
+    }
+
+    void Unequip(SlotData slot)
+    {
+        G.Metrics.AddEvent("Equipment", "item_unequipped");
+        if (_owner.Equipment.FindSlot(slot.Name) is { } worn)
+            _owner.Equipment.UnequipToInventory(worn, _owner.Inventory);
+        Sound.PlayOneShot(EquipSound);
+    }
+
+    void ShowInfo(InventoryItemView cell, List<InventoryItemView>? cells, Func<InventoryItemView, ItemPreviewContainer.EnumArrow, bool> next)
+    {
+        bool isInInventory = CanSellItem(cell.Owner);
+        var window = UI.Show<ItemInfoWindow, InventoryItemView, bool>(cell, isInInventory);
+        window.SetEquipButtonClickAction(!isInInventory ? null : item =>
+        {
+            if (cells?.Find(view => view.Owner.IsCompatible(item)) is { } found)
+                Equip(found);
+        });
+        window.SetArrowActionClickAction((shown, arrow) =>
+        {
+            if (!next(shown, arrow))
+                window.Close();
+        });
+        window.SetActionButtonClickAction(item =>
+        {
+            G.Metrics.AddEvent("Equipment", "item_sold");
+            var sold = cells?.Find(view => view.Owner.IsCompatible(item));
+            _owner.Inventory.SellSlot(item);
+            UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
+            _inventory.RefreshInventoryItems(softUpdate: false);
+            if (sold is null || !next(sold, ItemPreviewContainer.EnumArrow.RIGHT))
+                window.Close();
+        });
+        G.Metrics.AddEvent("UI", "open_armory_item_info");
+        Sound.PlayOneShot("button_click");
+    }
+
+    /// <summary>To the neighbour, round both ends.</summary>
+    bool Step(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction, List<InventoryItemView> cells)
+    {
+        int at = cells.IndexOf(cell);
+        if (at < 0)
+            return false;
+        var next = cells[(at + (direction == ItemPreviewContainer.EnumArrow.LEFT ? -1 : 1) + cells.Count) % cells.Count];
+        UI.Show<ItemInfoWindow, InventoryItemView, bool>(next, CanSellItem(next.Owner));
+        return true;
+    }
+
+    void OnInventoryChange(Inventory inventory, InventoryEvent change) =>
+        _refreshInventoryDelayed |= change.Type == InventoryEventType.UPDATE_INDICATORS || NeedShowItem(change.Item);
+
+    void OnEquipmentChange(EquipmentEvent change) => _refreshEquipmentDelayed = _refreshInventoryDelayed = true;
+}
+
+/// <summary>The page of the arsenal. It opens after some levels, when there is something to choose from.</summary>
+public sealed class MainWindowArsenalScreen : MainWindowBaseScreen
+{
+    [Authored] ArsenalSection _arsenal = null!;
+    [Authored] int _requiredLevels = 8;
+
+    public ArsenalSection Arsenal => _arsenal;
+
+    public override string GetUnlockText() => $"{Localisation.Translate("UnlockAt")} {_requiredLevels}";
+
+    public override bool IsUnlocked() => Save.Progress.GetCompletedLevels() >= _requiredLevels;
+
+    public override bool IsAvailable() => IsUnlocked() && _arsenal.NeedAvailableMark();
+
+    protected override void OnInit()
+    {
+        _arsenal.Init();
+        _arsenal.SetOpen(false);
+    }
+
+    protected override void OnOpen()
+    {
+        G.Metrics.AddEvent("UI", "open_armory");
+        _arsenal.SetOpen(true);
+    }
+
+    protected override void OnClose() => _arsenal.SetOpen(false);
+
+    protected override void OnDispose() => _arsenal.Dispose();
+}

@@ -1,0 +1,65 @@
+namespace Korvel.Vosk;
+
+/// <summary>Counts from the power that the character had to the one that it has now.</summary>
+public sealed class CharacterPowerPopup : Component
+{
+    [Authored] float _showTime = 0.15f, _animationDelay = 0.15f, _animationTime = 0.6f, _afterAnimationDelay = 0.7f, _hideTime = 0.3f;
+    [Authored] CanvasGroup _group = null!;
+    [Authored] Colour _incColor = Colour.White, _decColor = Colour.White;
+    [Authored] Label _totalValue = null!, _additionalValue = null!;
+
+    bool _isPlaying;
+    float _totalPlayTime;
+    int _targetTotalValue, _beforeAnimationValue, _currentTotalValue;
+
+    public float GetStartAnimationTime() => _showTime + _animationDelay;
+
+    public float GetStartHideTime() => GetStartAnimationTime() + _animationTime + _afterAnimationDelay;
+
+    public float GetPlayTime() => GetStartHideTime() + _hideTime;
+
+    /// <summary>While it still counts, it goes on from the number that is seen.</summary>
+    public void Play(int newValue, int prevValue)
+    {
+        if (_isPlaying)
+        {
+            _beforeAnimationValue = _currentTotalValue;
+            _totalPlayTime = MathF.Min(_totalPlayTime, GetStartAnimationTime());
+        }
+        else
+        {
+            (_beforeAnimationValue, _totalPlayTime, _isPlaying) = (prevValue, 0, true);
+        }
+        _targetTotalValue = newValue;
+        int difference = newValue - prevValue;
+        _additionalValue.Text = $"{(difference > 0 ? "+" : "-")}{Math.Abs(difference)}";
+        _additionalValue.Colour = difference > 0 ? _incColor : _decColor;
+        Evaluate();
+    }
+
+    public void ForceStop()
+    {
+        (_isPlaying, _totalPlayTime) = (false, GetPlayTime());
+        Evaluate();
+    }
+
+    protected override void OnUpdate()
+    {
+        if (!_isPlaying)
+            return;
+        _totalPlayTime += Clock.DeltaTime;
+        if (_totalPlayTime >= GetPlayTime())
+            ForceStop();
+        else
+            Evaluate();
+    }
+
+    void Evaluate()
+    {
+        float hidden = (_totalPlayTime - GetStartHideTime()) / _hideTime;
+        _group.Alpha = Maths.Clamp01(hidden < 0 ? _totalPlayTime / _showTime : 1 - hidden);
+        float part = _animationTime <= 0 ? 0 : Maths.Clamp01((_totalPlayTime - GetStartAnimationTime()) / _animationTime);
+        _currentTotalValue = (int)(_beforeAnimationValue + part * (_targetTotalValue - _beforeAnimationValue));
+        _totalValue.Text = RewardItemView.Numbered(_currentTotalValue);
+    }
+}

@@ -1,0 +1,121 @@
+namespace Korvel.Vosk;
+
+/// <summary>A slot as the arsenal draws it.</summary>
+[AuthoredRecord]
+public sealed class SlotData
+{
+    [Authored] public EnumUnitEquipmentSlot Name;
+    [Authored] public Transform Root = null!;
+    [Authored] public InventoryItemView View = null!;
+
+    Tween? _shaking;
+
+    /// <summary>While it can take the item that waits.</summary>
+    public void Shake(bool on)
+    {
+        if (on == (_shaking != null))
+            return;
+        if (on)
+        {
+            _shaking = Tweens.Scale(Root, new(0.94f), 0.25f).Eased(Ease.Flash).Looped(backAndForth: true);
+            return;
+        }
+        _shaking!.Kill();
+        _shaking = null;
+        (Root.LocalRotation, Root.LocalScale) = (Quaternion.Identity, Vector3.One);
+    }
+}
+
+/// <summary>What the player's character wears, around its model, and what that adds up to.</summary>
+public sealed class EquipmentView : Component
+{
+    [Authored] PointerListener _previewArea = null!;
+    [Authored] RawImage _preview = null!;
+    [Authored] Transform _selectItemPanel = null!;
+    [Authored] Label _damageStat = null!, _healthStat = null!, _powerStat = null!;
+    [Authored] List<SlotData> _slotViews = [];
+
+    Character _owner = null!;
+    EquipmentCharacterDummy? _ownerModel;
+    Action<SlotData>? _onClickEquip, _onSlotClick;
+    Action<InventoryItemView, List<InventoryItemView>?>? _onClickInfo;
+    ShowNextItem _showNextItem = static (_, _, _) => false;
+
+    public void Init(Character owner)
+    {
+        _owner = owner;
+        _ownerModel = EquipmentCharacterDummy.Make(owner);
+        _preview.Source = _ownerModel.Picture;
+        _previewArea.Dragged += _ownerModel.Turn;
+        var panel = new SelectPanelData(new("ItemView/Info"), new("ItemView/Unequip", CanUnequip));
+        foreach (var slot in _slotViews)
+        {
+            slot.View.Init();
+            slot.View.SetupSelectPanel(panel);
+            slot.View.SetSelectPanel(_selectItemPanel);
+            slot.View.SetSuperiorityBadgeState(false);
+            slot.View.Pin(false);
+            slot.View.SetClickAction(ClickSlot);
+            slot.View.SetInfoAction(view => _onClickInfo?.Invoke(view, null));
+            slot.View.SetEquipAction(view => _onClickEquip?.Invoke(_slotViews.Find(slot => slot.View == view)!));
+        }
+        RefreshSlots();
+    }
+
+    /// <summary>The model is only drawn while its page is open.</summary>
+    public void SetPreviewActive(bool isActive) => _ownerModel?.SetActive(isActive);
+
+    public void Dispose() => _ownerModel?.Dispose();
+
+    public void SetUnEquipAction(Action<SlotData> action) => _onClickEquip = action;
+
+    public void SetInfoAction(Action<InventoryItemView, List<InventoryItemView>?> action) => _onClickInfo = action;
+
+    public void SetClickAction(Action<SlotData> action) => _onSlotClick = action;
+
+    public void SetShowNextItemAction(ShowNextItem action) => _showNextItem = action;
+
+    public IReadOnlyList<SlotData> GetSlots() => _slotViews;
+
+    public SlotData? FindSlot(EnumUnitEquipmentSlot type) => _slotViews.Find(slot => slot.Name == type);
+
+    public List<SlotData> FindSlotsFor(List<EquipmentSlot> slots) =>
+        [.. slots.Select(slot => FindSlot(slot.Conf.name)).OfType<SlotData>()];
+
+    public void RefreshSlots()
+    {
+        foreach (var slot in _slotViews)
+            slot.View.Dispose();
+        foreach (var worn in _owner.Equipment.Slots)
+        {
+            if (worn.Empty || !worn.Conf.is_visible || FindSlot(worn.Conf.name) is not { } slot)
+                continue;
+            slot.View.SetItem(worn.Item);
+            slot.View.Select(false);
+        }
+        Write(_damageStat, "Stats/Damage", _owner.GetMiddleWeaponDps());
+        Write(_healthStat, "Stats/Health", _owner.GetTotalHealth());
+        Write(_powerStat, "Stats/Power", _owner.GetTotalPower());
+
+        static void Write(Label label, string term, long value) => label.Text = $"<color=#9DB4C2>{Localisation.Translate(term)}</color>  {RewardItemView.Numbered(value)}";
+    }
+
+    public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>
+        _showNextItem(cell, direction, [.. _slotViews.Select(slot => slot.View).Where(view => view.Owner.IsValid())]);
+
+    /// <summary>Never the only weapon of its kind.</summary>
+    bool CanUnequip(Item item) =>
+        item.Weapon is not { } weapon || weapon.equipment_slot.Count(type => _owner.Equipment.GetSlotEquipment(type) != null) > 1;
+
+    void ClickSlot(InventoryItemView clicked)
+    {
+        Sound.PlayOneShot("button_click");
+        bool selects = !clicked.IsSelected;
+        foreach (var slot in _slotViews)
+        {
+            slot.View.Select(selects && slot.View == clicked);
+            if (slot.View == clicked)
+                _onSlotClick?.Invoke(slot);
+        }
+    }
+}

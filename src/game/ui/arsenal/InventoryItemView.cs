@@ -1,0 +1,117 @@
+namespace Korvel.Vosk;
+
+/// <summary>A button that an item shows while it is selected.</summary>
+public readonly record struct SelectPanelButtonData(string Text, Predicate<Item>? IsInteractable = null);
+
+public readonly record struct SelectPanelData(SelectPanelButtonData FirstButton, SelectPanelButtonData SecondButton);
+
+/// <summary>
+/// An item of the arsenal: in the list, or worn. While it is selected it lies above all others, with its two buttons; an empty
+/// element keeps its place in the list meanwhile.
+/// </summary>
+public sealed class InventoryItemView : Component
+{
+    [Authored] SceneObject _selection = null!;
+    [Authored] SceneObject? _pin, _better;
+    [Authored] Button _firstButton = null!, _secondButton = null!, _itemButton = null!;
+    [Authored] Label _firstButtonText = null!, _secondButtonText = null!;
+    [Authored] RewardItemView _itemView = null!;
+    [Authored] RectTransform _fakeElement = null!;
+
+    Action<InventoryItemView>? _onClickEquip, _onClickInfo, _onClick;
+    Transform? _selectPanel;
+    SelectPanelData? _selectPanelData;
+    bool _canSelect = true;
+
+    public Item Owner { get; private set; }
+
+    public bool IsSelected { get; private set; }
+
+    public void Init()
+    {
+        _firstButton.Clicked.Add(() => _onClickInfo?.Invoke(this));
+        _secondButton.Clicked.Add(() => _onClickEquip?.Invoke(this));
+        _itemButton.Clicked.Add(() => _onClick?.Invoke(this));
+        _fakeElement.SizeDelta = ((RectTransform)Transform).Size;
+        _fakeElement.Object.SetActive(false);
+        _selection.SetActive(false);
+    }
+
+    public void SetItem(Item item)
+    {
+        Object.SetActive(true);
+        Owner = item;
+        _itemView.Object.SetActive(true);
+        _itemView.SetReward(item);
+    }
+
+    /// <summary>Empty and hidden, until it gets the next item.</summary>
+    public void Dispose()
+    {
+        Select(false);
+        Owner = default;
+        Object.SetActive(false);
+    }
+
+    public void Select(bool select)
+    {
+        IsSelected = select && _canSelect;
+        _selection.SetActive(IsSelected);
+        if (IsSelected == (_selectPanel is not null && Transform.Parent == _selectPanel) || _selectPanel is null)
+            return;
+        if (IsSelected)
+        {
+            var (place, index) = (Transform.Position, Transform.SiblingIndex);      // the list moves on when the empty element comes
+            _fakeElement.SetParent(Transform.Parent, keepWorldPose: false);
+            _fakeElement.SiblingIndex = index;
+            _fakeElement.Object.SetActive(true);
+            if (_selectPanelData is { } data)
+            {
+                _firstButton.Interactable = data.FirstButton.IsInteractable?.Invoke(Owner) ?? true;
+                _secondButton.Interactable = data.SecondButton.IsInteractable?.Invoke(Owner) ?? true;
+            }
+            Transform.SetParent(_selectPanel, keepWorldPose: true);
+            Transform.Position = place;
+            return;
+        }
+        int back = _fakeElement.SiblingIndex;
+        Transform.SetParent(_fakeElement.Parent, keepWorldPose: false);
+        Transform.SiblingIndex = back;
+        _fakeElement.SetParent(Transform, keepWorldPose: false);
+        _fakeElement.Object.SetActive(false);
+    }
+
+    public void SetupSelectPanel(SelectPanelData data)
+    {
+        _selectPanelData = data;
+        _firstButtonText.Text = Localisation.Translate(data.FirstButton.Text);
+        _secondButtonText.Text = Localisation.Translate(data.SecondButton.Text);
+    }
+
+    public void SetSelectPanel(Transform panel) => _selectPanel = panel;
+
+    public void SetEquipAction(Action<InventoryItemView> action) => _onClickEquip = action;
+
+    public void SetInfoAction(Action<InventoryItemView> action) => _onClickInfo = action;
+
+    public void SetClickAction(Action<InventoryItemView> action) => _onClick = action;
+
+    public void SetInteractable(bool interactable) => _itemButton.Interactable = interactable;
+
+    public void SetCanSelect(bool canSelect) => _canSelect = canSelect;
+
+    /// <summary>Marks an item that is better than the one that is worn.</summary>
+    public void SetSuperiorityBadgeState(bool isBetter) => _better.OrNull()?.SetActive(isBetter);
+
+    public void Pin(bool isPinned) => _pin.OrNull()?.SetActive(isPinned);
+
+    /// <summary>A touch anywhere else drops the selection, unless the tutorial holds it.</summary>
+    protected override void OnUpdate()
+    {
+        if (!IsSelected || !Pointer.Current.WentUp || Object.Tag == "Tutorial")
+            return;
+        var touched = UI.Canvas.FromScreen(new(Pointer.Current.Position.X, Pointer.Current.Position.Y));
+        if (!((RectTransform)_itemButton.Transform).Contains(touched))
+            Select(false);
+    }
+}

@@ -1,0 +1,143 @@
+namespace Korvel.Vosk;
+
+public enum EnumInventoryViewState
+{
+    DEFAULT,
+
+    /// <summary>A weapon waits for the player to say in which of its slots it goes.</summary>
+    EQUIP_CONFLICT_ITEM,
+}
+
+public delegate bool ShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction, List<InventoryItemView> cells);
+
+/// <summary>All items that are not worn, the best first. Its cells are reused.</summary>
+public sealed class InventoryView : Component
+{
+    static readonly SelectPanelData Panel = new(new("ItemView/Info"), new("ItemView/Equip"));
+
+    readonly List<InventoryItemView> _itemViews = [];
+    readonly List<Item> _itemsSortedByPower = [];
+
+    [Authored] InventoryItemView _itemTemplate = null!, _itemForEquipment = null!;
+    [Authored] Label _capacityInfo = null!, _emptyInventoryText = null!;
+    [Authored] Button _sortButton = null!;
+    [Authored] Transform _selectItemPanel = null!, _slotsContainer = null!;
+    [Authored] SceneObject _itemForEquipmentContainer = null!;
+    [Authored] ScrollView? _scrollToSelection;
+
+    Character _owner = null!;
+    bool _inverseSortDirection;
+    Predicate<Item> _showItemPredicate = static _ => true;
+    Action<InventoryItemView>? _onClick, _onClickEquip;
+    Action<InventoryItemView, List<InventoryItemView>?>? _onClickInfo;
+    ShowNextItem _showNextItem = static (_, _, _) => false;
+
+    public Item ItemForEquipment => _itemForEquipment.Owner;
+
+    public void Init()
+    {
+        _sortButton.Clicked.Add(OnClickSort);
+        _itemForEquipment.Init();
+        _itemForEquipment.SetCanSelect(false);
+        _itemForEquipment.SetInteractable(false);
+    }
+
+    public void SetOwner(Character owner)
+    {
+        _owner = owner;
+        RefreshInventoryItems(softUpdate: false);
+        SetDefaultState();
+    }
+
+    public void SetShowedItemPredicate(Predicate<Item> predicate) => _showItemPredicate = predicate;
+
+    public void SetEquipAction(Action<InventoryItemView> action) => _onClickEquip = action;
+
+    public void SetInfoAction(Action<InventoryItemView, List<InventoryItemView>?> action) => _onClickInfo = action;
+
+    public void SetClickAction(Action<InventoryItemView> action) => _onClick = action;
+
+    public void SetShowNextItemAction(ShowNextItem action) => _showNextItem = action;
+
+    /// <summary>A soft refresh keeps what is selected.</summary>
+    public void RefreshInventoryItems(bool softUpdate)
+    {
+        _itemsSortedByPower.Clear();
+        var inventory = _owner.Inventory;
+        inventory.FillItems(_itemsSortedByPower, _showItemPredicate);
+        inventory.SortByPowerAndImportance(_itemsSortedByPower, _owner.Equipment);
+        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";
+        if (_inverseSortDirection)
+            _itemsSortedByPower.Reverse();
+        int count = _itemsSortedByPower.Count;
+        for (int i = 0; i < count; i++)
+        {
+            var cell = GetSlot(i);
+            if (!softUpdate)
+                cell.Select(false);
+            cell.SetItem(_itemsSortedByPower[i]);
+            cell.Pin(false);
+            cell.SetSuperiorityBadgeState(inventory.IsBestItemForEquip(_itemsSortedByPower[i], _owner.Equipment));
+        }
+        for (int i = count; i < _itemViews.Count; i++)
+            _itemViews[i].Dispose();
+        _emptyInventoryText.Object.SetActive(count == 0);
+    }
+
+    public void SetDefaultState() => SetState(EnumInventoryViewState.DEFAULT);
+
+    public void SetEquipItemState(Item item)
+    {
+        SetState(EnumInventoryViewState.EQUIP_CONFLICT_ITEM);
+        _itemForEquipment.SetItem(item);
+    }
+
+    public bool HasBestItemForEquip() => _owner.Inventory.HasBestItemForEquip(_owner.Equipment);
+
+    public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>
+        _showNextItem(cell, direction, _itemViews.FindAll(view => view.Owner.IsValid()));
+
+    public void OnClickSort()
+    {
+        _inverseSortDirection = !_inverseSortDirection;
+        RefreshInventoryItems(softUpdate: false);
+    }
+
+    void SetState(EnumInventoryViewState state)
+    {
+        bool waits = state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM;
+        if (!waits)
+            _itemForEquipment.Dispose();
+        _itemForEquipmentContainer.SetActive(waits);
+        _slotsContainer.Object.SetActive(!waits);
+    }
+
+    InventoryItemView GetSlot(int index)
+    {
+        if (index < _itemViews.Count)
+            return _itemViews[index];
+        var cell = Assets.Create(_itemTemplate, _slotsContainer);
+        cell.Object.Name = $"InventoryItem_{index}";
+        cell.Init();
+        cell.SetupSelectPanel(Panel);
+        cell.SetSelectPanel(_selectItemPanel);
+        cell.SetEquipAction(view => _onClickEquip?.Invoke(view));
+        cell.SetInfoAction(view => _onClickInfo?.Invoke(view, _itemViews));
+        cell.SetClickAction(ClickItem);
+        _itemViews.Add(cell);
+        return cell;
+    }
+
+    void ClickItem(InventoryItemView clicked)
+    {
+        Sound.PlayOneShot("button_click");
+        bool selects = !clicked.IsSelected;
+        foreach (var cell in _itemViews)
+            if (cell != clicked)
+                cell.Select(false);
+        if (selects)
+            _scrollToSelection.OrNull()?.Show((RectTransform)clicked.Transform);
+        clicked.Select(selects);
+        _onClick?.Invoke(clicked);
+    }
+}

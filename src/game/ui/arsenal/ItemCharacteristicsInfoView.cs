@@ -1,0 +1,87 @@
+namespace Korvel.Vosk;
+
+/// <summary>What an item does, in words and numbers, and what its next improvement would add.</summary>
+public sealed class ItemCharacteristicsInfoView : Component
+{
+    [Authored] Label _mainCharacters = null!;
+    [Authored] AdditionalInfoBlock _additionalWeaponInfo = null!;
+    [Authored] AffixesInfoBlock _affixesInfo = null!;
+
+    public void Init(Item item)
+    {
+        _mainCharacters.Text = GetMainCharacteristic(item);
+        if (item.Weapon != null)
+            _additionalWeaponInfo.AddElement(item);
+        _affixesInfo.AddElements(item.Affixes.ToArray());
+    }
+
+    public void Clear()
+    {
+        _additionalWeaponInfo.Clear();
+        _affixesInfo.Clear();
+    }
+
+    public static string GetMainCharacteristic(Item item)
+    {
+        var next = item;
+        next.SetCraftLevel(item.CraftLevel + 1);
+        if (item.OutfitEquipment is { } outfit)
+            return $"{Localisation.Translate("Health")}: {Gain(outfit.level_stats.AtLevel(item.GetEffectiveLevel())?.hp ?? 0, outfit.level_stats.AtLevel(next.GetEffectiveLevel())?.hp ?? 0)}";
+        if (item.Weapon is not { } weapon)
+            return "";
+        float bonus = item.TryGetAffixValue(EnumModifier.BONUS_DAMAGE), factor = item.TryGetAffixValue(EnumModifier.MULTIPLIER_DAMAGE) + 1;
+        var (now, then) = (weapon.level_stats.AtLevel(item.GetEffectiveLevel())!, weapon.level_stats.AtLevel(next.GetEffectiveLevel())!);
+        return $"{Localisation.Translate("Damage")}: {Gain((now.damage_min + bonus) * factor, (then.damage_min + bonus) * factor)}"
+            + $" - {Gain((now.damage_max + bonus) * factor, (then.damage_max + bonus) * factor)}";
+
+        string Gain(float now, float then) => item.IsMaxCraftLevel() ? $"{MathF.Ceiling(now)}"
+            : $"{MathF.Ceiling(now)} <color=#70F58C>+{MathF.Ceiling(then - now)}</color>";
+    }
+}
+
+public class CharacteristicInfoBlock : Component
+{
+    [Authored] Label? _value;
+    [Authored] Localize _localize = null!;
+
+    public void Init(string term, string value)
+    {
+        _localize.Term = term;
+        _localize.SetParameter("VALUE", value);
+        if (_value.IsAlive())
+            _value.Text = value;
+    }
+}
+
+/// <summary>The figures of a weapon: one item gives a row for each.</summary>
+public sealed class AdditionalInfoBlock : LayoutElementKeeper<CharacteristicInfoBlock, Item>
+{
+    public override CharacteristicInfoBlock AddElement(Item data)
+    {
+        var stats = data.Weapon!.tech_stats;
+        Add("dps", StatsHelper.GetPlayerWeaponDps(data));
+        Add("Speed", StatsHelper.GetShootDurationTotal(stats.shot_duration, data.TryGetAffixValue(EnumModifier.SHOOT_ACCELERATION)), "0.##");
+        Add("Magazine", StatsHelper.GetMagazineTotal((int)stats.magazine, data.TryGetAffixValue(EnumModifier.MAGAZINE_INCREASE)));
+        Add("DurationReload", StatsHelper.GetDurationReloadTotal(stats.duration_reload, data.TryGetAffixValue(EnumModifier.RELOAD_ACCELERATION)), "0.##");
+        return Add("CritChance", (stats.shot_crit_chance + data.TryGetAffixValue(EnumModifier.SHOT_CRIT_CHANCE_INCREASE)) * 100);
+
+        CharacteristicInfoBlock Add(string term, float value, string format = "0")
+        {
+            var row = AddElement();
+            row.Init("Characteristic/" + term, value.ToString(format, System.Globalization.CultureInfo.InvariantCulture));
+            return row;
+        }
+    }
+}
+
+/// <summary>What makes this item better than others of its kind.</summary>
+public sealed class AffixesInfoBlock : LayoutElementKeeper<CharacteristicInfoBlock, AffixInfo>
+{
+    public override CharacteristicInfoBlock AddElement(AffixInfo data)
+    {
+        var row = AddElement();
+        float value = data.GetAffixModifier().value * (data.Conf!.value_type == EnumValueType.MULTIPLIER ? 100 : 1);
+        row.Init("AffixDescription/" + data.Conf.description, $"{MathF.Ceiling(value)}");
+        return row;
+    }
+}

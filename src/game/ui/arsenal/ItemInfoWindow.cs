@@ -1,0 +1,205 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>One item in full: what it does, what its next improvement costs and gives.</summary>
+[ScriptType]
+public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
+{
+    [Authored] Label _header = null!, _equipButtonText = null!;
+    [Authored] Button _closeButton = null!, _equipButton = null!, _upgradeButton = null!;
+    [Authored] ItemPreviewContainer _previewContainer = null!;
+    [Authored] Slider _upgradeProgress = null!;
+    [Authored] ItemCharacteristicsInfoView _characteristics = null!;
+    [Authored] RewardsInfo _craftInfo = null!;
+    [Authored] Transform _arrowCollection = null!;
+    [Authored] CharacterPowerPopup _powerPopup = null!;
+    [Authored] SceneObject? _freeText;
+
+    Action<Item>? _onEquipClickAction;
+    InventoryItemView _itemView = null!;
+    Item _currentItem;
+    Tween? _arrowSequence, _progress;
+    int _playerPower;
+    bool _inInventory, _isUpgradeFree;
+
+    public override int ZOrder => -3;
+
+    [NotForScripts]
+    public void SetActionButtonClickAction(Action<Item> action) => _previewContainer.SetActionButtonClickAction(action);
+
+    [NotForScripts]
+    public void SetArrowActionClickAction(Action<InventoryItemView, ItemPreviewContainer.EnumArrow> action) => _previewContainer.SetArrowClickAction(action);
+
+    [NotForScripts]
+    public void SetEquipButtonClickAction(Action<Item>? action) => _onEquipClickAction = action;
+
+    /// <summary>For as long as this window stays open.</summary>
+    public void ActivateFreeUpgrade()
+    {
+        _isUpgradeFree = true;
+        _freeText.OrNull()?.SetActive(true);
+        _craftInfo.Clear();
+        _upgradeButton.Interactable = true;
+        StartArrowPulseSequence();
+    }
+
+    [NotForScripts]
+    public bool IsEquipped() => WornSlot() != null;
+
+    [NotForScripts]
+    public bool CanUpgrade()
+    {
+        if (_isUpgradeFree || _currentItem.IsMaxCraftLevel())
+            return _isUpgradeFree;
+        var (money, resource) = _currentItem.GetCurrentCraftPrice();
+        return G.Character.Inventory.GetTotalAmount(_currentItem.GetCraftResource().id) >= resource
+            && G.Character.Inventory.GetTotalAmount((uint)EnumStock.MONEY) >= money;
+    }
+
+    protected override void OnInit()
+    {
+        _upgradeButton.Clicked.Add(BuyUpgrade);
+        _closeButton.Clicked.Add(Close);
+        _equipButton.Clicked.Add(() =>
+        {
+            _onEquipClickAction?.Invoke(_currentItem);
+            Close();
+        });
+    }
+
+    protected override void OnShow(InventoryItemView cell, bool inInventory)
+    {
+        (_itemView, _inInventory, _currentItem, _playerPower) = (cell, inInventory, cell.Owner, G.Character.GetTotalPower());
+        _powerPopup.ForceStop();
+        _header.Text = Localisation.Translate(_currentItem.Equipment!.name).ToUpperInvariant();
+        _previewContainer.ActivateSellButton(inInventory);
+        _equipButton.Interactable = inInventory;
+        _equipButtonText.Text = Localisation.Translate(inInventory ? "Equip" : "Equipped");
+        UpdateInfo(animated: false);
+    }
+
+    void BuyUpgrade()
+    {
+        if (!CanUpgrade())
+            return;
+        if (!_isUpgradeFree)
+        {
+            var (money, resource) = _currentItem.GetCurrentCraftPrice();
+            G.Character.Inventory.ConsumeItem(_currentItem.GetCraftResource().id, (uint)resource);
+            G.Character.Inventory.ConsumeItem((uint)EnumStock.MONEY, (uint)money);
+            UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
+        }
+        UpgradeItem();
+    }
+
+    void UpgradeItem()
+    {
+        if (WornSlot() is { } slot)
+        {
+            _currentItem.SetCraftLevel(_currentItem.CraftLevel + 1);
+            G.Character.Equipment.EquipInSlot(_currentItem, slot.Conf.name);
+        }
+        else
+        {
+            var place = G.Character.Inventory.FindItemIdx(_currentItem);
+            _currentItem.SetCraftLevel(_currentItem.CraftLevel + 1);
+            G.Character.Inventory.SetItem(place, _currentItem);
+            G.Character.Inventory.UpdateIndicators();
+        }
+        G.Metrics.AddEvent("Equipment Upgrade", $"{_currentItem.Conf!.strid}_{_currentItem.Grade}_base_level_{_currentItem.UILevel}");
+        Sound.PlayOneShot("reward_multiply");
+        _previewContainer.PlayUpgradeEffect();
+        UpdateInfo(animated: true);
+        if (_inInventory)
+            return;
+        int power = G.Character.GetTotalPower();
+        _powerPopup.Play(power, _playerPower);
+        _playerPower = power;
+    }
+
+    void UpdateInfo(bool animated)
+    {
+        _freeText.OrNull()?.SetActive(false);
+        _previewContainer.SetItem(_itemView, _currentItem);
+        _characteristics.Clear();
+        _characteristics.Init(_currentItem);
+        int most = ItemHelper.GetMaxCraftLevelByQuality(_currentItem.Grade);
+        float part = most == 0 ? 1 : (float)_currentItem.CraftLevel / most;
+        _progress?.Kill();
+        if (animated)
+            _progress = Tweens.Float(() => _upgradeProgress.Normalised, value => _upgradeProgress.Normalised = value, part, 0.3f).OwnedBy(this);
+        else
+            _upgradeProgress.Normalised = part;
+        ShowPrice();
+        _upgradeButton.Interactable = CanUpgrade();
+        if (_upgradeButton.Interactable)
+        {
+            StartArrowPulseSequence();
+            return;
+        }
+        _arrowSequence?.Kill();
+        _arrowSequence = null;
+        _arrowCollection.LocalScale = Vector3.One;
+    }
+
+    void ShowPrice()
+    {
+        _craftInfo.Clear();
+        if (_currentItem.IsMaxCraftLevel())
+            return;
+        var (money, resource) = _currentItem.GetCurrentCraftPrice();
+        uint token = _currentItem.GetCraftResource().id;
+        if (resource > 0)
+            _craftInfo.AddElement(Item.Make(token, resource)).SetBottomText($"{G.Character.Inventory.GetTotalAmount(token)}/{resource}");
+        if (money > 0)
+            _craftInfo.AddElement(Item.Make((uint)EnumStock.MONEY, money));
+    }
+
+    void StartArrowPulseSequence() => _arrowSequence ??=
+        Tweens.Scale(_arrowCollection, new(0.9f), 0.5f).Eased(Ease.InOutSine).Looped(backAndForth: true).OwnedBy(this);
+
+    EquipmentSlot? WornSlot() => G.Character.Equipment.FindSlotsFor(_currentItem).Find(slot => slot.Occupied && slot.Item.IsEquals(_currentItem));
+}
+
+/// <summary>The item of the window, with the way to its neighbours and to the merchant.</summary>
+public sealed class ItemPreviewContainer : Component
+{
+    public enum EnumArrow
+    {
+        RIGHT,
+        LEFT,
+    }
+
+    [Authored] RewardItemView _view = null!;
+    [Authored] Button _leftArrow = null!, _rightArrow = null!, _actionButton = null!;
+    [Authored] Label? _price;
+
+    InventoryItemView _cell = null!;
+    Item _item;
+    Action<InventoryItemView, EnumArrow>? _onArrowClick;
+    Action<Item>? _onActionButtonClick;
+
+    public void SetArrowClickAction(Action<InventoryItemView, EnumArrow> action) => _onArrowClick = action;
+
+    public void SetActionButtonClickAction(Action<Item> action) => _onActionButtonClick = action;
+
+    public void ActivateSellButton(bool isActive) => _actionButton.Object.SetActive(isActive);
+
+    public void SetItem(InventoryItemView cell, Item item)
+    {
+        (_cell, _item) = (cell, item);
+        _view.SetReward(item);
+        if (_price.IsAlive())
+            _price.Text = RewardItemView.Numbered(item.GetSellCost());
+    }
+
+    public void PlayUpgradeEffect() => Tweens.PunchScale(_view.Transform, 0.12f, 0.4f, 4).OwnedBy(this);
+
+    protected override void OnCreated()
+    {
+        _leftArrow.Clicked.Add(() => _onArrowClick?.Invoke(_cell, EnumArrow.LEFT));
+        _rightArrow.Clicked.Add(() => _onArrowClick?.Invoke(_cell, EnumArrow.RIGHT));
+        _actionButton.Clicked.Add(() => _onActionButtonClick?.Invoke(_item));
+    }
+}

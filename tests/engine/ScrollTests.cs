@@ -1,0 +1,64 @@
+namespace Korvel.Engine.Tests;
+
+public class ScrollTests
+{
+    const string Window = """
+        rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
+        components: [Canvas, TouchArea, {PageView: {Content: $Pages}}]
+        children:
+        - name: Pages
+          rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
+          children:
+          - name: First
+            rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
+            children:
+            - name: List
+              rect: {size: [400, 300]}
+              components: [TouchArea, Mask, {ScrollView: {Content: $Pages/First/List/All}}]
+              children:
+              - name: All
+                rect: {anchor: [0, 1, 1, 1], pivot: [0.5, 1], size: [0, 1000]}
+                children:
+                - {name: Press, rect: {anchor: [0.5, 1], position: [0, -150], size: [100, 50]}, components: [TouchArea, Button]}
+          - {name: Second, rect: {anchor: [0, 0, 1, 1], size: [0, 0]}}
+        """;
+
+    [Fact]
+    public void A_drag_goes_to_who_moves_that_way_and_clicks_nothing()
+    {
+        using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window }, ScreenSize = new(1080, 1920) });
+        var window = EngineObject.Instantiate(Resources.Load<Canvas>("W")!);
+        var (list, pages) = (window.GetComponentInChildren<ScrollView>()!, window.GetComponent<PageView>()!);
+        int clicks = 0;
+        window.GetComponentInChildren<Button>()!.Clicked.Add(() => clicks++);
+        host.Step(0.02f);
+
+        void Drag(Vector2 way)
+        {
+            var at = new Vector2(540, 960);
+            Pointer.Current.Press(at);
+            for (int i = 1; i <= 10; i++)
+            {
+                Pointer.Current.Move(at + way * i / 10);
+                host.Step(0.02f);
+            }
+            for (int i = 0; i < 5; i++)
+                host.Step(0.02f);
+            Pointer.Current.Release(at + way);
+            host.Step(0.02f);
+        }
+
+        Drag(new(5, 0));                            // a finger is never quite still
+        Assert.Equal(1, clicks);
+        Drag(new(0, 200));
+        Assert.InRange(list.Offset, 150, 700);
+        Assert.Equal((1, 0), (clicks, pages.Page));
+        Drag(new(0, 1500));
+        for (int i = 0; i < 100; i++)
+            host.Step(0.02f);
+        Assert.Equal(700, list.Offset, 1f);
+        Drag(new(-500, 0));
+        Assert.Equal((1, 1), (clicks, pages.Page));
+        Assert.Empty(host.Errors);
+    }
+}

@@ -1,0 +1,153 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>What the player owns, put on, improved and sold with the finger.</summary>
+public sealed class ArsenalTests : IDisposable
+{
+    const string Page = "Pages/Content/Arsenal/", First = "InventoryItem_0";
+    const uint Money = (uint)EnumStock.MONEY;
+
+    readonly WindowStage _stage = new();
+    readonly MainWindow _menu;
+
+    public ArsenalTests()
+    {
+        WindowStage.BeginCampaign();
+        Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation()).GetLevel(WorldNavigator.Levels[0].id)!.IsCompleted = true;
+        UI.Show<StockCountersWindow>();
+        _menu = UI.Show<MainWindow>();
+        _stage.Run(1.5f);
+        _stage.Tap(_menu, "Menu/Arsenal");
+        _stage.Run(1);
+    }
+
+    static Inventory Owned => G.Character.Inventory;
+
+    static Equipment Worn => G.Character.Equipment;
+
+    static uint IdOf(string name) => G.Configs.Get<ConfBase>(name).id;
+
+    public void Dispose()
+    {
+        try
+        {
+            _menu.Close();
+            _stage.Run(0.1f);
+            Assert.Empty(_stage.Host.Errors);
+        }
+        finally
+        {
+            _stage.Dispose();
+        }
+    }
+
+    void Give(string name, uint amount = 1)
+    {
+        Owned.AddItem(LootSpawn.Create(IdOf(name), amount));
+        _stage.Run(0.1f);
+    }
+
+    /// <summary>Chooses an item, then one of its two buttons.</summary>
+    void Use(string item, string parent, string button)
+    {
+        Assert.True(_stage.Tap(_menu, Page + parent + item + "/Cell"));
+        _stage.Run(0.1f);
+        Assert.True(_stage.Tap(_menu, Page + "Chosen/" + item + "/Selection/" + button));
+        _stage.Run(0.1f);
+    }
+
+    [Fact]
+    public void Clothes_are_put_on_and_taken_off()
+    {
+        int health = G.Character.GetTotalHealth();
+        Give("@outfits/vest");
+        Use(First, "Items/List/Grid/", "Equip");
+        Assert.Equal(IdOf("@outfits/vest"), Worn.GetSlotItem(EnumUnitEquipmentSlot.BODY).ProtoId);
+        Assert.True(G.Character.GetTotalHealth() > health);
+        Assert.False(_menu.Transform.Find(Page + "Items/List/Grid/" + First)!.Object.ActiveInScene);
+
+        Use("Item", "Chest/", "Equip");
+        Assert.True(Worn.IsSlotEmpty(EnumUnitEquipmentSlot.BODY));
+        Assert.Equal(health, G.Character.GetTotalHealth());
+        Assert.True(_menu.Transform.Find(Page + "Items/List/Grid/" + First)!.Object.ActiveInScene);
+    }
+
+    [Fact]
+    public void The_only_weapon_of_its_kind_stays_in_the_hand()
+    {
+        Assert.True(_stage.Tap(_menu, Page + "Pistol/Item/Cell"));
+        _stage.Run(0.1f);
+        _stage.Tap(_menu, Page + "Chosen/Item/Selection/Equip");
+        _stage.Run(0.1f);
+        Assert.False(Worn.IsSlotEmpty(EnumUnitEquipmentSlot.WEAPON_1));
+    }
+
+    [Fact]
+    public void A_weapon_without_a_free_place_asks_where_to_go()
+    {
+        Give("@weapons/pistol");
+        var better = Owned.GetSlot(Owned.FindItemIdx(item => item.Weapon != null).Idx);
+        better.SetCraftLevel(2);
+        Owned.SetItem(Owned.FindItemIdx(item => item.Weapon != null), better);
+        Owned.UpdateIndicators();
+        _stage.Run(0.1f);
+        int power = G.Character.GetTotalPower();
+
+        Use(First, "Items/List/Grid/", "Equip");
+        Assert.True(_menu.Transform.Find(Page + "Items/Waiting")!.Object.ActiveInScene);
+        _stage.Tap(_menu, Page + "Title");                          // elsewhere: never mind
+        _stage.Run(0.1f);
+        Assert.False(_menu.Transform.Find(Page + "Items/Waiting")!.Object.ActiveInScene);
+        Assert.Equal(power, G.Character.GetTotalPower());
+
+        Use(First, "Items/List/Grid/", "Equip");
+        Assert.True(_stage.Tap(_menu, Page + "Pistol/Item/Cell"));
+        _stage.Run(0.1f);
+        Assert.Equal(2u, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).CraftLevel);
+        Assert.True(G.Character.GetTotalPower() > power);
+    }
+
+    [Fact]
+    public void An_improvement_costs_what_it_says_and_makes_the_worn_weapon_stronger()
+    {
+        Use("Item", "Pistol/", "Info");
+        var window = UI.GetWindow<ItemInfoWindow>()!;
+        _stage.Tap(window, "Card/Upgrade");
+        Assert.Equal(0u, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).CraftLevel);
+        _stage.Tap(window, "Card/Close");
+        _stage.Run(0.1f);
+
+        Give("@stocks/upgrade_token", 2);
+        Give("@stocks/money", 100);
+        var (money, tokens) = Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).GetCurrentCraftPrice();
+        int power = G.Character.GetTotalPower();
+        Use("Item", "Pistol/", "Info");
+        window = UI.GetWindow<ItemInfoWindow>()!;
+        Assert.True(_stage.Tap(window, "Card/Upgrade"));
+        _stage.Run(0.5f);
+        Assert.Equal((100 - money, 2 - tokens), (Owned.GetTotalAmount(Money), Owned.GetTotalAmount(IdOf("@stocks/upgrade_token"))));
+        Assert.Equal(1u, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).CraftLevel);
+        Assert.True(G.Character.GetTotalPower() > power);
+        Assert.False(window.Transform.Find("Card/Sell")!.Object.ActiveInScene);
+    }
+
+    [Fact]
+    public void A_sold_item_makes_room_for_the_next()
+    {
+        Give("@outfits/helmet");
+        Give("@outfits/vest");
+        Use(First, "Items/List/Grid/", "Info");
+        var window = UI.GetWindow<ItemInfoWindow>()!;
+        string first = window.Transform.Find("Card/Title")!.GetComponent<Label>()!.Text;
+        Assert.True(_stage.Tap(window, "Card/Sell"));
+        _stage.Run(0.1f);
+        Assert.True(Owned.GetTotalAmount(Money) > 0);
+        Assert.NotEqual(first, window.Transform.Find("Card/Title")!.GetComponent<Label>()!.Text);
+        Assert.True(_stage.Tap(window, "Card/Sell"));
+        _stage.Run(0.1f);
+        Assert.False(UI.IsShowed<ItemInfoWindow>());
+    }
+}
