@@ -53,7 +53,15 @@ public partial struct HealthView
 {
     [NotForScripts] public List<BaseStatBar>? Views;
 
-    readonly List<BaseStatBar> Bars => Views ?? [];
+    /// <summary>A bar may go before the unit, with its window; it is dropped here.</summary>
+    readonly List<BaseStatBar> Bars
+    {
+        get
+        {
+            Views?.RemoveAll(bar => !bar.IsAlive());
+            return Views ?? [];
+        }
+    }
 
     [NotForScripts]
     public void AddView(BaseStatBar? view)
@@ -64,7 +72,7 @@ public partial struct HealthView
 
     /// <summary>The bar over the unit, where it has one.</summary>
     [NotForScripts]
-    public readonly StatBar? GetHPBar() => Views?.OfType<StatBar>().FirstOrDefault();
+    public readonly StatBar? GetHPBar() => Bars.OfType<StatBar>().FirstOrDefault();
 
     public readonly void Set(int value)
     {

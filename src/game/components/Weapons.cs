@@ -39,7 +39,7 @@ public partial struct SpawnerInfo
 {
     [NotForScripts] public List<SpawnInfo>? Infos;
 
-    public readonly int Count => Infos!.Count;
+    public readonly int Count => Infos?.Count ?? 0;
 
     public void Add(float percent, List<SpawnUnitInfo> info) => (Infos ??= []).Add(new(percent, info));
 

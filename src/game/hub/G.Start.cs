@@ -135,9 +135,11 @@ public sealed partial class G
         if (RemoteConfigs.IsRemoteReady)
         {
             Log.Info("[QUALITY] Loading default settings from remote config");
-            controller.TrySetPresetFromRemote();
-            Metrics.AddEvent("Quality", "SetRemote", controller.CurrentPreset.Title);
-            return;
+            if (controller.TrySetPresetFromRemote())
+            {
+                Metrics.AddEvent("Quality", "SetRemote", controller.CurrentPreset.Title);
+                return;
+            }
         }
         Log.Info("[QUALITY] Loading default settings from code");
         controller.SetDefaultPreset();

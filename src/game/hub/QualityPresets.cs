@@ -49,13 +49,18 @@ public sealed class QualityPresetController
 
     public void SetDefaultPreset() => CurrentPresetIdx = ActivePresetGroup.Default;
 
-    public void TrySetPresetFromRemote()
+    /// <summary>False, and nothing is saved, when there is no value from afar or no such preset.</summary>
+    public bool TrySetPresetFromRemote()
     {
         Log.Info("[QUALITY] Trying setting default preset from remote config");
         if (!G.RemoteConfigs.IsRemoteReady)
-            return;
-        CurrentPresetIdx = (int)G.RemoteConfigs.GetValue(RemoteConfigs.ANDROID_QUALITY_SETTING_DEFAULT)!.LongValue;
-        Save.QualityKey = CurrentPresetIdx;
+            return false;
+        int wanted = (int)G.RemoteConfigs.GetValue(RemoteConfigs.ANDROID_QUALITY_SETTING_DEFAULT)!.LongValue;
+        CurrentPresetIdx = wanted;
+        if (CurrentPresetIdx != wanted)
+            return false;
+        Save.QualityKey = wanted;
         Log.Info("[QUALITY] Setting default preset from remote successfully done!");
+        return true;
     }
 }

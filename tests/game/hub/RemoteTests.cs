@@ -6,14 +6,14 @@ namespace Korvel.Vosk.Tests;
 public class RemoteTests
 {
     /// <summary>Fails so many times, then has other values for some keys. Its answers come from another thread.</summary>
-    sealed class Service(int failures, IEnumerable<string> keys) : IRemoteService
+    sealed class Service(int failures, IEnumerable<string> keys, int number = 7) : IRemoteService
     {
         public int Fetches { get; private set; }
 
         public RemoteFetchInfo Info => Fetches <= failures ? new(RemoteFetchStatus.Failure, RemoteFetchFailure.Error) : new(RemoteFetchStatus.Success);
 
         public IEnumerable<KeyValuePair<string, IConfigValue>> AllValues =>
-            keys.Select(key => KeyValuePair.Create(key, (IConfigValue)new RemoteConfigValue(key == "HostageHP" ? 7 : "0")));
+            keys.Select(key => KeyValuePair.Create(key, (IConfigValue)new RemoteConfigValue(key is "HostageHP" or "AndroidQualitySettingDefault" ? number : "0")));
 
         public Task<bool> CheckDependencies() => Task.Run(() => true);
 
@@ -51,6 +51,22 @@ public class RemoteTests
         Assert.Equal((3, "True 7 True"), (service.Fetches, Assert.Single(heard)));
         Assert.False(configs.GetValue("BannerEnabled")!.BooleanValue);
         Assert.Empty(host.Errors);
+    }
+
+    [Theory]
+    [InlineData(0, 0)]
+    [InlineData(7, -1)]
+    public void A_picture_quality_from_afar_is_kept_only_if_there_is_such_a_one(int wanted, int saved)
+    {
+        using var stage = new WindowStage();
+        G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()], wanted));
+        var loading = G.RemoteConfigs.Init();
+        Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 10_000));
+        Assert.True(G.RemoteConfigs.IsRemoteReady);
+        var controller = new QualityPresetController();
+        int before = controller.CurrentPresetIdx;
+        Assert.Equal(saved >= 0, controller.TrySetPresetFromRemote());
+        Assert.Equal((saved, saved >= 0 ? saved : before), (Save.QualityKey, controller.CurrentPresetIdx));
     }
 
     [Theory]

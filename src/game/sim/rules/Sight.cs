@@ -40,7 +40,7 @@ public sealed class CheckRendererVisibleStateOnCamerasSystem : EntitySystem
     public override void Run()
     {
         foreach (var entity in _seen)
-            if (entity.Get<CheckVisibleState>().IsVisible(entity.Get<RendererComponent>().Renderer!))
+            if (entity.Get<RendererComponent>().Renderer is { } renderer && renderer.IsAlive() && entity.Get<CheckVisibleState>().IsVisible(renderer))
                 entity.Get<IsCameraVisibleTag>();
             else
                 entity.Remove<IsCameraVisibleTag>();

@@ -1,0 +1,305 @@
+using System.Numerics;
+using Korvel.Autogen;
+using Korvel.Content.Quill;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Vosk.Bindings;
+using Korvel.Vosk.Core;
+using quill;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>A level's world with its own systems and nothing but what a test puts into it.</summary>
+public sealed class RulesTests : IDisposable
+{
+    const string Scripts = """
+        func Watch(self: Entity) {
+            var hit = WaitDamage(self)
+            while Health_IsAlive(self) {
+                IntCounter_Inc(self)
+                hit = WaitDamage(self)
+            }
+            IsReachedTag_Ensure(self)
+        }
+
+        func Shoot(self: Entity, target: Entity, amount: float) {
+            var d = new DamageData
+            d.Amount = amount
+            var r = Make(LEVEL)
+            DamageRequest_receiver(r, target)
+            DamageRequest_inflictor(r, self)
+            DamageRequest_data(r, d)
+            MakeDamageEvent(r)
+            Destroy(r)
+        }
+        """;
+
+    readonly WindowStage _stage = new();
+    readonly EntityWorld _level = G.ECS!.StartupWorld(EnumWorld.LEVEL, new() { UpdateData = new(ecs.Integration.MakeLevelSystems) });
+
+    public void Dispose()
+    {
+        G.ECS!.Destroy(EnumWorld.LEVEL);
+        Assert.Empty(_stage.Host.Errors);
+        _stage.Dispose();
+    }
+
+    Entity Unit(EnumParty party, float health, Vector3 position = default)
+    {
+        var unit = _level.NewEntity();
+        unit.Get<ecs.Unit>();
+        unit.Get<ecs.Party>().type = party;
+        unit.Set(new ecs.Health { Current = health, Max = health });
+        unit.Get<ecs.TRS>().Empty("unit", position);
+        return unit;
+    }
+
+    Entity Hit(Entity receiver, float amount, Entity inflictor = default, bool isCritical = false)
+    {
+        var hit = _level.NewEntity();
+        hit.Set(new ecs.DamageEvent { receiver = receiver, inflictor = inflictor, data = new() { Amount = amount, IsCritical = isCritical } });
+        return hit;
+    }
+
+    static IEnumerable<Label> Shown() => UI.GetWindow<FloatTextWindow>()!.GetComponentsInChildren<Label>().Where(label => label.Object.ActiveInScene);
+
+    void Run(string function, params Val[] args) =>
+        _level.NewEntity().Get<ecs.RunScript>().script = new ConfQuill { module = "m", fn = "m." + function }.Start(args);
+
+    [Fact]
+    public void A_script_hurts_in_its_frame_and_who_waits_for_it_knows_in_the_next()
+    {
+        var (types, _) = Registration.Register();
+        var (modules, problems) = Compiler.Compile(types, [("m.quill", Scripts)]);
+        Assert.Empty(problems);
+        G.VM = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));
+        Entity enemy = Unit(EnumParty.EVIL, 100), player = Unit(EnumParty.PLAYER, 100);
+
+        Run("Watch", enemy.ToVal(G.VM));
+        G.ECS!.Update();
+        Frame(30, health: 70, heard: 0);
+        Frame(30, health: 40, heard: 1);     // the next wait begins in the frame that ends the one before: no hit is missed
+        Frame(0, health: 40, heard: 2);
+        Frame(41, health: 0, heard: 2);
+        Assert.False(enemy.Has<ecs.IsReachedTag>());
+        G.ECS!.Update();
+        Assert.True(enemy.Has<ecs.IsReachedTag>(), "its death is noticed");
+        Assert.Equal(41, enemy.Get<ecs.LastDamageData>().Data.Amount);
+        Assert.Equal(0, new FilterQuery().With<ecs.DamageRequest>().In(_level).Count + new FilterQuery().With<ecs.DamageWaitRequest>().In(_level).Count
+            + new FilterQuery().With<ecs.DamageEvent>().In(_level).Count);
+
+        void Frame(float amount, float health, int heard)
+        {
+            if (amount > 0)
+                Run("Shoot", player.ToVal(G.VM), enemy.ToVal(G.VM), Val.NewFlt(G.VM, amount));
+            G.ECS!.Update();
+            Assert.Equal((health, heard), (enemy.Get<ecs.Health>().Current, enemy.Get<ecs.IntCounter>().Value));
+        }
+    }
+
+    [Theory]
+    [InlineData(10, 2.5f, 8)]       // halves go to the even neighbour
+    [InlineData(10, 3.5f, 6)]
+    [InlineData(5, 5.4f, 0)]
+    [InlineData(5, 4.6f, 0)]
+    [InlineData(5, -3, 8)]
+    public void Health_falls_by_whole_points(float health, float amount, float left)
+    {
+        var unit = Unit(EnumParty.EVIL, health);
+        Hit(unit, amount);
+        G.ECS!.Update();
+        Assert.Equal(left, unit.Get<ecs.Health>().Current);
+    }
+
+    [Fact]
+    public void The_last_of_several_hits_answers_and_those_on_the_dead_and_the_immortal_change_nothing()
+    {
+        Entity unit = Unit(EnumParty.EVIL, 100), immortal = Unit(EnumParty.EVIL, 100), gone = Unit(EnumParty.EVIL, 100), shooter = Unit(EnumParty.PLAYER, 100);
+        immortal.Get<ecs.Health>().IsImmortal = true;
+        Entity wait = Wait(unit), immortalWait = Wait(immortal), idle = Wait(shooter);
+        Hit(unit, 10);
+        Hit(unit, 20, shooter);
+        Hit(immortal, 50);
+        Hit(gone, 50);
+        gone.Destroy();
+        G.ECS!.Update();
+
+        Assert.Equal((70, 100), (unit.Get<ecs.Health>().Current, immortal.Get<ecs.Health>().Current));
+        Assert.False(immortal.Has<ecs.LastDamageData>());
+        Assert.True(wait.Has<ecs.DoneTag>() && immortalWait.Has<ecs.DoneTag>() && !idle.Has<ecs.DoneTag>());
+        Assert.Equal((shooter, 20), (wait.Get<ecs.DamageWaitRequest>().result_inflictor, wait.Get<ecs.DamageWaitRequest>().Data.Amount));
+
+        Entity Wait(Entity waiter)
+        {
+            var request = _level.NewEntity();
+            request.Get<ecs.DamageWaitRequest>().waiter = waiter;
+            return request;
+        }
+    }
+
+    [Fact]
+    public void Only_others_than_the_player_show_numbers_and_a_critical_hit_shows_a_word_more()
+    {
+        Entity enemy = Unit(EnumParty.EVIL, 100), player = Unit(EnumParty.PLAYER, 100);
+        player.Get<ecs.IsPlayerControlTag>();
+        static int Texts() => Shown().Count();
+        Hit(player, 10);
+        Hit(enemy, 0);
+        G.ECS!.Update();
+        Assert.Equal(0, Texts());
+        Hit(enemy, 10);
+        G.ECS!.Update();
+        Assert.Equal(1, Texts());
+        Hit(enemy, 10, isCritical: true);
+        G.ECS!.Update();
+        Assert.Equal(3, Texts());
+    }
+
+    [Theory]
+    [InlineData("Head", 10, 2)]
+    [InlineData("Head", 9, 1)]
+    [InlineData("Chest", 10, 1)]
+    public void A_deadly_hit_on_the_head_is_praised(string part, float amount, int texts)
+    {
+        var enemy = Unit(EnumParty.EVIL, 10);
+        var body = EngineObject.Instantiate(Resources.Load<UnitModelController>("Characters/GunnerBody")!);
+        body.Init([], []);
+        enemy.Get<ecs.UnitView>().Model = body;
+        Hit(enemy, amount).Get<ecs.DamageEvent>().data.Collider = body.GetColliderFromEffector(part);
+        G.ECS!.Update();
+        string[] shown = [.. Shown().Select(label => label.Text)];
+        Assert.Equal(texts, shown.Length);
+        Assert.Equal(texts == 2, shown.Contains("Headshot <sprite=0 color=#FF2A36FF>"));
+    }
+
+    [Fact]
+    public void A_shot_answers_who_waits_for_this_shooter_or_for_anybody()
+    {
+        Entity first = Unit(EnumParty.EVIL, 1), second = Unit(EnumParty.EVIL, 1);
+        Entity forFirst = Wait(first), forAnybody = Wait(default);
+        _level.NewEntity().Get<ecs.ShootEvent>().Shooter = second;
+        G.ECS!.Update();
+        Assert.True(!forFirst.Has<ecs.DoneTag>() && forAnybody.Has<ecs.DoneTag>());
+        Entity late = Wait(second);
+        G.ECS!.Update();
+        Assert.False(late.Has<ecs.DoneTag>(), "a shot is heard in its own frame only");
+
+        Entity Wait(Entity shooter)
+        {
+            var request = _level.NewEntity();
+            request.Get<ecs.WaitShootEventRequest>().TargetShooter = shooter;
+            return request;
+        }
+    }
+
+    [Theory]
+    [InlineData(EnumParty.PLAYER, EnumQueryParty.QUERY_ENEMIES, EnumGetUnitsAliveFilter.ANY, "near dead")]
+    [InlineData(EnumParty.PLAYER, EnumQueryParty.QUERY_ENEMIES, EnumGetUnitsAliveFilter.ALIVE, "near")]
+    [InlineData(EnumParty.PLAYER, EnumQueryParty.QUERY_ENEMIES, EnumGetUnitsAliveFilter.DIED, "dead")]
+    [InlineData(EnumParty.EVIL, EnumQueryParty.QUERY_ENEMIES, EnumGetUnitsAliveFilter.ANY, "friend")]
+    [InlineData(EnumParty.PLAYER | EnumParty.EVIL, EnumQueryParty.QUERY_ALLIES, EnumGetUnitsAliveFilter.ANY, "near dead")]
+    [InlineData(EnumParty.NEUTRAL, EnumQueryParty.QUERY_ENEMIES, EnumGetUnitsAliveFilter.ANY, "")]
+    [InlineData(EnumParty.NEUTRAL, EnumQueryParty.QUERY_SELF, EnumGetUnitsAliveFilter.ALIVE, "neutral")]
+    [InlineData(EnumParty.PLAYER, default(EnumQueryParty), EnumGetUnitsAliveFilter.ANY, "")]
+    public void Units_are_found_by_side_life_and_distance(EnumParty asking, EnumQueryParty wanted, EnumGetUnitsAliveFilter alive, string expected)
+    {
+        Dictionary<Entity, string> names = new()
+        {
+            [Unit(EnumParty.EVIL, 10, new(9.9f, 0, 0))] = "near",
+            [Unit(EnumParty.TRAP, 0)] = "dead",
+            [Unit(EnumParty.FRIEND, 10)] = "friend",
+            [Unit(EnumParty.NEUTRAL, 10)] = "neutral",
+            [Unit(EnumParty.EVIL, 10, new(0, 0, 10))] = "at the edge",
+            [Unit(EnumParty.EVIL, 10)] = "disabled",
+        };
+        ecs.Integration.DisableEntity(names.Single(unit => unit.Value == "disabled").Key);
+        var request = _level.NewEntity();
+        request.Set(new ecs.FilterUnitsRequest { party_type = asking, query_party = wanted, alive_filter = alive, radius = 10 });
+        G.ECS!.Update();
+        Assert.True(request.Has<ecs.DoneTag>());
+        Assert.Equal(expected, string.Join(" ", request.Get<ecs.FilterUnitsRequest>().found_units.Select(unit => names[unit])));
+    }
+
+    [Fact]
+    public void A_unit_is_in_sight_well_inside_the_picture_and_ahead()
+    {
+        var camera = new SceneObject("camera").AddComponent<Camera>();
+        (camera.Target, camera.IsOrthographic, camera.OrthographicSize) = (new(100, 100), true, 5);
+        var renderer = new SceneObject("body").AddComponent<Renderer>();
+        renderer.Centre = default;
+        var unit = _level.NewEntity();
+        unit.Get<ecs.RendererComponent>().Renderer = renderer;
+        unit.Get<ecs.CheckVisibleState>().CamerasForChecking = [camera];
+        Assert.Equal([true, true, false, false], new Vector3[] { new(0, 0, 9), new(0, 3.5f, 9), new(0, 4.5f, 9), new(0, 0, -9) }.Select(IsSeen));
+        Assert.True(IsSeen(new(0, 0, 9)));
+        EngineObject.DestroyNow(renderer.Object);
+        G.ECS!.Update();
+        Assert.False(unit.Has<ecs.IsCameraVisibleTag>(), "what is gone is not seen");
+
+        bool IsSeen(Vector3 place)
+        {
+            renderer.Transform.Position = place;
+            G.ECS!.Update();
+            return unit.Has<ecs.IsCameraVisibleTag>();
+        }
+    }
+
+    [Fact]
+    public void Status_effects_run_out_by_real_time_and_are_not_renewed()
+    {
+        var unit = Unit(EnumParty.EVIL, 10);
+        ref var effects = ref unit.Get<ecs.StatusEffects>();
+        Clock.Scale = 0;
+        Assert.True(effects.Add(EnumStatusEffect.STUN, 1));
+        Assert.True(effects.Add(EnumStatusEffect.BURN, -1));
+        Assert.False(effects.Add(EnumStatusEffect.STUN, 9));
+        Pass(0.9f);
+        Assert.True(effects.IsActive(EnumStatusEffect.STUN));
+        Pass(0.2f);
+        Assert.True(!effects.IsActive(EnumStatusEffect.STUN) && effects.IsActive(EnumStatusEffect.BURN));
+
+        effects.Remove(EnumStatusEffect.BURN);
+        Assert.False(effects.IsActive(EnumStatusEffect.BURN));
+        Assert.False(effects.Add(EnumStatusEffect.BURN, 1), "it makes room in the next frame");
+        Pass(0);
+        Assert.True(effects.Add(EnumStatusEffect.BURN, 1));
+
+        void Pass(float seconds)
+        {
+            _stage.Run(seconds);
+            G.ECS!.Update();
+        }
+    }
+
+    [Fact]
+    public void Modifiers_add_up_within_limits_and_are_taken_back_one_by_one()
+    {
+        var modifiers = new ecs.Modifiers();      // nobody has begun it
+        Assert.Equal((1, 1, 0, 0), (modifiers.GetValue(EnumModifier.APS_MULT), modifiers.GetValue(EnumModifier.MOVE_SPEED_MULT),
+            modifiers.GetValue(EnumModifier.BONUS_DAMAGE), modifiers.GetValue(default)));
+        var slower = new ConfModifier { type = EnumModifier.APS_MULT, value = -0.5f };
+        modifiers.Add(slower);
+        modifiers.Add(slower);
+        Assert.Equal(0.2f, modifiers.GetValue(EnumModifier.APS_MULT));
+        Assert.False(modifiers.Remove(new() { type = EnumModifier.APS_MULT, value = -0.5f, ttl_sec = 1 }));
+        Assert.True(modifiers.Remove(new() { type = EnumModifier.APS_MULT, value = -0.5004f }));
+        Assert.Equal(0.5f, modifiers.GetValue(EnumModifier.APS_MULT), 0.001f);
+        Assert.True(modifiers.Remove(slower));
+        Assert.False(modifiers.Remove(slower));
+        Assert.Equal(1, modifiers.GetValue(EnumModifier.APS_MULT), 0.001f);
+    }
+
+    [Fact]
+    public void A_bar_that_went_with_its_window_is_forgotten()
+    {
+        var bar = EngineObject.Instantiate(Resources.Load<SceneObject>("UI/Bars/Enemy")!).GetComponentInChildren<StatBar>(true)!;
+        var view = new ecs.HealthView();
+        view.AddView(bar);
+        Assert.Same(bar, view.GetHPBar());
+        EngineObject.DestroyNow(bar.Object);
+        view.Set(5);
+        view.Hide();
+        Assert.Null(view.GetHPBar());
+        Assert.Equal(0, new ecs.SpawnerInfo().Count);
+    }
+}
