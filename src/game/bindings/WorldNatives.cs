@@ -24,7 +24,13 @@ public static class WorldNatives
 
     public static void CreateMenuWorld() => G.ECS!.StartupWorld(EnumWorld.MENU, new() { UpdateData = new(ecs.Integration.MakeMenuSystems) });
 
-    public static void DestroyWorld(EnumWorld type) => G.ECS!.Destroy(type);
+    /// <summary>What a level brought is on the disk as soon as the player leaves it, whatever happens to the program later.</summary>
+    public static void DestroyWorld(EnumWorld type)
+    {
+        G.ECS!.Destroy(type);
+        if (type == EnumWorld.LEVEL)
+            G.SaveGameState();
+    }
 
     public static bool HasWorld(EnumWorld type) => G.ECS!.Has(type);
 

@@ -38,9 +38,10 @@ public sealed partial class G : Singleton<G>
             SDK.Reconnect();
     }
 
+    /// <summary>Before the game data are there, nothing needs to be kept.</summary>
     public static bool SaveGameState()
     {
-        if (Of.GameData?.SaveLocal().IsOk == true)
+        if (Of.GameData?.SaveLocal().IsOk != false)
             return true;
         Log.Error("[Korvel] G.SaveGameState: Save game state ended with error.");
         return false;
