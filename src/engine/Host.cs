@@ -40,7 +40,7 @@ public sealed partial class Host : IDisposable
         _current?.Dispose();
         _current = this;
         Options = options ?? new HostOptions();
-        Random = new Random(Options.Seed);
+        Random = new SeededRandom(Options.Seed);
         ScreenSize = Options.ScreenSize;
         if (Options.Storage != null)
         {
@@ -66,7 +66,7 @@ public sealed partial class Host : IDisposable
 
     public HostOptions Options { get; }
 
-    public Random Random { get; set; }
+    public SeededRandom Random { get; }
 
     /// <summary>In pixels; the window changes it.</summary>
     public Vector2 ScreenSize { get; set; }

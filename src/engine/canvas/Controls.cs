@@ -136,7 +136,7 @@ public sealed class Toggle : Component, IPointerTarget
     }
 }
 
-public sealed class Slider : Component, IPointerTarget
+public class Slider : Component, IPointerTarget
 {
     float _value;
 
@@ -144,6 +144,9 @@ public sealed class Slider : Component, IPointerTarget
 
     /// <summary>Shows the value by how far it is filled.</summary>
     [Authored] public Image? Fill;
+
+    /// <summary>Shows the value by where it stands along its parent.</summary>
+    [Authored] public RectTransform? Knob;
     [Authored] public bool Draggable;
 
     public Signal<float> Changed { get; } = new();
@@ -171,7 +174,9 @@ public sealed class Slider : Component, IPointerTarget
         set => Value = Min + (Max - Min) * Maths.Clamp01(value);
     }
 
-    public void OnPress(Vector2 pixel) => Take(pixel);
+    public virtual void OnPress(Vector2 pixel) => Take(pixel);
+
+    public virtual void OnRelease(Vector2 pixel) { }
 
     public void OnDrag(Vector2 way) => Take(new(Pointer.Current.Position.X, Pointer.Current.Position.Y));
 
@@ -189,6 +194,8 @@ public sealed class Slider : Component, IPointerTarget
     {
         if (Fill.IsAlive())
             Fill.FillAmount = Normalised;
+        if (Knob.IsAlive())
+            (Knob.AnchorMin, Knob.AnchorMax) = (Knob.AnchorMin with { X = Normalised }, Knob.AnchorMax with { X = Normalised });
     }
 }
 

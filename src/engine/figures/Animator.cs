@@ -14,6 +14,9 @@ public sealed class Animator : Component
 
     public bool IsInitialised => WasCreated;
 
+    /// <summary>A trigger is set that nobody has taken yet.</summary>
+    public bool IsInTransition => _triggers.Count > 0;
+
     public static int HashOf(string name) => (int)Korvel.Hash.CRC32(name);
 
     /// <summary>Raised when a trigger is set, with the number of its name.</summary>

@@ -100,7 +100,16 @@ public sealed class Curve(params (float Time, float Value)[] points)
 /// <summary>The one source of chance for everything in a host, so that a run can be repeated from its seed.</summary>
 public static class Dice
 {
-    static Random Source => Host.Current.Random;
+    static SeededRandom Source => Host.Current.Random;
+
+    /// <summary>Put back, the same numbers come again.</summary>
+    public static ulong State
+    {
+        get => Source.State;
+        set => Source.State = value;
+    }
+
+    public static void Seed(int seed) => Source.State = (uint)seed;
 
     /// <summary>From a up to, but not, b.</summary>
     public static int Int(int a, int b) => b <= a ? a : Source.Next(a, b);

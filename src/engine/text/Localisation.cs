@@ -34,6 +34,10 @@ public sealed class Localisation
     /// <summary>None when there is no translation; most callers then show the term.</summary>
     public static string? Find(string term) => Current.Terms.GetValueOrDefault(term);
 
+    /// <summary>In another language than the one that is spoken.</summary>
+    public static string? FindIn(string language, string term) =>
+        language == Current._language ? Find(term) : Read(language).GetValueOrDefault(term);
+
     /// <summary>With each {NAME} replaced by its value.</summary>
     public static string Translate(string term, IReadOnlyDictionary<string, string>? values = null)
     {

@@ -14,7 +14,7 @@ public static class CanvasExtensions
     public static Vector3 CanvasToViewportPosition(this Canvas canvas, Vector3 canvasPosition) =>
         new(canvasPosition.X / canvas.Size.X + 0.5f, canvasPosition.Y / canvas.Size.Y + 0.5f, 0);
 
-    /// <summary>The point that is seen there, so far ahead of the camera.</summary>
+    /// <summary>The point that is seen there, so far ahead of the camera; nothing is seen behind it.</summary>
     public static Vector3 CanvasToWorldPosition(this Canvas canvas, Vector3 canvasPosition, float dist, Camera? camera = null) =>
-        (camera ?? CameraManager.Main).ViewportToWorld(canvas.CanvasToViewportPosition(canvasPosition) with { Z = dist });
+        dist < 0 ? Vector3.Zero : (camera ?? CameraManager.Main).ViewportToWorld(canvas.CanvasToViewportPosition(canvasPosition) with { Z = dist });
 }

@@ -1,0 +1,43 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>The bodies of a character's bones: still until they are let go, once and for good, with a push.</summary>
+public sealed class Ragdoll : Component
+{
+    const float Torque = 3600;
+
+    Bone[] _bones = [];
+
+    public readonly struct Bone(RigidBody rigidbody, Collider[] colliders)
+    {
+        public void SetActive(bool isActive)
+        {
+            rigidbody.IsKinematic = !isActive;
+            foreach (var collider in colliders)
+                collider.Enabled = isActive;
+        }
+
+        public void AddForce(Vector3 force) => rigidbody.AddForce(force, ForceMode.VelocityChange);
+
+        public void AddTorque(Vector3 force) => rigidbody.AddTorque(force, ForceMode.VelocityChange);
+    }
+
+    public void EnableRagdoll(Vector3 direction, float strength)
+    {
+        if (_bones.Length == 0)
+            return;
+        _bones[0].SetActive(true);
+        _bones[0].AddTorque(direction.Normalised() * Torque);
+        foreach (var bone in _bones)
+        {
+            bone.SetActive(true);
+            bone.AddForce(direction * strength);
+        }
+    }
+
+    protected override void OnCreated()
+    {
+        _bones = [.. GetComponentsInChildren<RigidBody>().Select(body => new Bone(body, [.. body.Object.GetComponents<Collider>()]))];
+        foreach (var bone in _bones)
+            bone.SetActive(false);
+    }
+}

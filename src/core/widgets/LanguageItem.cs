@@ -1,0 +1,26 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>One language to choose: its name, which the template writes, and its flag.</summary>
+public sealed class LanguageItem : Component
+{
+    const string FlagTerm = "FlagSprite";
+
+    [Authored] public Image flagImage = null!;
+    [Authored] public Label text = null!;
+
+    public string term { get; private set; } = "";
+
+    public void SetTextFromTerm(string term)
+    {
+        text.Text = Localisation.Translate(term);
+        SetFlagTerm(term);
+    }
+
+    public void SetFlagTerm(string term)
+    {
+        if (Localisation.FindIn(term, FlagTerm) is { } flag)
+            flagImage.Sprite = Assets.Load<Sprite>(flag);
+    }
+
+    protected override void OnFirstRun() => SetTextFromTerm(term = text.Text);
+}

@@ -1,0 +1,132 @@
+using Korvel.Engine;
+
+namespace Korvel.Vosk.Core.Tests;
+
+public sealed class WidgetTests : IDisposable
+{
+    const string Image = "components: [Image]", Place = "rect: {size: [10, 10]}";
+
+    static readonly MemoryContent Content = new()
+    {
+        ["templates/Canvas.yaml"] = "rect: {}\ncomponents: [Canvas]\n",
+        ["templates/Selector.yaml"] = """
+            rect: {size: [600, 200]}
+            components: [SliderControl]
+            children:
+            - name: ItemsPanel
+              PLACE
+              children:
+              - name: Background
+                PLACE
+                children:
+                - {name: CircleBackgrounds, PLACE, children: [{name: CircleTemplate, PLACE}]}
+                - {name: CircleForegrounds, PLACE, children: [{name: CircleTemplate, PLACE}]}
+                - {name: Line, PLACE}
+              - name: Items
+                PLACE
+                children:
+                - name: ItemTemplate
+                  PLACE
+                  children:
+                  - {name: ActiveItemImg, PLACE, IMAGE}
+                  - {name: InactiveItemImg, PLACE, IMAGE}
+            - name: Slider
+              PLACE
+              components: [{CustomSlider: {Draggable: true, Knob: $Slider/Handle Slide Area/Handle}}]
+              children:
+              - name: Handle Slide Area
+                PLACE
+                children:
+                - name: Handle
+                  PLACE
+                  components: [SliderHandle]
+                  children: [{name: BehaviourIcon, PLACE, IMAGE}]
+            """.Replace("PLACE", Place).Replace("IMAGE", Image),
+        ["templates/Box.yaml"] = """
+            rect: {size: [100, 100]}
+            components:
+            - Image: {IsTarget: true}
+            - Button
+            - CheckBox: {_button: $, _activeImage: $On, _inactiveImage: $Off}
+            children:
+            - {name: On, PLACE, IMAGE}
+            - {name: Off, PLACE, IMAGE}
+            """.Replace("PLACE", Place).Replace("IMAGE", Image),
+    };
+
+    readonly Host _host;
+    readonly Canvas _canvas;
+
+    public WidgetTests()
+    {
+        ComponentTypes.Add(typeof(Window).Assembly);
+        _host = new(new() { Content = Content });
+        _canvas = EngineObject.Instantiate(Resources.Load<Canvas>("Canvas")!);
+    }
+
+    public void Dispose() => _host.Dispose();
+
+    T New<T>(string path) where T : Component => EngineObject.Instantiate(Resources.Load<T>(path)!, _canvas.Transform);
+
+    void Tap(int x = 540, int y = 960)
+    {
+        Pointer.Current.Press(new(x, y));
+        Pointer.Current.Release(new(x, y));
+        _host.Step(0.02f);
+    }
+
+    [Fact]
+    public void A_check_box_tells_of_taps_only_and_can_be_locked()
+    {
+        var box = New<CheckBox>("Box");
+        _host.Step(0.02f);
+        var told = new List<bool>();
+        box.OnChangeState += told.Add;
+        Assert.True(box.IsChecked && box.IsInteractable);
+        Tap();
+        Assert.False(box.Transform.Find("On")!.Object.ActiveSelf);
+        Assert.True(box.Transform.Find("Off")!.Object.ActiveSelf);
+        box.SetState(true);
+        box.SetInteractable(false);
+        Tap();
+        Assert.Equal([false], told);
+        Assert.True(box.IsChecked);
+        Assert.Empty(_host.Errors);
+    }
+
+    [Fact]
+    public void A_selector_follows_taps_and_its_handle_glides_to_the_choice()
+    {
+        var control = New<SliderControl>("Selector");
+        control.SetControlStates([11, 22, 33]);
+        for (int i = 0; i < 3; i++)
+            _host.Step(0.02f);
+        var slider = control.Transform.Find("Slider")!.GetComponent<CustomSlider>()!;
+        var chosen = new List<uint>();
+        control.OnSelectedState += chosen.Add;
+        Assert.Equal((3, -1, false, 2f), (control.ItemsCount, control.GetActiveItemIndex(), slider.Handle.IsShowing, slider.Max));
+
+        control.SetActiveItemForState(22);
+        control.SetActiveItemForState(99);
+        Assert.Equal((1, 1f), (control.GetActiveItemIndex(), slider.Value));      // the first choice does not glide
+        control.GetItem(2).OnPress(default);
+        _host.Step(0.02f);
+        Assert.InRange(slider.Value, 1.3f, 1.5f);
+        _host.Step(0.1f);
+        Assert.Equal(2, slider.Value);
+
+        slider.Handle.HandleIsPressed = true;
+        foreach (float value in new[] { 1.51f, 1.5f, 0.5f })
+        {
+            slider.Value = value;
+            _host.Step(0.02f);
+        }
+        Assert.Equal([33, 22, 11], chosen);
+        Assert.Equal(0u, control.GetStateFromButton(new SliderItem()));
+        control.SetControlStates([7]);
+        _host.Step(0.02f);
+        _host.Step(0.02f);
+        Assert.Equal((1, 0f), (control.ItemsCount, slider.Max));
+        Assert.Empty(_host.Errors);
+    }
+}
