@@ -136,7 +136,10 @@ public class RoundTests
             seen.UnionWith(texts);
             player.Fight();
         });
-        Assert.Contains(seen, text => int.TryParse(text, out int damage) && damage >= 18);
+        int[] numbers = [.. seen.Where(text => int.TryParse(text, out _)).Select(int.Parse)];
+        var rifle = G.Configs.Get<ProtoWeapon>("@weapons/rifle").level_stats[0];
+        Assert.NotEmpty(numbers);
+        Assert.All(numbers, number => Assert.True(number >= rifle.damage_min, $"{number} is less than the rifle does"));
 
         static float Health() => Player.Enemies.Sum(enemy => enemy.Get<ecs.Health>().Current);
     }
