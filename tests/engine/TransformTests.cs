@@ -54,6 +54,20 @@ public class TransformTests
     }
 
     [Fact]
+    public void The_place_of_a_destroyed_object_cannot_be_used()
+    {
+        var parent = New("parent");
+        var child = New("child", parent);
+        child.Position = Vector3.One;
+        parent.Object.Destroying += _ => Near(Vector3.One, child.Position);     // until the last moment all of it is there
+        EngineObject.DestroyNow(parent.Object);
+        Assert.Throws<NullReferenceException>(() => child.Position);
+        Assert.Throws<NullReferenceException>(() => child.LocalPosition = Vector3.Zero);
+        Assert.Throws<NullReferenceException>(() => parent.LookAt(Vector3.One));
+        Assert.Empty(_host.Errors);
+    }
+
+    [Fact]
     public void Children_are_found_by_path_and_change_places()
     {
         var root = New("root");

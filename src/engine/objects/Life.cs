@@ -124,6 +124,8 @@ sealed class Life(Host host)
             root.IsLeaving = true;
             root.SetActive(false);
             End(root);
+            root.Transform.Outdate();
+            Bury(root);
             root.Transform.Detach();
         }
         else
@@ -132,6 +134,7 @@ sealed class Life(Host host)
         }
     }
 
+    /// <summary>Says goodbye from the leaves to the root; all of them are alive until the last one has.</summary>
     void End(SceneObject subject)
     {
         if (subject.Destroyed)
@@ -149,6 +152,12 @@ sealed class Life(Host host)
         {
             host.Report(failure, $"Somebody who watches the end of \"{subject.Name}\"");
         }
+    }
+
+    static void Bury(SceneObject subject)
+    {
+        foreach (var child in subject.Transform)
+            Bury(child.Object);
         foreach (var component in subject.ComponentList)
             component.Destroyed = true;
         subject.Destroyed = true;

@@ -206,7 +206,10 @@ public class Transform : Component, IEnumerable<Transform>
     protected internal void Outdate()
     {
         if (_outdated)
+        {
+            Check();
             return;
+        }
         _outdated = true;
         foreach (var child in _children)
             child.Outdate();
@@ -219,6 +222,7 @@ public class Transform : Component, IEnumerable<Transform>
     {
         if (!_outdated)
             return;
+        Check();
         if (Parent is null)
         {
             (_position, _rotation, _scale) = (Place(), _localRotation, _localScale);
@@ -236,6 +240,13 @@ public class Transform : Component, IEnumerable<Transform>
     /// <summary>What stands below a scale of zero, as a window that is about to grow, has no size there: zero, never NaN.</summary>
     static Vector3 Unscale(Vector3 length, Vector3 scale) => new(
         scale.X == 0 ? 0 : length.X / scale.X, scale.Y == 0 ? 0 : length.Y / scale.Y, scale.Z == 0 ? 0 : length.Z / scale.Z);
+
+    /// <summary>A destroyed place stays outdated, so that asking a living one costs nothing more.</summary>
+    void Check()
+    {
+        if (Destroyed)
+            throw new NullReferenceException($"\"{Name}\" has been destroyed, but somebody still uses its place");
+    }
 
     /// <summary>Takes over the place of a template.</summary>
     internal virtual void CopyFrom(Transform template)
