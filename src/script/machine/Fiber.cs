@@ -147,6 +147,9 @@ public sealed partial class VM
         internal CompiledModule? module;
         internal Code code = null!;
         internal int start_ip, return_ip, refs;
+
+        /// <summary>The step of the caller that comes next; −1 when only its address is known.</summary>
+        internal int return_step;
         internal ValStack origin_stack = null!;
         List<DeferBlock>? defers;
 
@@ -187,7 +190,7 @@ public sealed partial class VM
             if (this.code != code)
                 (this.module, this.code) = (module, code);
             this.start_ip = start_ip;
-            return_ip = -1;
+            return_ip = return_step = -1;
         }
 
         public void RegisterDefer(DeferBlock block) => (defers ??= []).Add(block);
@@ -205,11 +208,13 @@ public sealed partial class VM
             if (--refs > 0)
                 return;
             refs = -1;
-            for (int i = locals.head - 1; i >= 0; i--)
-            {
-                locals.storage[i]?.Release();
-                locals.storage[i] = null!;
-            }
+            var variables = locals.storage.AsSpan(0, locals.head);
+            for (int i = variables.Length - 1; i >= 0; i--)
+                if (variables[i] is { } value)
+                {
+                    variables[i] = null!;
+                    value.Release();
+                }
             locals.head = 0;
             while (_stack.head > 0)
                 _stack.Pop().Release();

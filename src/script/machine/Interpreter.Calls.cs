@@ -35,7 +35,7 @@ public sealed partial class VM
                 {
                     var called = ptr.MakeFrame(this, frame, stack);
                     value.Release();
-                    Call(exec, called, info);
+                    Call(exec, called, info, -1);
                     return Called.Script;
                 }
                 bool waits = CallNative(exec, frame, ptr.native, info, ref status);
@@ -78,10 +78,12 @@ public sealed partial class VM
         var frame = FrameOf((FuncSymbolScript)method, caller, stack);
         frame.locals.Resize(1);
         frame.locals[0] = self;
-        Call(exec, frame, info);
+        Call(exec, frame, info, -1);
     }
 
-    void Call(ExecState exec, Frame frame, uint info)
+    /// <param name="back">The step of the caller that comes next.</param>
+    /// <returns>The step that the called function begins with.</returns>
+    int Call(ExecState exec, Frame frame, uint info, int back)
     {
         var stack = exec.stack;
         var code = frame.code;
@@ -97,6 +99,7 @@ public sealed partial class VM
             if (begin.a != 0)
                 locals[begin.To - 1] = Val.NewInt(this, info);
             at = begin.Ip;
+            entry += 1 + (int)info;
         }
         else
         {
@@ -104,11 +107,12 @@ public sealed partial class VM
                 frame._stack.Push(stack.Pop());
             frame._stack.Push(Val.NewInt(this, info));
         }
-        frame.return_ip = exec.ip;
+        (frame.return_ip, frame.return_step) = (exec.ip, back);
         exec.stack = frame._stack;
         exec.frames.Push(frame);
         exec.regions.Push(new(frame, null, -1, STOP_IP));
         exec.ip = at;
+        return entry;
     }
 
     /// <summary>A copy; a value that nobody else holds may as well be the copy.</summary>

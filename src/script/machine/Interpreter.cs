@@ -158,13 +158,19 @@ public sealed partial class VM
                     var called = Frame.New(this);
                     called.Init(frame, stack, step.To);
                     exec.ip = step.Ip;
-                    Call(exec, called, step.Info);
-                    goto Enter;
+                    at = Call(exec, called, step.Info, at);
+                    (frame, stack, locals, steps) = (called, called._stack, called.locals.storage, code.Steps);
+                    continue;
                 }
                 case Do.CallFunction:
+                {
                     exec.ip = step.Ip;
-                    Call(exec, FrameOf((FuncSymbolScript)code.Constants[step.To].Named!, frame, stack), step.Info);
-                    goto Enter;
+                    var called = FrameOf((FuncSymbolScript)code.Constants[step.To].Named!, frame, stack);
+                    at = Call(exec, called, step.Info, at);
+                    (frame, stack, locals, code) = (called, called._stack, called.locals.storage, called.code);
+                    steps = code.Steps;
+                    continue;
+                }
                 case Do.CallNative:
                 {
                     exec.ip = step.Ip;
@@ -241,16 +247,26 @@ public sealed partial class VM
                 }
                 case Do.Return:
                 {
+                    int back = frame.return_step;
                     exec.ip = frame.return_ip;
                     exec.stack = frame.origin_stack;
                     frame.ExitScope(exec);
                     frame.Release();
-                    exec.frames.Pop();
-                    exec.regions.Pop();
+                    exec.frames.Dec();
+                    exec.regions.Dec();
                     exec.ip++;
-                    if (exec.regions.head <= waterline || frame.fb.IsStopped || !exec.regions.Peek().Contains(exec.ip))
+                    if (exec.regions.head <= waterline || frame.fb.IsStopped)
                         return BHS.SUCCESS;
-                    goto Enter;
+                    if (back < 0)
+                    {
+                        if (exec.regions.Peek().Contains(exec.ip))
+                            goto Enter;
+                        return BHS.SUCCESS;
+                    }
+                    frame = exec.regions.Peek().frame;
+                    (stack, locals, code, at) = (exec.stack, frame.locals.storage, frame.code, back);
+                    steps = code.Steps;
+                    continue;
                 }
                 case Do.Leave:
                     exec.ip = step.Ip;
