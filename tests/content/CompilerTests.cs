@@ -113,6 +113,10 @@ public class CompilerTests
             func Wait() {
               defer { log += "1" }
               defer { log += "2" }
+              Inner("4")
+            }
+            func Inner(last: string) {
+              defer { log += last }
               { defer { log += "3" }
                 suspend() }
             }
@@ -129,12 +133,12 @@ public class CompilerTests
         Assert.True(vm.Tick(fiber));
         vm.Stop(fiber);
         Assert.False(vm.Tick(fiber));
-        Assert.Equal("321", Run(vm, "m.Log").Results[0]);
+        Assert.Equal("3421", Run(vm, "m.Log").Results[0]);
 
         vm.TryFindFuncAddr("m.Outer", out address);
         var failing = vm.Start(address, default);
         var error = Assert.Throws<VM.Error>(() => vm.Tick(failing));
-        Assert.Equal([("Fail", 10), ("Outer", 13)], error.trace.Select(item => (item.func, item.line)));
+        Assert.Equal([("Fail", 14), ("Outer", 17)], error.trace.Select(item => (item.func, item.line)));
         Assert.False(vm.Tick(failing));
     }
 
