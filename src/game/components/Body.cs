@@ -44,6 +44,13 @@ public partial struct Inflictor
     public EnumParty party;
 
     public void AssignFrom(Entity origin) => (entity, party) = (origin, origin.Get<Party>().type);
+
+    /// <summary>Keeps the side on which the origin stands now, whatever becomes of it.</summary>
+    public static void AddTo(Entity origin, Entity dest) => AddTo(origin, origin.Get<Party>(), dest);
+
+    public static void AddTo(Entity origin, Party party, Entity dest) => AddTo(new Inflictor { entity = origin, party = party.type }, dest);
+
+    public static void AddTo(Inflictor src, Entity dest) => dest.Set(src);
 }
 
 public partial struct Abilities

@@ -302,4 +302,59 @@ public sealed class RulesTests : IDisposable
         Assert.Null(view.GetHPBar());
         Assert.Equal(0, new ecs.SpawnerInfo().Count);
     }
+
+    [Fact]
+    public void Stamina_comes_back_in_whole_points_and_an_effect_remembers_whose_it_was()
+    {
+        var stamina = new ecs.Stamina { max = 10, current = 7 };
+        Assert.Equal((true, 0u), (stamina.TrySpend(7), stamina.current));
+        stamina.Add(25);
+        Assert.Equal(10u, stamina.current);
+        stamina.Add(-30);
+        Assert.Equal((false, 0u), (stamina.TrySpend(1), stamina.current));
+
+        var unit = Unit(EnumParty.FRIEND, 10);
+        unit.Set(stamina);
+        unit.Get<ecs.StaminaRestore>().per_sec = 30;       // 0.6 in a frame of 0.02 s
+        var systems = new SystemList(_level).Add(new ecs.StaminaRestoreSystem());
+        systems.Init();
+        uint[] seen = new uint[4];
+        for (int i = 0; i < seen.Length; i++)
+        {
+            _stage.Run(0.02f);
+            systems.Run();
+            seen[i] = unit.Get<ecs.Stamina>().current;
+        }
+        Assert.Equal([0u, 1u, 1u, 2u], seen);
+
+        var trap = _level.NewEntity();
+        ecs.Inflictor.AddTo(unit, trap);
+        unit.Get<ecs.Party>().type = EnumParty.EVIL;
+        Assert.Equal((unit, EnumParty.FRIEND), (trap.Get<ecs.Inflictor>().entity, trap.Get<ecs.Inflictor>().party));
+    }
+
+    [Fact]
+    public void A_follower_walks_after_who_moves_and_then_stands_in_the_way()
+    {
+        Entity follower = Unit(EnumParty.FRIEND, 10), leader = Unit(EnumParty.PLAYER, 10, new(3, 0, 0));
+        var body = follower.Get<ecs.TRS>().tfm!;
+        var agent = body.Object.AddComponent<NavAgent>();
+        var obstacle = body.Object.AddComponent<NavObstacle>();
+        follower.Get<ecs.NavAgent>().Init(body, null);
+        var order = _level.NewEntity();
+        order.Set(new ecs.NavTransformRequest { entity = follower, target = leader });
+        order.Get<ecs.NavTransformRequest>().Init();
+        Assert.True(agent.Enabled && !obstacle.Enabled);
+        var systems = new SystemList(_level).Add(new ecs.NavSystem());
+        systems.Init();
+        leader.Get<ecs.TRS>().pos = new(0, 0, 3);
+        for (int i = 0; i < 100; i++)
+        {
+            systems.Run();
+            _stage.Run(0.02f);
+        }
+        Assert.True(Vector3.Distance(new(0, 0, 3), body.Position) < 0.1f, $"{body.Position}");
+        order.Get<ecs.NavTransformRequest>().Deinit();
+        Assert.True(!agent.Enabled && obstacle.Enabled && !agent.TurnsObject);
+    }
 }
