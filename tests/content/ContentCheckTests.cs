@@ -13,6 +13,7 @@ public class ContentCheckTests
         Write("templates/Body.yaml", "components:\n- Localize: {Term: Known}\nchildren:\n- name: Inner\n  components:\n  - Localize: {Term: Unknown}");
         Write("templates/Broken.yaml", "components:\n- Nothing");
         Write("scenes/Levels/One.yaml", "children:\n- name: A\n- use: Bodies/Missing");
+        Write("scenes/Levels/Two.yaml", "children:\n- name: A\n  components:\n  - UnitObject: {_alias: \"@units/a\"}\n  - StockCounter: {_confAlias: \"@units/b\"}");
         try
         {
             Assert.Equal(
@@ -21,6 +22,7 @@ public class ContentCheckTests
                 "configs/units.yaml:5 there is no script \"unit.Man\"",
                 "configs/units.yaml:8 there is no sprite \"UI/Icons/unknown\"",
                 "scenes/Levels/One.yaml:3 there is no template \"Bodies/Missing\"",
+                "scenes/Levels/Two.yaml:5 there is no ProtoStock \"@units/b\"",
                 "scripts/unit.quill:2 there is no sound \"bang\"",
                 "scripts/unit.quill:4 there is no record \"@units/c\"",
                 "templates/Body.yaml:6 there is no term \"Unknown\"",

@@ -193,6 +193,8 @@ public sealed class LibraryTests : IDisposable
                 Assert.True(MathF.Abs(measured - told) < 0.02f + MathF.Abs(told) * 0.02f, $"{ease} at {time}: {told} is told, {measured} measured");
             }
         Assert.Null(EasingFunction.GetEasingFunction((Ease)32));
+        Assert.Equal(1, EasingFunction.EaseInOutQuadD(0, 1, 0.25f), 1e-5f);
+        Assert.Equal(0.75f, EasingFunction.Linear(0, 3, 0.25f), 1e-5f);
     }
 
     [Fact]
@@ -203,5 +205,30 @@ public sealed class LibraryTests : IDisposable
         for (int i = 0; i < 6; i++)
             _host.Step(0.25f);
         Assert.Equal([0, 0, 0.25f, 0.5f, 0.75f, 1], told.Count == 5 ? [0, .. told] : told);
+    }
+
+    class Base
+    {
+        protected int _shared = 1;
+
+        public virtual int Size => _shared;
+    }
+
+    sealed class Derived : Base
+    {
+        new readonly int _shared = 2;
+
+        public int Other => _shared;
+    }
+
+    [Fact]
+    public void Members_are_found_by_name_those_of_base_classes_first()
+    {
+        var subject = new Derived();
+        Assert.Equal([typeof(Base), typeof(Derived)], subject.GetAllFields(_ => true).Select(field => field.DeclaringType));
+        Assert.Equal(1, ReflectionUtility.GetField(subject, "_shared")!.GetValue(subject));
+        Assert.Null(ReflectionUtility.GetField(subject, "_Shared"));
+        Assert.Equal(2, ReflectionUtility.GetProperty(subject, "Other")!.GetValue(subject));
+        Assert.NotNull(ReflectionUtility.GetMethod(subject, "MemberwiseClone"));
     }
 }

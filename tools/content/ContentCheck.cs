@@ -1,6 +1,8 @@
 // The content check: everything that content names must exist. Templates, scenes and assets are read by the game's own
 // readers, which know every component and field.
+using System.Reflection;
 using Korvel.Engine;
+using Korvel.Vosk.Core;
 using quill;
 
 namespace Korvel.Content;
@@ -14,7 +16,7 @@ public static class ContentCheck
         var functions = FunctionsOf(Packing.Compile(content, problems));
         Vosk.G.AddComponentTypes();
         using var host = new Host(new HostOptions { Content = new FolderContent(content, packed) });
-        CheckTrees(problems);
+        CheckTrees(data, problems);
         var types = Vosk.Bindings.Registration.Register().Types;
         var names = data.OutsideNames.Concat(Packing.Files(content, "scripts", "*.quill").SelectMany(script => ScriptNames.In(script.Path, script.Text, types)));
         foreach (var name in names)
@@ -35,7 +37,7 @@ public static class ContentCheck
         return functions;
     }
 
-    static void CheckTrees(Problems problems)
+    static void CheckTrees(DesignData data, Problems problems)
     {
         foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".yaml", StringComparison.Ordinal)).Order(StringComparer.Ordinal))
         {
@@ -43,31 +45,45 @@ public static class ContentCheck
             try
             {
                 if (file.StartsWith("templates/", StringComparison.Ordinal))
-                    CheckTerms(Resources.Load<SceneObject>(path)!, file, problems);
+                    CheckNames(Resources.Load<SceneObject>(path)!, file, data, problems);
                 else if (file.StartsWith("assets/", StringComparison.Ordinal))
                     Resources.Load<DataAsset>(path);
                 else if (file.StartsWith("scenes/", StringComparison.Ordinal))
-                    Scenes.Check(path);
+                    CheckNames(Scenes.Check(path), file, data, problems);
             }
             catch (ContentException failure)
             {
                 var (at, line, text) = Split(failure.Message, file);
-                if (!problems.All.Contains(new(at, line, text)))
+                if (!problems.All.Contains(new Problems.Problem(at, line, text)))
                     problems.Add(at, line, text);
             }
         }
     }
 
-    static void CheckTerms(SceneObject template, string file, Problems problems)
+    /// <summary>Terms of texts, and records that components name.</summary>
+    static void CheckNames(SceneObject tree, string file, DesignData data, Problems problems)
     {
-        foreach (var text in template.GetComponentsInChildren<Localize>(inactive: true))
-            if (text.Term.Length > 0 && !Localisation.Has(text.Term))
+        string[]? lines = null;
+        foreach (var component in tree.GetComponentsInChildren<Component>(inactive: true))
+        {
+            if (component is Localize { Term.Length: > 0 } text && !Localisation.Has(text.Term))
+                Add(text.Term, "term");
+            foreach (var field in component.GetAllFields(field => field.IsDefined(typeof(SheafConfigAttribute))))
             {
-                string[] lines = Resources.Content.ReadText(file).Split('\n');
-                int line = Array.FindIndex(lines, line => line.Contains(text.Term, StringComparison.Ordinal));
-                if (line >= 0)      // otherwise it stands in a template that this one uses
-                    problems.Add(file, line + 1, $"there is no term \"{text.Term}\"");
+                var marker = field.GetCustomAttribute<SheafConfigAttribute>()!;
+                foreach (string name in field.GetValue(component) as IEnumerable<string> ?? [(string)field.GetValue(component)!])
+                    if (name.Length > 0 && !(data.ClassOf(name) is { } record && marker.Takes(record)))
+                        Add(name, marker.Filter?.Name ?? "record");
             }
+        }
+
+        void Add(string name, string kind)
+        {
+            lines ??= Resources.Content.ReadText(file).Split('\n');
+            int line = Array.FindIndex(lines, line => line.Contains(name, StringComparison.Ordinal));
+            if (line >= 0)      // otherwise it stands in a template that this one uses
+                problems.Add(file, line + 1, $"there is no {kind} \"{name}\"");
+        }
     }
 
     /// <summary>The engine says "file:line: what"; a template that uses a broken one repeats its fault.</summary>

@@ -4,7 +4,7 @@ namespace Korvel.Vosk.Core;
 /// Robert Penner's easing curves, with a linear one and a spring, and how steep each of them is. Every family has one shape;
 /// it slows down when it is read from its end, and does both when two halves are joined. Beyond 0 and 1 the shapes go on.
 /// </summary>
-public static class EasingFunction
+public static partial class EasingFunction
 {
     public enum Ease
     {

@@ -77,8 +77,8 @@ public static class Scenes
     /// <summary>Whether there is a scene of that path below the folder of scenes, such as "Levels/Yard1".</summary>
     public static bool Exists(string path) => Host.Current.Resources.ScenePath(Folder + path + Extension) != null;
 
-    /// <summary>Reads it without loading it; a fault in it is raised.</summary>
-    public static void Check(string path) => Host.Current.Resources.ReadScene(Folder + path + Extension);
+    /// <summary>Reads it without loading it: a tree whose children are its roots. A fault in it is raised.</summary>
+    public static SceneObject Check(string path) => Host.Current.Resources.ReadScene(Folder + path + Extension);
 
     public static Scene? FindByPath(string path) => All.Loaded.FirstOrDefault(scene => scene.Path == path);
 

@@ -50,6 +50,9 @@ public sealed class DesignData
 
     public bool Has(string name) => _byName.ContainsKey(name);
 
+    /// <summary>None without such a record.</summary>
+    public Type? ClassOf(string name) => _byName.GetValueOrDefault(name)?.Type.Type;
+
     public byte[] Pack()
     {
         var writer = new PackedBundleWriter();

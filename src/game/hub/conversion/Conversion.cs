@@ -59,7 +59,7 @@ namespace Korvel.Vosk
 
     public sealed class SpawnedStateAuthoringComponent : EntityAuthoringComponent<ecs.SpawnedState>
     {
-        [Authored] string _name = "";
+        [Authored, SheafConfig(typeof(ProtoCharacter))] string _name = "";
 
         public override void Process(Entity entity)
         {

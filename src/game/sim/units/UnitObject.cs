@@ -5,7 +5,8 @@ namespace Korvel.Vosk;
 /// <summary>On the object of every unit. One that a level's scene places also says who stands there.</summary>
 public sealed class UnitObject : ConvertToEntityBase
 {
-    [Authored] string _alias = "", _weaponAlias = "";
+    [Authored, SheafConfig(typeof(ProtoUnit))] string _alias = "";
+    [Authored, SheafConfig(typeof(ProtoWeapon))] string _weaponAlias = "";
     [Authored] bool _needSpawnWeapon;
     [Authored] Transform? _pathPointsContainer, _combatPoint, _view;
     [Authored] UnitModelController? _model;

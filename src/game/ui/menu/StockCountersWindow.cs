@@ -77,7 +77,7 @@ public class StockCounter : Component
 {
     const float Seconds = 0.4f;
 
-    [Authored] string _confAlias = "";
+    [Authored, SheafConfig(typeof(ProtoStock))] string _confAlias = "";
     [Authored] Label _counter = null!;
     [Authored] Image? _icon;
     [Authored] Button? _addButton;

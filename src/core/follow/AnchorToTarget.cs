@@ -1,0 +1,62 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>Keeps an element of the canvas over something in the world, also when that lies behind the camera.</summary>
+public class AnchorToTarget : Component
+{
+    public enum UpdateMode
+    {
+        UPDATE,
+        LATE_UPDATE,
+        FIXED_UPDATE,
+    }
+
+    [Authored] protected UpdateMode _updateMode;
+
+    /// <summary>In units of the canvas, and along the target's own axes.</summary>
+    [Authored] protected Vector3 _anchorOffset, _worldLocalOffset;
+    [Authored] Transform? _target;
+
+    /// <summary>Without a target the element stays where it is.</summary>
+    public void SetTarget(Transform? target, bool needUpdate = true)
+    {
+        _target = target;
+        if (needUpdate)
+            UpdatePosition();
+    }
+
+    public void UpdatePosition()
+    {
+        if (!_target.IsAlive())
+            return;
+        var point = UI.Canvas.WorldToCanvasPosition(PointAt(_target));
+        ((RectTransform)Transform).AnchoredPosition = new(point.X + _anchorOffset.X, point.Y + _anchorOffset.Y);
+    }
+
+    protected virtual Vector3 PointAt(Transform target) => target.Position + Vector3.Transform(_worldLocalOffset, target.Rotation);
+
+    protected override void OnUpdate() => UpdateIn(UpdateMode.UPDATE);
+
+    protected override void OnLateUpdate() => UpdateIn(UpdateMode.LATE_UPDATE);
+
+    protected override void OnPhysicsStep() => UpdateIn(UpdateMode.FIXED_UPDATE);
+
+    void UpdateIn(UpdateMode mode)
+    {
+        if (mode == _updateMode)
+            UpdatePosition();
+    }
+}
+
+/// <summary>One whose offsets code can change, also one along the axes of the world.</summary>
+public sealed class UpdatedAnchorToTarget : AnchorToTarget
+{
+    [Authored] Vector3 _worldOffset;
+
+    public UpdatedAnchorToTarget() => _updateMode = UpdateMode.LATE_UPDATE;
+
+    public void SetWorldLocalOffset(Vector3 offset) => _worldLocalOffset = offset;
+
+    public void SetWorldOffset(Vector3 offset) => _worldOffset = offset;
+
+    protected override Vector3 PointAt(Transform target) => base.PointAt(target) + _worldOffset;
+}
