@@ -94,6 +94,20 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
+    public void A_paused_game_still_slides_its_windows()
+    {
+        TimeService.Instance!.SetTimeScale(0);
+        var window = UI.Show<SlidingWindow>();
+        Run(0.5f);
+        window.Close();
+        _host.Step(0.02f);
+        Assert.True(window.IsVisible());
+        Run(0.5f);
+        Assert.False(window.IsAlive());
+        Assert.Empty(_host.Errors);
+    }
+
+    [Fact]
     public void A_failing_window_or_listener_leaves_nothing_half_done()
     {
         Assert.Throws<InvalidOperationException>(() => UI.GetOrCreate<FailingWindow>());
@@ -125,7 +139,7 @@ public sealed class FrameworkTests : IDisposable
 
         Cycle(2);
         int objects = Scenes.FindAll<Transform>().Count, tweens = _host.Store<Tweens>().Count;
-        Cycle(50);
+        Cycle(1000);
         Assert.Equal(objects, Scenes.FindAll<Transform>().Count);
         Assert.Equal(tweens, _host.Store<Tweens>().Count);
     }
@@ -184,10 +198,12 @@ public sealed class FrameworkTests : IDisposable
     {
         GameSettings.Load();
         Sound.Init();
-        foreach (string name in new[] { "bgm_menu", "button_click", "shot_pistol", "coins_fly" })
+        var clips = Scenes.FindFirst<SoundsManager>()!.Clips;
+        Assert.Contains(clips, clip => clip.name == "bgm_menu");
+        foreach (var clip in clips)
         {
-            Sound.Play(name);
-            Assert.True(Sound.IsPlaying(name));
+            Sound.Play(clip.name);
+            Assert.True(Sound.IsPlaying(clip.name) && clip.Source.Clip!.Length > 0, clip.name);
         }
         Sound.StopAll();
         Assert.False(Sound.IsPlaying("bgm_menu"));
