@@ -7,4 +7,6 @@ public static class BuildSettings
 
     /// <summary>The keys of developers do something only when this is set.</summary>
     public static readonly bool CHEATS_ENABLE = Environment.GetEnvironmentVariable("VOSK_CHEATS") == "1";
+
+    public static readonly bool OFFLINE_REWARD_ENABLE = false, DAILY_REWARD_ENABLE = false;
 }

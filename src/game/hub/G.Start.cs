@@ -115,6 +115,7 @@ public sealed partial class G
         var data = Of.GameData = new GameData(BuildSettings.APP_VERSION, GameData.DefaultDataFile);
         Character.Inventory.Init(InventorySlots, InventorySlots, InventorySlotsPerUpgrade, "@inventory_upgrade/character");
         WorldNavigator.SetConfig(Configs.Get<ConfGameLevels>(FirstCampaign));
+        TimeRewards.Init();
         data.RegisterPersistentStructures(
             Save.Migration, LMemory, (IPersistent)TimeRewards.Daily, (IPersistent)TimeRewards.Offline, Save.Progress, Save.GlobalTime,
             Save.Tutorial, Save.BattlePass, Save.Upgrades, Save.Chests, Quests, Character, Save.Tech);

@@ -174,6 +174,42 @@ public sealed partial class Inventory
         Notify(InventoryEvent.Change());
     }
 
+    /// <summary>Dropping one slot on another: alike items form a stack there, and what does not fit stays; others change places.</summary>
+    public static void SwapOrStack(Inventory from, int fromIdx, Inventory to, int toIdx)
+    {
+        if (!ItemsAreValidForSwap(from, fromIdx, to, toIdx))
+            return;
+        var (moved, there) = (from._slots[fromIdx], to._slots[toIdx]);
+        if (!moved.IsCompatible(there) || moved.IsFull() || there.IsFull())
+        {
+            Swap(from, fromIdx, to, toIdx);
+            return;
+        }
+        from._slots[fromIdx] = moved.Add(there);
+        to._slots[toIdx] = moved.IsEmpty() ? default : moved;
+        from.Notify(InventoryEvent.Change());
+        if (to != from)
+            to.Notify(InventoryEvent.Change());
+    }
+
+    public void SwapOrStack(int fromIdx, int toIdx) => SwapOrStack(this, fromIdx, this, toIdx);
+
+    public static void Swap(Inventory from, int fromIdx, Inventory to, int toIdx)
+    {
+        if (!ItemsAreValidForSwap(from, fromIdx, to, toIdx))
+            return;
+        (from._slots[fromIdx], to._slots[toIdx]) = (to._slots[toIdx], from._slots[fromIdx]);
+        from.Notify(InventoryEvent.Swap(fromIdx, to._slots[toIdx]));
+        if (to != from)
+            to.Notify(InventoryEvent.Swap(toIdx, from._slots[fromIdx]));
+    }
+
+    public static bool ItemsAreValidForSwap(Inventory inv1, int idx1, Inventory inv2, int idx2) =>
+        idx1 >= 0 && idx1 < inv1.TotalSlots && idx2 >= 0 && idx2 < inv2.TotalSlots && (inv1 != inv2 || idx1 != idx2)
+        && MayLieInSlot(inv1._slots[idx1]) && MayLieInSlot(inv2._slots[idx2]);
+
+    static bool MayLieInSlot(Item item) => item.ProtoId == 0 || item.RequiresSlot();
+
     /// <summary>Money for the item, if the player has it.</summary>
     public bool SellSlot(Item item)
     {

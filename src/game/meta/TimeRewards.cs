@@ -1,3 +1,5 @@
+using System.Globalization;
+using Korvel.Settings;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Core
@@ -28,11 +30,127 @@ namespace Korvel.Vosk.Core
 
 namespace Korvel.Vosk
 {
-    /// <summary>Rewards for coming back. This build has none.</summary>
+    /// <summary>Rewards for coming back: this build has them switched off.</summary>
     public sealed class TimeRewards
     {
-        public ITimeReward Offline { get; } = new NullTimeReward();
+        public ITimeReward Offline { get; private set; } = new NullTimeReward();
 
-        public ITimeReward Daily { get; } = new NullTimeReward();
+        public ITimeReward Daily { get; private set; } = new NullTimeReward();
+
+        /// <summary>Before the game is loaded, since both are parts of what is saved.</summary>
+        public void Init()
+        {
+            if (BuildSettings.OFFLINE_REWARD_ENABLE)
+                Offline = new OfflineReward();
+            if (BuildSettings.DAILY_REWARD_ENABLE)
+                Daily = new DailyReward(G.Configs.Get<ConfDailyReward>("@time_rewards/daily_reward"));
+        }
+    }
+
+    /// <summary>
+    /// One reward a day. It falls due a day after the wait began; who comes more than another day later starts again. Only a
+    /// clock that was put right counts.
+    /// </summary>
+    public sealed class DailyReward : ITimeReward, IPersistent
+    {
+        static readonly TimeSpan Wait = TimeSpan.FromDays(1);
+
+        readonly ConfDailyReward _rewards;
+        DateTime _lastEntryTime, _nextRewardTime;
+        DateTime? _enterTime;
+
+        public DailyReward(ConfDailyReward rewards)
+        {
+            _rewards = rewards;
+            NetTime.Instance.IsAvailable.Watch(isAvailable => _enterTime = isAvailable ? NetTime.Instance.Time : null);
+        }
+
+        public bool IsAvailable => _enterTime != null;
+
+        /// <summary>The day whose reward is due, from 0.</summary>
+        public int DayIndex { get; set; }
+
+        public int DaysCount => _rewards.days.Count;
+
+        /// <summary>That of the first day does not wait.</summary>
+        public bool HasRewardNotReceived() => _enterTime >= _nextRewardTime || DayIndex < 1;
+
+        public bool RewardIsWasted() => _enterTime is { } entered && entered.ToUniversalTime() - _nextRewardTime.ToUniversalTime() > Wait;
+
+        /// <summary>What the player does not have yet, or the one thing that can be had again.</summary>
+        public ConfRewardItem GetItemForTheDay(int dayIndex)
+        {
+            var items = _rewards.days[dayIndex].items;
+            return items.uniqueItems.Find(reward => G.Character.Inventory.GetTotalAmount(reward.item.proto_id) <= 0) ?? items.reserveItem;
+        }
+
+        /// <summary>Only tells; who gives the reward moves on to the next day.</summary>
+        public bool TryGetReward(out ConfRewardItem? reward)
+        {
+            reward = null;
+            if (RewardIsWasted())
+                ResetReward();
+            else if (HasRewardNotReceived())
+                reward = GetItemForTheDay(DayIndex);
+            return reward != null;
+        }
+
+        public void ResetReward()
+        {
+            DayIndex = 0;
+            ResetTime();
+        }
+
+        public void ResetTime()
+        {
+            _lastEntryTime = NetTime.Instance.Time;
+            _nextRewardTime = _lastEntryTime + Wait;
+        }
+
+        public void Load(DataGame data)
+        {
+            var saved = data.timeRewards.daily;
+            DayIndex = (int)Math.Min(saved.dayIndex, Math.Max(DaysCount - 1, 0));
+            ResetTime();
+            if (saved.lastEntryTime.Length > 0)
+                (_lastEntryTime, _nextRewardTime) = (GlobalTime.Parse(saved.lastEntryTime), GlobalTime.Parse(saved.nextRewardTime));
+        }
+
+        public void Save(DataGame data)
+        {
+            data.timeRewards.daily.dayIndex = (uint)DayIndex;
+            data.timeRewards.daily.lastEntryTime = _lastEntryTime.ToString(CultureInfo.InvariantCulture);
+            data.timeRewards.daily.nextRewardTime = _nextRewardTime.ToString(CultureInfo.InvariantCulture);
+        }
+    }
+
+    /// <summary>Measures how long the player was away. What that is worth is not decided, so it gives nothing.</summary>
+    public sealed class OfflineReward : ITimeReward, IPersistent
+    {
+        DateTime? _lastEntryTime;
+
+        public OfflineReward() =>
+            NetTime.Instance.IsAvailable.Watch(isAvailable => _lastEntryTime = isAvailable ? NetTime.Instance.Time : null);
+
+        public bool IsAvailable => _lastEntryTime != null;
+
+        public TimeSpan CalculateOfflineTime() => NetTime.Instance.Time - _lastEntryTime ?? TimeSpan.Zero;
+
+        public bool TryGetReward(out ConfRewardItem? reward)
+        {
+            reward = null;
+            return false;
+        }
+
+        public void ResetTime() => _lastEntryTime = NetTime.Instance.Time;
+
+        public void Load(DataGame data)
+        {
+            string saved = data.timeRewards.offline.lastEntryTime;
+            _lastEntryTime = saved.Length > 0 ? GlobalTime.Parse(saved) : NetTime.Instance.Time;
+        }
+
+        public void Save(DataGame data) =>
+            data.timeRewards.offline.lastEntryTime = _lastEntryTime?.ToString(CultureInfo.InvariantCulture) ?? "";
     }
 }

@@ -1,5 +1,6 @@
 using Korvel.Autogen;
 using Korvel.Logs;
+using Korvel.Vosk.Core;
 using static Korvel.Vosk.Tests.ModelHost;
 
 namespace Korvel.Vosk.Tests;
@@ -101,6 +102,49 @@ public class ItemsTests
         for (int i = 0; i < 20; i++)
             Inventory.AddItem(Item.MakeReserved());
         Assert.Equal(1, Inventory.AddItemEx(new Item(Rifle, 1)).Amount);
+    }
+
+    [Fact]
+    public void A_slot_dropped_on_another_stacks_or_changes_places()
+    {
+        using var host = new ModelHost();
+        var chest = new Inventory { TotalSlots = 3 };
+        chest.SetItem(new(0, true), new Item(Stone, 6));
+        chest.SetItem(new(1, true), new Item(Stone, 7));
+        chest.SwapOrStack(0, 1);
+        Assert.Equal((3L, 10L), (chest.GetSlot(0).Amount, chest.GetSlot(1).Amount));
+        Inventory.AddItem(new Item(Rifle, 1));
+        Inventory.SwapOrStack(Inventory, 0, chest, 1);
+        Assert.Equal((Stone, Rifle), (Inventory.GetSlot(0).ProtoId, chest.GetSlot(1).ProtoId));
+        chest.SwapOrStack(1, 3);
+        chest.SwapOrStack(1, 2);
+        Assert.Equal((0u, Rifle), (chest.GetSlot(1).ProtoId, chest.GetSlot(2).ProtoId));
+    }
+
+    [Theory]
+    [InlineData(0, 1, Money, 0)]        // the first day does not wait
+    [InlineData(1, 23, 0, 1)]
+    [InlineData(1, 30, Stone, 1)]
+    [InlineData(1, 49, 0, 0)]           // too late: from the beginning
+    public void A_daily_reward_waits_a_day_and_is_lost_after_another(uint day, int hoursAway, uint expected, int dayAfter)
+    {
+        using var host = new ModelHost();
+        ConfDailyRewardDay Gives(uint unique, uint reserve) => new()
+        {
+            items = new() { uniqueItems = [new() { item = new() { proto_id = unique, amount = 1 } }], reserveItem = new() { item = new() { proto_id = reserve, amount = 1 } } },
+        };
+        Inventory.AddItem(new Item(Relic, 1));
+        var saved = new DataGame();
+        var began = DateTime.Now.AddHours(-hoursAway);
+        saved.timeRewards.daily = new() { dayIndex = day, lastEntryTime = Text(began), nextRewardTime = Text(began.AddDays(1)) };
+        var reward = new DailyReward(new() { days = [Gives(Money, Stone), Gives(Relic, Stone)] });
+        reward.Load(saved);
+        Assert.False(reward.IsAvailable);
+        NetTime.Instance.IsAvailable.Value = true;
+        Assert.Equal(expected != 0, reward.TryGetReward(out var given));
+        Assert.Equal((expected, dayAfter), (given?.item.proto_id ?? 0, reward.DayIndex));
+
+        static string Text(DateTime time) => time.ToString(System.Globalization.CultureInfo.InvariantCulture);
     }
 
     [Fact]

@@ -60,7 +60,8 @@ public sealed class GlobalTime : IPersistent
 
     static TimeSpan Since(DateTime time) => Now.ToUniversalTime() - time.ToUniversalTime();
 
-    static DateTime Parse(string text)
+    /// <summary>Now, where nothing was saved.</summary>
+    public static DateTime Parse(string text)
     {
         if (text.Length == 0)
             return Now;
