@@ -52,6 +52,25 @@ public sealed class WidgetTests : IDisposable
             - {name: On, PLACE, IMAGE}
             - {name: Off, PLACE, IMAGE}
             """.Replace("PLACE", Place).Replace("IMAGE", Image),
+        ["texts/en.txt"] = "en = English\nHello = Hello",
+        ["texts/pl.txt"] = "pl = Polski\nHello = Dzień dobry",
+        ["templates/Languages.yaml"] = """
+            rect: {size: [100, 100]}
+            components:
+            - Image: {IsTarget: true}
+            - Dropdown: {Entry: $List/Entry, Caption: $Caption}
+            - ChangeLanguage: {activeItemText: $Active}
+            children:
+            - {name: Caption, PLACE, components: [Label]}
+            - {name: Active, PLACE, components: [Label]}
+            - name: List
+              rect: {position: [0, -100], size: [100, 80]}
+              components: [RowLayout: {Vertical: true}]
+              children:
+              - name: Entry
+                rect: {size: [100, 40]}
+                components: [Button, Image: {IsTarget: true}, Label]
+            """.Replace("PLACE", Place),
     };
 
     readonly Host _host;
@@ -127,6 +146,26 @@ public sealed class WidgetTests : IDisposable
         _host.Step(0.02f);
         _host.Step(0.02f);
         Assert.Equal((1, 0f), (control.ItemsCount, slider.Max));
+        Assert.Empty(_host.Errors);
+    }
+
+    [Fact]
+    public void A_language_is_chosen_from_a_list_that_closes_again()
+    {
+        var languages = New<ChangeLanguage>("Languages");
+        var list = languages.GetComponent<Dropdown>()!;
+        _host.Step(0.02f);
+        Assert.Equal((0, false, "English"), (list.Value, list.IsOpen, languages.activeItemText.Text));
+        Assert.Equal(["English", "Polski"], list.Options);
+        Tap();
+        Assert.True(list.IsOpen);
+        _host.Step(0.02f);
+        var entry = languages.GetComponentsInChildren<Button>()[1];
+        var place = _canvas.ToScreen(entry.Transform.Position);
+        Tap((int)place.X, (int)place.Y);
+        Assert.Equal(("Polski", "Polski", "Dzień dobry"), (list.Caption!.Text, languages.activeItemText.Text, Localisation.Translate("Hello")));
+        Assert.False(list.IsOpen);
+        Assert.Empty(languages.GetComponentsInChildren<Button>());
         Assert.Empty(_host.Errors);
     }
 }

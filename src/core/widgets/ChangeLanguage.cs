@@ -1,0 +1,34 @@
+using Korvel.Vosk.Core;
+
+/// <summary>Lets the player choose a language in the drop-down beside it. Every language is called by its own name.</summary>
+public sealed class ChangeLanguage : Component
+{
+    [Authored] public Label activeItemText = null!;
+
+    IReadOnlyList<string> _languages = [];
+    Dropdown? _dropdown;
+
+    protected override void OnEnabled()
+    {
+        _dropdown = GetComponent<Dropdown>();
+        if (_dropdown == null)
+            return;
+        _languages = Localisation.Current.Languages;
+        _dropdown.SetOptions(_languages.Select(NameOf), _languages.ToList().IndexOf(Localisation.Current.Language));
+        _dropdown.Changed.Remove(Choose);
+        _dropdown.Changed.Add(Choose);
+        ShowActive();
+    }
+
+    void Choose(int index)
+    {
+        if (index < 0)
+            _dropdown!.Value = index = 0;
+        Localisation.Current.Language = _languages[index];
+        ShowActive();
+    }
+
+    void ShowActive() => activeItemText.Text = NameOf(Localisation.Current.Language);
+
+    static string NameOf(string language) => Localisation.FindIn(language, language) ?? language;
+}

@@ -1,0 +1,21 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>What a section of a shop shows beside its goods.</summary>
+public abstract class BaseShopSectionPreview : Component
+{
+    public abstract bool IsActive { get; }
+
+    public abstract void Show(bool skipAnimation = true);
+
+    public abstract void Hide(bool skipAnimation = true);
+}
+
+/// <summary>For a section that shows nothing.</summary>
+public sealed class SectionPreview : BaseShopSectionPreview
+{
+    public override bool IsActive => false;
+
+    public override void Show(bool skipAnimation = true) { }
+
+    public override void Hide(bool skipAnimation = true) { }
+}
