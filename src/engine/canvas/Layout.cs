@@ -35,10 +35,10 @@ public abstract class LayoutGroup : Component
     protected abstract void Fit(RectTransform rect, Vector2 needed);
 
     /// <summary>By the child's upper left corner, from that of the group.</summary>
-    protected static void Put(RectTransform child, float x, float y)
+    protected static void Put(RectTransform child, float x, float y, float scale = 1)
     {
         child.AnchorMin = child.AnchorMax = new(0, 1);
-        child.AnchoredPosition = new(x + child.Pivot.X * child.SizeDelta.X, -y - (1 - child.Pivot.Y) * child.SizeDelta.Y);
+        child.AnchoredPosition = new(x + child.Pivot.X * child.SizeDelta.X * scale, -y - (1 - child.Pivot.Y) * child.SizeDelta.Y * scale);
     }
 }
 
@@ -49,6 +49,9 @@ public sealed class RowLayout : LayoutGroup
     [Authored] public bool Vertical;
     [Authored] public Alignment Alignment = Alignment.Start;
 
+    /// <summary>Makes the children smaller when they would not fit side by side.</summary>
+    [Authored] public bool Shrinks;
+
     protected override Vector2 Arrange(RectTransform rect, List<RectTransform> children)
     {
         float spacing = Vertical ? Spacing.Y : Spacing.X, length = -spacing, thickness = 0;
@@ -58,6 +61,8 @@ public sealed class RowLayout : LayoutGroup
             thickness = MathF.Max(thickness, Vertical ? child.SizeDelta.X : child.SizeDelta.Y);
         }
         length = MathF.Max(length, 0);
+        if (Shrinks)
+            return ArrangeSmaller(rect, children, length, thickness);
         float free = (Vertical ? rect.Height - MarginTop - MarginBottom : rect.Width - MarginLeft - MarginRight) - length;
         float at = (Vertical ? MarginTop : MarginLeft) + (FitsContent ? 0 : free * (int)Alignment / 2);
         foreach (var child in children)
@@ -69,6 +74,19 @@ public sealed class RowLayout : LayoutGroup
             at += (Vertical ? child.SizeDelta.Y : child.SizeDelta.X) + spacing;
         }
         return Vertical ? new(thickness, length) : new(length, thickness);
+    }
+
+    Vector2 ArrangeSmaller(RectTransform rect, List<RectTransform> children, float length, float thickness)
+    {
+        float scale = MathF.Min(1, (rect.Width - MarginLeft - MarginRight) / MathF.Max(length, 1));
+        float at = MarginLeft + (rect.Width - MarginLeft - MarginRight - length * scale) * (int)Alignment / 2;
+        foreach (var child in children)
+        {
+            child.LocalScale = new(scale);
+            Put(child, at, MarginTop + thickness * (1 - scale) / 2, scale);
+            at += (child.SizeDelta.X + Spacing.X) * scale;
+        }
+        return new(length * scale, thickness);
     }
 
     protected override void Fit(RectTransform rect, Vector2 needed) =>

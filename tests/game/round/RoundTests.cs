@@ -28,6 +28,7 @@ public class RoundTests
             player.Until("the same level begins again", 15, InLevel);
             Assert.Equal("Yard2", Scenes.Active.Name);
             Win(player);
+            OpenChest(player);
             player.Press("WinWindow", "Map", 20);
             player.Until("the menu", 10, () => Player.Sees("MainWindow") && !Player.Sees("WinWindow"));
             Assert.False(G.ECS!.Has(EnumWorld.LEVEL));
@@ -162,6 +163,20 @@ public class RoundTests
         uint ofStars = (level.StarOne ? level.Conf.star_1_reward : 0) + (level.StarTwo ? level.Conf.star_2_reward : 0) + (level.StarThree ? level.Conf.star_3_reward : 0);
         Assert.True(level.StarOne);
         Assert.InRange(Money - ofStars, 40u, 60u);
+    }
+
+    /// <summary>Two levels fill the first chest, which then opens by itself.</summary>
+    static void OpenChest(Player player)
+    {
+        player.Until("the chest", 10, () => Player.Sees("ChestsOpenWindow"));
+        long tokens = G.Character.Inventory.GetTotalAmount(EnumStock.UPGRADE_TOKEN);
+        Assert.True(tokens >= 3);
+        while (!Player.Find("ChestsOpenWindow", "Claim").Object.ActiveInScene)
+        {
+            player.Wait(0.5f);
+            player.Press("ChestsOpenWindow", "Next");
+        }
+        player.Press("ChestsOpenWindow", "Claim");
     }
 
     static void LoseLevelTwo(Player player)

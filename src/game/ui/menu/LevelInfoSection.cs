@@ -15,6 +15,7 @@ public sealed class LevelInfoSection : Component
     [Authored] RewardsInfo _rewardsInfo = null!;
     [Authored] LocationProgressFiller? _locationProgress;
     [Authored] MapSection? _map;
+    [Authored] ChestProgressView? _chestProgressView;
     [Authored] ProfileLevelInfo _profileLevel = null!;
     [Authored] MainMenuMapUI _ui = null!;
 
@@ -41,8 +42,11 @@ public sealed class LevelInfoSection : Component
         _enemiesInfo.SetEnemies(level);
         _rewardsInfo.Clear();
         _rewardsInfo.SetRewards(level, isLevelCompleted: false);
+        SyncChestProgress();
         _energyInfo.Text = LevelInfoWindow.EnergyText(level.energy_cost);
     }
+
+    public void SyncChestProgress() => _chestProgressView.OrNull()?.Init(WorldNavigator.GetCurrentLocation().id);
 
     protected override void OnCreated()
     {

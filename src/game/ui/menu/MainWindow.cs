@@ -57,7 +57,8 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
-        G.Character.UpdateProfileLevel();
+        if (G.Character.UpdateProfileLevel() is > 0 and var gained)
+            UI.Show<ProfileUpWindow, Character, int>(G.Character, gained);
     }
 
     protected override void OnHidden() => Sound.Stop(BACKGROUND_MUSIC);

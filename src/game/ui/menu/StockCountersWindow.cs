@@ -61,6 +61,11 @@ public sealed class StockCountersWindow : ParameterlessWindow
 
     protected override void OnInit()
     {
+        _energyCounter.OnAddPressed += () =>
+        {
+            G.Metrics.AddEvent("UI", "energy_add_clicked");
+            UI.Show<EnergyAddWindow>();
+        };
         _soulsCounter.EnableAddButton(false);
         _tokenCounter.EnableAddButton(false);
         _soulsCounter.SetOnSyncAction(() => Sound.PlayOneShot("coins_fly"));

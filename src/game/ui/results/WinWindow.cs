@@ -18,6 +18,7 @@ public sealed class WinWindow : ParameterlessWindow
     [Authored] Label _locationName = null!;
     [Authored] TaskResultView _firstTaskResultView = null!, _secondTaskResultView = null!, _thirdTaskResultView = null!;
     [Authored] RewardMiniGameButton _reward = null!;
+    [Authored] ChestProgressView _chestProgress = null!;
     [Authored] SceneObject _transparentBackground = null!, _notTransparentBackground = null!;
 
     /// <summary>The three big stars; each lands when its task has counted up.</summary>
@@ -76,6 +77,10 @@ public sealed class WinWindow : ParameterlessWindow
         _rewardsInfo.AddElements(all);
         TotalReward = all.Where(item => item.ProtoId == (uint)EnumStock.MONEY).Sum(item => item.Amount);
         Appear(tasks, levelInLocation, counters);
+        uint points = G.Configs.Get<ConfLevel>(levelId).reward_chest_points;
+        _chestProgress.Object.SetActive(points != 0);
+        if (points != 0)
+            _chestProgress.Init(locationId, points);
     }
 
     protected override void OnInit()
@@ -84,6 +89,7 @@ public sealed class WinWindow : ParameterlessWindow
         _arsenalButton.Clicked.Add(() => Leave("LevelWinWnd_GoMapClick", 0));
         _mapButton.Clicked.Add(() => Leave("LevelWinWnd_GoNextLevelClick"));
         _customizeButton.Clicked.Add(() => Leave(_customizeButtonClickEvent));
+        _chestProgress.OnProgressEnd += () => GameEventsService.MakeEvent("LevelWinWnd_OpenChest");
         _reward.SetPlacement("level_scale_reward");
         _reward.SetHandler(OnClickReward);
     }

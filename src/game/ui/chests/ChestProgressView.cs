@@ -1,0 +1,103 @@
+namespace Korvel.Vosk;
+
+/// <summary>How full a chest is. It follows the saved chest, and counts up what a level has brought.</summary>
+public sealed class ChestProgressView : Component
+{
+    const float Full = 0.99f;
+
+    [Authored] SceneObject _view = null!;
+    [Authored] Slider _filler = null!;
+    [Authored] Image _icon = null!;
+    [Authored] Label _text = null!;
+    [Authored] float _changeTime = 0.8f;
+    [Authored] EnumChestPlacement _placement = EnumChestPlacement.SAGA_PROGRESS;
+    [Authored] Button? _chestInfoButton;
+
+    uint _currentProgress;
+    Chest? _chest;
+    Tween? _changing;
+
+    /// <summary>After every gain that was counted up, and when a full chest is shown.</summary>
+    public event Action? OnProgressEnd;
+
+    /// <summary>With what a level has just added, it counts from before that.</summary>
+    public void Init(uint location, uint? gained = null)
+    {
+        var chest = Save.Chests.GetChest(_placement, location);
+        _view.SetActive(chest != null);
+        if (chest != null)
+            Init(chest, gained);
+    }
+
+    public void Init(Chest chest, uint? gained = null)
+    {
+        _chest = chest;
+        _icon.Sprite = Resources.Load<Sprite>(G.Configs.Get<ConfLootChest>(chest.ProtoId).closed_icon);
+        if (gained is not { } points)
+        {
+            SetProgress(chest.Progress);
+            return;
+        }
+        SetProgress((uint)Math.Max(0, (long)chest.Progress - points));
+        DoProgress(chest.Progress, _changeTime);
+    }
+
+    public void SetProgress(uint progress)
+    {
+        _currentProgress = progress;
+        Show(progress);
+        if (_filler.Normalised >= Full)
+            OnProgressEnd?.Invoke();
+    }
+
+    public void DoProgress(uint progress, float time)
+    {
+        _changing?.Kill();
+        float from = _currentProgress;
+        _currentProgress = progress;
+        _changing = Tweens.Float(from, progress, time, Show).OnCompleted(() => OnProgressEnd?.Invoke()).OwnedBy(this);
+    }
+
+    protected override void OnCreated()
+    {
+        Save.Chests.OnDataChanged += OnDataChanged;
+        Save.Chests.OnDataRemoved += OnDataRemoved;
+        _chestInfoButton.OrNull()?.Clicked.Add(() =>
+        {
+            G.Metrics.AddEvent("UI", "open_chest_progression_info", $"{_chest!.LocationId}");
+            UI.Show<ChestInfoWindow, ConfLootChest>(G.Configs.Get<ConfLootChest>(_chest.ProtoId));
+        });
+    }
+
+    protected override void OnDestroyed()
+    {
+        Save.Chests.OnDataChanged -= OnDataChanged;
+        Save.Chests.OnDataRemoved -= OnDataRemoved;
+    }
+
+    void Show(float progress)
+    {
+        _filler.Normalised = _chest!.MaxProgress == 0 ? 1 : progress / _chest.MaxProgress;
+        _text.Text = $"{(uint)progress} / {_chest.MaxProgress}";
+    }
+
+    bool IsShown(Chest chest) => _chest != null && chest.Placement == _placement && chest.ProtoId == _chest.ProtoId;
+
+    void OnDataChanged(Chest chest)
+    {
+        if (!IsShown(chest))
+            return;
+        _chest = chest;
+        _view.SetActive(true);
+        if (_currentProgress < chest.Progress)
+            DoProgress(chest.Progress, _changeTime);
+        else
+            SetProgress(chest.Progress);
+    }
+
+    void OnDataRemoved(Chest chest)
+    {
+        if (IsShown(chest))
+            _view.SetActive(false);
+    }
+}

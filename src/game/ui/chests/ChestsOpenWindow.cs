@@ -1,0 +1,127 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>Opens a chest: its things jump out one after another, then lie side by side. They already belong to the player.</summary>
+[ScriptType]
+public sealed class ChestsOpenWindow : ParameterlessWindow
+{
+    const float JumpSeconds = 0.25f;
+
+    [Authored] Image _chestImage = null!;
+    [Authored] Button _claimButton = null!, _nextButton = null!;
+    [Authored] SceneObject _tipText = null!;
+    [Authored] Transform _container = null!, _bigItemView = null!;
+    [Authored] RewardItemView _template = null!;
+
+    List<Item> _items = [];
+    ConfLootChest _chestConf = null!;
+    RewardItemView? _currentShowItem;
+    int _currentItemIndex;
+    bool _isViewClosed;
+
+    public override int ZOrder => -10;
+
+    public void InitChest(ConfLootChest conf, List<Item> items)
+    {
+        (_chestConf, _items, _isViewClosed) = (conf, [.. items], true);
+        _chestImage.Sprite = Resources.Load<Sprite>(conf.closed_icon);
+    }
+
+    public void Next()
+    {
+        if (_currentItemIndex == -1)
+        {
+            Close();
+            return;
+        }
+        if (++_currentItemIndex < _items.Count)
+        {
+            OpenNext();
+            return;
+        }
+        _currentItemIndex = -1;
+        if (_currentShowItem.IsAlive())
+            Destroy(_currentShowItem.Object);
+        _chestImage.Object.SetActive(false);
+        ShowItems();
+        _nextButton.Object.SetActive(false);
+        _claimButton.Object.SetActive(true);
+        _tipText.SetActive(false);
+    }
+
+    protected override void OnInit()
+    {
+        _claimButton.Clicked.Add(Close);
+        _nextButton.Clicked.Add(Next);
+    }
+
+    protected override void OnShowed()
+    {
+        _container.DestroyChilds();
+        _currentItemIndex = 0;
+        _chestImage.Object.SetActive(true);
+        _claimButton.Object.SetActive(false);
+        _nextButton.Object.SetActive(true);
+        _tipText.SetActive(false);
+        OpenNext();
+    }
+
+    /// <summary>The chest jumps, and at the top of the jump the next thing is there.</summary>
+    void OpenNext()
+    {
+        Tweens.PunchScale(_chestImage.Transform, 0.16f, JumpSeconds * 2, 3).OwnedBy(this);
+        Tweens.Later(JumpSeconds, ShowNextItem).OwnedBy(this);
+    }
+
+    void ShowNextItem()
+    {
+        if (_items.Count == 0 || _currentItemIndex == -1)
+            return;
+        if (_currentShowItem.IsAlive())
+            Destroy(_currentShowItem.Object);
+        _tipText.SetActive(true);
+        if (_isViewClosed)
+        {
+            _isViewClosed = false;
+            _chestImage.Sprite = Resources.Load<Sprite>(_chestConf.opened_icon);
+        }
+        _currentShowItem = CreateItemView(_items[_currentItemIndex], _bigItemView, 0.25f);
+        Sound.PlayOneShot("star");
+    }
+
+    void ShowItems()
+    {
+        foreach (var item in _items)
+            CreateItemView(item, _container, 0.5f);
+    }
+
+    RewardItemView CreateItemView(Item item, Transform parent, float seconds)
+    {
+        var view = Assets.Create(_template, parent);
+        view.SetReward(item);
+        view.Transform.LocalScale = Vector3.Zero;
+        Tweens.Scale(view.Transform, Vector3.One, seconds).Eased(Ease.OutBack).OwnedBy(view);
+        return view;
+    }
+}
+
+/// <summary>What a chest can hold.</summary>
+public sealed class ChestInfoWindow : ParameterWindow<ConfLootChest>
+{
+    [Authored] RewardsInfo _rewardsInfo = null!;
+    [Authored] Label _chestName = null!, _chestDesc = null!;
+    [Authored] Button _closeButton = null!;
+
+    public override int ZOrder => -4;
+
+    protected override void OnInit() => _closeButton.Clicked.Add(Close);
+
+    protected override void OnShow(ConfLootChest chest)
+    {
+        _chestName.Text = Localisation.Translate(chest.name).ToUpperInvariant();
+        _chestDesc.Text = Localisation.Translate(chest.decs);
+        _rewardsInfo.Clear();
+        _rewardsInfo.AddElements(Item.SortByPriority(LootHelper.GetUniqueLoot(G.Configs.Get<ConfLootSheet>(chest.loot_sheet))));
+    }
+}

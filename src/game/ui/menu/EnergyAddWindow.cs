@@ -1,0 +1,88 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>How much energy there is, when the next comes, and what more of it costs now.</summary>
+[ScriptType]
+public sealed class EnergyAddWindow : ParameterlessWindow
+{
+    [Authored] Label _currentEnergyText = null!, _nextSupplyText = null!;
+    [Authored] Label? _amountText, _priceText;
+    [Authored] Button _closeButton = null!, _addByHardButton = null!;
+    [Authored] RewardButton _addByAdsButton = null!;
+
+    ConfAddEnergy _conf = null!;
+    Routine? _updateRoutine;
+
+    public override int ZOrder => -3;
+
+    protected override void OnInit()
+    {
+        _conf = G.Configs.Get<ConfAddEnergy>("@add_energy_parameters");
+        _closeButton.Clicked.Add(Close);
+        _addByHardButton.Clicked.Add(AddEnergyByHard);
+        _addByAdsButton.SetPlacement("Add_Energy");
+        _addByAdsButton.SetHandler(received =>
+        {
+            if (received)
+                AddEnergy(_conf.energy_for_ads_amount);
+        });
+        _addByAdsButton.SetText($"{Localisation.Translate("Claim")} {_conf.energy_for_ads_amount} <sprite=energy>");
+        if (_amountText.IsAlive())
+            _amountText.Text = $"+{_conf.energy_for_hard_amount} <sprite=energy>";
+        if (_priceText.IsAlive())
+            _priceText.Text = $"{_conf.hard_price.amount} <sprite=coin>";
+    }
+
+    protected override void OnShowed()
+    {
+        _updateRoutine = StartRoutine(Refresh());
+        _addByAdsButton.Begin();
+    }
+
+    protected override void OnHidden()
+    {
+        if (_updateRoutine != null)
+            StopRoutine(_updateRoutine);
+    }
+
+    IEnumerator Refresh()
+    {
+        while (true)
+        {
+            UpdateInfo();
+            yield return new WaitSeconds(0.5f);
+        }
+    }
+
+    void UpdateInfo()
+    {
+        uint current = EnergyHelper.GetCurrentEnergy(), most = EnergyHelper.GetMaxEnergy();
+        _currentEnergyText.Text = $"{current} / {most}";
+        if (current >= most)
+        {
+            _nextSupplyText.Text = Localisation.Translate("EnergyAddWindow/EnergyIsMax");
+            return;
+        }
+        var left = TimeSpan.FromSeconds(EnergyHelper.GetEnergyRegenInterval()) - G.Character.EnergyRegeneration.PassedTime;
+        _nextSupplyText.Text = $"+{EnergyHelper.GetEnergyRegenAmount()} {Localisation.Translate("EnergyAddWindow/In")} {left.Minutes:00}:{left.Seconds:00}";
+    }
+
+    void AddEnergyByHard()
+    {
+        if (_conf.hard_price.proto_id != 0 && !G.Character.Inventory.ConsumeItem(_conf.hard_price.proto_id, (uint)_conf.hard_price.amount))
+        {
+            InfoBubbleWindow.ShowBubble(Localisation.Translate("not enough money"), _addByHardButton.Transform.Position);
+            return;
+        }
+        UI.GetWindow<StockCountersWindow>()?.SyncCoinsCounter(false);
+        AddEnergy(_conf.energy_for_hard_amount);
+    }
+
+    void AddEnergy(uint amount)
+    {
+        EnergyHelper.AddCurrentEnergy(amount);
+        UI.GetWindow<StockCountersWindow>()?.ShowScreenEnergy((int)amount);
+        UpdateInfo();
+    }
+}

@@ -1,0 +1,28 @@
+namespace Korvel.Vosk;
+
+/// <summary>The player's profile has risen: what that brings.</summary>
+public sealed class ProfileUpWindow : ParameterWindow<Character, int>
+{
+    [Authored] RewardsInfo _rewards = null!;
+    [Authored] Label _currentLevel = null!;
+    [Authored] Button _closeButton = null!;
+    [Authored] Localize _energyInfo = null!;
+
+    public override int ZOrder => -4;
+
+    protected override void OnInit() => _closeButton.Clicked.Add(Close);
+
+    /// <summary>Rolls and gives the rewards of all levels that were gained.</summary>
+    protected override void OnShow(Character character, int count)
+    {
+        var rows = EnergyHelper.GetStats().scale_info;
+        _currentLevel.Text = $"{character.GetUIProfileLevel()}";
+        _energyInfo.SetParameter("VALUE", $"{rows.AtLevel(character.ProfileLevel)!.energy_limit}");
+        var loot = new List<Item>();
+        for (int level = Math.Max(0, character.ProfileLevel - count); level < character.ProfileLevel; level++)
+            loot.AddRange(LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(rows[level].loot_sheet)));
+        _rewards.Clear();
+        _rewards.AddElements(Item.StackItems(loot));
+        UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
+    }
+}

@@ -1,0 +1,102 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Chests that fill, are opened, and what else the menu gives or sells.</summary>
+public sealed class ChestTests : IDisposable
+{
+    readonly WindowStage _stage = new();
+
+    public ChestTests() => WindowStage.BeginCampaign();
+
+    static ConfLootChest Conf => G.Configs.Get<ConfLootChest>("@chests/yard");
+
+    public void Dispose()
+    {
+        try
+        {
+            Assert.Empty(_stage.Host.Errors);
+        }
+        finally
+        {
+            _stage.Dispose();
+        }
+    }
+
+    static string TextOf(Component window, string path) => window.Transform.Find(path)!.GetComponent<Label>()!.Text;
+
+    [Fact]
+    public void The_menu_shows_how_full_the_chest_is()
+    {
+        const string chest = "Pages/Content/Level/Chest/View";
+        uint location = WorldNavigator.GetFirstLocation();
+        var menu = UI.Show<MainWindow>();
+        _stage.Run(0.2f);
+        Assert.False(menu.Transform.Find(chest)!.Object.ActiveInScene);
+        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 3, 8);
+        menu.GetLevelSection()!.Init();
+        Assert.Equal("3 / 8", TextOf(menu, chest + "/Count"));
+
+        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 7, 8);
+        Assert.Equal("3 / 8", TextOf(menu, chest + "/Count"));
+        _stage.Run(1);
+        Assert.Equal("7 / 8", TextOf(menu, chest + "/Count"));
+        Assert.True(_stage.Tap(menu, chest));
+        Assert.Equal(4, UI.GetWindow<ChestInfoWindow>()!.Transform.Find("Card/Rewards")!.ChildCount);
+        Save.Chests.RemoveChest(Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, location)!);
+        Assert.False(menu.Transform.Find(chest)!.Object.ActiveInScene);
+    }
+
+    [Fact]
+    public void A_chest_gives_its_things_one_after_the_other()
+    {
+        var window = UI.GetOrCreate<ChestsOpenWindow>();
+        window.InitChest(Conf, [LootSpawn.Create((uint)EnumStock.MONEY, 70), LootSpawn.Create((uint)EnumStock.MONEY, 80)]);
+        window.Show();
+        _stage.Run(1);
+        Assert.Equal("70", TextOf(window, "Big/WideRewardCell(Clone)/Count"));
+        _stage.Tap(window, "Tip");
+        _stage.Run(1);
+        Assert.Equal("80", TextOf(window, "Big/WideRewardCell(Clone)/Count"));
+        _stage.Tap(window, "Tip");
+        _stage.Run(1);
+        Assert.Equal((0, 2), (window.Transform.Find("Big")!.ChildCount, window.Transform.Find("Items")!.ChildCount));
+        Assert.True(_stage.Tap(window, "Claim"));
+        _stage.Run(0.1f);
+        Assert.False(UI.IsShowed<ChestsOpenWindow>());
+    }
+
+    [Fact]
+    public void Energy_costs_money_and_nothing_is_taken_when_that_is_missing()
+    {
+        UI.Show<InfoBubbleWindow>();
+        UI.Show<StockCountersWindow>();
+        var window = UI.Show<EnergyAddWindow>();
+        _stage.Run(0.1f);
+        uint before = EnergyHelper.GetCurrentEnergy();
+        _stage.Tap(window, "Card/Buy");
+        Assert.Equal(before, EnergyHelper.GetCurrentEnergy());
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 150));
+        _stage.Tap(window, "Card/Buy");
+        Assert.Equal((before + 10, 30), (EnergyHelper.GetCurrentEnergy(), G.Character.Inventory.GetTotalAmount((uint)EnumStock.MONEY)));
+        _stage.Run(0.6f);
+        Assert.Contains("EnergyAddWindow", UI.GetVisibleStack().Select(shown => shown.Name));
+        Assert.StartsWith($"{before + 10} /", TextOf(window, "Card/Current"));
+    }
+
+    [Fact]
+    public void Each_level_of_the_profile_gives_its_own_reward()
+    {
+        G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, 300));
+        UI.Show<MainWindow>();
+        _stage.Run(0.1f);
+        var window = UI.GetWindow<ProfileUpWindow>()!;
+        Assert.Equal("3", TextOf(window, "Badge/Level"));
+        Assert.InRange(G.Character.Inventory.GetTotalAmount((uint)EnumStock.MONEY), 200, 300);
+        Assert.True(_stage.Tap(window, "Take"));
+        _stage.Run(0.1f);
+        Assert.False(UI.IsShowed<ProfileUpWindow>());
+    }
+}
