@@ -32,6 +32,7 @@ public class RoundTests
             player.Press("WinWindow", "Map", 20);
             player.Until("the menu", 10, () => Player.Sees("MainWindow") && !Player.Sees("WinWindow"));
             Assert.False(G.ECS!.Has(EnumWorld.LEVEL));
+            player.Press("ProfileUpWindow", "Take");                // two levels won: the profile has risen
             player.Wait(2);
             string rest = Rest();
             LeaveLevel(player);
