@@ -80,6 +80,41 @@ public class WorldTests
         Assert.Empty(host.Errors);
     }
 
+    sealed class Notes : Component
+    {
+        public List<string> All { get; } = [];
+
+        protected override void OnTriggerEntered(Collider other) => All.Add("in " + other.Name);
+
+        protected override void OnTriggerLeft(Collider other) => All.Add("out " + other.Name);
+
+        protected override void OnCollisionEntered(Collider other, Vector3 point) => All.Add($"bump {other.Name} {point.Y:0}");
+    }
+
+    [Fact]
+    public void Areas_notice_who_passes_and_bodies_land()
+    {
+        using var host = new Host();
+        var ground = new SceneObject("ground").AddComponent<BoxCollider>();
+        (ground.Size, ground.Transform.Position) = (new(20, 1, 20), new(0, -0.5f, 0));
+        var landed = ground.Object.AddComponent<Notes>();
+        var area = new SceneObject("area").AddComponent<SphereCollider>();
+        (area.Transform.Position, area.IsTrigger) = (new(0, 4, 0), true);
+        var seen = area.Object.AddComponent<Notes>();
+        var ghost = new SceneObject("ghost").AddComponent<BoxCollider>();
+        (ghost.Size, ghost.Transform.Position) = (new(4, 0.2f, 4), new(0, 2, 0));
+
+        var box = new SceneObject("box") { Transform = { Position = new(0.2f, 6, 0) } }.AddComponent<BoxCollider>();
+        var body = box.Object.AddComponent<RigidBody>();
+        Physics.IgnoreCollision(ghost, box);
+        for (int i = 0; i < 150; i++)
+            host.Step(0.02f);
+        Assert.Equal(["in box", "out box"], seen.All);
+        Assert.Equal("bump box 0", landed.All[0]);
+        Assert.InRange(body.Position.Y, 0.4f, 0.6f);
+        Assert.Empty(host.Errors);
+    }
+
     [Fact]
     public void An_agent_walks_round_a_wall()
     {

@@ -94,6 +94,10 @@ public abstract partial class Component : EngineObject
 
     protected internal virtual void OnDestroyed() { }
 
+    /// <summary>A body bumped into this object's collider, or this body into another one.</summary>
+    protected internal virtual void OnCollisionEntered(Collider other, Vector3 point) { }
+
+    /// <summary>On the object of an area: a collider came in.</summary>
     protected internal virtual void OnTriggerEntered(Collider other) { }
 
     protected internal virtual void OnTriggerLeft(Collider other) { }

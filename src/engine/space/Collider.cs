@@ -213,6 +213,7 @@ public sealed class RigidBody : Component
         _body.SetMassInertia(Mass);
         var at = Transform.Position;
         _body.Position = new(at.X, at.Y, at.Z);
+        _body.BeginCollide += contact => physics.NoteBump(this, contact);
         physics.Bodies.Add(this);
     }
 

@@ -14,7 +14,7 @@ public readonly record struct RayHit(Collider? Collider, Vector3 Point, float Di
     public bool IsHit => Collider is not null;
 }
 
-public sealed class Physics : IDisposable
+public sealed partial class Physics : IDisposable
 {
     const int AllLayers = -1;
 
@@ -28,6 +28,7 @@ public sealed class Physics : IDisposable
 
     public Physics()
     {
+        World.BroadPhaseFilter = new Filter(this);
         _considers = proxy => ColliderOf(proxy) is { } collider && Considers(collider);
         _collects = result =>
         {
@@ -73,15 +74,17 @@ public sealed class Physics : IDisposable
 
     internal void Step(float seconds)
     {
-        if (Bodies.Count == 0)
-            return;
-        foreach (var collider in Colliders)
-            collider.Place();
-        foreach (var body in Bodies)
-            body.Before();
-        World.Step(seconds, multiThread: false);
-        foreach (var body in Bodies)
-            body.After();
+        if (Bodies.Count > 0)
+        {
+            foreach (var collider in Colliders)
+                collider.Place();
+            foreach (var body in Bodies)
+                body.Before();
+            World.Step(seconds, multiThread: false);
+            foreach (var body in Bodies)
+                body.After();
+        }
+        TellContacts();
     }
 
     List<RayHit> Cast(Vector3 origin, Vector3 direction, float length, int layers, bool triggers)
