@@ -84,7 +84,7 @@ public partial struct RB
         set => rb!.Rotation = value;
     }
 
-    /// <summary>Writing changes nothing: what flies is moved by its projectile, everything else by forces.</summary>
+    /// <summary>Writing steers a projectile; everything else is moved by forces.</summary>
     public readonly Vector3 vel
     {
         get => rb!.Velocity;

@@ -81,6 +81,5 @@ public sealed class SpawnerBoxCollider : SpawnerCollider
 {
     [Authored] BoxCollider _collider = null!;
 
-    public override Vector3 GetPointOnCollider() => _collider.Transform.ToWorldPoint(
-        _collider.Centre + _collider.Size * new Vector3(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)));
+    public override Vector3 GetPointOnCollider() => _collider.GetRandomPoint();
 }

@@ -13,12 +13,12 @@ public sealed class WindowStage : IDisposable
 {
     const float Frame = 0.02f;
 
-    public WindowStage(int width = 1080, int height = 1920)
+    public WindowStage(int width = 1080, int height = 1920, ContentSource? content = null)
     {
         G.AddComponentTypes();
         Host = new Host(new()
         {
-            Content = FolderContent.OfGame(), ScreenSize = new(width, height),
+            Content = content ?? FolderContent.OfGame(), ScreenSize = new(width, height),
             Storage = new Storage(Directory.CreateTempSubdirectory("windows").FullName),
         });
         new SceneObject("Time").AddComponent<TimeService>();

@@ -10,12 +10,21 @@ public enum HighlightMode
     SilhouetteOnly,
 }
 
-/// <summary>A coloured edge around everything that its object and the objects below it show. Off until it is enabled.</summary>
+/// <summary>A coloured edge around everything that its object and the objects below it show.</summary>
 public sealed class Outline : Component
 {
-    public Colour Colour { get; set; } = Colour.White;
+    sealed class Switch
+    {
+        public bool IsOn = true;
+    }
 
-    public float Width { get; set; } = 2;
+    [Authored] public Colour Colour = Colour.White;
+    [Authored] public float Width = 2;
+    [Authored] public HighlightMode Mode;
 
-    public HighlightMode Mode { get; set; }
+    /// <summary>While it is enabled, and outlines are shown at all.</summary>
+    public bool IsShown => IsActiveAndEnabled && Host.Current.Store<Switch>().IsOn;
+
+    /// <summary>For all outlines at once.</summary>
+    public static void SetGlobalVisibility(bool value) => Host.Current.Store<Switch>().IsOn = value;
 }

@@ -71,6 +71,11 @@ public sealed partial class UnitModelController : Component
     [NotForScripts]
     public bool HasAnimEvent(string name) => _animEvents.Contains(name);
 
+    /// <summary>For clips: tells scripts, with the unit it happened to.</summary>
+    [NotForScripts]
+    public void MakeEvent(string nameEvent) =>
+        GameEventsService.MakeEvent(nameEvent, Transform.Parent?.Parent.GetEntityWith(EnumWorld.LEVEL).ToVal(G.VM) ?? default(Entity).ToVal(G.VM));
+
     protected override void OnUpdate()
     {
         _animEvents.RemoveRange(0, _oldAnimEventsCount);

@@ -49,6 +49,10 @@ public sealed partial class WeaponModelController : Component
             _animator.SetTrigger(SHOOTING);
     }
 
+    /// <summary>For clips of the weapon: tells scripts.</summary>
+    [NotForScripts]
+    public void MakeEvent(string nameEvent) => GameEventsService.MakeEvent(nameEvent);
+
     /// <summary>Weapons show a mark as a plain tint, so the rim does not count.</summary>
     public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
     {

@@ -1,0 +1,138 @@
+// Small movements that make a held weapon feel alive. Templates and clips call them.
+namespace Korvel.Vosk;
+
+/// <summary>Whatever shows that its weapon fires.</summary>
+public interface IFireListener
+{
+    void OnFire();
+}
+
+/// <summary>Turns its object without end.</summary>
+public sealed class Spinner : Component
+{
+    /// <summary>Degrees a second about each axis.</summary>
+    [Authored] public Vector3 Speed;
+
+    protected override void OnUpdate() => Transform.LocalRotation *= Maths.FromEuler(Speed * Clock.DeltaTime);
+}
+
+/// <summary>Sways its object a little around where it was.</summary>
+public sealed class Wiggle : Component
+{
+    [Authored] public Vector3 Amplitude = new(0.004f);
+    [Authored] public float Rate = 1;
+
+    Vector3 _place;
+    float _time;
+
+    protected override void OnEnabled() => (_place, _time) = (Transform.LocalPosition, 0);
+
+    protected override void OnDisabled() => Transform.LocalPosition = _place;
+
+    protected override void OnUpdate()
+    {
+        _time += Clock.DeltaTime * Rate;
+        Transform.LocalPosition = _place + Amplitude * new Vector3(MathF.Sin(_time * 5.1f), MathF.Sin(_time * 7.3f), MathF.Sin(_time * 3.7f));
+    }
+}
+
+/// <summary>The weapon kicks up with a shot and sinks back.</summary>
+public sealed class WeaponFeedbacks : Component, IFireListener
+{
+    const float Kick = 2.5f;
+
+    Sequence? _rotSeq;
+    Wiggle? _wiggle;
+    float _currentAngle, _targetAngle;
+
+    public Wiggle? Wiggle => _wiggle ??= GetComponent<Wiggle>();
+
+    public void OnFire() => MakeKnockback(1, 0.8f);
+
+    public void MakeKnockback(float power, float duration)
+    {
+        if (_rotSeq is { Tween.IsPlaying: true } running)
+            running.Tween.Kill();
+        _currentAngle = 0;
+        _rotSeq = new Sequence()
+            .Call(() => _targetAngle = power * Kick)
+            .Append(Tweens.Float(0, 1, duration * 0.1f, SetKnockbackAngle))
+            .Pause(duration * 0.25f)
+            .Call(() => _targetAngle = 0)
+            .Append(Tweens.Float(0, 1, duration * 0.65f, SetKnockbackAngle))
+            .OwnedBy(this);
+    }
+
+    /// <summary>That part of the way to where it is going.</summary>
+    public void SetKnockbackAngle(float t)
+    {
+        _currentAngle += Maths.Clamp01(t) * Maths.DeltaAngle(_currentAngle, _targetAngle);
+        Transform.LocalRotation = Maths.AngleAxis(_currentAngle, -Vector3.UnitX);
+    }
+
+    public void EnableWiggle() => Wiggle!.Enabled = true;
+
+    public void DisableWiggle() => Wiggle!.Enabled = false;
+}
+
+/// <summary>The barrels of a chain gun turn while it fires, and run down; the muzzle burns only at full speed.</summary>
+public sealed class ChaingunFireFX : Component, IFireListener
+{
+    const float RunDown = 250, Follow = 500, NearlyFull = 50;
+
+    [Authored] Spinner _animation = null!;
+    [Authored] ParticleSystem _particle = null!;
+
+    /// <summary>Where the fire flickers, around the muzzle.</summary>
+    [Authored] Vector3 _randomCentre, _randomSize;
+
+    Vector3 _rotationSpeed, _currentSpeed;
+
+    public void OnFire()
+    {
+        Transform.LocalPosition = _randomCentre + _randomSize * new Vector3(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f));
+        _currentSpeed = _rotationSpeed;
+    }
+
+    protected override void OnCreated() => (_rotationSpeed, _animation.Speed) = (_animation.Speed, default);
+
+    protected override void OnUpdate()
+    {
+        bool isFull = Vector3.Distance(_currentSpeed, _rotationSpeed) <= NearlyFull;
+        if (isFull != _particle.IsPlaying)
+        {
+            if (isFull)
+                _particle.Play();
+            else
+                _particle.Stop();
+        }
+        _currentSpeed = Maths.MoveToward(_currentSpeed, default, RunDown * Clock.DeltaTime);
+        _animation.Speed = Maths.MoveToward(_animation.Speed, _currentSpeed, Follow * Clock.DeltaTime);
+    }
+}
+
+/// <summary>Always turned as the camera is.</summary>
+public sealed class LookAtCamera : Component
+{
+    protected override void OnUpdate()
+    {
+        if (Camera.Main is { } camera)
+            Transform.Forward = camera.Transform.Forward;
+    }
+}
+
+/// <summary>Places on the player's body that weapons and cameras use.</summary>
+public sealed class PlayerSkinTransforms : Component
+{
+    [Authored] Transform? _weapon, _weaponAimPos, _weaponRlAimPos, _weaponRunPoint, _weaponReloadPoint;
+
+    public Transform? Weapon => _weapon;
+
+    public Transform? WeaponAimPos => _weaponAimPos;
+
+    public Transform? WeaponRlAimPos => _weaponRlAimPos;
+
+    public Transform? WeaponRunPoint => _weaponRunPoint;
+
+    public Transform? WeaponReloadPoint => _weaponReloadPoint;
+}
