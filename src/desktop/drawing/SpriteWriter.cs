@@ -125,6 +125,13 @@ sealed class SpriteWriter
         Add(SpriteShape.Streak, (from + to) / 2, right * width / 2, along * 0.55f, ink);
     }
 
+    /// <summary>Light between two edges; it lies in the world instead of facing the camera.</summary>
+    public void Band(Vector3 left, Vector3 right, Vector3 nextLeft, Vector3 nextRight, Vector4 ink)
+    {
+        var (from, to) = ((left + right) / 2, (nextLeft + nextRight) / 2);
+        Add(SpriteShape.Streak, (from + to) / 2, (right - left + nextRight - nextLeft) / 4, (to - from) * 0.55f, ink);
+    }
+
     void Add(SpriteShape sprite, Vector3 place, Vector3 right, Vector3 up, Vector4 ink)
     {
         if (_shot.SpriteVertices + 6 > _shot.Sprites.Length || ink.W <= 0.002f)

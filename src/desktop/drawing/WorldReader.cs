@@ -214,6 +214,12 @@ sealed class WorldReader
         foreach (var line in lines.Lines)
             for (int i = 1; i < line.Count; i++)
                 _sprites.Line(line[i - 1], line[i], line.Width, Ink(Colour.Lerp(line.StartColour, line.EndColour, (i - 0.5f) / (line.Count - 1)), 1));
+        foreach (var ribbon in lines.Ribbons)
+            for (int i = 1; i < ribbon.Rungs.Count; i++)
+            {
+                var (from, to) = (ribbon.Rungs[i - 1], ribbon.Rungs[i]);
+                _sprites.Band(from.Left, from.Right, to.Left, to.Right, Ink(to.Colour, 1));
+            }
         if (air.Length > 0)
             _sprites.DrawAir(air, Clock.Time);
 

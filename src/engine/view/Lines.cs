@@ -79,12 +79,30 @@ public sealed class LineView : Component
     protected internal override void OnDisabled() => Host.Current.Store<LineList>().Lines.Remove(this);
 }
 
+/// <summary>A strip of light between two edges; whoever owns it writes the edges each frame.</summary>
+public sealed class Ribbon : Component
+{
+    readonly List<(Vector3 Left, Vector3 Right, Colour Colour)> _rungs = [];
+
+    public IReadOnlyList<(Vector3 Left, Vector3 Right, Colour Colour)> Rungs => _rungs;
+
+    public void Clear() => _rungs.Clear();
+
+    public void Add(Vector3 left, Vector3 right, Colour colour) => _rungs.Add((left, right, colour));
+
+    protected internal override void OnEnabled() => Host.Current.Store<LineList>().Ribbons.Add(this);
+
+    protected internal override void OnDisabled() => Host.Current.Store<LineList>().Ribbons.Remove(this);
+}
+
 /// <summary>The trails and lines that are seen now.</summary>
 public sealed class LineList
 {
     public List<Trail> Trails { get; } = [];
 
     public List<LineView> Lines { get; } = [];
+
+    public List<Ribbon> Ribbons { get; } = [];
 
     internal void Step(float time)
     {

@@ -1,3 +1,4 @@
+using System.Reflection;
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Figures;
@@ -151,5 +152,44 @@ public sealed class UnitBodyTests : IDisposable
         _unit.PlayChangeWeaponAnimation(-1);
         Assert.Equal(1, _unit.State.ClipSpeed);
         Assert.Equal(5, _unit.GetAimDistanceToTarget());
+    }
+
+    [Fact]
+    public void A_swung_blade_leaves_a_smooth_ribbon_that_fades()
+    {
+        var blade = new SceneObject("Blade").Transform;
+        blade.Object.SetActive(false);
+        var trail = blade.Object.AddComponent<MeleeWeaponTrail>();
+        Set("_base", Point(0.2f));
+        Set("_tip", Point(1));
+        Set("_lifeTime", 0.5f);
+        blade.Object.SetActive(true);
+        var ribbon = Host.Current.Store<LineList>().Ribbons.Single();
+        Run(0.1f);
+        Assert.Empty(ribbon.Rungs);                 // it does not move
+        for (int i = 1; i <= 4; i++)
+        {
+            (blade.Position, blade.LocalEuler) = (new(i * 0.2f, 0, 0), new(0, 0, i * -20));
+            Run(0.02f);
+        }
+        Assert.Equal(1 + 3 * 5, ribbon.Rungs.Count);
+        Assert.All(ribbon.Rungs.Zip(ribbon.Rungs.Skip(1)), pair => Assert.InRange(Vector3.Distance(pair.First.Right, pair.Second.Right), 0.01f, 0.2f));
+        Run(0.7f);
+        Assert.Empty(ribbon.Rungs);
+
+        var (one, two) = (MeleeWeaponTrail.RequestShared(), MeleeWeaponTrail.RequestShared());
+        MeleeWeaponTrail.ReleaseShared(one);
+        Assert.NotSame(one, two);
+        Assert.Same(one, MeleeWeaponTrail.RequestShared());
+
+        void Set(string field, object value) => typeof(MeleeWeaponTrail).GetField(field, BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(trail, value);
+
+        Transform Point(float height)
+        {
+            var point = new SceneObject().Transform;
+            point.SetParent(blade);
+            point.LocalPosition = new(0, height, 0);
+            return point;
+        }
     }
 }

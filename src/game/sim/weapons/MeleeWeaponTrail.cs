@@ -1,0 +1,194 @@
+// The swoosh behind a blade: a ribbon between the paths of its base and its tip. The last places of the blade are joined by
+// smooth curves and fade with age. Working sets are lent out and given back, so that a swing allocates nothing.
+namespace Korvel.Vosk;
+
+public sealed class MeleeWeaponTrail : Component
+{
+    public readonly record struct Point(float timeCreated, Vector3 basePosition, Vector3 tipPosition);
+
+    /// <summary>What one trail works with while it is enabled.</summary>
+    public sealed class Shared
+    {
+        const int INIT_POINTS_COUNT = 256;
+
+        internal bool busy;
+        internal readonly List<Point> points = new(INIT_POINTS_COUNT), smoothedPoints = new(INIT_POINTS_COUNT);
+        internal readonly List<Vector3> smoothBaseList = new(INIT_POINTS_COUNT), smoothTipList = new(INIT_POINTS_COUNT);
+        internal readonly Vector3[] tmpPoints4 = new Vector3[4];
+
+        public void Reset()
+        {
+            points.Clear();
+            smoothedPoints.Clear();
+            smoothBaseList.Clear();
+            smoothTipList.Clear();
+        }
+    }
+
+    sealed class Pool
+    {
+        public readonly List<Shared> All = [];
+    }
+
+    [Authored] bool _emit = true, _use = true, _autoDestruct;
+
+    /// <summary>Seconds that it goes on adding places; 0 has no end.</summary>
+    [Authored] float _emitTime;
+    [Authored] float _lifeTime = 1, _minVertexDistance = 0.1f, _maxVertexDistance = 10, _maxAngle = 3;
+
+    /// <summary>Transparent stands for white that fades.</summary>
+    [Authored] Colour _color = Colour.Clear;
+    [Authored] int subdivisions = 4;
+    [Authored] Transform _base = null!, _tip = null!;
+
+    SceneObject? _trailObject;
+    Ribbon? _ribbon;
+    Shared? _shared;
+    Vector3 _lastPosition;
+
+    public bool Emit { set => _emit = value; }
+
+    public bool Use { set => _use = value; }
+
+    public float trail_length => Vector3.Distance(_base.Position, _tip.Position);
+
+    public void SetColor(Colour color) => _color = color;
+
+    public void ClearColor() => _color = Colour.Clear;
+
+    public static Shared RequestShared()
+    {
+        var pool = Host.Current.Store<Pool>().All;
+        var free = pool.Find(shared => !shared.busy);
+        if (free == null)
+            pool.Add(free = new());
+        free.busy = true;
+        return free;
+    }
+
+    public static void ReleaseShared(Shared shared)
+    {
+        shared.busy = false;
+        shared.Reset();
+    }
+
+    /// <summary>A smooth curve through all nodes, with so many points between each two.</summary>
+    public static void ApplyCatmullRom(List<Vector3> result, Vector3[] nodes, int slices, bool loop)
+    {
+        if (nodes.Length < 2)
+            return;
+        result.Add(nodes[0]);
+        int last = nodes.Length - 1;
+        for (int i = 0; i < (loop ? nodes.Length : last); i++)
+            for (int s = 1; s <= slices + 1; s++)
+                result.Add(CatmullRom(At(i - 1), At(i), At(i + 1), At(i + 2), s, slices + 1));
+
+        Vector3 At(int index) => loop ? nodes[(index + nodes.Length) % nodes.Length] : nodes[Math.Clamp(index, 0, last)];
+    }
+
+    public static Vector3 CatmullRom(Vector3 previous, Vector3 start, Vector3 end, Vector3 next, float elapsedTime, float duration)
+    {
+        float t = elapsedTime / duration, t2 = t * t, t3 = t2 * t;
+        return previous * (-0.5f * t3 + t2 - 0.5f * t) + start * (1.5f * t3 - 2.5f * t2 + 1)
+            + end * (-1.5f * t3 + 2 * t2 + 0.5f * t) + next * (0.5f * t3 - 0.5f * t2);
+    }
+
+    protected override void OnEnabled()
+    {
+        _lastPosition = Transform.Position;
+        _trailObject = new SceneObject("Trail");
+        _ribbon = _trailObject.AddComponent<Ribbon>();
+        _shared = RequestShared();
+    }
+
+    protected override void OnDisabled()
+    {
+        if (_trailObject.IsAlive())
+            Destroy(_trailObject);
+        if (_shared != null)
+            ReleaseShared(_shared);
+        (_trailObject, _ribbon, _shared) = (null, null, null);
+    }
+
+    protected override void OnUpdate()
+    {
+        if (!_use || _shared is not { } shared)
+            return;
+        CountDown();
+        if (!_emit && shared.points.Count == 0 && _autoDestruct)
+            Destroy(Object);
+        if (_emit)
+            Follow(shared);
+        float oldest = Clock.Time - _lifeTime;
+        shared.points.RemoveAll(point => point.timeCreated < oldest);
+        shared.smoothedPoints.RemoveAll(point => point.timeCreated < oldest);
+        Show(shared.smoothedPoints);
+    }
+
+    void CountDown()
+    {
+        if (!_emit || _emitTime == 0)
+            return;
+        _emitTime -= Clock.DeltaTime;
+        if (_emitTime == 0)
+            _emitTime = -1;
+        _emit = _emitTime >= 0;
+    }
+
+    /// <summary>A new place where the blade turned or came far enough; else the last one goes along.</summary>
+    void Follow(Shared shared)
+    {
+        var (points, smoothed) = (shared.points, shared.smoothedPoints);
+        float way = Vector3.DistanceSquared(_lastPosition, Transform.Position);
+        bool isFar = way > _minVertexDistance * _minVertexDistance
+            && (points.Count < 3 || way > _maxVertexDistance * _maxVertexDistance
+                || Maths.Angle(points[^2].tipPosition - points[^3].tipPosition, points[^1].tipPosition - points[^2].tipPosition) > _maxAngle);
+        var here = new Point(Clock.Time, _base.Position, _tip.Position);
+        if (!isFar)
+        {
+            if (points.Count > 0)
+                points[^1] = here with { timeCreated = points[^1].timeCreated };
+            if (smoothed.Count > 0)
+                smoothed[^1] = here with { timeCreated = smoothed[^1].timeCreated };
+            return;
+        }
+        _lastPosition = Transform.Position;
+        for (int i = points.Count == 0 ? subdivisions : 0; i <= subdivisions; i++)
+            smoothed.Add(here);
+        points.Add(here);
+        if (points.Count >= 4)
+            Smooth(shared);
+    }
+
+    void Smooth(Shared shared)
+    {
+        var (points, smoothed, nodes) = (shared.points, shared.smoothedPoints, shared.tmpPoints4);
+        Draw(shared.smoothTipList, tip: true);
+        Draw(shared.smoothBaseList, tip: false);
+        int count = shared.smoothTipList.Count;
+        for (int i = 0; i < count; i++)
+            if (smoothed.Count - count + i is >= 0 and var at)
+                smoothed[at] = new(Maths.Lerp(points[^4].timeCreated, points[^1].timeCreated, (float)i / count),
+                    shared.smoothBaseList[i], shared.smoothTipList[i]);
+
+        void Draw(List<Vector3> curve, bool tip)
+        {
+            for (int i = 0; i < 4; i++)
+                nodes[i] = tip ? points[points.Count - 4 + i].tipPosition : points[points.Count - 4 + i].basePosition;
+            curve.Clear();
+            ApplyCatmullRom(curve, nodes, subdivisions, loop: false);
+        }
+    }
+
+    void Show(List<Point> smoothed)
+    {
+        _ribbon!.Clear();
+        if (smoothed.Count < 2)
+            return;
+        foreach (var point in smoothed)
+        {
+            float left = 1 - Maths.Clamp01((Clock.Time - point.timeCreated) / _lifeTime);
+            _ribbon.Add(point.basePosition, point.tipPosition, _color.A != 0 ? _color : new(left, left, left, left));
+        }
+    }
+}
