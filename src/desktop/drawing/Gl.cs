@@ -14,6 +14,10 @@ static unsafe class Gl
     public const uint Framebuffer = 0x8D40, ReadFramebuffer = 0x8CA8, DrawFramebuffer = 0x8CA9;
     public const uint ColourAttachment = 0x8CE0, DepthStencilAttachment = 0x821A;
     public const uint Texture2D = 0x0DE1, CompareMode = 0x884C, Rgba = 0x1908, UnsignedByte = 0x1401;
+    public const uint StencilTest = 0x0B90, StencilBit = 0x400, Always = 0x0207, NotEqual = 0x0205, Keep = 0x1E00, Replace = 0x1E01;
+
+    /// <summary>Compared with what has been drawn there.</summary>
+    public const uint NotBehind = 0x0203, Behind = 0x0204;
     public const int CompareToTexture = 0x884E;
 
 #pragma warning disable CS0649 // the fields are filled by their names
@@ -29,6 +33,10 @@ static unsafe class Gl
     public static delegate* unmanaged<int, int, int, int, uint, uint, void*, void> ReadPixels;
     public static delegate* unmanaged<uint, byte*> GetString;
     public static delegate* unmanaged<void> Finish;
+    public static delegate* unmanaged<uint, void> Clear, DepthFunc;
+    public static delegate* unmanaged<uint, int, uint, void> StencilFunc;
+    public static delegate* unmanaged<uint, uint, uint, void> StencilOp;
+    public static delegate* unmanaged<byte, byte, byte, byte, void> ColorMask;
 #pragma warning restore CS0649
 
     /// <summary>Right after a window was opened.</summary>
@@ -38,6 +46,8 @@ static unsafe class Gl
         foreach (var field in typeof(Gl).GetFields().Where(field => !field.IsLiteral))
             field.SetValue(null, *(nint*)NativeLibrary.GetExport(library, "glad_gl" + field.Name));
     }
+
+    public static void ClearStencil() => Clear(StencilBit);
 
     /// <summary>Four bytes that the shader reads as 0 to 1.</summary>
     public const int Bytes = 0;

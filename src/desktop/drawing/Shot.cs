@@ -47,7 +47,7 @@ sealed class Shot
             _pool.Add(new Body());
         var body = _pool[_bodies++];
         body.Mesh = mesh;
-        (body.Base, body.Tint, body.Rim, body.RimRange) = (Vector4.One, default, default, new(0, 1));
+        (body.Base, body.Tint, body.Rim, body.RimRange, body.Outline) = (Vector4.One, default, default, new(0, 1), null);
         return body;
     }
 }
@@ -68,4 +68,7 @@ sealed class Body
     /// <summary>Light along the outline, for a body that is hit or chosen, and between which angles it grows.</summary>
     public Vector4 Rim { get; set; }
     public Vector2 RimRange { get; set; }
+
+    /// <summary>A coloured edge around it, if it has one.</summary>
+    public Vosk.Outline? Outline { get; set; }
 }

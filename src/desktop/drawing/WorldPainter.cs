@@ -28,6 +28,7 @@ sealed unsafe class WorldPainter : IDisposable
     readonly uint _shadow, _shadowDepth, _stillShadow, _stillShadowDepth;
     readonly uint _detail = Textures.Detail(), _sprites = Textures.Sprites();
     readonly uint _spriteArray, _spriteBuffer;
+    readonly OutlinePainter _outlines = new();
     readonly GpuMesh _dome = new(Sky.Dome());
     Target? _target;
     int _stillShadowsOf = -1;
@@ -82,6 +83,7 @@ sealed unsafe class WorldPainter : IDisposable
         foreach (var mesh in shot.World)
             mesh.DrawSeen(shot.View.Eye, shot.View.ToScreen);
         DrawSky(shot);
+        _outlines.Draw(shot);
 
         Rlgl.EnableColorBlend();
         Rlgl.DisableDepthMask();
@@ -101,6 +103,7 @@ sealed unsafe class WorldPainter : IDisposable
         foreach (var program in new[] { _world, _body, _paint, _worldShadow, _bodyShadow, _sky, _sprite })
             program.Dispose();
         _target?.Dispose();
+        _outlines.Dispose();
         _dome.Dispose();
         Rlgl.UnloadFramebuffer(_shadow);
         Rlgl.UnloadFramebuffer(_stillShadow);

@@ -181,6 +181,7 @@ sealed class WorldReader
             }
             else
                 continue;
+            body.Outline = renderer.GetComponentInParent<Vosk.Outline>() is { IsShown: true } outline ? outline : null;
             if (renderer.FirstMaterial is { } material)
                 Paint(body, material);
         }

@@ -4,8 +4,6 @@ namespace Korvel.Vosk.Bindings;
 [Natives]
 public static class PropNatives
 {
-    public static void Projectile_SetForce(Transform projectile_tfm, Vector3 force) => projectile_tfm.Object.AsComponent<ProjectileMover>().SetForce(force);
-
     public static void AimForwardSetTargetFollow(Transform aimForward, Transform? targetFollow) =>
         aimForward.Object.AsComponent<AimForward>().SetTargetFollow(targetFollow);
 

@@ -21,7 +21,8 @@ public sealed class ProjectileMover : Component
         Look();
     }
 
-    protected override void OnEnabled() => _force = Vector3.Zero;
+    /// <summary>One that is used again stands still until it gets a new force.</summary>
+    protected override void OnEnabled() => (_force, _delta) = (default, default);
 
     protected override void OnUpdate()
     {

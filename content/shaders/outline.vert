@@ -1,0 +1,15 @@
+// A body, a little thicker by the same amount on the screen at every distance.
+layout(location = 0) in vec3 position;
+layout(location = 1) in vec3 normal;
+layout(location = 4) in vec4 material;
+uniform mat4 toScreen, bones[18];
+uniform vec3 eye;
+uniform float thickness;                    // metres at one metre from the eye
+
+void main()
+{
+    mat4 bone = bones[int(material.w * 255.0 + 0.5)];
+    vec3 place = (bone * vec4(position, 1.0)).xyz;
+    place += normalize(mat3(bone) * normal) * thickness * length(place - eye);
+    gl_Position = toScreen * vec4(place, 1.0);
+}
