@@ -18,6 +18,14 @@ public sealed class FigureBody : Component
     /// <summary>Who it is, in content/figures.txt.</summary>
     [Authored] public string Look = "player";
 
+    /// <summary>Both hands at the handle, for weapons without a place for the left one.</summary>
+    [Authored]
+    public bool HandsTogether
+    {
+        get => _skeleton.HandsTogether;
+        set => _skeleton.HandsTogether = value;
+    }
+
     /// <summary>Metres a second along the ground, for the legs; 0 stands.</summary>
     public float RunSpeed { get; set; }
 
@@ -124,6 +132,8 @@ public sealed class FigureBody : Component
         var chest = pose[Handle.Hips] + new Vector3(0, 0.42f, 0);
         float pitch = AimPitch + Recoil * 5 - Reload * 34, yaw = -AimYaw + Reload * 26;
         var turn = Angles.Turn(yaw, pitch);
+        if (HandsTogether)
+            pose[Handle.Weapon] += new Vector3(-0.03f, 0, -0.13f) * pose[Handle.Grip].X;     // with longer arms
         pose[Handle.Weapon] = chest + Vector3.Transform(pose[Handle.Weapon] - chest, turn) + new Vector3(0, -0.10f * Reload, 0.07f * Recoil);
         pose[Handle.WeaponTurn] += new Vector3(yaw, pitch + Recoil * 4, Reload * 18);
         pose[Handle.ChestTurn] += new Vector3(-AimYaw * 0.4f, AimPitch * 0.35f + Recoil * 3, 0);

@@ -22,12 +22,19 @@ public sealed class Skeleton
     static readonly Vector3 RightGrip = new(0.012f, -0.055f, 0.075f), LeftGrip = new(-0.035f, -0.055f, -0.235f);
     static readonly Matrix4x4 RightHold = Turn(new(0, 70, 0)), LeftHold = Turn(new(0, 0, 60)) * Turn(new(0, 104, 0));
 
+    // A pistol: the left hand closes around the right one.
+    static readonly Vector3 RightClosed = new(0.012f, -0.035f, 0.08f), LeftClosed = new(-0.058f, -0.052f, 0.062f);
+    static readonly Matrix4x4 LeftClosedHold = Turn(new(-38, 66, 0));
+
     // Some parts are a little too large, so that they still read at 20 m.
     static readonly (Bone, float)[] Enlarged =
     [
         (Bone.Head, 1.10f), (Bone.LeftHand, 1.16f), (Bone.RightHand, 1.16f),
         (Bone.LeftFoot, 1.12f), (Bone.RightFoot, 1.12f), (Bone.Weapon, 1.12f),
     ];
+
+    /// <summary>For short weapons.</summary>
+    public bool HandsTogether { get; set; }
 
     public Matrix4x4[] Bones { get; } = new Matrix4x4[(int)Bone.Count];
 
@@ -45,8 +52,8 @@ public sealed class Skeleton
         this[Bone.Weapon] = Turn(pose[Handle.WeaponTurn]) * Move(pose[Handle.Weapon]);
 
         float held = pose[Handle.Grip].X;
-        SolveArm(Bone.LeftArm, Mirrored(Shoulder), LeftGrip, LeftHold, held, pose[Handle.LeftHand], pose[Handle.LeftElbow]);
-        SolveArm(Bone.RightArm, Shoulder, RightGrip, RightHold, held, pose[Handle.RightHand], pose[Handle.RightElbow]);
+        SolveArm(Bone.LeftArm, Mirrored(Shoulder), HandsTogether ? LeftClosed : LeftGrip, HandsTogether ? LeftClosedHold : LeftHold, held, pose[Handle.LeftHand], pose[Handle.LeftElbow]);
+        SolveArm(Bone.RightArm, Shoulder, HandsTogether ? RightClosed : RightGrip, RightHold, held, pose[Handle.RightHand], pose[Handle.RightElbow]);
         SolveLeg(Bone.LeftThigh, Mirrored(HipJoint), pose[Handle.LeftFoot], pose[Handle.LeftFootTurn], pose[Handle.LeftKnee]);
         SolveLeg(Bone.RightThigh, HipJoint, pose[Handle.RightFoot], pose[Handle.RightFootTurn], pose[Handle.RightKnee]);
 

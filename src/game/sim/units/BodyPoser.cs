@@ -12,6 +12,8 @@ sealed class BodyPoser(FigureBody figure)
     float _flinchSide;
     bool _isMoved;
 
+    public FigureBody Figure => figure;
+
     /// <summary>It crouched behind something that it now looks over.</summary>
     public bool IsBehindLowCover { get; set; }
 

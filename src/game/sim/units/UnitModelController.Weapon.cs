@@ -31,6 +31,8 @@ public sealed partial class UnitModelController
         var offset = _weaponBoneOffsets.GetByType(type);
         gun_tfm.LocalPosition = offset.Location + _gun.BoneLocation;
         gun_tfm.LocalRotation = offset.Rotation * _gun.BoneRotation;
+        if (_poser != null)
+            _poser.Figure.HandsTogether = _gun.HandsTogether;
     }
 
     public void SetHasWeapon(bool has_weapon) => _animator.SetBool("HasWeapon", has_weapon);

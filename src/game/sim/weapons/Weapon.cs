@@ -12,6 +12,9 @@ namespace Demo.Scripts.Runtime.Base
         /// <summary>Points that the eye looks through, in turn.</summary>
         [Authored] public List<Transform> scopes = [];
 
+        /// <summary>It is short: both hands hold its handle.</summary>
+        [Authored] public bool HandsTogether;
+
         /// <summary>Where the weapon sits in the hand.</summary>
         [Authored] public Vector3 BoneLocation;
         [Authored] public Quaternion BoneRotation = Quaternion.Identity;
