@@ -77,6 +77,18 @@ public abstract class SpawnerCollider : Component
     public abstract Vector3 GetPointOnCollider();
 }
 
+/// <summary>A flat area, drawn upright: what is up in it is ahead on the ground.</summary>
+public sealed class SpawnerBox2DCollider : SpawnerCollider
+{
+    [Authored] Vector2 _size = Vector2.One, _offset;
+
+    public override Vector3 GetPointOnCollider()
+    {
+        var point = Transform.ToWorldPoint(new(_offset + _size * new Vector2(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)), 0));
+        return new(point.X, 0, point.Y);
+    }
+}
+
 public sealed class SpawnerBoxCollider : SpawnerCollider
 {
     [Authored] BoxCollider _collider = null!;
