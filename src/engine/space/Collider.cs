@@ -184,6 +184,7 @@ public sealed class RigidBody : Component
     {
         if (_body is not { } body || IsKinematic)
             return;
+        body.MotionType = MotionType.Dynamic;       // it may have become free just now
         if (mode is ForceMode.Impulse or ForceMode.VelocityChange)
             Velocity += mode == ForceMode.Impulse ? force / Mass : force;
         else
@@ -194,6 +195,7 @@ public sealed class RigidBody : Component
     {
         if (_body is not { } body || IsKinematic)
             return;
+        body.MotionType = MotionType.Dynamic;       // it may have become free just now
         if (mode is ForceMode.VelocityChange or ForceMode.Acceleration)
             body.AngularVelocity += ToBody(mode == ForceMode.Acceleration ? torque * Clock.PhysicsStep : torque);
         else

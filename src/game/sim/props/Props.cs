@@ -61,7 +61,7 @@ public sealed class DestructibleWall : Component
         }
     }
 
-    protected override void OnCreated() => (_childs, _collider) = (GetComponentsInChildren<RigidBody>(), GetComponent<Collider>());
+    protected override void OnCreated() => (_childs, _collider) = (GetComponentsInChildren<RigidBody>(inactive: true), GetComponent<Collider>());
 
     protected override void OnCollisionEntered(Collider other, Vector3 point)
     {

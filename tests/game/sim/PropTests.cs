@@ -1,0 +1,146 @@
+using System.Numerics;
+using System.Reflection;
+using Korvel.Autogen;
+using Korvel.Engine;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Things in a level that act by themselves, and what makes a weapon feel alive.</summary>
+public sealed class PropTests : IDisposable
+{
+    readonly Host _host = new(new() { Content = new MemoryContent() });
+
+    public void Dispose()
+    {
+        try
+        {
+            Assert.Empty(_host.Errors);
+        }
+        finally
+        {
+            _host.Dispose();
+        }
+    }
+
+    void Run(float seconds)
+    {
+        for (float time = 0; time < seconds - 0.01f; time += 0.02f)
+            _host.Step(0.02f);
+    }
+
+    static SceneObject Box(string name, Vector3 position, bool isTrigger = false, Transform? parent = null)
+    {
+        var box = new SceneObject(name);
+        box.Transform.SetParent(parent);
+        box.Transform.Position = position;
+        box.AddComponent<BoxCollider>().IsTrigger = isTrigger;
+        return box;
+    }
+
+    static T With<T>(SceneObject subject, params (string Field, object Value)[] fields) where T : Component, new()
+    {
+        subject.SetActive(false);
+        var component = subject.AddComponent<T>();
+        foreach (var (field, value) in fields)
+            typeof(T).GetField(field, BindingFlags.NonPublic | BindingFlags.Public | BindingFlags.Instance)!.SetValue(component, value);
+        subject.SetActive(true);
+        return component;
+    }
+
+    [Fact]
+    public void A_wall_bursts_once_when_something_runs_into_it()
+    {
+        var wall = Box("wall", new(0, 0, 0));
+        var piece = Box("piece", new(3, 0, 0), parent: wall.Transform).AddComponent<RigidBody>();
+        piece.IsKinematic = true;
+        With<DestructibleWall>(wall);
+        Run(0.2f);
+        Assert.Equal(3, piece.Transform.Position.X);
+        Box("stone", new(0, 2, 0)).AddComponent<RigidBody>();
+        Run(1);
+        Assert.False(piece.IsKinematic || wall.GetComponent<Collider>()!.Enabled);
+        Assert.True(piece.Transform.Position.X > 3.5f, "it flies away from the hit");
+    }
+
+    [Fact]
+    public void Areas_tell_who_comes_and_keep_the_weather_out()
+    {
+        var zone = With<TriggerZone>(Box("zone", default, isTrigger: true));
+        With<WeatherFXBlocker>(zone.Object);
+        var seen = new List<string>();
+        zone.OnTrigger += other => seen.Add(other.Name);
+        var rain = Box("rain", new(5, 0, 0));
+        rain.Tag = "WeatherFX";
+        var drops = With<ParticleSystem>(rain, ("Loops", true));
+        Run(0.1f);
+        Assert.True(drops.IsPlaying);
+        rain.Transform.Position = default;
+        Run(0.4f);                              // what already falls may finish
+        Assert.Equal(["rain"], seen);
+        Assert.False(drops.IsPlaying);
+        rain.Transform.Position = new(5, 0, 0);
+        Run(0.1f);
+        Assert.True(drops.IsPlaying);
+    }
+
+    [Fact]
+    public void A_stream_of_objects_uses_the_same_ones_again()
+    {
+        var leaf = new SceneObject("leaf");
+        var emitter = With<ClusterEmitter>(new SceneObject("emitter"), ("Clusters", new List<SceneObject> { leaf }), ("MaxClusters", 3),
+            ("ClusterAcceleration", 2f), ("SpawnRate", 0.1f), ("LifeTime", 0.5f), ("Shape", new Vector2(1, 1)));
+        int most = 0;
+        for (int i = 0; i < 100; i++)
+        {
+            Run(0.02f);
+            var flying = Scenes.Active.Roots.Where(one => one.Name == "leaf(Clone)" && one.ActiveSelf).ToList();
+            most = Math.Max(most, flying.Count);
+            Assert.All(flying, one => Assert.InRange(one.Transform.Position.Z, -0.01f, 1.2f));
+        }
+        Assert.Equal(3, most);
+    }
+
+    [Fact]
+    public void A_weapon_kicks_and_sinks_back_and_its_barrels_run_down()
+    {
+        var kick = new SceneObject("gun").AddComponent<WeaponFeedbacks>();
+        kick.OnFire();
+        Run(0.2f);
+        Assert.Equal(2.5f, Angle(), 0.1f);
+        kick.OnFire();                          // the first one ends here
+        Run(0.02f);
+        Assert.True(Angle() < 2);
+        Run(0.9f);
+        Assert.Equal(0, Angle(), 0.1f);
+
+        var barrels = With<Spinner>(new SceneObject("barrels"), ("Speed", new Vector3(0, 0, 600)));
+        var fire = new SceneObject("fire");
+        var flame = With<ParticleSystem>(fire, ("Loops", true), ("PlaysOnActivation", false));
+        var gun = With<ChaingunFireFX>(fire, ("_animation", barrels), ("_particle", flame));
+        Run(0.1f);
+        Assert.False(flame.IsPlaying || barrels.Speed != default);
+        gun.OnFire();
+        Run(0.1f);
+        Assert.True(flame.IsPlaying && barrels.Speed.Z > 20);
+        Run(5);
+        Assert.False(flame.IsPlaying || barrels.Speed != default);
+
+        float Angle() => Maths.Angle(kick.Transform.LocalRotation, Quaternion.Identity);
+    }
+
+    [Fact]
+    public void Sights_take_turns_and_a_mark_tints_the_whole_weapon()
+    {
+        var scopes = new List<Transform> { new SceneObject("iron").Transform, new SceneObject("optic").Transform };
+        var weapon = With<Demo.Scripts.Runtime.Base.Weapon>(new SceneObject("rifle"), ("scopes", scopes));
+        Assert.Equal(["optic", "iron", "optic"], Enumerable.Range(0, 3).Select(_ => weapon.GetAimPoint().Name));
+        var renderer = weapon.Object.AddComponent<Renderer>();
+        var model = With<WeaponModelController>(weapon.Object, ("_renderers", new[] { renderer }));
+        model.Init();
+        model.SetColorMark(EnumColorMarkType.RED, 0, 0);
+        Assert.Equal(EquipmentExtension.GetColorByColorMark(EnumColorMarkType.RED).WithAlpha(1), renderer.Materials[0].GetColour("_Color"));
+        model.SetColorMark(EnumColorMarkType.NONE, 0, 0);
+        Assert.Equal(0, renderer.Materials[0].GetColour("_Color").A);
+        model.MakeImpulse(0.1f, 1);             // without a source nothing shakes
+    }
+}
