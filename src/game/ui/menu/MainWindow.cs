@@ -26,6 +26,8 @@ public sealed class MainWindow : ParameterlessWindow
 
     public LevelInfoSection? GetLevelSection() => GetScreen<MainWindowLevelInfoScreen>()?.LevelInfoSection;
 
+    public MarketWindow? GetMarket() => GetScreen<MainWindowMarketScreen>()?.Market;
+
     [NotForScripts]
     public T? GetScreen<T>() where T : MainWindowBaseScreen => _screens.OfType<T>().FirstOrDefault();
 

@@ -1,0 +1,76 @@
+namespace Korvel.Vosk;
+
+/// <summary>Asks before something is bought. Its answer is PURCHASED or NONE.</summary>
+public sealed class ConfirmationWindow : ParameterlessWindow
+{
+    [Authored] Button closeButton = null!, backButton = null!, buyButton = null!;
+    [Authored] Image image = null!;
+    [Authored] Label priceText = null!;
+
+    MarketOfferView _offerToBuy = null!;
+
+    public event Action<MarketOfferView, MarketItemState>? OnHaveResult;
+
+    public override int ZOrder => -6;
+
+    public void SetItemForBuy(MarketOfferView item)
+    {
+        _offerToBuy = item;
+        var price = item.Offer.Config.price;
+        priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
+        priceText.Text = $"<sprite=0> {RewardItemView.Numbered(price.amount)}";
+        image.Sprite = Assets.Load<Sprite>(item.Offer.Proto.icon);
+    }
+
+    protected override void OnInit()
+    {
+        buyButton.Clicked.Add(() => Answer(MarketItemState.PURCHASED));
+        closeButton.Clicked.Add(() => Answer(MarketItemState.NONE));
+        backButton.Clicked.Add(() => Answer(MarketItemState.NONE));
+    }
+
+    void Answer(MarketItemState result)
+    {
+        OnHaveResult?.Invoke(_offerToBuy, result);
+        Close();
+    }
+}
+
+/// <summary>A sentence, and perhaps something to do about it.</summary>
+public sealed class SimpleConfirmationWindow : ParameterlessWindow
+{
+    [Authored] Button _closeButton = null!, _yesButton = null!, _noButton = null!;
+    [Authored] Label _priceText = null!;
+
+    Action? _yesCallback;
+
+    public override int ZOrder => -6;
+
+    /// <summary>Opened again before it is answered, it asks the last question.</summary>
+    public static void Ask(string term, Action? yes = null)
+    {
+        var window = UI.GetOrCreate<SimpleConfirmationWindow>();
+        window.SetText(term);
+        window.SetYesCallback(yes);
+        window.Show();
+    }
+
+    public void SetText(string term) => _priceText.Text = Localisation.Translate(term);
+
+    public void SetYesCallback(Action? action)
+    {
+        _yesCallback = action;
+        _noButton.Object.SetActive(action != null);
+    }
+
+    protected override void OnInit()
+    {
+        _closeButton.Clicked.Add(Close);
+        _noButton.Clicked.Add(Close);
+        _yesButton.Clicked.Add(() =>
+        {
+            _yesCallback?.Invoke();
+            Close();
+        });
+    }
+}

@@ -1,0 +1,131 @@
+// What the market sells: sections of offers and titles, as design data list them. The model keeps no state of its own; whether
+// something is owned or can be paid is asked of the player's inventory each time.
+using quill;
+
+namespace Korvel.Vosk;
+
+public enum MarketItemState
+{
+    NONE,
+
+    /// <summary>Owned, and something of its kind is worn.</summary>
+    EQUIPMENT,
+    PURCHASED,
+    NOT_PURCHASED,
+    NO_MONEY,
+    CANT_BUY,
+}
+
+public sealed class Market
+{
+    readonly ConfMarket _conf;
+
+    public Market(string confPath)
+    {
+        _conf = G.Configs.Get<ConfMarket>(confPath);
+        Sections = [.. _conf.sections.Select(section => new MarketSection(section)).OrderBy(section => section.Locked)];
+    }
+
+    /// <summary>Closed ones come last.</summary>
+    public IReadOnlyList<MarketSection> Sections { get; }
+
+    public bool ConfirmationForPurchase => _conf.need_purchase_confirmation;
+}
+
+public sealed class MarketSection(ConfMarketSection conf)
+{
+    public string Title { get; } = conf.name;
+
+    /// <summary>Template of the stage on which its goods are shown.</summary>
+    public string Previewer { get; } = conf.previewer;
+
+    public Sprite Icon { get; } = Assets.Load<Sprite>(conf.icon);
+
+    public bool Locked { get; } = !conf.Available();
+
+    public List<MarketSectionItem> Items { get; } = [.. conf.items.Select(Make)];
+
+    static MarketSectionItem Make(ConfMarketSectionItem item) => item switch
+    {
+        ConfMarketSectionOfferItem offer => new MarketOffer(G.Configs.Get<ConfMarketOffer>(offer.offer)),
+        ConfMarketSectionTitleItem title => new MarketSectionTitle(title.title),
+        _ => throw new Exception("Unexpected type"),
+    };
+}
+
+public abstract class MarketSectionItem
+{
+    public abstract MarketItemView CreateView(Transform parent);
+}
+
+/// <summary>Begins a new group of offers.</summary>
+public sealed class MarketSectionTitle(string title) : MarketSectionItem
+{
+    public string Title => title;
+
+    public override MarketItemView CreateView(Transform parent)
+    {
+        var view = MarketTitleView.CreateItem(parent);
+        view.SetTitle(title);
+        return view;
+    }
+}
+
+public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
+{
+    public ConfMarketOffer Config => config;
+
+    public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
+
+    /// <summary>What is worn does not lie in the inventory, and can be bought again.</summary>
+    public bool IsOwned => Inventory.GetTotalAmount(config.offer.proto_id) > 0;
+
+    /// <summary>Something of its kind, not necessarily this.</summary>
+    public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);
+
+    public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;
+
+    static Inventory Inventory => G.Character.Inventory;
+
+    public MarketItemState GetState() =>
+        IsOwned ? IsEquipped ? MarketItemState.EQUIPMENT : MarketItemState.PURCHASED
+        : config.type != EnumMarketItemType.DEFAULT ? MarketItemState.NOT_PURCHASED
+        : config.price.amount == 0 ? MarketItemState.CANT_BUY
+        : CanBuy ? MarketItemState.NOT_PURCHASED : MarketItemState.NO_MONEY;
+
+    /// <summary>Without the money nothing happens.</summary>
+    public void Buy()
+    {
+        if (!CanBuy || !Inventory.ConsumeItem(config.price.proto_id, config.price.amount))
+            return;
+        Inventory.AddItem(LootSpawn.Create(config.offer.proto_id, config.offer.amount));
+        G.Metrics.AddEvent("Market", "buy_" + Proto.strid);
+    }
+
+    public override MarketItemView CreateView(Transform parent)
+    {
+        var view = MarketOfferView.CreateItem(parent, config.grade);
+        view.Init();
+        view.SetItemConf(this);
+        return view;
+    }
+}
+
+public static class ConfMarketExtensions
+{
+    /// <summary>Its script decides; without one it is open.</summary>
+    public static bool Available(this ConfMarketSection section)
+    {
+        if (section.available.HasNothing())
+            return true;
+        var fiber = section.available.Execute();
+        try
+        {
+            return fiber.result.PopRelease().bval;
+        }
+        finally
+        {
+            fiber.Release();
+        }
+    }
+}

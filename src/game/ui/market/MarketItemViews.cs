@@ -1,0 +1,119 @@
+namespace Korvel.Vosk;
+
+/// <summary>An element of a section's list.</summary>
+public abstract class MarketItemView : Component
+{
+    public abstract void SyncView();
+
+    /// <summary>Whether the player owns it; it then has a mark.</summary>
+    public virtual bool IsNewItem() => false;
+
+    public virtual void UpdateLocalization() { }
+}
+
+public sealed class MarketTitleView : MarketItemView
+{
+    const string TITLE_ITEM_PATH = "Market/ShopItems/SectionTitleItem";
+
+    [Authored] Label _title = null!;
+
+    string _titleText = "";
+
+    public static MarketTitleView CreateItem(Transform parent) => Assets.Create<MarketTitleView>(TITLE_ITEM_PATH, parent);
+
+    public void SetTitle(string title)
+    {
+        _titleText = title;
+        UpdateLocalization();
+    }
+
+    public override void UpdateLocalization() => _title.Text = Localisation.Translate(_titleText);
+
+    public override void SyncView() { }
+}
+
+/// <summary>Something to buy: a tap shows it, its button buys it.</summary>
+public sealed class MarketOfferView : MarketItemView
+{
+    const string COMMON_ITEM_PATH = "Market/ShopItems/CommonItem", LEGENDARY_ITEM_PATH = "Market/ShopItems/LegendaryItem";
+
+    [Authored] SceneObject _equipmentIcon = null!, _lockIcon = null!, _dot = null!, _chevron = null!, _selection = null!;
+    [Authored] Image _itemIcon = null!;
+    [Authored] Button _button = null!, _buyButton = null!;
+    [Authored] Label _priceText = null!;
+
+    Tween? _shake;
+
+    public event Action<MarketOfferView>? OnClick, OnBuyClick;
+
+    public MarketOffer Offer { get; private set; } = null!;
+
+    public bool IsSelected { get; private set; }
+
+    public static MarketOfferView CreateItem(Transform parent, EnumGrade grade) =>
+        Assets.Create<MarketOfferView>(grade == EnumGrade.LEGENDARY ? LEGENDARY_ITEM_PATH : COMMON_ITEM_PATH, parent);
+
+    public void Init()
+    {
+        _button.Clicked.Add(() => OnClick?.Invoke(this));
+        _buyButton.Clicked.Add(() => OnBuyClick?.Invoke(this));
+    }
+
+    public void SetItemConf(MarketOffer offer)
+    {
+        Offer = offer;
+        _itemIcon.Sprite = Assets.Load<Sprite>(offer.Proto.icon);
+        if (offer.Config.type == EnumMarketItemType.DEFAULT && offer.Config.price.proto_id != 0)
+            _priceText.Sprites = [G.Configs.Get<ProtoStock>(offer.Config.price.proto_id).tmp_icon];
+        _chevron.SetActive(offer.Proto is ProtoWeapon { upgrades_delta.Count: > 0 });
+        SyncView();
+    }
+
+    public override void SyncView()
+    {
+        var state = Offer.GetState();
+        bool isMissing = state is MarketItemState.NOT_PURCHASED or MarketItemState.NO_MONEY or MarketItemState.CANT_BUY;
+        _buyButton.Object.SetActive(isMissing && state != MarketItemState.CANT_BUY);
+        _priceText.Text = Offer.Config.type switch
+        {
+            EnumMarketItemType.BATTLE_PASS => Localisation.Translate("ClaimInQuests"),
+            EnumMarketItemType.IN_APP => Localisation.Translate("ClaimInMarket"),
+            EnumMarketItemType.CAMPAIGN => Localisation.Translate("ClaimInMap"),
+            _ => $"<sprite=0> {RewardItemView.Numbered(Offer.Config.price.amount)}",
+        };
+        _itemIcon.Colour = Colour.White.WithAlpha(isMissing ? 0.5f : 1);
+        _equipmentIcon.SetActive(state == MarketItemState.EQUIPMENT);
+        _lockIcon.SetActive(isMissing);
+    }
+
+    public void Select() => SetSelected(true);
+
+    public void Unselect() => SetSelected(false);
+
+    public override bool IsNewItem()
+    {
+        _dot.SetActive(Offer.IsOwned);
+        return Offer.IsOwned;
+    }
+
+    /// <summary>Shakes its head.</summary>
+    public void OnItemCantBuy()
+    {
+        _shake?.Kill(complete: true);
+        var rect = (RectTransform)Transform;
+        var place = rect.AnchoredPosition;
+        _shake = Tweens.Float(0, 1, 0.5f, part => rect.AnchoredPosition = place + new Vector2(20 * (1 - part) * MathF.Sin(part * 15 * MathF.PI), 0))
+            .Eased(Ease.Linear).OwnedBy(this);
+    }
+
+    public Transform GetButtonTransform() => _button.Transform;
+
+    void SetSelected(bool isSelected)
+    {
+        if (isSelected == IsSelected)
+            return;
+        IsSelected = isSelected;
+        _selection.SetActive(isSelected);
+        SyncView();
+    }
+}

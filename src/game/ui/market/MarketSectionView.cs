@@ -1,0 +1,179 @@
+namespace Korvel.Vosk;
+
+/// <summary>The goods of one section, which of them is chosen, and the way from a touch to a purchase.</summary>
+public sealed class MarketSectionView : Component
+{
+    const string SECTION_PREFAB = "Market/Templates/DefaultSection";
+
+    [Authored] Label _title = null!;
+    [Authored] MarketSectionPageView _page = null!;
+
+    readonly List<MarketItemView> _items = [];
+    bool _needPurchaseConfirmation;
+
+    public event Action<MarketOffer>? OnItemSelected;
+
+    public MarketSection Section { get; private set; } = null!;
+
+    /// <summary>The stage with the chosen thing.</summary>
+    public PreviewContainer Previewer { get; private set; } = null!;
+
+    IEnumerable<MarketOfferView> Offers => _items.OfType<MarketOfferView>();
+
+    public static MarketSectionView Create(MarketSection section, Transform parent, bool needPurchaseConfirmation)
+    {
+        var view = Assets.Create<MarketSectionView>(SECTION_PREFAB, parent);
+        view.Init(section, needPurchaseConfirmation);
+        return view;
+    }
+
+    public void Init(MarketSection section, bool needPurchaseConfirmation)
+    {
+        (Section, _needPurchaseConfirmation) = (section, needPurchaseConfirmation);
+        Previewer = Assets.Reuse(Assets.Load<PreviewContainer>(section.Previewer));
+        foreach (var item in section.Items)
+        {
+            bool isOffer = item is MarketOffer;
+            if (!isOffer)
+                _page.CreateNewSlotsContainer();
+            var view = item.CreateView(isOffer ? _page.GetOrCreateContainerForNextSlot() : _page.Transform);
+            if (view is MarketOfferView offer)
+            {
+                offer.OnClick += OnItemClick;
+                offer.OnBuyClick += OnItemBuy;
+            }
+            _items.Add(view);
+        }
+        UpdateLocalization();
+    }
+
+    /// <summary>Begins with something of the kind that the player wears.</summary>
+    public void Open()
+    {
+        Object.SetActive(true);
+        Previewer.Object.SetActive(true);
+        var first = Offers.FirstOrDefault(view => view.Offer.GetState() == MarketItemState.EQUIPMENT) ?? Offers.FirstOrDefault();
+        if (first != null)
+            ChangeSelectedItem(first);
+        SyncShopItemsView();
+    }
+
+    public void Hide()
+    {
+        Object.SetActive(false);
+        Previewer.Object.SetActive(false);
+    }
+
+    public void Dispose()
+    {
+        if (this.IsAlive() && Previewer.IsAlive())
+            Assets.Release(Previewer.Object);
+    }
+
+    public void UpdateLocalization()
+    {
+        _title.Text = Localisation.Translate(Section.Title);
+        _items.ForEach(item => item.UpdateLocalization());
+    }
+
+    public bool CheckForNewItem() => _items.Count(item => item.IsNewItem()) > 0;
+
+    public Transform? GetItemTransform(uint itemId) => Offers.FirstOrDefault(view => view.Offer.Config.offer.proto_id == itemId)?.Transform;
+
+    public void SyncShopItemsView() => _items.ForEach(item => item.SyncView());
+
+    void OnItemClick(MarketOfferView clicked)
+    {
+        Sound.PlayOneShot("button_click");
+        SyncShopItemsView();
+        if (!clicked.IsSelected)
+            ChangeSelectedItem(clicked);
+    }
+
+    void ChangeSelectedItem(MarketOfferView selected)
+    {
+        foreach (var view in Offers)
+            if (view == selected)
+                view.Select();
+            else
+                view.Unselect();
+        Show(selected.Offer);
+    }
+
+    void Show(MarketOffer offer)
+    {
+        Previewer.Previewer.ChangeItem(LootSpawn.Create(offer.Config.offer.proto_id, offer.Config.offer.amount));
+        Previewer.ResetRotation();
+        OnItemSelected?.Invoke(offer);
+    }
+
+    void OnItemBuy(MarketOfferView view)
+    {
+        switch (view.Offer.Config.type)
+        {
+            case EnumMarketItemType.DEFAULT:
+                TryBuyItem(view);
+                break;
+            case EnumMarketItemType.CAMPAIGN:
+                UI.GetWindow<MainWindow>()?.SetScreen<MainWindowLevelInfoScreen>();
+                break;
+        }
+    }
+
+    void TryBuyItem(MarketOfferView view)
+    {
+        if (view.Offer.IsOwned)
+            return;
+        if (!view.Offer.CanBuy)
+        {
+            SimpleConfirmationWindow.Ask("DontHaveEnoughResources");
+            view.OnItemCantBuy();
+        }
+        else if (_needPurchaseConfirmation)
+        {
+            var window = UI.GetOrCreate<ConfirmationWindow>();
+            window.SetItemForBuy(view);
+            window.OnHaveResult += Confirm;
+            window.Show();
+        }
+        else
+        {
+            Purchase(view);
+        }
+    }
+
+    void Confirm(MarketOfferView view, MarketItemState result)
+    {
+        UI.GetWindow<ConfirmationWindow>()!.OnHaveResult -= Confirm;
+        if (result == MarketItemState.PURCHASED)
+            Purchase(view);
+        ChangeSelectedItem(view);
+    }
+
+    void Purchase(MarketOfferView view)
+    {
+        view.Offer.Buy();
+        Sound.PlayOneShot("rewards_window");
+        SyncShopItemsView();
+        UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
+    }
+}
+
+/// <summary>Offers stand in lines side by side; a title begins a new one.</summary>
+public sealed class MarketSectionPageView : Component
+{
+    [Authored] SceneObject _itemsLineTemplate = null!;
+
+    Transform? _line;
+
+    public Transform GetOrCreateContainerForNextSlot() => _line ??= CreateContainer();
+
+    public void CreateNewSlotsContainer() => _line = null;
+
+    Transform CreateContainer()
+    {
+        var line = Assets.Create(_itemsLineTemplate, Transform);
+        line.SetActive(true);
+        return line.Transform;
+    }
+}

@@ -1,0 +1,204 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>The market's page: a tab for each section, the chosen thing on its stage, and what else there is.</summary>
+[ScriptType]
+public sealed class MarketWindow : Component
+{
+    [Authored] Transform _sectionsParent = null!, _tabsParent = null!;
+    [Authored] PointerListener _previewArea = null!;
+    [Authored] RawImage _previewImage = null!;
+    [Authored] MarketTabView _tabViewUITemplate = null!;
+    [Authored] Label _itemName = null!, _itemStats = null!;
+
+    readonly List<MarketTabView> _tabs = [];
+    readonly List<MarketSectionView> _sections = [];
+    Market _market = null!;
+
+    /// <summary>−1 while the market is closed.</summary>
+    public int ActiveSection { get; private set; } = -1;
+
+    /// <summary>Something of what is sold here lies in the inventory.</summary>
+    [NotForScripts]
+    public bool HaveNewItem { get; private set; }
+
+    [NotForScripts]
+    public void Init()
+    {
+        _previewArea.Pressed += _ => OpenSection?.Previewer.StartDrag();
+        _previewArea.Released += _ => OpenSection?.Previewer.StopDrag();
+    }
+
+    [NotForScripts]
+    public void SetMarket(Market market)
+    {
+        _market = market;
+        foreach (var section in market.Sections)
+        {
+            int index = _tabs.Count;
+            var tab = Assets.Create(_tabViewUITemplate, _tabsParent);
+            tab.Object.Name = "Tab" + index;
+            tab.Init();
+            tab.SetClickAction(() => SetActiveSection(index));
+            tab.SetSprite(section.Icon);
+            tab.Header = section.Title;
+            tab.SetLockedState(section.Locked);
+            _tabs.Add(tab);
+            var view = MarketSectionView.Create(section, _sectionsParent, market.ConfirmationForPurchase);
+            view.Object.Name = "Section" + index;
+            view.OnItemSelected += ShowItem;
+            _sections.Add(view);
+            HideSection(index);
+        }
+        _tabsParent.Object.SetActive(_tabs.Count > 1);
+        CheckForNewItems();
+    }
+
+    [NotForScripts]
+    public void Open() => SetActiveSection(0);
+
+    [NotForScripts]
+    public void Close()
+    {
+        for (int i = 0; i < _sections.Count; i++)
+            HideSection(i);
+        ActiveSection = -1;
+    }
+
+    [NotForScripts]
+    public void Dispose() => _sections.ForEach(section => section.Dispose());
+
+    [NotForScripts]
+    public void UpdateLocalization() => _sections.ForEach(section => section.UpdateLocalization());
+
+    [NotForScripts]
+    public void SetActiveSection(int index)
+    {
+        if (index == ActiveSection || !_sections.HasIndex(index))
+            return;
+        if (ActiveSection >= 0)
+        {
+            G.Metrics.AddEvent("UI", "ARMORY", "tab_" + _tabs[index].Header);
+            HideSection(ActiveSection);
+        }
+        ActiveSection = index;
+        _tabs[index].SetActiveState(true);
+        _previewImage.Source = _sections[index].Previewer.Picture;
+        _sections[index].Open();
+    }
+
+    public Transform? GetTabTransform(int idx) => _tabs.GetOr(idx, null)?.GetButtonTransform();
+
+    /// <summary>−1 when nobody sells it.</summary>
+    public int GetSectionIdxWithItem(uint item) => _market.Sections.ToList()
+        .FindIndex(section => section.Items.Exists(entry => entry is MarketOffer offer && offer.Config.offer.proto_id == item));
+
+    public Transform? GetItemTransform(int section, uint item) => _sections.GetOr(section, null)?.GetItemTransform(item);
+
+    MarketSectionView? OpenSection => _sections.GetOr(ActiveSection, null);
+
+    void HideSection(int index)
+    {
+        _tabs[index].SetActiveState(false);
+        _sections[index].Hide();
+        _sections[index].Previewer.StopDrag();
+    }
+
+    void ShowItem(MarketOffer offer)
+    {
+        var item = LootSpawn.Create(offer.Config.offer.proto_id, 1);
+        _itemName.Text = Localisation.Translate(offer.Proto.name).ToUpperInvariant();
+        _itemStats.Text = item.Weapon != null ? Fact("Stats/Damage", StatsHelper.GetPlayerWeaponDps(item)) : Fact("Stats/Power", item.CalculatePower());
+        CheckForNewItems();
+
+        static string Fact(string term, int value) => $"<color=#9DB4C2>{Localisation.Translate(term)}</color>  {RewardItemView.Numbered(value)}";
+    }
+
+    void CheckForNewItems()
+    {
+        HaveNewItem = false;
+        for (int i = 0; i < _sections.Count; i++)
+        {
+            bool hasNew = _sections[i].CheckForNewItem();
+            _tabs[i].SetAvailableState(hasNew);
+            HaveNewItem |= hasNew;
+        }
+    }
+}
+
+public sealed class MarketTabView : Component
+{
+    [Authored] Button _button = null!;
+    [Authored] Image _icon = null!;
+    [Authored] SceneObject _activeBackground = null!, _inactiveBackground = null!, _lockedIcon = null!, _availableDot = null!;
+
+    Action? _clickAction;
+    bool _locked;
+
+    /// <summary>The term of the section's title.</summary>
+    public string Header { get; set; } = "";
+
+    public void Init()
+    {
+        SetLockedState(false);
+        SetAvailableState(false);
+        _button.Clicked.Add(() =>
+        {
+            if (!_locked)
+                _clickAction?.Invoke();
+        });
+    }
+
+    public void SetClickAction(Action action) => _clickAction = action;
+
+    public void SetSprite(Sprite sprite) => _icon.Sprite = sprite;
+
+    public void SetActiveState(bool isActive)
+    {
+        _activeBackground.SetActive(isActive);
+        _inactiveBackground.SetActive(!isActive);
+    }
+
+    public void SetLockedState(bool isLocked)
+    {
+        _locked = isLocked;
+        _lockedIcon.SetActive(isLocked);
+        _icon.Object.SetActive(!isLocked);
+    }
+
+    public void SetAvailableState(bool isOn) => _availableDot.SetActive(isOn);
+
+    public Transform GetButtonTransform() => _button.Transform;
+}
+
+public sealed class MainWindowMarketScreen : MainWindowBaseScreen
+{
+    [Authored] MarketWindow _market = null!;
+
+    public MarketWindow Market => _market;
+
+    public override string GetUnlockText() => "";
+
+    public override bool IsUnlocked() => true;
+
+    public override bool IsAvailable() => _market.HaveNewItem;
+
+    protected override void OnInit()
+    {
+        _market.Init();
+        _market.SetMarket(new Market("@market/main"));
+    }
+
+    protected override void OnOpen()
+    {
+        G.Metrics.AddEvent("UI", "ARMORY", "Opened");
+        _market.Open();
+    }
+
+    protected override void OnClose() => _market.Close();
+
+    protected override void OnDispose() => _market.Dispose();
+
+    protected override void UpdateLocalization() => _market.UpdateLocalization();
+}

@@ -1,0 +1,103 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>What the player buys with the finger.</summary>
+public sealed class MarketTests : IDisposable
+{
+    const string Page = "Pages/Content/Market/", Section = Page + "Sections/Section0/List/Page/", FirstOffer = "Line(Clone)/CommonItem(Clone)";
+
+    readonly WindowStage _stage = new();
+    readonly MainWindow _menu;
+
+    public MarketTests()
+    {
+        WindowStage.BeginCampaign();
+        UI.Show<StockCountersWindow>();
+        _menu = UI.Show<MainWindow>();
+        _stage.Run(1.5f);
+        _stage.Tap(_menu, "Menu/Market");
+        _stage.Run(1);
+    }
+
+    static Inventory Owned => G.Character.Inventory;
+
+    static uint Shotgun => G.Configs.Get<ConfBase>("@weapons/shotgun").id;
+
+    public void Dispose()
+    {
+        try
+        {
+            _menu.Close();
+            _stage.Run(0.1f);
+            Assert.Empty(_stage.Host.Errors);
+        }
+        finally
+        {
+            _stage.Dispose();
+        }
+    }
+
+    [Fact]
+    public void A_weapon_is_bought_for_its_price_once_the_player_has_said_yes()
+    {
+        Assert.True(_stage.Tap(_menu, Section + FirstOffer + "/Buy"));
+        Assert.True(UI.IsShowed<SimpleConfirmationWindow>());       // no money
+        _stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes");
+        _stage.Run(0.6f);
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 400));
+
+        _stage.Tap(_menu, Section + FirstOffer + "/Buy");
+        Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Back"));
+        _stage.Run(0.1f);
+        Assert.Equal((0, 400), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));
+
+        _stage.Tap(_menu, Section + FirstOffer + "/Buy");
+        Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Buy"));
+        _stage.Run(0.1f);
+        Assert.Equal((1, 50), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));
+        Assert.False(_menu.Transform.Find(Section + FirstOffer + "/Buy")!.Object.ActiveInScene);
+        Assert.True(_menu.GetMarket()!.HaveNewItem);
+    }
+
+    [Fact]
+    public void Each_section_shows_its_own_things_on_its_stage()
+    {
+        var market = _menu.GetMarket()!;
+        uint vest = G.Configs.Get<ConfBase>("@outfits/vest").id;
+        Assert.Equal((0, 1, -1), (market.GetSectionIdxWithItem(Shotgun), market.GetSectionIdxWithItem(vest), market.GetSectionIdxWithItem(1)));
+        string Name() => _menu.Transform.Find(Page + "Name")!.GetComponent<Label>()!.Text;
+        string before = Name();
+        int stages = Scenes.FindAll<PreviewContainer>().Count;
+        Assert.True(_stage.Tap(_menu, Page + "Tabs/Tab1"));
+        _stage.Run(0.1f);
+        Assert.NotEqual(before, Name());
+        Assert.Equal((1, 1), (stages, Scenes.FindAll<PreviewContainer>().Count));
+        Assert.NotNull(market.GetItemTransform(1, vest));
+        _stage.Tap(_menu, "Menu/Campaign");
+        _stage.Run(0.5f);
+        Assert.Equal(-1, market.ActiveSection);
+        Assert.Empty(Scenes.FindAll<PreviewContainer>());
+    }
+
+    [Fact]
+    public void An_offer_says_whether_it_can_be_had()
+    {
+        var price = new ConfPrice { proto_id = (uint)EnumStock.MONEY, amount = 10 };
+        MarketOffer Offer(EnumMarketItemType type, uint amount) => new(new()
+        {
+            offer = new() { proto_id = Shotgun, amount = 1 }, price = new() { proto_id = price.proto_id, amount = amount }, type = type,
+        });
+        Assert.Equal(MarketItemState.NO_MONEY, Offer(EnumMarketItemType.DEFAULT, 10).GetState());
+        Assert.Equal(MarketItemState.CANT_BUY, Offer(EnumMarketItemType.DEFAULT, 0).GetState());
+        Assert.Equal(MarketItemState.NOT_PURCHASED, Offer(EnumMarketItemType.CAMPAIGN, 10).GetState());
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 10));
+        Assert.Equal(MarketItemState.NOT_PURCHASED, Offer(EnumMarketItemType.DEFAULT, 10).GetState());
+        Offer(EnumMarketItemType.DEFAULT, 10).Buy();
+        Offer(EnumMarketItemType.DEFAULT, 10).Buy();
+        Assert.Equal((1, 0), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));
+        Assert.Equal(MarketItemState.EQUIPMENT, Offer(EnumMarketItemType.DEFAULT, 10).GetState());
+    }
+}
