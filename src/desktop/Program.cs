@@ -5,6 +5,7 @@ using Korvel.Engine;
 ComponentTypes.Add(typeof(Korvel.Vosk.Core.Window).Assembly);
 ComponentTypes.Add(typeof(Korvel.Vosk.Bindings.Registration).Assembly);
 using var host = new Host(new HostOptions { Content = FolderContent.OfGame(), Seed = Environment.TickCount });
+Korvel.Vosk.Core.NetTime.IsMeasured = true;      // tests and pictures ask no server for the time
 using var window = new GameWindow(host);
 Scenes.Load("loader");
 window.Run();
