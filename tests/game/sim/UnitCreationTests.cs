@@ -185,4 +185,23 @@ public sealed class UnitCreationTests : IDisposable
         _stage.Run(0.4f);
         Assert.Contains(_stage.TakeEvents(), name => name.StartsWith("CollisionC_Enter", StringComparison.Ordinal));
     }
+
+    [Fact]
+    public void The_view_of_a_run_keeps_to_the_course_when_the_runner_turns_at_corners()
+    {
+        var player = SpawnNatives.SpawnPlayer(_place, false).Get<ecs.TRS>().tfm!;
+        var view = player.Find("RunCamera")!;
+        NavMesh.Current.Add(this, new(new(3, 5.5f), new(1.5f, 0.5f), 0));
+        player.GetComponent<NavObstacle>()!.Enabled = false;
+        player.GetComponent<NavAgent>()!.Destination = new(3, 0, 14);
+        float widest = 0;
+        for (int i = 0; i < 60; i++)
+        {
+            _stage.Run(0.02f);
+            widest = Math.Max(widest, Maths.Angle(player.Forward, Vector3.UnitZ));
+            Assert.True(Maths.Angle(view.Forward.WithY(0), Vector3.UnitZ) < 25);
+            Assert.InRange(Vector3.Distance(view.Position, player.Position), 4, 4.3f);
+        }
+        Assert.True(widest > 45);
+    }
 }
