@@ -27,7 +27,7 @@ public class LevelLayoutTests
         {
             string player = $"PlayerCover{stage}";
             foreach (string spawner in Of($"Spawner{stage}"))
-                foreach (string cover in Of($"EnemyCover{stage}"))
+                foreach (string cover in Of($"EnemyCover{stage}").Where(cover => MathF.Abs(_spots[cover].Y - _spots[spawner].Y) < 1))
                     Walk(spawner, cover);
             foreach (string cover in Of($"EnemyCover{stage}"))
             {

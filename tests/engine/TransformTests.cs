@@ -100,6 +100,8 @@ public class TransformTests
         Near(-Vector3.UnitZ, subject.Forward);
         subject.LocalEuler = new(0, -90, 0);
         Near(new(0, 270, 0), subject.LocalEuler);
+        subject.Rotation = default;                         // as scripts make a new rotation
+        Near(new(1, 2, 3), subject.ToWorldDirection(new(1, 2, 3)));
         Assert.Empty(_host.Errors);
     }
 }

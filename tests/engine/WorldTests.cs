@@ -71,6 +71,11 @@ public class WorldTests
         SceneObject.Find("box 1")!.Transform.Position = new(5, 0, 0);
         Assert.Equal(2, Physics.RaycastAll(Vector3.Zero, Vector3.UnitZ).Count);
         Assert.False(Physics.Raycast(Vector3.Zero, -Vector3.UnitZ, out _));
+        SceneObject.Find("box 2")!.GetComponent<BoxCollider>()!.Size = new(1, 1, 5);
+        Assert.True(Physics.Raycast(Vector3.Zero, Vector3.UnitZ, out hit));
+        Assert.Equal(3.5f, hit.Distance, 0.01f);
+        Assert.True(Physics.Raycast(new(0, 0, 6), Vector3.UnitZ, out hit));     // it begins within the second
+        Assert.Equal("box 3", hit.Collider!.Name);
 
         var body = new SceneObject().AddComponent<RigidBody>();
         body.Transform.Position = new(50, 10, 0);
@@ -113,6 +118,52 @@ public class WorldTests
         Assert.Equal("bump box 0", landed.All[0]);
         Assert.InRange(body.Position.Y, 0.4f, 0.6f);
         Assert.Empty(host.Errors);
+    }
+
+    [Fact]
+    public void What_falls_comes_to_rest_on_what_it_may_touch()
+    {
+        using var host = new Host();
+        Block("Ground", new(0, -0.5f, 0), new(100, 1, 100));
+        Block("Wall", new(20, 1, 0), new(4, 2, 4));
+        var crate = Falling("Default", new(0, 3, 0));
+        var loot = Falling("DropLoot", new(20, 4, 0));
+        var thrown = Falling("Default", new(-20, 0.5f, 0));
+        thrown.AddForce(new(0, 10, 0), ForceMode.Impulse);
+        Assert.Same(thrown, thrown.Object.AddComponent<RigidBody>());
+        float highest = 0;
+        for (int i = 0; i < 200; i++)
+        {
+            host.Step(0.02f);
+            highest = MathF.Max(highest, thrown.Position.Y);
+        }
+        Assert.Equal(0.5f, crate.Position.Y, 0.05f);
+        Assert.Equal(0.5f, loot.Position.Y, 0.05f);
+        Assert.InRange(highest, 1.5f, 2);                       // 10 on a mass of 2 is 5 m/s
+        Assert.True(Physics.Raycast(new(0, 5, 0), -Vector3.UnitY, out var hit));
+        Assert.Same(crate.Object, hit.Collider!.Object);
+
+        crate.Position = new(0, 4, 3);                          // moved by hand it falls from there
+        host.Step(0.02f);
+        Assert.Equal(4, crate.Position.Y, 0.05f);
+        Assert.Empty(host.Errors);
+
+        static void Block(string layer, Vector3 at, Vector3 size)
+        {
+            var block = new SceneObject(layer) { Layer = Layers.IndexOf(layer) };
+            block.Transform.Position = at;
+            block.AddComponent<BoxCollider>().Size = size;
+        }
+
+        static RigidBody Falling(string layer, Vector3 at)
+        {
+            var subject = new SceneObject { Layer = Layers.IndexOf(layer) };
+            subject.Transform.Position = at;
+            subject.AddComponent<BoxCollider>();
+            var body = subject.AddComponent<RigidBody>();
+            body.Mass = 2;
+            return body;
+        }
     }
 
     [Fact]

@@ -10,7 +10,8 @@ namespace sheaf;
 
 public sealed class MsgPackDataReader : IDataReader
 {
-    const int DeepestSkip = 64;
+    /// <summary>Records lie within each other only a few deep; damaged data may say otherwise.</summary>
+    const int Deepest = 64;
 
     struct ContainerInfo
     {
@@ -165,6 +166,8 @@ public sealed class MsgPackDataReader : IDataReader
 
     void Push()
     {
+        if (_depth == Deepest)
+            throw new MetaException(MetaError.TYPE_MISMATCH, "nested too deep");
         if (_depth == container_stack.Length)
             Array.Resize(ref container_stack, _depth * 2);
         container_stack[_depth++] = new() { size = _head.Length, stream_pos = _at };
@@ -221,7 +224,7 @@ public sealed class MsgPackDataReader : IDataReader
 
     void Skip(int depth)
     {
-        if (depth > DeepestSkip)
+        if (depth > Deepest)
             throw new MetaException(MetaError.TYPE_MISMATCH, "nested too deep");
         ReadHead();
         var head = _head;

@@ -115,6 +115,15 @@ public static class Maths
             right.X, right.Y, right.Z, 0, top.X, top.Y, top.Z, 0, forward.X, forward.Y, forward.Z, 0, 0, 0, 0, 1));
     }
 
+    /// <summary>
+    /// Turned by the matrix of a rotation, as it stands: one without any length, as scripts make them, changes nothing.
+    /// </summary>
+    public static Vector3 Turned(this Vector3 vector, Quaternion rotation)
+    {
+        var axis = new Vector3(rotation.X, rotation.Y, rotation.Z);
+        return vector + 2 * Vector3.Cross(axis, Vector3.Cross(axis, vector) + rotation.W * vector);
+    }
+
     /// <summary>The shortest turn from one direction to another.</summary>
     public static Quaternion FromTo(Vector3 from, Vector3 to)
     {

@@ -98,8 +98,11 @@ public sealed class SceneObject : EngineObject
 
     public Component AddComponent(Type type) => Add((Component)Activator.CreateInstance(type)!);
 
+    /// <summary>An object has one body: whoever adds a second gets the first.</summary>
     internal Component Add(Component component)
     {
+        if (component is RigidBody && GetComponent<RigidBody>() is { } present)
+            return present;
         component.Object = this;
         ComponentList.Add(component);
         if (ActiveInScene)

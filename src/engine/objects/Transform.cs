@@ -68,19 +68,19 @@ public class Transform : Component, IEnumerable<Transform>
     /// <summary>Writing it looks that way with the head up; the roll before does not count.</summary>
     public Vector3 Forward
     {
-        get => Vector3.Transform(Vector3.UnitZ, Rotation);
+        get => Vector3.UnitZ.Turned(Rotation);
         set => Rotation = Maths.LookRotation(value);
     }
 
     public Vector3 Right
     {
-        get => Vector3.Transform(Vector3.UnitX, Rotation);
+        get => Vector3.UnitX.Turned(Rotation);
         set => Rotation = Maths.FromTo(Vector3.UnitX, value);
     }
 
     public Vector3 Up
     {
-        get => Vector3.Transform(Vector3.UnitY, Rotation);
+        get => Vector3.UnitY.Turned(Rotation);
         set => Rotation = Maths.FromTo(Vector3.UnitY, value);
     }
 
@@ -117,24 +117,24 @@ public class Transform : Component, IEnumerable<Transform>
     public Vector3 ToWorldPoint(Vector3 local)
     {
         Refresh();
-        return _position + Vector3.Transform(local * _scale, _rotation);
+        return _position + (local * _scale).Turned(_rotation);
     }
 
     public Vector3 ToLocalPoint(Vector3 world)
     {
         Refresh();
-        return Unscale(Vector3.Transform(world - _position, Quaternion.Inverse(_rotation)), _scale);
+        return Unscale((world - _position).Turned(Quaternion.Conjugate(_rotation)), _scale);
     }
 
     /// <summary>Rotation and scale.</summary>
-    public Vector3 ToWorldVector(Vector3 local) => Vector3.Transform(local * WorldScale, _rotation);
+    public Vector3 ToWorldVector(Vector3 local) => (local * WorldScale).Turned(_rotation);
 
-    public Vector3 ToLocalVector(Vector3 world) => Unscale(Vector3.Transform(world, Quaternion.Inverse(Rotation)), _scale);
+    public Vector3 ToLocalVector(Vector3 world) => Unscale(world.Turned(Quaternion.Conjugate(Rotation)), _scale);
 
     /// <summary>Rotation only.</summary>
-    public Vector3 ToWorldDirection(Vector3 local) => Vector3.Transform(local, Rotation);
+    public Vector3 ToWorldDirection(Vector3 local) => local.Turned(Rotation);
 
-    public Vector3 ToLocalDirection(Vector3 world) => Vector3.Transform(world, Quaternion.Inverse(Rotation));
+    public Vector3 ToLocalDirection(Vector3 world) => world.Turned(Quaternion.Conjugate(Rotation));
 
     /// <summary>The new parent, or none for the root of the scene. Keeps the world pose, or else the local numbers.</summary>
     public void SetParent(Transform? parent, bool keepWorldPose = true)
@@ -230,7 +230,7 @@ public class Transform : Component, IEnumerable<Transform>
         else
         {
             Parent.Refresh();
-            _position = Parent._position + Vector3.Transform(Place() * Parent._scale, Parent._rotation);
+            _position = Parent._position + (Place() * Parent._scale).Turned(Parent._rotation);
             _rotation = Parent._rotation * _localRotation;
             _scale = Parent._scale * _localScale;
         }

@@ -8,9 +8,10 @@ namespace Korvel.Engine;
 
 public abstract class Collider : Component
 {
-    Vector3 _position, _scale;
+    Vector3 _position, _scale, _halfSize, _centre;
     Quaternion _rotation;
     RigidBodyShape? _shape;
+    RigidBody? _bodyAbove;
 
     /// <summary>Middle of the shape, in the object's own space.</summary>
     [Authored] public Vector3 Centre;
@@ -56,6 +57,8 @@ public abstract class Collider : Component
         Body.Tag = this;
         physics.Colliders.Add(this);
         Place(force: true);
+        _bodyAbove = AttachedBody;
+        _bodyAbove?.Reshape();
     }
 
     protected internal override void OnDisabled()
@@ -66,6 +69,17 @@ public abstract class Collider : Component
         physics.Colliders.Remove(this);
         physics.World.Remove(Body);
         (Body, _shape) = (null, null);
+        _bodyAbove?.Reshape();
+    }
+
+    /// <summary>The same shape again, as a part of the body that stands at this place.</summary>
+    internal RigidBodyShape ShapeFor(Transform body)
+    {
+        var back = Quaternion.Conjugate(body.Rotation);
+        var middle = (Transform.ToWorldPoint(Centre) - body.Position).Turned(back);
+        var turn = back * Transform.Rotation;
+        return new TransformedShape(MakeShape(Vector3.Abs(Transform.WorldScale)), new JVector(middle.X, middle.Y, middle.Z),
+            JMatrix.CreateFromQuaternion(new JQuaternion(turn.X, turn.Y, turn.Z, turn.W)));
     }
 
     /// <summary>Brings the shape to where the object is now.</summary>
@@ -73,16 +87,16 @@ public abstract class Collider : Component
     {
         var transform = Transform;
         var (position, rotation, scale) = (transform.Position, transform.Rotation, transform.WorldScale);
-        if (!force && position == _position && rotation == _rotation && scale == _scale)
+        if (!force && position == _position && rotation == _rotation && scale == _scale && HalfSize == _halfSize && Centre == _centre)
             return;
-        if (_shape == null || scale != _scale)
+        if (_shape == null || scale != _scale || HalfSize != _halfSize)
         {
             if (_shape != null)
                 Body!.RemoveShape(_shape);
             _shape = MakeShape(Vector3.Abs(scale));
             Body!.AddShape(_shape, MassInertiaUpdateMode.Preserve);
         }
-        (_position, _rotation, _scale) = (position, rotation, scale);
+        (_position, _rotation, _scale, _halfSize, _centre) = (position, rotation, scale, HalfSize, Centre);
         var centre = transform.ToWorldPoint(Centre);
         Body!.Position = new JVector(centre.X, centre.Y, centre.Z);
         var turn = rotation.LengthSquared() < 1e-6f ? Quaternion.Identity : Quaternion.Normalize(rotation);
@@ -131,117 +145,5 @@ public sealed class CapsuleCollider : Collider
     {
         float radius = Radius * MathF.Max(scale.X, scale.Z);
         return new CapsuleShape(radius, MathF.Max(Height * scale.Y - radius * 2, 0.001f));
-    }
-}
-
-/// <summary>What the vector given to a body means; the last two do not count its mass.</summary>
-public enum ForceMode
-{
-    Force = 0, Impulse = 1, VelocityChange = 2, Acceleration = 5,
-}
-
-/// <summary>
-/// Moves its object by the laws of physics while it is not kinematic; a kinematic one follows its object. It takes its
-/// shape from the colliders on its object.
-/// </summary>
-public sealed class RigidBody : Component
-{
-    Jitter2.Dynamics.RigidBody? _body;
-
-    [Authored] public bool IsKinematic;
-    [Authored] public float Mass = 1;
-
-    public Vector3 Velocity
-    {
-        get => _body is { } body ? new(body.Velocity.X, body.Velocity.Y, body.Velocity.Z) : default;
-        set { if (_body is { } body) body.Velocity = new(value.X, value.Y, value.Z); }
-    }
-
-    public Vector3 Position
-    {
-        get => Transform.Position;
-        set
-        {
-            Transform.Position = value;
-            if (_body is { } body)
-                body.Position = new(value.X, value.Y, value.Z);
-        }
-    }
-
-    public Quaternion Rotation
-    {
-        get => Transform.Rotation;
-        set
-        {
-            Transform.Rotation = value;
-            if (_body is { } body)
-                body.Orientation = new(value.X, value.Y, value.Z, value.W);
-        }
-    }
-
-    /// <summary>Forces and accelerations last one physics step. A kinematic body ignores all of them.</summary>
-    public void AddForce(Vector3 force, ForceMode mode = ForceMode.Force)
-    {
-        if (_body is not { } body || IsKinematic)
-            return;
-        body.MotionType = MotionType.Dynamic;       // it may have become free just now
-        if (mode is ForceMode.Impulse or ForceMode.VelocityChange)
-            Velocity += mode == ForceMode.Impulse ? force / Mass : force;
-        else
-            body.AddForce(ToBody(mode == ForceMode.Acceleration ? force * Mass : force));
-    }
-
-    public void AddTorque(Vector3 torque, ForceMode mode = ForceMode.Force)
-    {
-        if (_body is not { } body || IsKinematic)
-            return;
-        body.MotionType = MotionType.Dynamic;       // it may have become free just now
-        if (mode is ForceMode.VelocityChange or ForceMode.Acceleration)
-            body.AngularVelocity += ToBody(mode == ForceMode.Acceleration ? torque * Clock.PhysicsStep : torque);
-        else
-            body.Torque += ToBody(mode == ForceMode.Impulse ? torque / Clock.PhysicsStep : torque);
-    }
-
-    static Jitter2.LinearMath.JVector ToBody(Vector3 vector) => new(vector.X, vector.Y, vector.Z);
-
-    protected internal override void OnEnabled()
-    {
-        var physics = Host.Current.Store<Physics>();
-        _body = physics.World.CreateRigidBody();
-        _body.Tag = this;
-        var bounds = GetComponent<Collider>() is { } collider ? collider.Bounds : new Box(Transform.Position - new Vector3(0.1f), Transform.Position + new Vector3(0.1f));
-        var size = Vector3.Max(bounds.Size, new(0.02f));
-        _body.AddShape(new BoxShape(size.X, size.Y, size.Z));
-        _body.SetMassInertia(Mass);
-        var at = Transform.Position;
-        _body.Position = new(at.X, at.Y, at.Z);
-        _body.BeginCollide += contact => physics.NoteBump(this, contact);
-        physics.Bodies.Add(this);
-    }
-
-    protected internal override void OnDisabled()
-    {
-        if (_body == null || !Host.Exists)
-            return;
-        var physics = Host.Current.Store<Physics>();
-        physics.Bodies.Remove(this);
-        physics.World.Remove(_body);
-        _body = null;
-    }
-
-    internal void Before()
-    {
-        _body!.MotionType = IsKinematic ? MotionType.Kinematic : MotionType.Dynamic;
-        if (IsKinematic)
-            _body.Position = new(Transform.Position.X, Transform.Position.Y, Transform.Position.Z);
-    }
-
-    internal void After()
-    {
-        if (IsKinematic)
-            return;
-        var (at, turn) = (_body!.Position, _body.Orientation);
-        Transform.Position = new(at.X, at.Y, at.Z);
-        Transform.Rotation = new(turn.X, turn.Y, turn.Z, turn.W);
     }
 }

@@ -127,7 +127,7 @@ public sealed partial class Physics
             }
     }
 
-    /// <summary>Bodies pass through areas, through their own colliders and through what they are told to ignore.</summary>
+    /// <summary>Bodies pass through areas and through what they are told to ignore.</summary>
     sealed class Filter(Physics physics) : IBroadPhaseFilter
     {
         readonly int _drops = Layers.IndexOf("DropLoot"), _ground = Layers.IndexOf("Ground");
@@ -136,7 +136,7 @@ public sealed partial class Physics
         {
             if ((proxyA as RigidBodyShape)?.RigidBody?.Tag is not Component a || (proxyB as RigidBodyShape)?.RigidBody?.Tag is not Component b)
                 return true;
-            if (a is Collider { IsTrigger: true } || b is Collider { IsTrigger: true } || IsOwn(a, b) || IsOwn(b, a))
+            if (!CanMeet(a) || !CanMeet(b))
                 return false;
             var (layerA, layerB) = (a.Object.Layer, b.Object.Layer);
             if ((physics._ignoredLayers[layerA] & 1 << layerB) != 0 || layerA == _drops && layerB != _ground || layerB == _drops && layerA != _ground)
@@ -144,7 +144,9 @@ public sealed partial class Physics
             return physics._ignoredPairs.Count == 0 || !physics._ignoredPairs.Contains((ColliderOf(a)!, ColliderOf(b)!));
         }
 
-        static bool IsOwn(Component body, Component other) => body is RigidBody && other is Collider collider && ReferenceEquals(collider.AttachedBody, body);
+        /// <summary>A free body is met itself; everything else is met through its colliders.</summary>
+        static bool CanMeet(Component part) => part is RigidBody body ? !body.IsKinematic
+            : part is Collider { IsTrigger: false } collider && collider.AttachedBody is null or { IsKinematic: true };
 
         static object? ColliderOf(Component part) => part as Collider ?? part.GetComponent<Collider>();
     }

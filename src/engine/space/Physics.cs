@@ -32,7 +32,7 @@ public sealed partial class Physics : IDisposable
         _considers = proxy => ColliderOf(proxy) is { } collider && Considers(collider);
         _collects = result =>
         {
-            if (ColliderOf(result.Entity) is { } collider)
+            if (result.Lambda > 0 && ColliderOf(result.Entity) is { } collider)
                 _hits.Add(new(collider, _origin + _direction * result.Lambda, result.Lambda));
             return false;
         };
@@ -44,7 +44,9 @@ public sealed partial class Physics : IDisposable
 
     internal List<RigidBody> Bodies { get; } = [];
 
-    /// <summary>The nearest collider on these layers. The direction need not have length 1.</summary>
+    /// <summary>
+    /// The nearest collider on these layers; one in which the ray begins is not met. The direction need not have length 1.
+    /// </summary>
     public static bool Raycast(Vector3 origin, Vector3 direction, out RayHit hit, float length = float.MaxValue,
         int layers = AllLayers, bool triggers = false)
     {
