@@ -59,8 +59,10 @@ public sealed class Character : IPersistent
         RaiseProfileLevel();
         EnergyRegeneration.Load(data.energy);
         if (!Equipment.Slots.Exists(slot => slot.Occupied))
-            this.SetDefaultEquipForUnit(GetProtoCharacter());
+            InitDefaultEquipment();
     }
+
+    public void InitDefaultEquipment() => this.SetDefaultEquipForUnit(GetProtoCharacter());
 
     public void Save(DataGame data)
     {

@@ -165,6 +165,9 @@ public sealed partial class Equipment
 
     public bool IsSlotEmpty(EnumUnitEquipmentSlot name) => FindSlot(name) is not { Empty: false };
 
+    /// <summary>Whether the item could take the place of the worn one.</summary>
+    public static bool SlotMatchesItem(EquipmentSlot slot, Item item) => slot.Occupied && TypesOf(item).Exists(TypesOf(slot.Item).Contains);
+
     public void Reset() => Slots.ForEach(slot => slot.Reset());
 
     public void FullCopyFrom(Equipment other)

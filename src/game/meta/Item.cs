@@ -116,9 +116,9 @@ public struct Item
 
     public bool IsFull() => Stock is ProtoItem { slot_max: > 0 } proto && _amount >= proto.slot_max;
 
-    /// <summary>Mere amounts and skins take no slot of the inventory.</summary>
+    /// <summary>Mere amounts, boosters and skins take no slot of the inventory.</summary>
     public static bool TypeRequiresSlot(ConfBase? conf) =>
-        conf != null && conf.GetType() != typeof(ProtoStock) && conf.GetType() != typeof(ProtoUnit) && conf.id != SlotlessId;
+        conf is ProtoStock && conf.GetType() != typeof(ProtoStock) && conf.GetType() != typeof(ProtoUnit) && conf.id != SlotlessId;
 
     public bool TypeRequiresSlot() => TypeRequiresSlot(Stock);
 

@@ -1,4 +1,5 @@
 using System.Globalization;
+using Korvel.Logs;
 using Korvel.Settings;
 using Korvel.Vosk.Core;
 
@@ -41,9 +42,15 @@ namespace Korvel.Vosk
         public void Init()
         {
             if (BuildSettings.OFFLINE_REWARD_ENABLE)
+            {
                 Offline = new OfflineReward();
+                Log.Info("TimeRewards: Offline reward initiated.");
+            }
             if (BuildSettings.DAILY_REWARD_ENABLE)
+            {
                 Daily = new DailyReward(G.Configs.Get<ConfDailyReward>("@time_rewards/daily_reward"));
+                Log.Info("TimeRewards: Daily reward initiated.");
+            }
         }
     }
 

@@ -10,7 +10,7 @@ public sealed class LootStock : LootBase
         if (_image != null)
             _image.Sprite = Resources.Load<Sprite>(conf.icon);
         JumpType = !doJump ? LootJumpType.None : onGround ? LootJumpType.JumpOnGround : LootJumpType.JumpSingle;
-        (Target, DropDelay, AutoMove) = (target, delay, autoMove);
+        (Target, TargetType, MoveToPicker, DropDelay, AutoMove) = (target, MoveTargetType.World, false, delay, autoMove);
         Begin();
     }
 }

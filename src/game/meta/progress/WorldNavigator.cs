@@ -38,11 +38,27 @@ public static class WorldNavigator
 
     public static List<uint> GetLocationsId() => Locations.ConvertAll(location => location.id);
 
+    public static List<ConfLevel> GetBy(Predicate<ConfLevel> conditional) => Levels.FindAll(conditional);
+
     public static List<uint> GetIDsBy(Predicate<ConfLevel> conditional) => Levels.FindAll(conditional).ConvertAll(level => level.id);
 
     public static string GetPrefabPathByID(uint id) => $"Levels/Level{id}";
 
+    public static SceneObject GetPrefabByID(uint id) => Assets.Load<SceneObject>(GetPrefabPathByID(id));
+
     public static ConfLocation? GetLocationConf(uint location) => Locations.Find(conf => conf.id == location);
+
+    /// <summary>Another than the current one, if there is another.</summary>
+    public static int RandomLocationIdx(int current, int count)
+    {
+        if (count < 2)
+            return current;
+        int drawn;
+        do
+            drawn = Dice.Int(0, count);
+        while (drawn == current);
+        return drawn;
+    }
 
     public static ConfLocation? GetPreviousLocation(uint location) => At(GetLocationSequenceNumber(location) - 2);
 
