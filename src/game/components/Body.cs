@@ -12,9 +12,10 @@ public partial struct SpawnedState
     public string? Name;
 }
 
+[AuthoredRecord]
 public partial struct Party
 {
-    public EnumParty type;
+    [Authored] public EnumParty type;
 
     /// <summary>The sides that stand with this one. One that carries bits of both counts as bad.</summary>
     public readonly EnumParty Allies => IsBad ? EnumParty.GROUP_BAD : IsGood ? EnumParty.GROUP_GOOD : EnumParty.NONE;
@@ -80,12 +81,13 @@ public partial struct PushEvent
     public float ttl;
 }
 
+[AuthoredRecord]
 public partial struct CollisionRect
 {
-    public Vector3 pos;
-    public Vector3 fwd;
-    public float width;
-    public float length;
+    [Authored] public Vector3 pos;
+    [Authored] public Vector3 fwd;
+    [Authored] public float width;
+    [Authored] public float length;
 }
 
 public partial struct CollisionCircle

@@ -45,11 +45,12 @@ public partial struct DamageResolver
     public ConfQuill? Resolver;
 }
 
+[AuthoredRecord]
 public partial struct Drivable
 {
     Entity _pilot;
 
-    [NotForScripts] public SceneObject? PilotObject;
+    [Authored, NotForScripts] public SceneObject? PilotObject;
 
     /// <summary>Looked up once, as soon as the pilot has an entity.</summary>
     public Entity Pilot

@@ -3,9 +3,10 @@ using Korvel.Vosk.Bindings;
 
 namespace ecs;
 
+[AuthoredRecord]
 public partial struct Highlight
 {
-    [NotForScripts] public Outline? Outline;
+    [Authored, NotForScripts] public Outline? Outline;
 
     public readonly void SetActive(bool state) => Outline!.Enabled = state;
 
@@ -50,9 +51,10 @@ public struct Shootable
 }
 
 /// <summary>Where the aim lies when the player looks through the eyes, or over the shoulder.</summary>
+[AuthoredRecord]
 public partial struct PersonViewPoints
 {
-    public Transform? AimPoint;
+    [Authored] public Transform? AimPoint;
 
     Dictionary<EnumPlayerViewType, Transform>? _viewPoints;
     EnumPlayerViewType _currentView;

@@ -5,9 +5,10 @@ using Korvel.Vosk.Bindings;
 namespace ecs;
 
 /// <summary>Without a transform, everything but binding one fails.</summary>
+[AuthoredRecord]
 public partial struct TRS(Transform? tfm)
 {
-    public Transform? tfm = tfm;
+    [Authored] public Transform? tfm = tfm;
 
     public readonly Vector3 pos
     {
@@ -104,9 +105,10 @@ public partial struct RB
     public readonly void AddTorque(Vector3 force) => rb!.AddTorque(force);
 }
 
+[AuthoredRecord]
 public partial struct Animated
 {
-    [NotForScripts] public Animator? animator;
+    [Authored, NotForScripts] public Animator? animator;
 
     public void InitFrom(Transform transfrom) => animator = transfrom.GetComponent<Animator>();
 

@@ -26,14 +26,16 @@ public partial struct PlayerWeapon
     public EnumItemType Type;
 }
 
+[AuthoredRecord]
 public partial struct BarrelRadius
 {
-    public float Radius;
+    [Authored] public float Radius;
 }
 
+[AuthoredRecord]
 public partial struct CameraHead
 {
-    public Transform? Head;
+    [Authored] public Transform? Head;
 }
 
 public partial struct EntitiesInTrigger

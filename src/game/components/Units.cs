@@ -26,9 +26,10 @@ public partial struct Unit
     public readonly ConfPlayerBase GetPlayerStats() => G.Configs.Get<ConfPlayerInfo>("@player/player_info").player_info;
 }
 
+[AuthoredRecord]
 public partial struct ConvoyUnit
 {
-    public int Order;
+    [Authored] public int Order;
 }
 
 public partial struct Health
@@ -219,9 +220,10 @@ public partial struct AttackArcIndicatorComponent
 }
 
 /// <summary>Moves and scales the bar of an object that is not of the usual size.</summary>
+[AuthoredRecord]
 public struct HealthBarOffsets
 {
-    public Vector3 Position, Scale;
+    [Authored] public Vector3 Position, Scale;
 }
 
 /// <summary>How far a unit's body and its attacks reach, and whom it attacks.</summary>

@@ -3,11 +3,11 @@ using Korvel.Vosk.Bindings;
 namespace Korvel.Vosk;
 
 /// <summary>Something that a script of the level carries out on a unit.</summary>
-[ScriptType]
+[ScriptType, AuthoredRecord]
 public sealed class ScriptableAction
 {
-    public EnumScriptableAction Type;
-    public Transform? Target;
-    public float Number;
+    [Authored] public EnumScriptableAction Type;
+    [Authored] public Transform? Target;
+    [Authored] public float Number;
 }
 

@@ -56,37 +56,4 @@ namespace Korvel.Vosk
             return entity;
         }
     }
-
-    public sealed class SpawnedStateAuthoringComponent : EntityAuthoringComponent<ecs.SpawnedState>
-    {
-        [Authored, SheafConfig(typeof(ProtoCharacter))] string _name = "";
-
-        public override void Process(Entity entity)
-        {
-            data.Name = _name;
-            base.Process(entity);
-        }
-    }
-
-    public sealed class TargetLevelStageAC : EntityAuthoringComponent<ecs.TargetLevelStage>
-    {
-        [Authored] int _targetWave;
-
-        public override void Process(Entity entity)
-        {
-            data.Index = _targetWave;
-            base.Process(entity);
-        }
-    }
-}
-
-namespace ecs
-{
-    using Korvel.Vosk.EntityConversion;
-
-    public sealed class CoverAuthoringComponent : EntityAuthoringComponent<Cover>;
-
-    public sealed class CoverLinkAuthoringComponent : EntityAuthoringComponent<CoverLink>;
-
-    public sealed class SpawnerAC : EntityAuthoringComponent<Spawner>;
 }
