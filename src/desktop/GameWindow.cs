@@ -62,6 +62,7 @@ public sealed class GameWindow : IDisposable
             return;
         }
         ReadPointer();
+        ReadKeys();
         _host.ScreenSize = Size;
         float time = MathF.Min((float)_clock.Elapsed.TotalSeconds, LongestFrame);
         _clock.Restart();
@@ -115,6 +116,14 @@ public sealed class GameWindow : IDisposable
         if (focused != _focused)
             _host.Focus(focused);
         (_focused, _hidden) = (focused, hidden);
+    }
+
+    /// <summary>Letters and digits have the numbers of their characters.</summary>
+    static void ReadKeys()
+    {
+        for (int key = Raylib.GetKeyPressed(); key != 0; key = Raylib.GetKeyPressed())
+            if (key < 128)
+                Keyboard.Current.Press((char)key);
     }
 
     void ReadPointer()

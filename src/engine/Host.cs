@@ -108,6 +108,7 @@ public sealed partial class Host : IDisposable
         DeliverApplicationEvents();
         Clock.Advance(frameTime);
         Store<Pointer>().Deliver();
+        Store<Keyboard>().Deliver();
 
         Scenes.PutLoadedInPlace();
         Life.RunFirsts();

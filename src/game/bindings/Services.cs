@@ -65,6 +65,8 @@ public static class Services
 
     public static ConfLevelDifficulty GetMissionWaveConf(int index, EnumWeaponType type) => G.DifficultyProgression.GetMissionWaveStats(index, type);
 
+    public static void InitNotifications() => G.InitNotifications().Forget();
+
     public static void Vibration_Heavy() => Vibration.VibrateHeavy();
 
     public static void Vibration_Medium() => Vibration.VibrateMedium();

@@ -19,6 +19,7 @@ public sealed partial class G
         public GameData? GameData;
         public RemoteConfigs? RemoteConfigs;
         public MetricsStatistics Metrics = new();
+        public INotificationService Notifications = new NoNotificationService();
         public bool IsPause, CanPauseGame = true, MainLoaderIsVisible;
     }
 

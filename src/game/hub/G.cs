@@ -16,7 +16,14 @@ public sealed partial class G : Singleton<G>
         Start().Forget();
     }
 
-    protected override void OnUpdate() => ECS?.Update();
+    protected override void OnUpdate()
+    {
+        if (ECS == null)
+            return;
+        if (BuildSettings.CHEATS_ENABLE)
+            DeveloperKeys.Run();
+        ECS.Update();
+    }
 
     protected override void OnPhysicsStep() => ECS?.FixedUpdate();
 
@@ -38,13 +45,21 @@ public sealed partial class G : Singleton<G>
             SDK.Reconnect();
     }
 
-    /// <summary>Before the game data are there, nothing needs to be kept.</summary>
     public static bool SaveGameState()
     {
-        if (Of.GameData?.SaveLocal().IsOk != false)
+        if (Of.GameData?.SaveLocal().IsOk == true)
             return true;
         Log.Error("[Korvel] G.SaveGameState: Save game state ended with error.");
         return false;
+    }
+
+    /// <summary>Scripts decide when the player is asked; it happens once.</summary>
+    public static async Task InitNotifications()
+    {
+        if (Save.Tech.WasAskedNotificationPermission)
+            return;
+        await Of.Notifications.RequestPermission();
+        Save.Tech.WasAskedNotificationPermission = true;
     }
 
     public static void SetPause(bool paused)

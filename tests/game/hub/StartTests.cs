@@ -98,4 +98,37 @@ public class StartTests
         Assert.True(host.HasQuit);
         Assert.Contains("precious", Directory.GetFiles(Path.GetDirectoryName(SaveFile)!).Select(File.ReadAllText));
     }
+
+    [Fact]
+    public void Keys_of_developers_give_items_stars_and_chests()
+    {
+        using var host = NewHost();
+        Assert.True(Until(host, () => G.ECS != null && UI.IsShowed<MainWindow>()));
+        var inventory = G.Character.Inventory;
+        int items = inventory.GetAllItems().Count;
+        uint stars = 0;
+        GameEventsService.OnEventSent += (type, amount, _) => stars += type == EnumGoalsType.LOCATION_COLLECT_STAR ? amount : 0;
+        for (int i = 0; i < 20; i++)
+            Press("P");
+        Assert.Equal(items + 20, inventory.GetAllItems().Count);
+        Assert.Contains(inventory.GetAllItems(), item => item.Affixes.Length == 2 && item.Grade is EnumItemQuality.RARE or EnumItemQuality.EPIC);
+        Press("ZX");
+        Press("Z");
+        Assert.Equal(2u, stars);
+        Press("C");
+        Press("C");
+        Assert.False(UI.IsShowed<ChestsOpenWindow>());
+        Press("C");
+        Assert.True(UI.IsShowed<ChestsOpenWindow>());
+        Assert.Null(Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, WorldNavigator.GetCurrentLocation().id));
+
+        void Press(string keys)
+        {
+            foreach (char key in keys)
+                Keyboard.Current.Press(key);
+            host.Step(Frame);
+            DeveloperKeys.Run();
+            Assert.Empty(host.Errors);
+        }
+    }
 }

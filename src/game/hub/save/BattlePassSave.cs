@@ -30,6 +30,17 @@ public sealed class BattlePassSave : IPersistent
         data.battle_pass_progress = _progress with { collected = [.. _progress.collected] };
     }
 
+    /// <summary>Begins a season, or goes on with one whose tiers may have changed.</summary>
+    public void SetBattlePass(ConfBattlePass config, DateTime roll, DateTime start, DateTime end, bool resetProgress)
+    {
+        _progress.id = config.id;
+        if (resetProgress)
+            (_progress.current_exp, _progress.collected) = (0, []);
+        int known = Math.Min(_progress.collected.Count, config.tiers.Count);
+        _progress.collected = [.. _progress.collected.Take(known), .. new DataBattlePassTier[config.tiers.Count - known]];
+        (RollTimestamp, StartTimestamp, EndTimestamp) = (roll, start, end);
+    }
+
     public void SetStartTimestamp(DateTime time) => StartTimestamp = time;
 
     public void SetEndTimestamp(DateTime time) => EndTimestamp = time;

@@ -79,9 +79,6 @@ public abstract class BaseScriptSystem : EntitySystem
                 G.VM.Stop(fiber);
             else
                 runs = G.VM.Tick(fiber);
-            if (runs && entity.IsAlive && entity.Has<RunScript>() && ReferenceEquals(entity.Get<RunScript>().script, fiber)
-                && entity.Get<RunScript>().force_stop)
-                return;     // it asked for its own end: the next run stops it
         }
         catch (Exception failure)
         {

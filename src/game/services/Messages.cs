@@ -1,0 +1,67 @@
+// Messages, links and notifications that reach the player's device. There is no service for them in this build; whoever
+// brings one hands it over.
+using Korvel.Logs;
+
+namespace Korvel.Vosk;
+
+public interface IMessageService
+{
+    /// <summary>The address under which this installation can be reached. It is as good as a password: no log gets it.</summary>
+    event Action<string>? TokenReceived;
+
+    /// <summary>With its sender.</summary>
+    event Action<string>? MessageReceived;
+}
+
+public interface ILinkService
+{
+    event Action<Uri>? LinkReceived;
+}
+
+public interface INotificationService
+{
+    /// <summary>Asks the player; ends with the answer.</summary>
+    Task<bool> RequestPermission();
+}
+
+public sealed class NoNotificationService : INotificationService
+{
+    public Task<bool> RequestPermission()
+    {
+        Log.Info("[Korvel] Notifications are not available");
+        return Task.FromResult(false);
+    }
+}
+
+public sealed class RemoteCloudMessage(IMessageService? service = null)
+{
+    public void Init()
+    {
+        if (service == null)
+        {
+            Log.Info("[Korvel] Messages from outside are not available");
+            return;
+        }
+        service.TokenReceived += OnTokenReceived;
+        service.MessageReceived += sender => Log.Info($"Received a new message from: {sender}");
+        if (Save.Tech.CloudMessageToken.Length > 0)
+            Log.Info("[Korvel] A registration token is stored");
+    }
+
+    static void OnTokenReceived(string token)
+    {
+        Log.Info("[Korvel] A registration token was received");
+        Save.Tech.CloudMessageToken = token;
+    }
+}
+
+public sealed class RemoteDynamicLink(ILinkService? service = null)
+{
+    public void Init()
+    {
+        if (service == null)
+            Log.Info("[Korvel] Links from outside are not available");
+        else
+            service.LinkReceived += link => Log.Info($"Received dynamic link {link.OriginalString}");
+    }
+}
