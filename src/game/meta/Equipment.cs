@@ -104,7 +104,7 @@ public sealed partial class Equipment
     /// <summary>False, and nothing changes, when the inventory does not hold the item.</summary>
     public bool EquipFromInventory(Item item, EquipmentSlot slot, Inventory inventory)
     {
-        if (item.IsEmpty() || !inventory.ConsumeItem(item))
+        if (!inventory.Take(ref item))
             return false;
         if (item.RequiresSlot())
             inventory.AddItemEx(Item.MakeReserved());

@@ -213,11 +213,25 @@ public sealed partial class Inventory
     /// <summary>Money for the item, if the player has it.</summary>
     public bool SellSlot(Item item)
     {
-        uint price = item.GetSellCost();
-        if (!ConsumeItem(item))
+        if (!Take(ref item))
             return false;
-        AddItemEx(LootSpawn.Create((uint)EnumStock.MONEY, price));
+        AddItemEx(LootSpawn.Create((uint)EnumStock.MONEY, item.GetSellCost()));
         return true;
+    }
+
+    /// <summary>
+    /// Out of the inventory. Whoever shows an item holds a copy that may be out of date, and then gets what is really there:
+    /// otherwise a weapon could come back as its own weaker twin.
+    /// </summary>
+    internal bool Take(ref Item item)
+    {
+        var idx = item.IsEmpty() ? default : FindConsumableItemIdx(item);
+        if (!idx.Valid)
+            return false;
+        var taken = GetItem(idx);
+        taken.Amount = item.Amount;
+        item = taken;
+        return ConsumeItem(idx, taken);
     }
 
     public bool SellSlotWithMinPower()

@@ -73,6 +73,10 @@ public class ItemsTests
         Assert.True(Equipment.EquipFromInventory(crafted, Equipment.Slots[1], Inventory));
         Assert.Equal(0u, Inventory.GetAllItems().Find(item => item.Affixes.Length > 0).CraftLevel);
         Assert.True(Equipment.UnequipToInventory(Equipment.Slots[1], Inventory));
+        // Pressed twice, the same picture puts on the twin that is left, as it is.
+        Assert.True(Equipment.EquipFromInventory(better, Equipment.Slots[1], Inventory) && Equipment.EquipFromInventory(better with { IsNew = true }, Equipment.Slots[1], Inventory));
+        Assert.True(Equipment.UnequipToInventory(Equipment.Slots[1], Inventory));
+        Assert.Equal([0u, 0u, 1u], Inventory.GetAllItems().Select(item => item.CraftLevel).Order());
         Assert.True(Inventory.SellSlot(better));
         Assert.False(Inventory.SellSlot(better with { Amount = 2 }));
         Assert.Equal(1u, Inventory.GetAllItems().Find(item => item.Affixes.Length > 0).CraftLevel);
