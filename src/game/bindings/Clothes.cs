@@ -63,7 +63,7 @@ public static class Clothes
     {
         var bone = unit.Get<ecs.UnitView>().Model!.GetTransformFromEffectorByBodyPart(proto.equipment_slot.FirstOrDefault());
         var piece = Assets.Create<SceneObject>(proto.prefab, bone).Transform;
-        piece.LocalPosition = new(proto.add_transform.t.x, proto.add_transform.t.y, proto.add_transform.t.z);
+        piece.LocalPosition = proto.add_transform.t.GetVector();
         var entity = Worlds.Level.NewEntity();
         entity.Set(new ecs.TRS(piece));
         if (proto.maxHp > 0)

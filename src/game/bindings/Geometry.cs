@@ -165,7 +165,7 @@ public static class Geometry
 
     public static float Vector3_Distance(Vector3 a, Vector3 b) => Vector3.Distance(a, b);
 
-    public static Vector3 ConfToVector3(ConfVec3 config) => new(config.x, config.y, config.z);
+    public static Vector3 ConfToVector3(ConfVec3 config) => config.GetVector();
 
     public static Quaternion Quaternion_AngleAxisQuaternion(float f, Vector3 v) => Maths.AngleAxis(f, v);
 

@@ -68,7 +68,7 @@ public static class MetaNatives
 
     public static void Chests_IncSagaChestIndex() => Save.Chests.IncSagaChestIndex();
 
-    public static string GetTranslationOrTerm(string term) => Localisation.Translate(term);
+    public static string GetTranslationOrTerm(string term) => LocalizationHelper.GetTranslationOrTerm(term);
 
     public static Character GetCharacter() => G.Character;
 

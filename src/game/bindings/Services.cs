@@ -65,6 +65,11 @@ public static class Services
 
     public static ConfLevelDifficulty GetMissionWaveConf(int index, EnumWeaponType type) => G.DifficultyProgression.GetMissionWaveStats(index, type);
 
+    public static void TrySetQualityPresetFromRemote() => G.QualityPresetController?.TrySetPresetFromRemote();
+
+    /// <summary>A letter or a digit that was pressed in this frame.</summary>
+    public static bool GetKeyDown(string key) => key.Length == 1 && Keyboard.Current.WentDown(char.ToUpperInvariant(key[0]));
+
     public static void InitNotifications() => G.InitNotifications().Forget();
 
     public static void Vibration_Heavy() => Vibration.VibrateHeavy();

@@ -19,6 +19,8 @@ public static class WindowNatives
 
     public static bool ButtonIsInteractable(Transform button) => ButtonOf(button).CanBePressed;
 
+    public static void ShowProfileUpWindow(Character character, int levels_up) => UI.Show<ProfileUpWindow, Character, int>(character, levels_up);
+
     public static void ShowPlayerWindow() => UI.Show<PlayerWindow>();
 
     public static void ClosePlayerWindow() => UI.Close<PlayerWindow>();

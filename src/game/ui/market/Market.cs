@@ -128,4 +128,18 @@ public static class ConfMarketExtensions
             fiber.Release();
         }
     }
+
+    /// <summary>Whether the player has the money for something.</summary>
+    public static bool CanPurchaseItem(this ConfMarket market) =>
+        market.OpenOffers().Any(offer => offer.price.amount > 0 && G.Character.Inventory.GetTotalAmount(offer.price.proto_id) >= offer.price.amount);
+
+    /// <summary>Whether the player has something that is sold here.</summary>
+    public static bool HasNewItem(this ConfMarket market) =>
+        market.OpenOffers().Any(offer => G.Character.Inventory.GetTotalAmount(offer.offer.proto_id) > 0);
+
+    static IEnumerable<ConfMarketOffer> OpenOffers(this ConfMarket market) =>
+        from section in market.sections
+        where section.Available()
+        from item in section.items.OfType<ConfMarketSectionOfferItem>()
+        select G.Configs.Get<ConfMarketOffer>(item.offer);
 }

@@ -1,0 +1,28 @@
+namespace Korvel.Vosk;
+
+/// <summary>Design data and scripts name some texts without their category; then each is tried.</summary>
+public static class LocalizationHelper
+{
+    public static string? GetTranslation(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null)
+    {
+        string language = overrideLanguage ?? Localisation.Current.Language;
+        return Localisation.FindIn(language, term)
+            ?? (categories ?? Localisation.Current.Categories).Select(category => Localisation.FindIn(language, $"{category}/{term}")).FirstOrDefault(text => text != null);
+    }
+
+    public static string GetTranslationOrTerm(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null) =>
+        GetTranslation(term, overrideLanguage, categories) ?? term;
+
+    /// <summary>Empty for kinds that have no name.</summary>
+    public static string GetItemTermByType(EnumItemType type) => type switch
+    {
+        EnumItemType.SNIPER_RIFLE => "SniperRifle",
+        EnumItemType.GEAR => "Gear",
+        EnumItemType.ASSAULT_RIFLE => "AssaultRifle",
+        EnumItemType.PISTOL => "Pistol",
+        EnumItemType.SKIN => "Skin",
+        EnumItemType.BULLET => "Bullets",
+        EnumItemType.ROCKET_LAUNCHER => "Rocket Launcher",
+        _ => "",
+    };
+}
