@@ -41,12 +41,15 @@ public class CompilerTests
     [InlineData("var m = [\"x\": 1]; m[\"y\"] = 4; return m[\"x\"] + m[\"y\"] + m.Count", 7.0)]
     [InlineData("var k = 2; var f = func(a: int): int { k += a; return k * 10 }; f(1); return f(1) + k", 44.0)]
     [InlineData("return \"abc\".Count + \"abc\".IndexOf(\"c\")", 5.0)]
+    [InlineData("var l = [4, 5]; var m = [1: 7]; var x = 2; return x + (x * l[1] - (x - m[1])) + (x - l.Count)", 17.0)]
+    [InlineData("var t = \"\"; var half = \"\"; for i in 0..1000 { t += \"ab\"; if i == 499 { half = t } }; t += t; return half.Count + t.Count", 5000.0)]
     public void Code_gives_what_it_says(string body, double expected) => Assert.Equal(expected, One(body));
 
     [Fact]
     public void Texts_and_records_work()
     {
         Assert.Equal("n 3", One("return \"n \" + 3", "string"));
+        Assert.Equal("acabb", One("var l = [\"b\"]; var a = \"a\"; var c = \"c\"; return a + (c + (a + l[0])) + l[0]", "string"));
         Assert.Equal("yard", One("var l = new ConfLocation; l.name = \"yard\"; var b = l as ConfBase; return (b as! ConfLocation).name", "string"));
         Assert.Equal(1.0, One("var l = new ConfLevel; l.level_type = BOSS; if l.level_type == BOSS && l.level_type != TANK && EnumLevelType.BOSS == BOSS { return 1 }; return 0"));
     }
@@ -116,7 +119,7 @@ public class CompilerTests
               Inner("4")
             }
             func Inner(last: string) {
-              defer { log += last }
+              defer { paral { { log += last } } }
               { defer { log += "3" }
                 suspend() }
             }

@@ -44,14 +44,16 @@ public readonly record struct DeferBlock(VM.Frame frm, int ip, int max_ip)
         exec.ip = ip;
         exec.stack = frm._stack;
         exec.regions.Push(new(frm, null, ip, max_ip));
+        frm.fb.deferring++;
         try
         {
-            var status = frm.vm.Execute(exec, regions, isDeferred: true);
+            var status = frm.vm.Execute(exec, regions);
             if (status != BHS.SUCCESS)
                 throw new Exception("Defer execution invalid status: " + status);
         }
         finally
         {
+            frm.fb.deferring--;
             if (exec.coroutine is { } waiting)
             {
                 exec.coroutine = null;

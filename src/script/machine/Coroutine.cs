@@ -36,7 +36,7 @@ public sealed class CoroutinePool
     public static T New<T>(VM vm) where T : Coroutine, new()
     {
         var (pool, counts) = (PoolHolder<T>.Pool, vm.coro_pool);
-        if (pool.stack.TryPop(out var coroutine))
+        if (pool.TryPop(out var coroutine))
         {
             pool.hits++;
             counts.hits++;
@@ -63,7 +63,7 @@ public sealed class CoroutinePool
         finally
         {
             frame.vm.coro_pool.dels++;
-            coroutine.pool.stack.Push(coroutine);
+            coroutine.pool.Push(coroutine);
         }
         if (coroutine.pool.Free > coroutine.pool.miss)
             throw new Exception($"Unbalanced New/Del {coroutine.pool.Free} {coroutine.pool.miss}");

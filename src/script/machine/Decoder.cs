@@ -5,6 +5,9 @@ namespace quill;
 
 sealed class Decoder(Code code, int min, int max)
 {
+    /// <summary>The scratch place for a number that is looked up; only one other operand is there then.</summary>
+    internal const int Place = 1;
+
     /// <summary>Of an operand stack, and of the variables of a function.</summary>
     const int MostOperands = 30, MostLocals = 64;
 
@@ -218,14 +221,17 @@ sealed class Decoder(Code code, int min, int max)
                 break;
             case Opcodes.GetAttr:
                 var subject = TakeValue();
-                Flush();
-                Add(new() { Do = Do.GetField, A = subject.From, a = (short)subject.Index, To = Word(ip + 1), Ip = next - 1 });
+                Find(new() { Do = Do.GetField, A = subject.From, a = (short)subject.Index, To = Word(ip + 1), Ip = next - 1 }, next);
                 break;
             case Opcodes.ArrIdx:
                 var index = Take();
                 var container = TakeValue();
-                Flush();
-                Add(new() { Do = Do.Index, A = container.From, a = (short)container.Index, B = index.From, b = (short)index.Index, Number = index.Number, Ip = ip });
+                Find(new() { Do = Do.Index, A = container.From, a = (short)container.Index, B = index.From, b = (short)index.Index, Number = index.Number, Ip = ip }, next);
+                break;
+            case Opcodes.MapIdx:
+                var key = TakeValue();
+                var map = TakeValue();
+                Find(new() { Do = Do.IndexMap, A = map.From, a = (short)map.Index, B = key.From, b = (short)key.Index, Ip = ip }, next);
                 break;
             case Opcodes.CallMethod or Opcodes.CallMethodVirt or Opcodes.CallMethodIface or Opcodes.CallMethodIfaceNative
                 or Opcodes.CallPtr:
@@ -411,6 +417,34 @@ sealed class Decoder(Code code, int min, int max)
     }
 
     void Jump(Step step, int ip) => _jumps.Add((Add(step), ip));
+
+    /// <summary>
+    /// A step that looks something up. The one operand named before it need not go to the real stack when the next instruction
+    /// takes both away; and when that only calculates, a number is all that is wanted of what was found.
+    /// </summary>
+    void Find(Step step, int next)
+    {
+        var opcode = _operands is [{ From: not From.Scratch }] && IsInside(next) && next < _bytes.Length && !_landings.Contains(next)
+            ? (Opcodes)_bytes[next] : default;
+        switch (opcode)
+        {
+            case Opcodes.Sub or Opcodes.Mul or Opcodes.Div or Opcodes.Mod or Opcodes.LT or Opcodes.LTE or Opcodes.GT or Opcodes.GTE:
+                step.Into = Into.Scratch;
+                Add(step);
+                Push(new(From.Scratch, Place));
+                break;
+            case Opcodes.Add or Opcodes.Equal or Opcodes.NotEqual:
+                step.Into = Into.Stack;
+                Add(step);
+                Push(new(From.Stack));
+                break;
+            default:
+                Flush();
+                step.Into = Into.Stack;
+                Add(step);
+                break;
+        }
+    }
 
     /// <summary>A step that works on the real stack.</summary>
     void Real(in Step step)

@@ -29,6 +29,9 @@ public sealed partial class VM
         internal readonly VM vm;
         internal readonly ExecState exec = new();
         internal BHS status;
+
+        /// <summary>Deferred blocks that run right now; they also run in a fiber that was stopped.</summary>
+        internal int deferring;
         int refs;
 
         Fiber(VM vm) => this.vm = vm;
@@ -54,7 +57,7 @@ public sealed partial class VM
         internal static Fiber New(VM vm)
         {
             var pool = vm.fibers_pool;
-            if (pool.stack.TryPop(out var fiber))
+            if (pool.TryPop(out var fiber))
             {
                 pool.hits++;
                 if (fiber.refs != -1)
@@ -97,8 +100,8 @@ public sealed partial class VM
             }
             finally
             {
-                vm.fibers.Remove(this);
-                vm.fibers_pool.stack.Push(this);
+                vm.fibers.Remove(id);
+                vm.fibers_pool.Push(this);
             }
         }
 
@@ -162,7 +165,7 @@ public sealed partial class VM
         internal static Frame New(VM vm)
         {
             var pool = vm.frames_pool;
-            if (pool.stack.TryPop(out var frame))
+            if (pool.TryPop(out var frame))
                 pool.hits++;
             else
             {
@@ -219,16 +222,15 @@ public sealed partial class VM
             while (_stack.head > 0)
                 _stack.Pop().Release();
             defers?.Clear();
-            vm.frames_pool.stack.Push(this);
+            vm.frames_pool.Push(this);
         }
     }
 
     /// <summary>A function value: a script function with the variables it has captured, or a native one.</summary>
-    public sealed class FuncPtr : IValRefcounted
+    public sealed class FuncPtr : ValRefcounted
     {
         readonly VM vm;
         internal readonly FixedStack<Val> upvals = new(64);
-        int _refs;
 
         FuncPtr(VM vm) => this.vm = vm;
 
@@ -238,12 +240,10 @@ public sealed partial class VM
 
         public FuncSymbolNative? native { get; private set; }
 
-        public int refs => _refs;
-
         internal static FuncPtr New(VM vm)
         {
             var pool = vm.fptrs_pool;
-            if (pool.stack.TryPop(out var ptr))
+            if (pool.TryPop(out var ptr))
                 pool.hits++;
             else
             {
@@ -284,25 +284,13 @@ public sealed partial class VM
             return frame;
         }
 
-        public void Retain()
+        protected override void Del()
         {
-            if (_refs < 0)
-                throw new Exception("Invalid state(-1)");
-            _refs++;
-        }
-
-        public void Release()
-        {
-            if (_refs <= 0)
-                throw new Exception(_refs == 0 ? "Double free(0)" : "Invalid state(-1)");
-            if (--_refs > 0)
-                return;
-            _refs = -1;
             (module, func_ip, native) = (null, -1, null);
             for (int i = upvals.Count - 1; i >= 0; i--)
                 upvals[i]?.Release();
             upvals.Clear();
-            vm.fptrs_pool.stack.Push(this);
+            vm.fptrs_pool.Push(this);
         }
 
         public override string ToString() => $"(FPTR refs:{_refs},upvals:{upvals.Count} {GetHashCode()})";

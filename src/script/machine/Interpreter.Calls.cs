@@ -110,7 +110,9 @@ public sealed partial class VM
         (frame.return_ip, frame.return_step) = (exec.ip, back);
         exec.stack = frame._stack;
         exec.frames.Push(frame);
-        exec.regions.Push(new(frame, null, -1, STOP_IP));
+        ref var region = ref exec.regions.storage[exec.regions.head++];
+        if (region.frame != frame || region is not { defer_support: null, min_ip: -1, max_ip: STOP_IP })
+            region = new(frame, null, -1, STOP_IP);
         exec.ip = at;
         return entry;
     }

@@ -18,61 +18,62 @@ public sealed partial class VM
             ref var step = ref Unsafe.Add(ref first, at);
             at++;
             double result;
+            bool answer;
             switch (step.Do)
             {
                 case Do.Add:
                     Operands(ref step, variables, scratch, frame, stack, out double a, out double b);
                     result = a + b;
-                    break;
+                    goto Put;
                 case Do.Sub:
                     Operands(ref step, variables, scratch, frame, stack, out a, out b);
                     result = a - b;
-                    break;
+                    goto Put;
                 case Do.Mul:
                     Operands(ref step, variables, scratch, frame, stack, out a, out b);
                     result = a * b;
-                    break;
+                    goto Put;
                 case Do.Div:
                     Operands(ref step, variables, scratch, frame, stack, out a, out b);
                     result = a / b;
-                    break;
+                    goto Put;
                 case Do.Mod:
                     Operands(ref step, variables, scratch, frame, stack, out a, out b);
                     result = Remainder(a, b);
-                    break;
+                    goto Put;
                 case Do.LT:
                     Operands(ref step, variables, scratch, frame, stack, out a, out b);
-                    result = a < b ? 1 : 0;
+                    answer = a < b;
                     break;
                 case Do.LTE:
                     Operands(ref step, variables, scratch, frame, stack, out a, out b);
-                    result = a <= b ? 1 : 0;
+                    answer = a <= b;
                     break;
                 case Do.GT:
                     Operands(ref step, variables, scratch, frame, stack, out a, out b);
-                    result = a > b ? 1 : 0;
+                    answer = a > b;
                     break;
                 case Do.GTE:
                     Operands(ref step, variables, scratch, frame, stack, out a, out b);
-                    result = a >= b ? 1 : 0;
+                    answer = a >= b;
                     break;
                 case Do.And:
                     Operands(ref step, variables, scratch, frame, stack, out a, out b);
-                    result = a == 1 && b == 1 ? 1 : 0;
+                    answer = a == 1 && b == 1;
                     break;
                 case Do.Or:
                     Operands(ref step, variables, scratch, frame, stack, out a, out b);
-                    result = a == 1 || b == 1 ? 1 : 0;
+                    answer = a == 1 || b == 1;
                     break;
                 case Do.Not:
-                    result = Read(step.A, step.a, step.Number, variables, scratch, frame, stack) != 1 ? 1 : 0;
+                    answer = Read(step.A, step.a, step.Number, variables, scratch, frame, stack) != 1;
                     break;
                 case Do.Neg:
                     result = -Read(step.A, step.a, step.Number, variables, scratch, frame, stack);
-                    break;
+                    goto Put;
                 case Do.Store:
                     result = Read(step.A, step.a, step.Number, variables, scratch, frame, stack);
-                    break;
+                    goto Put;
                 case Do.Jump:
                     at = step.To;
                     continue;
@@ -89,6 +90,15 @@ public sealed partial class VM
                     return at - 1;
             }
 
+            // What is asked is mostly asked for a jump.
+            if (step.Into == Into.JumpIfNot)
+            {
+                if (!answer)
+                    at = step.To;
+                continue;
+            }
+            result = answer ? 1 : 0;
+        Put:
             if (step.Into == Into.Scratch)
                 scratch[step.To] = result;
             else if (step.Into == Into.Local)
@@ -119,7 +129,7 @@ public sealed partial class VM
     void Copy(ref Step step, Val[] variables, Frame frame, ValStack stack)
     {
         var value = Operand(step.A, step.a, variables, frame, stack);
-        if (variables[step.To] is { _obj: null } variable && variable.type == value.type && Types.IsPlain(value.type))
+        if (variables[step.To] is { HasObject: false } variable && variable.type == value.type && Types.IsPlain(value.type))
             variable._num = value._num;
         else
             frame.locals.Assign(this, step.To, value);
@@ -157,7 +167,7 @@ public sealed partial class VM
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     void Write(ref Val slot, double number, NumberType type)
     {
-        if (slot is { _obj: null } value && value.type == (type == NumberType.Float ? Types.Float : type == NumberType.Int ? Types.Int : Types.Bool))
+        if (slot is { HasObject: false } value && value.type == (type == NumberType.Float ? Types.Float : type == NumberType.Int ? Types.Int : Types.Bool))
             value._num = number;
         else
             WriteAnew(ref slot, number, type);
@@ -187,7 +197,7 @@ public sealed partial class VM
     {
         if (slot is { _refs: 1, _refc: null })
         {
-            if (slot._obj == null && slot.type == type && Types.IsPlain(type))
+            if (!slot.HasObject && slot.type == type && Types.IsPlain(type))
             {
                 slot._num = 0;
                 return;
@@ -218,7 +228,7 @@ public sealed partial class VM
         if (step.A is From.Scratch or From.Number)
             return Read(step.A, step.a, step.Number, locals, scratch, frame, stack) == number;
         var value = Operand(step.A, step.a, locals, frame, stack);
-        bool equal = value._num == number && value._num2 == 0 && value._num3 == 0 && value._num4 == 0 && value._obj == null;
+        bool equal = value._num == number && value._num2 == 0 && value._num3 == 0 && value._num4 == 0 && !value.HasObject;
         GiveBack(step.A, value);
         return equal;
     }

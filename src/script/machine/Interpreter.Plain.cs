@@ -20,7 +20,7 @@ public sealed partial class VM
                 break;
             case Opcodes.GetFunc:
             {
-                var function = (FuncSymbolScript)frame.code.Constants[Decode24(code, ref ip)].Named!;
+                var function = frame.code.Constants[Decode24(code, ref ip)].Function;
                 stack.Push(Val.NewObj(this, FuncPtr.New(this).Init(function._module, function.ip_addr), function.signature));
                 break;
             }
@@ -162,7 +162,7 @@ public sealed partial class VM
     void ExecuteBinaryOp(Opcodes opcode, ValStack stack)
     {
         Val b = stack.Pop(), a = stack.Pop();
-        if (a._refs == 1 && a._obj == null && b._obj == null && opcode <= Opcodes.Mul)
+        if (a._refs == 1 && !a.HasObject && !b.HasObject && opcode <= Opcodes.Mul)
         {
             // An intermediate result becomes the next one.
             double x = a._num, y = b._num;

@@ -1,20 +1,25 @@
 // The loop. An instruction is one byte and its operands; for whatever it calls, the address stands on its last byte, and one
 // is added when the code goes on. What really runs are the steps made from the bytes: see Steps.cs.
 using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 
 namespace quill;
 
 public sealed partial class VM
 {
+    /// <summary>
+    /// Intermediate numbers of the step that runs. None is left there when anything else comes in, so one place serves all strands.
+    /// </summary>
+    readonly double[] scratch = GC.AllocateArray<double>(32, pinned: true);
+
     /// <summary>Runs a strand until it waits, fails, or has no more regions than the waterline.</summary>
-    /// <param name="isDeferred">Deferred code also runs in a fiber that was stopped.</param>
-    internal BHS Execute(ExecState exec, int waterline, bool isDeferred = false)
+    internal BHS Execute(ExecState exec, int waterline)
     {
         while (exec.regions.head > waterline)
         {
             ref var region = ref exec.regions.storage[exec.regions.head - 1];
             var frame = region.frame;
-            if (frame.fb.IsStopped && !isDeferred)
+            if (frame.fb.IsStopped && frame.fb.deferring == 0)
                 return BHS.SUCCESS;
             if (exec.coroutine != null)
             {
@@ -63,10 +68,9 @@ public sealed partial class VM
     }
 
     /// <summary>Runs code until something waits, another strand has to run, or the last frame above the waterline has returned.</summary>
-    [SkipLocalsInit]
     unsafe BHS Run(ExecState exec, int waterline)
     {
-        double* scratch = stackalloc double[32];
+        double* scratch = (double*)Unsafe.AsPointer(ref MemoryMarshal.GetArrayDataReference(this.scratch));
     Enter:
         ref var region = ref exec.regions.storage[exec.regions.head - 1];
         var frame = region.frame;
@@ -92,6 +96,13 @@ public sealed partial class VM
                     Val b = Operand(step.B, step.b, locals, frame, stack), a = Operand(step.A, step.a, locals, frame, stack);
                     if (a.type == Types.String && b.type == Types.String)
                     {
+                        if (step.Into == Into.Local && locals[step.To] == a)
+                        {
+                            a.Append(b.str);
+                            GiveBack(step.B, b);
+                            GiveBack(step.A, a);
+                            continue;
+                        }
                         string text = a.str + b.str;
                         GiveBack(step.B, b);
                         GiveBack(step.A, a);
@@ -165,7 +176,7 @@ public sealed partial class VM
                 case Do.CallFunction:
                 {
                     exec.ip = step.Ip;
-                    var called = FrameOf((FuncSymbolScript)code.Constants[step.To].Named!, frame, stack);
+                    var called = FrameOf(code.Constants[step.To].Function, frame, stack);
                     at = Call(exec, called, step.Info, at);
                     (frame, stack, locals, code) = (called, called._stack, called.locals.storage, called.code);
                     steps = code.Steps;
@@ -175,7 +186,7 @@ public sealed partial class VM
                 {
                     exec.ip = step.Ip;
                     var status = BHS.SUCCESS;
-                    if (CallNative(exec, frame, types.nfunc_index.index[step.To], step.Info, ref status))
+                    if (CallNative(exec, frame, natives[step.To], step.Info, ref status))
                         return status;
                     continue;
                 }
@@ -183,35 +194,29 @@ public sealed partial class VM
                 {
                     exec.ip = step.Ip;
                     var status = BHS.SUCCESS;
-                    var member = (FuncSymbolNative)ClassOf(stack[stack.Count - 1 - (int)(step.Info & 0x3F)]).AllMembers[step.To];
+                    var subject = stack.storage[stack.head - 1 - (int)(step.Info & 0x3F)];
+                    if (step.To == ArrayTypeSymbol.ADD && subject.type is GenericArrayTypeSymbol)
+                    {
+                        ArrayTypeSymbol.Add(stack);
+                        continue;
+                    }
+                    var member = (FuncSymbolNative)ClassOf(subject).AllMembers[step.To];
                     if (CallNative(exec, frame, member, step.Info, ref status))
                         return status;
                     continue;
                 }
                 case Do.GetField:
-                {
                     exec.ip = step.Ip;
-                    var subject = Operand(step.A, step.a, locals, frame, stack);
-                    var field = FieldOf(subject, step.To);
-                    var value = Val.New(this);
-                    field.getter!(frame, subject, value, field);
-                    value.RetainPayload();
-                    stack.Push(value);
-                    GiveBack(step.A, subject);
+                    GetField(ref step, locals, scratch, frame, stack);
                     continue;
-                }
                 case Do.Index:
-                {
                     exec.ip = step.Ip;
-                    double index = Read(step.B, step.b, step.Number, locals, scratch, frame, stack);
-                    var container = Operand(step.A, step.a, locals, frame, stack);
-                    if (container.type is GenericArrayTypeSymbol)
-                        stack.PushRetain(ArrayTypeSymbol.AsList(container)[Korvel.Numbers.ToInt32(index)]);
-                    else
-                        IndexOther(frame, stack, container, index);
-                    GiveBack(step.A, container);
+                    Index(ref step, locals, scratch, frame, stack);
                     continue;
-                }
+                case Do.IndexMap:
+                    exec.ip = step.Ip;
+                    IndexMap(ref step, locals, scratch, frame, stack);
+                    continue;
                 case Do.CallOther:
                 {
                     exec.ip = step.Ip;

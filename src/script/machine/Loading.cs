@@ -27,8 +27,12 @@ public sealed partial class VM
         }
         catch
         {
-            foreach (var (loaded, _) in loading_modules)
+            foreach (var (loaded, module) in loading_modules)
+            {
                 compiled_mods.Remove(loaded);
+                for (int i = 0; i < module?.gvars.Count; i++)
+                    module.gvars[i]?.Release();
+            }
             loading_modules.Clear();
             throw;
         }

@@ -22,7 +22,7 @@ enum Do : byte
     PushLocal, PushGlobal, PushConstant, Pop,
     PeekJumpIfNot, PeekJumpIf,
     InitFrame, Argument, ArgumentRef, DefaultArgument,
-    Call, CallFunction, CallNative, CallMember, CallOther, GetField, Index, Return, ReturnLocal, ReturnValues, Block, Plain,
+    Call, CallFunction, CallNative, CallMember, CallOther, GetField, Index, IndexMap, Return, ReturnLocal, ReturnValues, Block, Plain,
 
     /// <summary>The next address lies outside the stretch that this strand may run.</summary>
     Leave,

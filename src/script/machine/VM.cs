@@ -25,14 +25,16 @@ public sealed partial class VM : INamedResolver
     readonly Pool<Frame> frames_pool = new();
     readonly Pool<Fiber> fibers_pool = new();
     readonly Pool<FuncPtr> fptrs_pool = new();
+    readonly List<FuncSymbolNative> natives;
     readonly Frame init_frame;
-    readonly List<Fiber> fibers = [];
+    readonly Dictionary<int, Fiber> fibers = [];
     int fibers_ids;
 
     public VM(Types? types, IModuleLoader loader)
     {
         this.types = types ?? new Types();
         this.loader = loader;
+        natives = this.types.nfunc_index.index;
         init_frame = new Frame(this);
         null_val = Val.New(this);
         null_val.SetObj(null, Types.Any);
@@ -183,16 +185,10 @@ public sealed partial class VM : INamedResolver
             Stop(fiber);
     }
 
-    public Fiber? FindFiber(int id)
-    {
-        foreach (var fiber in fibers)
-            if (fiber.id == id)
-                return fiber;
-        return null;
-    }
+    public Fiber? FindFiber(int id) => fibers.GetValueOrDefault(id);
 
     /// <summary>The machine no longer finds it by its id.</summary>
-    public void Detach(Fiber fiber) => fibers.Remove(fiber);
+    public void Detach(Fiber fiber) => fibers.Remove(fiber.id);
 
     /// <summary>Errors of the clean-up are kept beside the one that ended the fiber.</summary>
     void EndFailed(Fiber fiber, Error error)
@@ -213,7 +209,7 @@ public sealed partial class VM : INamedResolver
     Fiber Register(Fiber fiber)
     {
         fiber.id = ++fibers_ids;
-        fibers.Add(fiber);
+        fibers.Add(fiber.id, fiber);
         return fiber;
     }
 

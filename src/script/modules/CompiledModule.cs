@@ -51,10 +51,14 @@ public sealed record Const(ConstType type, double num, string str, Proxy<IType> 
     // A reference is looked up once and then kept; the proxies of a record cannot keep it themselves.
     IType? _type;
     INamed? _named;
+    FuncSymbolScript? _function;
 
     public IType? Type => _type ??= itype.Get();
 
     public INamed? Named => _named ??= inamed.Get();
+
+    /// <summary>What is called by this constant; anything else is an error.</summary>
+    public FuncSymbolScript Function => _function ??= (FuncSymbolScript)Named!;
 
     public Val ToVal(VM vm) => type switch
     {

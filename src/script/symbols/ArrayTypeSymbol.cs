@@ -5,11 +5,27 @@ namespace quill;
 /// <summary>[]T: a class of its own for each element type, equal to every other with the same one.</summary>
 public abstract class ArrayTypeSymbol(Origin? origin) : ClassSymbolNative(origin, "", null, null)
 {
+    /// <summary>Numbers of the members that loops use most; the machine knows them.</summary>
+    internal const int ADD = 0, COUNT = 3;
+
     public FuncSymbolNative FuncArrIdx = null!, FuncArrIdxW = null!;
     public Proxy<IType> item_type;
 
     public static ValList AsList(Val value) => value.obj as ValList
         ?? throw new Exception("Not a ValList: " + (value.obj?.GetType().Name ?? value.ToString()));
+
+    internal static void Add(ValStack stack)
+    {
+        Val o = stack.Pop(), array = stack.Pop();
+        if (o.refs == 1)
+            AsList(array).Give(o);      // nobody else holds it, so it can be the copy
+        else
+        {
+            AsList(array).Add(o);
+            o.Release();
+        }
+        array.Release();
+    }
 }
 
 public sealed class GenericArrayTypeSymbol : ArrayTypeSymbol, IEphemeral
@@ -56,15 +72,7 @@ public sealed class GenericArrayTypeSymbol : ArrayTypeSymbol, IEphemeral
 
     static Coroutine? Add(VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status)
     {
-        Val o = stack.Pop(), array = stack.Pop();
-        if (o.refs == 1)
-            AsList(array).Give(o);      // nobody else holds it, so it can be the copy
-        else
-        {
-            AsList(array).Add(o);
-            o.Release();
-        }
-        array.Release();
+        Add(stack);
         return null;
     }
 

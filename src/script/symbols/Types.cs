@@ -1,5 +1,7 @@
 // The type table: built-in types and functions, native modules, and the one list that numbers every native function.
 // Compiled scripts call a native function by its number, so the order of definition is a contract with them.
+using System.Runtime.CompilerServices;
+
 namespace quill;
 
 /// <summary>Gives symbols their numbers, in the order in which they come.</summary>
@@ -55,6 +57,7 @@ public sealed class Types : INamedResolver
     public static readonly BuiltinType Var = new("var", 8), Null = new("null", 7);
 
     /// <summary>A value of such a type is one number and nothing else.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static bool IsPlain(IType? type) => type == Float || type == Int || type == Bool;
 
     /// <summary>The class of types themselves.</summary>

@@ -22,7 +22,9 @@ public class FixedStack<T>(int capacity)
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public T Push(T item)
     {
-        storage[head] = item;
+        // Pooled objects mostly come back to the place they had, and looking is cheaper than writing a reference.
+        if (typeof(T).IsValueType || !ReferenceEquals(storage[head], item))
+            storage[head] = item;
         head++;
         return item;
     }
@@ -35,6 +37,7 @@ public class FixedStack<T>(int capacity)
         return item;
     }
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public ref T Peek() => ref storage[head - 1];
 
     public void RemoveAt(int index)
@@ -57,21 +60,11 @@ public class FixedStack<T>(int capacity)
 
 public sealed class ValStack(int capacity) : FixedStack<Val>(capacity);
 
-/// <summary>Free objects of one kind; the last returned is reused first. It never shrinks.</summary>
+/// <summary>
+/// Free objects of one kind; the last returned is reused first. It never shrinks. Its slots are structs, which spares the check
+/// of an object's type at each write.
+/// </summary>
 public sealed class Pool<T> where T : class
-{
-    internal readonly FreeStack<T> stack = new();
-
-    public int hits { get; internal set; }
-
-    /// <summary>New objects made because none was free; so this many exist.</summary>
-    public int miss { get; internal set; }
-
-    public int Free => stack.Count;
-}
-
-/// <summary>A stack that grows. Its slots are structs, which spares the check of an object's type at each write.</summary>
-sealed class FreeStack<T> where T : class
 {
     struct Slot
     {
@@ -79,33 +72,39 @@ sealed class FreeStack<T> where T : class
     }
 
     Slot[] _slots = new Slot[64];
+    int _free;
 
-    public int Count;
+    public int hits { get; internal set; }
+
+    /// <summary>New objects made because none was free; so this many exist.</summary>
+    public int miss { get; internal set; }
+
+    public int Free => _free;
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    public void Push(T item)
+    internal void Push(T item)
     {
         var slots = _slots;
-        int at = Count;
+        int at = _free;
         if ((uint)at >= (uint)slots.Length)
             slots = Grow();
         // What comes back last went out last, so it mostly stands there still; and looking is cheaper than writing a reference.
         if (!ReferenceEquals(slots[at].Item, item))
             slots[at].Item = item;
-        Count = at + 1;
+        _free = at + 1;
     }
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    public bool TryPop([MaybeNullWhen(false)] out T item)
+    internal bool TryPop([MaybeNullWhen(false)] out T item)
     {
         var slots = _slots;
-        int at = Count - 1;
+        int at = _free - 1;
         if ((uint)at >= (uint)slots.Length)
         {
             item = null;
             return false;
         }
-        Count = at;
+        _free = at;
         item = slots[at].Item;
         return true;
     }

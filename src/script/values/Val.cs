@@ -19,17 +19,63 @@ public interface IValRefcounted
     void Release();
 }
 
+/// <summary>The one way in which they count.</summary>
+public abstract class ValRefcounted : IValRefcounted
+{
+    /// <summary>1 or more while held, −1 in the pool.</summary>
+    protected int _refs;
+
+    public int refs => _refs;
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public void Retain()
+    {
+        if (_refs < 0)
+            throw new Exception("Invalid state(-1)");
+        _refs++;
+    }
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public void Release()
+    {
+        if (_refs > 1)
+            _refs--;
+        else
+            ReleaseLast();
+    }
+
+    /// <summary>Lets go of what it holds and returns to its pool.</summary>
+    protected abstract void Del();
+
+    void ReleaseLast()
+    {
+        if (_refs <= 0)
+            throw new Exception(_refs == 0 ? "Double free(0)" : "Invalid state(-1)");
+        _refs = -1;
+        Del();
+    }
+}
+
 public sealed class Val
 {
     public IType? type;
     internal int _refs;
     public double _num;
-    public object? _obj;
-    public IValRefcounted? _refc;
+    object? _content;
+    public ValRefcounted? _refc;
     public double _num2, _num3, _num4;
     public readonly VM vm;
 
     Val(VM vm) => this.vm = vm;
+
+    public object? _obj
+    {
+        [MethodImpl(MethodImplOptions.AggressiveInlining)]
+        get => _content is GrowingText text ? Finish(text) : _content;
+        set => _content = value;
+    }
+
+    internal bool HasObject => _content != null;
 
     public double num => _num;
 
@@ -45,11 +91,19 @@ public sealed class Val
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static Val New(VM vm)
     {
+        var val = Take(vm);
+        val.Reset();
+        return val;
+    }
+
+    /// <summary>One with whatever it held last.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static Val Take(VM vm)
+    {
         var pool = vm.vals_pool;
-        if (!pool.stack.TryPop(out var val))
+        if (!pool.TryPop(out var val))
             return Make(vm);
         pool.hits++;
-        val.Reset();
         val._refs = 1;
         return val;
     }
@@ -60,17 +114,31 @@ public sealed class Val
         return new Val(vm) { _refs = 1 };
     }
 
-    public static Val NewInt(VM vm, double value) { var val = New(vm); val.type = Types.Int; val._num = value; return val; }
+    public static Val NewInt(VM vm, double value) => NewNumber(vm, Types.Int, value);
 
     public static Val NewNum(VM vm, long value) => NewInt(vm, value);
 
-    public static Val NewFlt(VM vm, double value) { var val = New(vm); val.type = Types.Float; val._num = value; return val; }
+    public static Val NewFlt(VM vm, double value) => NewNumber(vm, Types.Float, value);
 
-    public static Val NewBool(VM vm, bool value) { var val = New(vm); val.type = Types.Bool; val._num = value ? 1 : 0; return val; }
+    public static Val NewBool(VM vm, bool value) => NewNumber(vm, Types.Bool, value ? 1 : 0);
 
     public static Val NewStr(VM vm, string? value) { var val = New(vm); val.type = Types.String; val._obj = value; return val; }
 
     public static Val NewObj(VM vm, object? value, IType type) { var val = New(vm); val.SetObj(value, type); return val; }
+
+    /// <summary>Mostly a value that was such a number before; looking at its type is cheaper than writing it.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static Val NewNumber(VM vm, IType type, double number)
+    {
+        var val = Take(vm);
+        if (val.type != type)
+            val.type = type;
+        val._num = number;
+        val._num2 = val._num3 = val._num4 = 0;
+        val._content = null;
+        val._refc = null;
+        return val;
+    }
 
     // Setters never release what was there: they are for new values and for result slots.
 
@@ -90,7 +158,7 @@ public sealed class Val
         Reset();
         this.type = type;
         _obj = value;
-        _refc = value as IValRefcounted;
+        _refc = value as ValRefcounted;
     }
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
@@ -121,19 +189,22 @@ public sealed class Val
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public void ValueCopyFrom(Val source)
     {
-        type = source.type;
+        if (type != source.type)
+            type = source.type;
         _num = source._num;
         _num2 = source._num2;
         _num3 = source._num3;
         _num4 = source._num4;
-        _obj = source._obj;
-        _refc = source._refc;
+        if (_content != source._obj)
+            _content = source._content;
+        if (_refc != source._refc)
+            _refc = source._refc;
     }
 
     /// <summary>A value of its own that shares only the payload.</summary>
     public Val CloneValue()
     {
-        var clone = New(vm);
+        var clone = Take(vm);
         clone.ValueCopyFrom(this);
         clone._refc?.Retain();
         return clone;
@@ -149,11 +220,24 @@ public sealed class Val
         ValueCopyFrom(source);
     }
 
+    /// <summary>Adds to the text that it holds.</summary>
+    internal void Append(string? more)
+    {
+        if (_content is GrowingText text)
+            text.Add(more);
+        else if (_content is string { Length: >= GrowingText.ShortestLength } start)
+            _content = new GrowingText(start, more);
+        else
+            _content = (string?)_content + more;
+    }
+
+    object Finish(GrowingText text) => _content = text.ToString();
+
     public void Reset()
     {
         type = null;
         _num = _num2 = _num3 = _num4 = 0;
-        _obj = null;
+        _content = null;
         _refc = null;
     }
 
@@ -195,12 +279,12 @@ public sealed class Val
     {
         _refs = -1;
         var pool = vm.vals_pool;
-        pool.stack.Push(this);
-        if (pool.stack.Count > pool.miss)
+        pool.Push(this);
+        if (pool.Free > pool.miss)
             FailUnbalanced(pool);
     }
 
-    static void FailUnbalanced(Pool<Val> pool) => throw new Exception($"Unbalanced New/Del {pool.stack.Count} {pool.miss}");
+    static void FailUnbalanced(Pool<Val> pool) => throw new Exception($"Unbalanced New/Del {pool.Free} {pool.miss}");
 }
 
 public static class ValStackExtensions

@@ -4,17 +4,14 @@ namespace quill;
 /// Elements of a script array, fields of an instance of a script class, arguments of an event. It owns copies: adding
 /// clones, and reading gives the list's own element.
 /// </summary>
-public sealed class ValList : IValRefcounted
+public sealed class ValList : ValRefcounted
 {
     readonly List<Val> lst = [];
     readonly VM vm;
-    int _refs;
 
     ValList(VM vm) => this.vm = vm;
 
     public int Count => lst.Count;
-
-    public int refs => _refs;
 
     /// <summary>Writing keeps the element's identity.</summary>
     public Val this[int index]
@@ -26,7 +23,7 @@ public sealed class ValList : IValRefcounted
     public static ValList New(VM vm)
     {
         var pool = vm.vlsts_pool;
-        if (pool.stack.TryPop(out var list))
+        if (pool.TryPop(out var list))
         {
             pool.hits++;
             if (list._refs != -1)
@@ -76,21 +73,9 @@ public sealed class ValList : IValRefcounted
     /// <summary>The place of this very value object.</summary>
     public int IndexOf(Val value) => lst.IndexOf(value);
 
-    public void Retain()
+    protected override void Del()
     {
-        if (_refs < 0)
-            throw new Exception("Invalid state(-1)");
-        _refs++;
-    }
-
-    public void Release()
-    {
-        if (_refs <= 0)
-            throw new Exception(_refs == 0 ? "Double free(0)" : "Invalid state(-1)");
-        if (--_refs > 0)
-            return;
-        _refs = -1;
         Clear();
-        vm.vlsts_pool.stack.Push(this);
+        vm.vlsts_pool.Push(this);
     }
 }

@@ -1,41 +1,42 @@
 namespace quill;
 
 /// <summary>A script map. Keys are found by content; keys and values are the map's own copies.</summary>
-public sealed class ValMap : IValRefcounted
+public sealed class ValMap : ValRefcounted
 {
-    public sealed class Comparer : IEqualityComparer<Val>
+    /// <summary>A value as a key: what counts is its content.</summary>
+    readonly struct Key(Val val) : IEquatable<Key>
     {
-        public bool Equals(Val? a, Val? b) => a is null || b is null ? a is null && b is null : a.IsValueEqual(b);
+        public readonly Val Val = val;
 
-        public int GetHashCode(Val v) => v.GetValueHashCode();
+        public bool Equals(Key other) => Val.IsValueEqual(other.Val);
+
+        public override bool Equals(object? other) => other is Key key && Equals(key);
+
+        public override int GetHashCode() => Val.GetValueHashCode();
     }
 
-    static readonly Comparer ByContent = new();
-
-    readonly Dictionary<Val, (Val Key, Val Value)> map = new(ByContent);
+    readonly Dictionary<Key, (Val Key, Val Value)> map = [];
     readonly VM vm;
-    int _refs, _changes;
+    int _changes;
 
     ValMap(VM vm) => this.vm = vm;
 
     public int Count => map.Count;
 
-    public int refs => _refs;
-
-    public IEnumerable<Val> Keys => map.Keys;
+    public IEnumerable<Val> Keys => map.Keys.Select(key => key.Val);
 
     public Val this[Val key]
     {
-        get => map.TryGetValue(key, out var entry) ? entry.Value : throw new KeyNotFoundException($"The map has no key {key}");
+        get => map.TryGetValue(new(key), out var entry) ? entry.Value : throw new KeyNotFoundException($"The map has no key {key}");
         set
         {
-            if (map.TryGetValue(key, out var entry))
+            if (map.TryGetValue(new(key), out var entry))
             {
                 entry.Value.TakeContent(value);
                 return;
             }
             var own = key.CloneValue();
-            map.Add(own, (own, value.CloneValue()));
+            map.Add(new(own), (own, value.CloneValue()));
             _changes++;
         }
     }
@@ -43,7 +44,7 @@ public sealed class ValMap : IValRefcounted
     public static ValMap New(VM vm)
     {
         var pool = vm.vmaps_pool;
-        if (pool.stack.TryPop(out var map))
+        if (pool.TryPop(out var map))
         {
             pool.hits++;
             if (map._refs != -1)
@@ -60,16 +61,16 @@ public sealed class ValMap : IValRefcounted
 
     public bool TryGetValue(Val key, out Val? value)
     {
-        bool found = map.TryGetValue(key, out var entry);
+        bool found = map.TryGetValue(new(key), out var entry);
         value = entry.Value;
         return found;
     }
 
-    public bool ContainsKey(Val key) => map.ContainsKey(key);
+    public bool ContainsKey(Val key) => map.ContainsKey(new(key));
 
     public bool Remove(Val key)
     {
-        if (!map.Remove(key, out var entry))
+        if (!map.Remove(new(key), out var entry))
             return false;
         _changes++;
         entry.Key.Release();
@@ -88,29 +89,17 @@ public sealed class ValMap : IValRefcounted
         _changes++;
     }
 
-    public void Retain()
+    protected override void Del()
     {
-        if (_refs < 0)
-            throw new Exception("Invalid state(-1)");
-        _refs++;
-    }
-
-    public void Release()
-    {
-        if (_refs <= 0)
-            throw new Exception(_refs == 0 ? "Double free(0)" : "Invalid state(-1)");
-        if (--_refs > 0)
-            return;
-        _refs = -1;
         Clear();
-        vm.vmaps_pool.stack.Push(this);
+        vm.vmaps_pool.Push(this);
     }
 
     /// <summary>A cursor. It fails once keys have come or gone since it was made, removed ones included.</summary>
     public sealed class Enumerator(ValMap map)
     {
         readonly int _changes = map._changes;
-        Dictionary<Val, (Val Key, Val Value)>.Enumerator en = map.map.GetEnumerator();
+        Dictionary<Key, (Val Key, Val Value)>.Enumerator en = map.map.GetEnumerator();
 
         public Val Key => en.Current.Value.Key;
 
