@@ -7,6 +7,17 @@ public sealed partial class Host
     /// <summary>Once nothing is left to do and the program can end.</summary>
     public bool HasQuit { get; private set; }
 
+    /// <summary>Asked to show an address in the player's browser; the window does, tests listen.</summary>
+    public event Action<Uri>? AddressOpened;
+
+    /// <summary>Only pages of the web: anything else could start a program.</summary>
+    public void OpenAddress(string address)
+    {
+        if (!Uri.TryCreate(address, UriKind.Absolute, out var page) || page.Scheme != Uri.UriSchemeHttp && page.Scheme != Uri.UriSchemeHttps)
+            throw new ArgumentException($"\"{address}\" is no page of the web");
+        AddressOpened?.Invoke(page);
+    }
+
     public void Pause(bool paused) => _applicationEvents.Enqueue((static (part, state) => part.OnApplicationPaused(state), paused));
 
     public void Focus(bool focused) => _applicationEvents.Enqueue((static (part, state) => part.OnApplicationFocus(state), focused));

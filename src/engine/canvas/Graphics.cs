@@ -35,12 +35,21 @@ public sealed class Panel : Graphic
             case "plate": painter.Plate(size.X, size.Y, Cut == 0 ? 22 : Cut); break;
             case "chosen": painter.Plate(size.X, size.Y, Cut == 0 ? 22 : Cut, chosen: true); break;
             case "card": painter.Card(size.X, size.Y, Head); break;
-            case "button": painter.Button(size.X, size.Y, Shade == "plate" ? "amber" : Shade, GetComponent<Button>()?.Pressed ?? 0); break;
+            case "button": DrawButton(painter, size); break;
             case "cell": painter.Cell(size.X, size.Y, Colour with { A = 1 }); break;
             default:
                 painter.Box(0, 0, size.X, size.Y, Shades.Find(Shade), Cut, Border, Border > 0 ? Shades.One(Line) : default, Soft);
                 break;
         }
+    }
+
+    /// <summary>One that cannot be pressed is faint.</summary>
+    void DrawButton(ICanvasPainter painter, Vector2 size)
+    {
+        var button = GetComponent<Button>();
+        if (button is { Interactable: false })
+            painter.Strength *= 0.4f;
+        painter.Button(size.X, size.Y, Shade == "plate" ? "amber" : Shade, button?.Pressed ?? 0);
     }
 }
 

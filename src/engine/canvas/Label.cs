@@ -1,5 +1,5 @@
 // Text of the interface. It may hold marks: <color=#RRGGBB>...</color>, <sprite=0> or <sprite=NAME> for an icon within the
-// line, and <br>. It is cut into pieces once, when it changes.
+// line, <link=NAME>...</link> for words that can be touched, and <br>. It is cut into pieces once, when it changes.
 using System.Globalization;
 
 namespace Korvel.Engine;
@@ -8,7 +8,7 @@ public enum TextAlign { Left, Middle, Right }
 
 public sealed class Label : Graphic
 {
-    readonly record struct Piece(string Text, string? Icon, Colour? Colour, float Width, bool BreaksLine);
+    readonly record struct Piece(string Text, string? Icon, Colour? Colour, float Width, bool BreaksLine, string? Link = null);
 
     readonly List<Piece> _pieces = [];
     string _text = "", _shown = "\0";
@@ -50,31 +50,59 @@ public sealed class Label : Graphic
     {
         if (_text.Length == 0)
             return;
-        Read();
         painter.Strength *= Colour.A;
-        float height = Size;
+        float height = Lay(size), y = size.Y / 2 - (_lines - 1) * height * 0.5f;
+        for (int first = 0; first < _pieces.Count; y += height)
+        {
+            int last = EndOfLine(first, height, out float width);
+            float x = (size.X - width) * ((int)Align * 0.5f);
+            for (; first < last; first++)
+            {
+                DrawPiece(painter, _pieces[first], x, y, height);
+                x += _pieces[first].Width * height;
+            }
+        }
+    }
+
+    /// <summary>The name of the link under a point of the canvas, or none.</summary>
+    public string? LinkAt(Vector3 point)
+    {
+        var (size, local) = (Rect.Size, Rect.ToLocalPoint(point));
+        var at = new Vector2(local.X + size.X * Rect.Pivot.X, size.Y * (1 - Rect.Pivot.Y) - local.Y);
+        float height = Lay(size), y = size.Y / 2 - (_lines - 1) * height * 0.5f;
+        for (int first = 0; first < _pieces.Count; y += height)
+        {
+            int last = EndOfLine(first, height, out float width);
+            float x = (size.X - width) * ((int)Align * 0.5f);
+            for (; first < last; first++)
+            {
+                float end = x + _pieces[first].Width * height;
+                if (_pieces[first].Link != null && at.X >= x && at.X < end && at.Y >= y - height / 2 && at.Y < y + height / 2)
+                    return _pieces[first].Link;
+                x = end;
+            }
+        }
+        return null;
+    }
+
+    /// <summary>Cuts the text into lines for a size; answers with the height of one.</summary>
+    float Lay(Vector2 size)
+    {
+        Read();
         if (Wraps)
             Wrap(size.X / Size);
         else if (_widthAtOne * Size > size.X && size.X > 1)
-            height = size.X / _widthAtOne;
+            return size.X / _widthAtOne;
+        return Size;
+    }
 
-        float y = size.Y / 2 - (_lines - 1) * height * 0.5f;
-        int first = 0;
-        while (first < _pieces.Count)
-        {
-            int last = first;
-            float width = 0;
-            while (last < _pieces.Count && (last == first || !_pieces[last].BreaksLine))
-                width += _pieces[last++].Width * height;
-            float x = (size.X - width) * ((int)Align * 0.5f);
-            for (int i = first; i < last; i++)
-            {
-                DrawPiece(painter, _pieces[i], x, y, height);
-                x += _pieces[i].Width * height;
-            }
-            first = last;
-            y += height;
-        }
+    int EndOfLine(int first, float height, out float width)
+    {
+        int last = first;
+        width = 0;
+        while (last < _pieces.Count && (last == first || !_pieces[last].BreaksLine))
+            width += _pieces[last++].Width * height;
+        return last;
     }
 
     void DrawPiece(ICanvasPainter painter, in Piece piece, float x, float y, float height)
@@ -85,6 +113,8 @@ public sealed class Label : Graphic
             return;
         }
         var shade = piece.Colour is { } own ? own : Tinted(Shades.Find(Shade));
+        if (piece.Link != null)
+            painter.Box(x, y + height * 0.36f, piece.Width * height, height * 0.05f, shade);
         if (IsTitle)
         {
             painter.Text(piece.Text, x, y + height * 0.05f, height, new Colour(0, 0, 0, 0.45f), height * 0.07f, new(0, 0, 0, 0.45f), Spacing, 0.06f, Lean);
@@ -109,6 +139,7 @@ public sealed class Label : Graphic
         _pieces.Clear();
         _lines = 1;
         Colour? colour = null;
+        string? link = null;
         bool breaks = false;
         int at = 0;
         while (at < _text.Length)
@@ -128,7 +159,7 @@ public sealed class Label : Graphic
             Add(_text[at..mark]);
             if (end < 0)
                 break;
-            Mark(_text[(mark + 1)..end], ref colour, ref breaks);
+            Mark(_text[(mark + 1)..end], ref colour, ref link, ref breaks);
             at = end + 1;
         }
         _widthAtOne = 0;
@@ -142,12 +173,12 @@ public sealed class Label : Graphic
         void Add(string text)
         {
             if (text.Length > 0)
-                _pieces.Add(new(text, null, colour, Font.WidthOf(text) + Spacing / Size * text.Length, breaks));
+                _pieces.Add(new(text, null, colour, Font.WidthOf(text) + Spacing / Size * text.Length, breaks, link));
             breaks &= text.Length == 0;
         }
     }
 
-    void Mark(string mark, ref Colour? colour, ref bool breaks)
+    void Mark(string mark, ref Colour? colour, ref string? link, ref bool breaks)
     {
         string name = mark.Split('=', ' ')[0].ToLowerInvariant();
         string value = mark[(mark.IndexOf('=') + 1)..].Split(' ')[0].Trim('"');
@@ -158,6 +189,12 @@ public sealed class Label : Graphic
                 break;
             case "/color":
                 colour = null;
+                break;
+            case "link":
+                link = mark[(mark.IndexOf('=') + 1)..].Trim('"');
+                break;
+            case "/link":
+                link = null;
                 break;
             case "br":
                 breaks = true;

@@ -7,6 +7,10 @@ namespace Korvel.Vosk;
 public sealed class GDPRWindow : ParameterlessWindow
 {
     [Authored] Localize _params = null!;
+    [Authored] TextWithLinks? _text;
+
+    /// <summary>Pages that the text names; each fills one of its parameters.</summary>
+    [Authored] List<TextLink> _links = [];
     [Authored] Button _closeButton = null!, _acceptButton = null!;
 
     public override int ZOrder => -10;
@@ -17,11 +21,15 @@ public sealed class GDPRWindow : ParameterlessWindow
     {
         _acceptButton.Clicked.Add(AcceptAndClose);
         _closeButton.Clicked.Add(DeclineAndClose);
+        if (_text.IsAlive())
+            _text.OnClickURL += Host.Current.OpenAddress;
     }
 
     protected override void OnShowed()
     {
         _params.SetParameter("NAME", BuildSettings.CLIENT_APP_NAME);
+        foreach (var link in _links)
+            _params.SetParameter(link.Param, link.Markup);
         if (ConsentService.NeedShowConsent)
             G.Metrics.AddEvent("GDPR", "Open");
     }

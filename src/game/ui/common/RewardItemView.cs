@@ -72,13 +72,13 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
         return view;
     }
 
-    /// <summary>Everything that the level can give; an open boss level also its chest.</summary>
-    public void SetRewards(ConfLevel level, bool isLevelCompleted)
+    /// <summary>Everything that the level can give, an open boss level also its chest: what matters first, or as its sheet has it.</summary>
+    public void SetRewards(ConfLevel level, bool isLevelCompleted, bool isSorted = true)
     {
         var rewards = LootHelper.GetUniqueLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table));
         if (level.is_boss && level.boss_chest != 0 && !isLevelCompleted)
             rewards.Add(LootSpawn.Create(level.boss_chest, 1));
         Object.SetActive(true);
-        AddElements(Item.SortByPriority(rewards));
+        AddElements(isSorted ? Item.SortByPriority(rewards) : rewards);
     }
 }

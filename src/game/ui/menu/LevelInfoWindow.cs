@@ -58,7 +58,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         _enemiesInfo.Clear();
         _enemiesInfo.SetEnemies(_showedLevel);
         _rewardsInfo.Clear();
-        _rewardsInfo.SetRewards(_showedLevel, level.IsCompleted);
+        _rewardsInfo.SetRewards(_showedLevel, level.IsCompleted, isSorted: false);
     }
 
     protected override void OnHidden() => G.Character.Inventory.OnChange -= OnEnergyChange;

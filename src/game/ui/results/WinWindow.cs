@@ -40,7 +40,11 @@ public sealed class WinWindow : ParameterlessWindow
 
     public void SetNotTransparentBackground() => SetBackground(false);
 
-    public void StartClosing() => Close();
+    public void StartClosing()
+    {
+        Ads.ShowInterstitialWindow("WinExit");
+        Close();
+    }
 
     /// <summary>Counts for the next appearance only, and only once the window is shown.</summary>
     public void ShowCustomizeButtonOnly(string term, string clickEvent)
@@ -54,6 +58,7 @@ public sealed class WinWindow : ParameterlessWindow
     public void ShowAppear(uint locationId, uint levelId, List<Item> loot)
     {
         Sound.Play("rewards_window");
+        Ads.ShowInterstitialWindow("LevelEnd");
         var counters = UI.GetWindow<StockCountersWindow>();
         counters?.Show();
         (QuestTask Task, TaskResultView View)[] tasks =

@@ -1,0 +1,25 @@
+namespace Korvel.Vosk;
+
+/// <summary>Tells which of a text's links was touched.</summary>
+public sealed class TextWithLinks : Component, IPointerTarget
+{
+    [Authored] Label _text = null!;
+
+    public event Action<string>? OnClickURL;
+
+    public void OnClick()
+    {
+        var touched = new Vector2(Pointer.Current.Position.X, Pointer.Current.Position.Y);
+        if (_text.LinkAt(UI.Canvas.FromScreen(touched)) is { } link)
+            OnClickURL?.Invoke(link);
+    }
+}
+
+/// <summary>Words of a text that open an address.</summary>
+[AuthoredRecord]
+public sealed class TextLink
+{
+    [Authored] public string Link = "", Text = "", Param = "";
+
+    public string Markup => $"<link=\"{Link}\"><u>{Localisation.Translate(Text)}</u></link>";
+}

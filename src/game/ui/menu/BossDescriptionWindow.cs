@@ -1,0 +1,58 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>Who holds a location: to be read, or with the reward for having beaten him.</summary>
+[ScriptType]
+public sealed class BossDescriptionWindow : ParameterlessWindow
+{
+    static readonly VarName WasShown = new("CLOSE_BOSS_DESCRIPTION_TUTORIAL");
+
+    [Authored] Label _title = null!, _info = null!, _age = null!, _diff = null!, _bossReward = null!;
+    [Authored] Image _icon = null!;
+    [Authored] SceneObject _strips = null!;
+    [Authored] Button _getRewardButton = null!, _closeButton = null!;
+
+    Tween? _hint;
+
+    public override int ZOrder => -5;
+
+    public void SetBoss(ConfBoss boss_conf, uint reward_amount)
+    {
+        _title.Text = Localisation.Translate(boss_conf.name).ToUpperInvariant();
+        _info.Text = Localisation.Translate(boss_conf.description);
+        _icon.Sprite = Resources.Load<Sprite>(boss_conf.icon);
+        _age.Text = boss_conf.age;
+        _diff.Text = Localisation.Translate(boss_conf.difficulty);
+        _bossReward.Text = RewardItemView.Numbered(reward_amount);
+    }
+
+    public void EnableDefaultState() => SetRewardState(false);
+
+    public void EnableRewardState(bool use_animation = false) => SetRewardState(true);
+
+    protected override void OnInit()
+    {
+        _getRewardButton.Clicked.Add(() => Hide());
+        _closeButton.Clicked.Add(() => Hide());
+    }
+
+    /// <summary>The very first time the way out is pointed at.</summary>
+    protected override void OnShowed()
+    {
+        _hint?.Kill();
+        _hint = null;
+        _closeButton.Transform.LocalScale = Vector3.One;
+        if (G.LMemory.GetOrInt(WasShown, 0) != 0)
+            return;
+        G.LMemory.SetInt(WasShown, 1);
+        _hint = Tweens.Scale(_closeButton.Transform, new(1.15f), 0.5f).Looped(backAndForth: true).OwnedBy(this);
+    }
+
+    void SetRewardState(bool isRewarded)
+    {
+        _strips.SetActive(isRewarded);
+        _getRewardButton.Object.SetActive(isRewarded);
+        _closeButton.Object.SetActive(!isRewarded);
+    }
+}

@@ -1,0 +1,132 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>
+/// What scripts teach with: fingers that point at elements, a text, and a finger that shows how to aim. A strict lesson covers
+/// everything but the element that it is about.
+/// </summary>
+[ScriptType]
+public sealed class TutorialWindow : ParameterlessWindow
+{
+    readonly Dictionary<Transform, TutorialFinger> _targetFingers = [];
+
+    [Authored] TutorialFinger _finger = null!;
+    [Authored] SceneObject _lookTutorial = null!, _textTutorialContainer = null!, _locks = null!;
+    [Authored] Label _textTutorial = null!;
+    [Authored] RectTransform _lockTop = null!, _lockBottom = null!, _lockLeft = null!, _lockRight = null!;
+
+    bool _canUseBlockingScreen;
+
+    public override int ZOrder => -9;
+
+    [NotForScripts]
+    public bool IsHardTutorial() => _canUseBlockingScreen;
+
+    public void SetTarget(Transform target, EnumSide side = EnumSide.DOWN, bool canUseBlockingScreen = false)
+    {
+        if (_targetFingers.ContainsKey(target))
+            return;
+        var finger = Assets.Reuse(_finger);
+        finger.Transform.SetParent(Transform, keepWorldPose: false);
+        finger.Transform.Position = MiddleOf(target);
+        finger.SetSide(side);
+        _targetFingers.Add(target, finger);
+        _canUseBlockingScreen = canUseBlockingScreen;
+        if (canUseBlockingScreen)
+            SetBlockingScreen(target);
+    }
+
+    /// <summary>After the element has moved.</summary>
+    public void UpdateTarget(Transform target)
+    {
+        if (!_targetFingers.TryGetValue(target, out var finger))
+            return;
+        finger.Transform.Position = MiddleOf(target);
+        if (_canUseBlockingScreen)
+            SetBlockingScreen(target);
+    }
+
+    public void ClearTarget(Transform target)
+    {
+        if (!_targetFingers.Remove(target, out var finger))
+            return;
+        Assets.Release(finger.Object);
+        _locks.SetActive(false);
+    }
+
+    public void ShowTextTutorial(string term)
+    {
+        _textTutorial.Text = Localisation.Translate(term);
+        _textTutorialContainer.SetActive(true);
+    }
+
+    public void HideTextTutorial() => _textTutorialContainer.SetActive(false);
+
+    public void ShowLookTutorial(bool needShow) => _lookTutorial.SetActive(needShow);
+
+    static Vector3 MiddleOf(Transform target) =>
+        target is RectTransform element ? element.ToWorldPoint(new(element.Rect.Centre, 0)) : target.Position;
+
+    /// <summary>Four dark panels that take the touches, around the element.</summary>
+    void SetBlockingScreen(Transform target)
+    {
+        if (target is not RectTransform element)
+            return;
+        _locks.SetActive(true);
+        var (half, size) = (((RectTransform)Transform).Size / 2, element.Size);
+        var middle = MiddleOf(element);
+        float left = middle.X - size.X / 2, right = middle.X + size.X / 2, low = middle.Y - size.Y / 2, high = middle.Y + size.Y / 2;
+        Place(_lockTop, -half.X, high, half.X, half.Y);
+        Place(_lockBottom, -half.X, -half.Y, half.X, low);
+        Place(_lockLeft, -half.X, low, left, high);
+        Place(_lockRight, right, low, half.X, high);
+        foreach (var finger in _targetFingers.Values)
+            finger.Transform.SiblingIndex = Transform.ChildCount - 1;
+
+        static void Place(RectTransform panel, float left, float low, float right, float high)
+        {
+            panel.Size = new(MathF.Max(0, right - left), MathF.Max(0, high - low));
+            panel.AnchoredPosition = new((left + right) / 2, (low + high) / 2);
+        }
+    }
+}
+
+/// <summary>Beats against the element that it points at, from one of its sides.</summary>
+public sealed class TutorialFinger : Component
+{
+    [Authored] Transform _hand = null!;
+    [Authored] float _distance = 70, _way = 26, _seconds = 0.4f;
+
+    public void SetSide(EnumSide side)
+    {
+        var (turn, from) = side switch
+        {
+            EnumSide.UP => (180, Vector3.UnitY),
+            EnumSide.LEFT => (-90, -Vector3.UnitX),
+            EnumSide.RIGHT => (90, Vector3.UnitX),
+            _ => (0, -Vector3.UnitY),
+        };
+        Tweens.KillAll(this);
+        _hand.LocalEuler = new(0, 0, turn);
+        _hand.LocalPosition = from * (_distance + _way);
+        Tweens.MoveLocal(_hand, from * _distance, _seconds).Eased(Ease.InOutSine).Looped(backAndForth: true).OwnedBy(this);
+    }
+
+    protected override void OnDisabled() => Tweens.KillAll(this);
+}
+
+/// <summary>Shows the way of a finger that aims: down, along, and away.</summary>
+public sealed class AimGesture : Component
+{
+    [Authored] float _reach = 170, _seconds = 1.8f;
+    [Authored] CanvasGroup _group = null!;
+
+    protected override void OnUpdate()
+    {
+        float part = Clock.UnscaledTime / _seconds % 1, along = Ease.InOutSine.At(Maths.Clamp01((part - 0.2f) / 0.6f));
+        ((RectTransform)Transform).AnchoredPosition = new(_reach * (along * 2 - 1), 0);
+        Transform.LocalScale = new(1 + 0.25f * Maths.Clamp01(1 - part / 0.15f));
+        _group.Alpha = MathF.Min(Maths.Clamp01(part / 0.1f), Maths.Clamp01((1 - part) / 0.15f));
+    }
+}

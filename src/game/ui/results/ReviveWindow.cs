@@ -1,0 +1,66 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>The player's unit has fallen: for a few seconds it can get up again, or the level is lost.</summary>
+[ScriptType]
+public sealed class ReviveWindow : ParameterlessWindow
+{
+    [Authored] Slider _timerSlider = null!;
+    [Authored] Label _timerText = null!, _emptyLootText = null!;
+    [Authored] RewardsInfo _loot = null!;
+    [Authored] RewardButton _reviveButton = null!;
+    [Authored] Button _freeReviveButton = null!, _noThanksButton = null!;
+    [Authored] float _timerStartValue = 5, _showNoThanksAfterSeconds = 2;
+
+    float _timer;
+    bool _isFreeRevive;
+
+    public override int ZOrder => -10;
+
+    public void SetFreeRevive(bool isFree) => _isFreeRevive = isFree;
+
+    /// <summary>What would be lost.</summary>
+    public void SetItems(List<Item> items)
+    {
+        _loot.Clear();
+        _loot.AddElements(items);
+    }
+
+    protected override void OnInit()
+    {
+        _reviveButton.SetPlacement("ReviveWindow");
+        _reviveButton.SetHandler(received =>
+        {
+            if (received)
+                GameEventsService.MakeEvent("Revive_Accept");
+        });
+        _freeReviveButton.Clicked.Add(() => GameEventsService.MakeEvent("Revive_Accept"));
+        _noThanksButton.Clicked.Add(() => GameEventsService.MakeEvent("Revive_Cancel"));
+    }
+
+    protected override void OnShowed()
+    {
+        StopAllRoutines();
+        StartRoutine(CountDown());
+        _noThanksButton.Object.SetActive(false);
+        _emptyLootText.Object.SetActive(_loot.IsEmpty);
+        _freeReviveButton.Object.SetActive(_isFreeRevive);
+        _reviveButton.Object.SetActive(_isFreeRevive);
+        if (_isFreeRevive)
+            _reviveButton.Begin();
+    }
+
+    IEnumerator CountDown()
+    {
+        for (_timer = _timerStartValue; _timer > 0; _timer -= Clock.DeltaTime)
+        {
+            _timerSlider.Normalised = _timer / _timerStartValue;
+            _timerText.Text = $"{(int)_timer}";
+            if (!_noThanksButton.Object.ActiveSelf && _showNoThanksAfterSeconds < _timerStartValue - _timer)
+                _noThanksButton.Object.SetActive(true);
+            yield return null;
+        }
+        GameEventsService.MakeEvent("Revive_Cancel");
+    }
+}

@@ -1,0 +1,193 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>The windows after a fight, and small ones that scripts show.</summary>
+public sealed class ResultWindowTests : IDisposable
+{
+    const uint Money = (uint)EnumStock.MONEY;
+
+    readonly WindowStage _stage = new();
+
+    public ResultWindowTests() => WindowStage.BeginCampaign();
+
+    static ConfLevel First => WorldNavigator.Levels[0];
+
+    public void Dispose()
+    {
+        try
+        {
+            Assert.Empty(_stage.Host.Errors);
+        }
+        finally
+        {
+            _stage.Dispose();
+        }
+    }
+
+    static string TextOf(Component window, string path) => window.Transform.Find(path)!.GetComponent<Label>()!.Text;
+
+    static bool IsSeen(Component window, string path) => window.Transform.Find(path)!.Object.ActiveInScene;
+
+    /// <summary>A won level whose first two tasks are done.</summary>
+    WinWindow Win(params Item[] loot)
+    {
+        G.TaskTracker.Track(Save.Progress.GetLevel(WorldNavigator.GetFirstLocation(), First.id)!);
+        G.TaskTracker.StarOneTask!.AddValue(First.star_1_value);
+        G.TaskTracker.StarTwoTask!.AddValue(First.star_2_value);
+        foreach (var task in new[] { G.TaskTracker.StarOneTask, G.TaskTracker.StarTwoTask, G.TaskTracker.StarThirdTask! })
+            task.CalculateReward();
+        var window = UI.Show<WinWindow>();
+        window.ShowAppear(WorldNavigator.GetFirstLocation(), First.id, [.. loot]);
+        return window;
+    }
+
+    [Fact]
+    public void The_win_is_counted_to_the_last_coin()
+    {
+        var window = Win(LootSpawn.Create(Money, 120), LootSpawn.Create(Money, 80), LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 2));
+        long ofStars = First.star_1_reward + First.star_2_reward;
+        Assert.Equal(200 + ofStars, window.TotalReward);
+        Assert.Equal(ofStars, G.Character.Inventory.GetTotalAmount(Money));      // the loot is already the player's
+        Assert.Equal(2, window.Transform.Find("Card/Rewards")!.ChildCount);
+        Assert.False(IsSeen(window, "Next"));
+        _stage.Run(1.3f);
+        Assert.False(IsSeen(window, "Stars/One"));
+        _stage.Run(3);
+        Assert.Equal((true, true, false), (IsSeen(window, "Stars/One"), IsSeen(window, "Stars/Two"), IsSeen(window, "Stars/Three")));
+        Assert.Equal($"{First.star_1_value}/{First.star_1_value}", TextOf(window, "Card/Task1/Result"));
+        Assert.Equal($"+{First.star_1_reward}", TextOf(window, "Card/Task1/Reward"));
+        _stage.TakeEvents();
+        Assert.True(_stage.Tap(window, "Next"));
+        Assert.Equal(["LevelWinWnd_GoNextLevelClick"], _stage.TakeEvents());
+        Assert.True(_stage.Tap(window, "Map"));
+        Assert.Equal(["LevelWinWnd_GoMapClick 0"], _stage.TakeEvents());
+    }
+
+    [Fact]
+    public void A_win_that_is_left_at_once_leaves_nothing_running()
+    {
+        Win(LootSpawn.Create(Money, 10)).StartClosing();
+        _stage.Run(6);
+        Assert.False(UI.IsShowed<WinWindow>());
+        Assert.DoesNotContain(_stage.TakeEvents(), name => name.StartsWith("LevelWinWnd", StringComparison.Ordinal));
+    }
+
+    [Fact]
+    public void A_script_can_offer_one_way_on_instead()
+    {
+        G.TaskTracker.Track(Save.Progress.GetLevel(WorldNavigator.GetFirstLocation(), First.id)!);
+        var window = UI.Show<WinWindow>();
+        window.ShowCustomizeButtonOnly("Win/Next", "Go_On");
+        window.ShowAppear(WorldNavigator.GetFirstLocation(), First.id, []);
+        _stage.Run(5);
+        Assert.Equal((false, false), (IsSeen(window, "Next"), IsSeen(window, "Map")));
+        _stage.TakeEvents();
+        Assert.True(_stage.Tap(window, "Customize"));
+        Assert.Equal(["Go_On"], _stage.TakeEvents());
+    }
+
+    [Fact]
+    public void A_lost_level_offers_the_way_back_a_little_later()
+    {
+        var window = UI.Show<LoseWindow>();
+        window.ShowAppear(1, 1, canBackToMap: true);
+        _stage.Run(0.5f);
+        Assert.False(IsSeen(window, "Restart"));
+        _stage.Run(1);
+        Assert.Equal((true, false), (IsSeen(window, "Restart"), IsSeen(window, "Ways/Map")));
+        _stage.Run(2);
+        Assert.True(_stage.Tap(window, "Ways/Map"));
+        Assert.Equal(["LevelLoseWnd_GoMapClick 1"], _stage.TakeEvents());
+        Assert.True(_stage.Tap(window, "Restart"));
+        Assert.Equal(["LevelLoseWnd_RestartClick"], _stage.TakeEvents());
+    }
+
+    [Fact]
+    public void A_fallen_player_has_some_seconds_to_decide()
+    {
+        var window = UI.GetOrCreate<ReviveWindow>();
+        window.SetFreeRevive(true);
+        window.SetItems([]);
+        window.Show();
+        _stage.Run(0.1f);
+        Assert.True(IsSeen(window, "Hint"));
+        Assert.True(_stage.Tap(window, "Revive"));
+        Assert.Equal(["Revive_Accept"], _stage.TakeEvents());
+        Assert.False(IsSeen(window, "No"));
+        _stage.Run(2);
+        Assert.Equal("2", TextOf(window, "Time/Left"));
+        Assert.True(_stage.Tap(window, "No"));
+        Assert.Equal(["Revive_Cancel"], _stage.TakeEvents());
+
+        window.Hide();
+        _stage.Run(6);
+        Assert.Empty(_stage.TakeEvents());
+        window.Show();
+        _stage.Run(5.1f);
+        Assert.Equal(["Revive_Cancel"], _stage.TakeEvents());
+    }
+
+    [Fact]
+    public void A_boss_is_described_or_gives_his_reward()
+    {
+        var window = UI.GetOrCreate<BossDescriptionWindow>();
+        window.SetBoss(BossHelper.GetBossConf(0)!, 1200);
+        window.EnableDefaultState();
+        window.Show();
+        _stage.Run(0.1f);
+        Assert.True(_stage.Tap(window, "Card/Close"));
+        Assert.False(window.IsVisible());
+        window.EnableRewardState();
+        window.Show();
+        Assert.Equal("1 200", TextOf(window, "Card/Reward/Count"));
+        Assert.False(IsSeen(window, "Card/Close"));
+        Assert.True(_stage.Tap(window, "Take"));
+        Assert.False(window.IsVisible());
+    }
+
+    [Fact]
+    public void Words_of_a_text_open_a_page()
+    {
+        var opened = new List<string>();
+        _stage.Host.AddressOpened += page => opened.Add(page.AbsoluteUri);
+        var window = UI.Show<GDPRWindow>();
+        var notice = window.Transform.Find("Card/Notice")!;
+        notice.GetComponent<Localize>()!.Term = "";
+        var text = notice.GetComponent<Label>()!;
+        text.Text = "<link=\"https://example.org/a\"><u>" + string.Concat(Enumerable.Repeat("words to touch ", 12)) + "</u></link>";
+        _stage.Run(0.1f);
+        Assert.True(_stage.Tap(window, "Card/Notice"));
+        Assert.Equal(["https://example.org/a"], opened);
+        text.Text = "only words, as many as it takes to reach the middle of the text and go on after it, so that something is touched";
+        _stage.Tap(window, "Card/Notice");
+        Assert.Single(opened);
+        Assert.Throws<ArgumentException>(() => _stage.Host.OpenAddress("file:///bin/sh"));
+    }
+
+    [Fact]
+    public void A_strict_lesson_leaves_only_its_button_free()
+    {
+        UI.Show<MainWindow>();
+        var menu = UI.GetWindow<MainWindow>()!;
+        _stage.Run(0.2f);
+        var window = UI.GetOrCreate<TutorialWindow>();
+        window.Show();
+        var (settings, play) = (menu.Transform.Find("Pages/Content/Level/Settings")!, menu.Transform.Find("Pages/Content/Level/Card/Play")!);
+        window.SetTarget(play, EnumSide.UP, canUseBlockingScreen: true);
+        window.SetTarget(play);
+        Assert.Single(window.GetComponentsInChildren<TutorialFinger>());
+        Assert.False(_stage.Tap(menu, "Pages/Content/Level/Settings"));
+        Assert.False(UI.IsShowed<SettingsWindow>());
+        Assert.True(_stage.Tap(menu, "Pages/Content/Level/Card/Play"));
+        Assert.Equal(["Level_Play"], _stage.TakeEvents());
+
+        window.ClearTarget(play);
+        window.SetTarget(settings);
+        Assert.Equal(settings.Position, window.GetComponentInChildren<TutorialFinger>()!.Transform.Position);
+        Assert.True(_stage.Tap(menu, "Pages/Content/Level/Settings"));
+        Assert.True(UI.IsShowed<SettingsWindow>());
+    }
+}
