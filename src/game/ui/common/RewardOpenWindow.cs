@@ -59,6 +59,9 @@ public sealed class RewardOpenWindow : ParameterlessWindow
         Next();
     }
 
+    /// <summary>The player sees what was given arrive.</summary>
+    protected override void OnHidden() => UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
+
     void ShowNextItem()
     {
         if (_items.Count == 0)
