@@ -127,6 +127,9 @@ public sealed class VirtualCamera : Component
     /// <summary>Seconds that it lags behind what it follows; 0 is stuck to it.</summary>
     [Authored] public float Damping;
 
+    /// <summary>Where it stands whatever its target does: it only looks at that.</summary>
+    public Vector3? Seat { get; set; }
+
     bool _jumps = true;
 
     /// <summary>The next update jumps, without damping.</summary>
@@ -142,14 +145,16 @@ public sealed class VirtualCamera : Component
 
     internal void Step(float time)
     {
-        if (Follow.IsAlive())
+        if (Seat is { } seat)
+            Transform.Position = seat;
+        else if (Follow.IsAlive())
         {
             float part = _jumps || Damping <= 0 ? 1 : 1 - MathF.Exp(-time / Damping);
             Transform.Position = Vector3.Lerp(Transform.Position, Follow.Position, part);
             if (TakesRotation)
                 Transform.Rotation = Quaternion.Slerp(Transform.Rotation, Follow.Rotation, part);
         }
-        if (LookAt.IsAlive() && !ReferenceEquals(LookAt, Follow))
+        if (LookAt.IsAlive() && (Seat != null || !ReferenceEquals(LookAt, Follow)))
             Transform.LookAt(LookAt.Position);
         _jumps = false;
     }

@@ -75,6 +75,18 @@ public static class Cameras
 
     public static Transform Camera_GetTransform() => CameraManager.Main.Transform;
 
+    /// <summary>The active view leaves its target and goes on a way; without one it follows again.</summary>
+    public static void Camera_SetSmoothPathForCurrentFrom(Transform transform)
+    {
+        var rail = ActiveRail;
+        rail.Path = transform.Object.GetComponent<SplineComputer>();
+        rail.MoveTo(0);
+    }
+
+    public static void Camera_SetPathDistance(float distance) => ActiveRail.MoveTo(distance);
+
+    static CameraRail ActiveRail => CameraManager.GetActiveCamera()!.camera!.Object.GetOrCreate<CameraRail>();
+
     static string NameOf(EnumCameraType type) =>
         (CameraManager.FindCameraByType(type) ?? throw new ArgumentException($"The camera rig has no view {type}")).camera!.Name;
 

@@ -63,4 +63,25 @@ public class PathTests
         Assert.Equal(0.25f, follower.Percent, 0.01f);
         Assert.True(Vector3.Distance(new(0, 0, 10), follower.Transform.Position) < 0.2f);
     }
+
+    [Fact]
+    public void A_view_goes_along_a_way_and_looks_at_its_target()
+    {
+        using var host = new Host(new() { Content = new MemoryContent() });
+        var target = new SceneObject("Target").Transform;
+        target.Position = new(0, 0, 10);
+        var view = new SceneObject("View").AddComponent<VirtualCamera>();
+        (view.Follow, view.LookAt) = (target, target);
+        var rail = view.Object.AddComponent<CameraRail>();
+        rail.Path = Path(false, new(-10, 0, 0), new(0, 0, 0), new(10, 0, 0));
+        rail.MoveTo(10);
+        host.Step(0.1f);
+        Assert.Equal(0, view.Transform.Position.Length(), 0.05f);
+        Assert.Equal(1, view.Transform.Forward.Z, 0.01f);
+
+        rail.Path = null;
+        rail.MoveTo(0);
+        host.Step(0.1f);
+        Assert.Equal(target.Position, view.Transform.Position);
+    }
 }

@@ -1,0 +1,11 @@
+namespace Korvel.Vosk;
+
+/// <summary>Lets the view on the same object go along a way while it looks at its target.</summary>
+public sealed class CameraRail : Component
+{
+    public SplineComputer? Path { get; set; }
+
+    /// <summary>In units from the beginning of the way.</summary>
+    public void MoveTo(float distance) =>
+        GetComponent<VirtualCamera>()!.Seat = Path.IsAlive() ? Path.PlaceAt(distance / Path.Length) : null;
+}
