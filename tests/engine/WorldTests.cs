@@ -35,7 +35,7 @@ public class WorldTests
         Assert.False(all[2].IsAlive);
         Assert.False(all[2].Has<A>());
         all[2].Remove<A>();
-        Assert.Throws<InvalidOperationException>(() => all[2].Get<A>());
+        Assert.Throws<EntityGoneException>(() => all[2].Get<A>());
 
         all[0].Remove<A>();                         // left without any component
         Assert.False(all[0].IsAlive);

@@ -119,7 +119,7 @@ namespace Korvel.Records
             {
                 string name = type.Name, full = Name(type);
                 const string entity = "var e = ScriptValue.ToEntity(stack.PopRelease()); ";
-                Add($"{name}_Ensure", 1, 0, $"{entity}_ = ref ScriptValue.Component<{full}>(e, info); return null;");
+                Add($"{name}_Ensure", 1, 0, $"{entity}_ = ref e.Get<{full}>(); return null;");
                 Add($"{name}_Del", 1, 0, $"{entity}e.Remove<{full}>(); return null;");
                 Add($"{name}_Exists", 1, 0, $"{entity}ScriptValue.Set(info.New(frame, stack), e.Has<{full}>(), null); return null;");
                 foreach (var (field, value, canWrite) in FieldsOf(type))
@@ -128,9 +128,9 @@ namespace Korvel.Records
                         continue;
                     // What was written is the answer, not what the object behind a property made of it.
                     string body = canWrite
-                        ? $"var v = args.CountArgs() > 1 ? stack.Pop() : null; {entity}ref var c = ref ScriptValue.Component<{full}>(e, info); "
+                        ? $"var v = args.CountArgs() > 1 ? stack.Pop() : null; {entity}ref var c = ref e.Get<{full}>(); "
                             + $"{Name(value)} n; if (v == null) n = c.@{field}; else {{ c.@{field} = n = {Read(value, "v")}; v.Release(); }} "
-                        : $"{entity}ref var c = ref ScriptValue.Component<{full}>(e, info); var n = c.@{field}; ";
+                        : $"{entity}ref var c = ref e.Get<{full}>(); var n = c.@{field}; ";
                     Add($"{name}_{field}", canWrite ? 2 : 1, canWrite ? 1 : 0, $"{body}{Push(value, "n", "info.Result")} return null;");
                 }
                 foreach (var method in MethodsOf(type).Where(method => !method.IsStatic))
@@ -142,7 +142,7 @@ namespace Korvel.Records
             void WriteReference(INamedTypeSymbol type, string full)
             {
                 string name = type.Name;
-                Add($"{name}_Ref", 1, 0, $"var e = ScriptValue.ToEntity(stack.PopRelease()); _ = ref ScriptValue.Component<{full}>(e, info); "
+                Add($"{name}_Ref", 1, 0, $"var e = ScriptValue.ToEntity(stack.PopRelease()); _ = ref e.Get<{full}>(); "
                     + "ScriptValue.SetReference(info.New(frame, stack), e, info.Result); return null;");
                 foreach (var (field, value, canWrite) in FieldsOf(type))
                 {
@@ -178,7 +178,7 @@ namespace Korvel.Records
                 string target;
                 if (isComponent)
                 {
-                    body.Append($"var e = ScriptValue.ToEntity(stack.PopRelease()); ref var c = ref ScriptValue.Component<{Name(self)}>(e, info); ");
+                    body.Append($"var e = ScriptValue.ToEntity(stack.PopRelease()); ref var c = ref e.Get<{Name(self)}>(); ");
                     target = "c";
                 }
                 else if (self != null)

@@ -41,8 +41,11 @@ public readonly record struct Entity(int Id, ushort Generation, EntityWorld? Wor
 
     public override string ToString() => IsNull ? "no entity" : $"entity {Id}:{Generation}";
 
-    EntityWorld Living() => IsAlive ? World! : throw new InvalidOperationException($"{this} is not alive");
+    EntityWorld Living() => IsAlive ? World! : throw new EntityGoneException(this);
 }
+
+/// <summary>Somebody wanted a component of an entity that is gone, or of none.</summary>
+public sealed class EntityGoneException(Entity entity) : InvalidOperationException(entity.IsNull ? "there is no entity" : $"{entity} is gone");
 
 /// <summary>Component records are numbered in the order in which the program first uses them.</summary>
 static class ComponentType

@@ -19,6 +19,7 @@ public static class Clothes
     /// <summary>Starts the script of a piece that the unit's last hit has worn out.</summary>
     public static void DamageUnitCloth(quill.VM vm, Entity unit)
     {
+        ScriptValue.Require(unit);
         foreach (var (proto, dress) in Hit(unit, unit.Has<ecs.LastDamageData>() ? unit.Get<ecs.LastDamageData>().Data.Collider : null))
             if (dress.Has<ecs.Health>() && dress.Get<ecs.Health>().Current <= 0)
             {
@@ -30,6 +31,7 @@ public static class Clothes
     /// <summary>Shares a hit among the clothes where it lands: one request for each, for a script to pass on.</summary>
     public static List<Entity> ResolveDressesDamage(Entity unitWithDresses, Entity inflictor, DamageData damageData)
     {
+        ScriptValue.Require(unitWithDresses);
         var requests = new List<Entity>();
         float remaining = damageData.Amount;
         foreach (var (_, dress) in Hit(unitWithDresses, damageData.Collider))

@@ -131,7 +131,11 @@ public static class DamageNatives
 
     public static bool HasDeadlyProjectile() => new FilterQuery().With<ecs.Projectile>().With<ecs.DeadlyTag>().In(Worlds.Level).Count > 0;
 
-    static ParticleSystem? ParticlesOf(Entity entity) => entity.Has<ecs.TRS>() ? entity.Get<ecs.TRS>().tfm!.GetComponent<ParticleSystem>() : null;
+    static ParticleSystem? ParticlesOf(Entity entity)
+    {
+        ScriptValue.Require(entity);
+        return entity.Has<ecs.TRS>() ? entity.Get<ecs.TRS>().tfm.OrNull()?.GetComponent<ParticleSystem>() : null;
+    }
 
     sealed class ShootEventWait : RequestWait<ecs.WaitShootEventRequest>;
 

@@ -24,13 +24,15 @@ public static class Entities
     public static void Destroy(Entity agent) => ecs.Integration.DestroyEntity(agent);
 
     /// <summary>Out of the game, but still there: it neither walks nor falls, and nobody finds it.</summary>
-    public static void Disable(NativeInfo info, Entity agent)
+    public static void Disable(Entity agent)
     {
-        Require(info, agent);
-        if (agent.Has<ecs.NavAgent>() && agent.Get<ecs.NavAgent>().agent is { } walker && walker.IsAlive())
+        ScriptValue.Require(agent);
+        if (agent.Has<ecs.NavAgent>())
         {
-            walker.Enabled = false;
-            if (walker.GetComponent<NavObstacle>() is { } obstacle)
+            var (walker, obstacle) = (agent.Get<ecs.NavAgent>().agent, agent.Get<ecs.NavAgent>().obstacle);
+            if (walker.IsAlive())
+                walker.Enabled = false;
+            if (obstacle.IsAlive())
                 obstacle.Enabled = false;
         }
         if (agent.Has<ecs.RB>() && agent.Get<ecs.RB>().rb is { } body && body.IsAlive())
@@ -42,11 +44,11 @@ public static class Entities
 
     public static bool IsNull(Entity agent) => agent is { Id: 0, Generation: 0 };
 
-    public static void SetVisible(NativeInfo info, Entity agent, bool value)
+    public static void SetVisible(Entity agent, bool value)
     {
-        Require(info, agent);
-        if (agent.Has<ecs.TRS>())
-            agent.Get<ecs.TRS>().tfm!.Object.SetActive(value);
+        ScriptValue.Require(agent);
+        if (agent.Has<ecs.TRS>() && agent.Get<ecs.TRS>().tfm is { } transform && transform.IsAlive())
+            transform.Object.SetActive(value);
     }
 
     public static bool GetCanPauseGame() => G.GetCanPauseGame();
@@ -79,9 +81,9 @@ public static class Entities
     public static Coroutine GetAll(VM vm, EnumParty party, Vector3 target_pos, float radius) =>
         CoroutinePool.New<UnitsWait>(vm).In(Level, new() { party_type = party, target_pos = target_pos, radius = radius });
 
-    public static Coroutine WaitDamage(VM vm, NativeInfo info, Entity agent)
+    public static Coroutine WaitDamage(VM vm, Entity agent)
     {
-        Require(info, agent);
+        ScriptValue.Require(agent);
         return CoroutinePool.New<DamageWait>(vm).In(agent.World!, new() { waiter = agent });
     }
 
@@ -93,12 +95,6 @@ public static class Entities
     }
 
     static EntityWorld Level => G.ECS!.Get(EnumWorld.LEVEL).World;
-
-    static void Require(NativeInfo info, Entity entity)
-    {
-        if (!entity.IsAlive)
-            throw new InvalidOperationException($"{info.Name}: {(entity.IsNull ? "there is no entity" : entity + " is gone")}");
-    }
 
     sealed class ConversionWait : Coroutine
     {

@@ -6,9 +6,13 @@ namespace Korvel.Vosk.Bindings;
 [Natives]
 public static class LevelNatives
 {
-    public static Coroutine LoadScene(VM vm, string path) => CoroutinePool.New<SceneWait>(vm).For(path, G.LevelLoader!.LoadLevelAsync(path));
+    public static Coroutine LoadScene(VM vm, string path) => CoroutinePool.New<SceneWait>(vm).For(path, G.LevelLoader!.LoadLevelAsync(path), isUnload: false);
 
-    public static Coroutine UnloadScene(VM vm) => CoroutinePool.New<SceneWait>(vm).For(null, G.LevelLoader!.UnloadLevelAsync());
+    public static Coroutine UnloadScene(VM vm)
+    {
+        string path = Scenes.Active.Path;
+        return CoroutinePool.New<SceneWait>(vm).For(path, G.LevelLoader!.UnloadLevelAsync(), isUnload: true);
+    }
 
     /// <summary>One exactly at the radius counts.</summary>
     public static List<Entity> GetCoversInRadius(Vector3 position, float radius)
@@ -31,12 +35,13 @@ public static class LevelNatives
     /// <summary>A scene that cannot be loaded is an error of the script; after an unload the next level gets a fresh loader.</summary>
     sealed class SceneWait : Coroutine
     {
-        string? _path;
+        string _path = "";
         Task _task = Task.CompletedTask;
+        bool _isUnload;
 
-        public SceneWait For(string? path, Task task)
+        public SceneWait For(string path, Task task, bool isUnload)
         {
-            (_path, _task) = (path, task);
+            (_path, _task, _isUnload) = (path, task, isUnload);
             return this;
         }
 
@@ -45,14 +50,14 @@ public static class LevelNatives
             if (!_task.IsCompleted)
                 status = BHS.RUNNING;
             else if (!_task.IsCompletedSuccessfully)
-                throw new InvalidOperationException(_path == null ? "The level cannot be unloaded" : $"The level \"{_path}\" cannot be loaded", _task.Exception);
+                throw new InvalidOperationException($"The level \"{_path}\" cannot be {(_isUnload ? "unloaded" : "loaded")}", _task.Exception);
         }
 
         public override void Cleanup(VM.Frame frame, VM.ExecState exec)
         {
-            if (_path == null)
+            if (_isUnload)
                 G.ChangeLevelLoader();
-            _path = null;
+            _task = Task.CompletedTask;
         }
     }
 }

@@ -81,27 +81,34 @@ public static class MetaNatives
     /// <summary>Shows it on its way to the player; the item itself is given by others.</summary>
     public static void SpawnDropItem(Vector3 position, Item item, Transform player, bool isFast)
     {
+        if (item.Conf is not ProtoEntity proto)
+            throw new NullReferenceException("Item proto is not set");
+        if (string.IsNullOrEmpty(proto.prefab))
+            throw new NullReferenceException($"Prefab not set at {proto.strid}");
         if (!player.IsAlive())
             throw new NullReferenceException("PLayer Transform is not set");
-        var proto = item.Conf as ProtoEntity ?? throw new NullReferenceException("Item proto is not set");
-        var drop = Assets.Create<DropLoot>("Objects/DropLoot");
+        var entity = Worlds.Level.NewEntity();
+        DropLoot? drop = null;
         try
         {
+            drop = Assets.Create<DropLoot>("Objects/DropLoot");
             drop.SetPosition(position);
             drop.SetItem(proto);
+            drop.SetQuality(item.Grade);
+            drop.SetPlayerTransform(player);
+            drop.SetCompleteCallback(() => ecs.Integration.DestroyEntity(entity));
+            drop.StartAnimation(isFast);
         }
         catch
         {
-            EngineObject.DestroyNow(drop.Object);
+            // Otherwise a level would wait for this one for ever.
+            entity.Destroy();
+            if (drop.IsAlive())
+                EngineObject.DestroyNow(drop.Object);
             throw;
         }
-        var entity = Worlds.Level.NewEntity();
         entity.Get<ecs.LootTag>();
         entity.Set(new ecs.TRS(drop.Transform));
-        drop.SetQuality(item.Grade);
-        drop.SetPlayerTransform(player);
-        drop.SetCompleteCallback(() => ecs.Integration.DestroyEntity(entity));
-        drop.StartAnimation(isFast);
     }
 
     public static bool HasActiveDropLoot() => new FilterQuery().With<ecs.TRS>().With<ecs.LootTag>().In(Worlds.Level).Count > 0;

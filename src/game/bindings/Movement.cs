@@ -49,7 +49,7 @@ public static class Movement
     public static Coroutine Move_DashTo(VM vm, NativeInfo info, Entity agent, Vector3 target_pos, float duration, Ease ease, bool isFixedUpdate = false)
     {
         var tfm = TransformOf(agent, info);
-        var body = isFixedUpdate ? ScriptValue.Component<ecs.RB>(agent, info).rb! : null;
+        var body = isFixedUpdate ? agent.Get<ecs.RB>().rb! : null;
         var tween = body == null ? Tweens.Move(tfm, target_pos, duration)
             : Tweens.Vector(() => body.Position, value => body.Position = value, target_pos, duration);
         return CoroutinePool.New<TweenWait>(vm).For(tween.Eased(ease).OwnedBy(tfm));
@@ -78,34 +78,41 @@ public static class Movement
     }
 
     /// <summary>Sets the trigger, and goes on in the next tick: bodies change their pose without a transition of their own.</summary>
-    public static Coroutine Animated_Play(VM vm, NativeInfo info, Entity agent, string trigger, string layer = "Base Layer", string tag = "", float limit = 1)
+    public static Coroutine Animated_Play(VM vm, Entity agent, string trigger, string layer = "Base Layer", string tag = "", float limit = 1)
     {
-        ScriptValue.Component<ecs.Animated>(agent, info).animator!.SetTrigger(trigger);
+        agent.Get<ecs.Animated>().animator!.SetTrigger(trigger);
         return CoroutinePool.New<CoroutineYield>(vm);
     }
 
-    public static void Animated_Bool(NativeInfo info, Entity agent, string parameter, bool state) =>
-        ScriptValue.Component<ecs.Animated>(agent, info).animator!.SetBool(parameter, state);
+    public static void Animated_Bool(Entity agent, string parameter, bool state) =>
+        agent.Get<ecs.Animated>().animator!.SetBool(parameter, state);
 
     public static void Animated_UpdateMovementInput(NativeInfo info, Entity agent)
     {
-        var animator = ScriptValue.Component<ecs.Animated>(agent, info).animator!;
+        var animator = agent.Get<ecs.Animated>().animator!;
         var axis = agent.Get<ecs.MovementInputComponent>().axis;
         var local = TransformOf(agent, info).ToLocalVector(new(axis.X, 0, axis.Y));
         animator.SetFloat("Horizontal Speed", local.X);
         animator.SetFloat("Vertical Speed", local.Z);
     }
 
-    static void Turn(Entity entity, float from, float to, float time, Action<Entity, float> set) => Tweens.Float(from, to, time, angle =>
+    /// <summary>Ends with the entity.</summary>
+    static void Turn(Entity entity, float from, float to, float time, Action<Entity, float> set)
     {
-        if (entity.IsAlive)
-            set(entity, angle);
-    });
+        Tween? tween = null;
+        tween = Tweens.Float(from, to, time, angle =>
+        {
+            if (entity.IsAlive)
+                set(entity, angle);
+            else
+                tween?.Kill();
+        });
+    }
 
-    static Transform TransformOf(Entity entity, NativeInfo info) => ScriptValue.Component<ecs.TRS>(entity, info).tfm.OrNull()
+    static Transform TransformOf(Entity entity, NativeInfo info) => entity.Get<ecs.TRS>().tfm.OrNull()
         ?? throw new NullReferenceException($"{info.Name}: {entity} has no object in the scene");
 
-    static NavAgent AgentOf(Entity entity, NativeInfo info) => ScriptValue.Component<ecs.NavAgent>(entity, info).agent.OrNull()
+    static NavAgent AgentOf(Entity entity, NativeInfo info) => entity.Get<ecs.NavAgent>().agent.OrNull()
         ?? throw new NullReferenceException($"{info.Name}: {entity} cannot walk");
 
     sealed class Walk : Coroutine

@@ -61,7 +61,17 @@ public sealed partial class NativeTable
                 + $"natives.txt says {arguments} and {optional}");
         _used.Add(name);
         var code = function.Code;
-        return (VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status) => code(info, frame, stack, args, ref status);
+        return (VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status) =>
+        {
+            try
+            {
+                return code(info, frame, stack, args, ref status);
+            }
+            catch (EntityGoneException gone)
+            {
+                throw new InvalidOperationException($"{name}: {gone.Message}", gone);
+            }
+        };
     }
 
     public (FieldGetter Get, FieldSetter? Set) BindField(string name, bool isReadOnly, NativeInfo info)

@@ -48,7 +48,7 @@ public static class SaveNatives
         CoroutinePool.New<AmountSubscription>(frame.vm).Begin(frame, id, callback);
 
     /// <summary>A script that gives or takes less than nothing has miscounted; as an unsigned number it would be a fortune.</summary>
-    static uint Amount(long amount) => amount >= 0 ? (uint)amount : throw new ArgumentOutOfRangeException(nameof(amount), amount, "An amount is never negative");
+    static uint Amount(long amount) => amount >= 0 ? (uint)Math.Min(amount, uint.MaxValue) : throw new ArgumentOutOfRangeException(nameof(amount), amount, "An amount is never negative");
 
     static EquipmentSlot? EquippedWeapon() =>
         G.Character.Equipment.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2).Find(slot => slot.Occupied);

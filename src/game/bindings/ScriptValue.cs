@@ -20,12 +20,11 @@ public sealed class CommonTypes(Types types)
 
 public static class ScriptValue
 {
-    /// <summary>The component of a living entity; scripts get an error for one that is gone, and nothing is touched.</summary>
-    public static ref T Component<T>(scoped in Entity entity, NativeInfo info) where T : struct
+    /// <summary>For natives that would pass over an entity that is gone. The error names the native.</summary>
+    public static void Require(in Entity entity)
     {
         if (!entity.IsAlive)
-            throw new InvalidOperationException($"{info.Name}: {(entity.IsNull ? "there is no entity" : entity + " is gone")}");
-        return ref entity.Get<T>();
+            throw new EntityGoneException(entity);
     }
 
     /// <summary>The component behind a value of NAME_Ref; it must still be there.</summary>

@@ -51,10 +51,23 @@ public static class Scripts
     public static ConfBase GetConfByStr(string str) => G.Configs.Get<ConfBase>(str);
 
     /// <summary>Of a script that has ended on an entity which outlives it.</summary>
-    public static bool IsRunScriptSuccess(Entity entity) => entity.Get<ecs.RunScript>().status == BHS.SUCCESS;
+    public static bool IsRunScriptSuccess(Entity entity) => RunOf(entity).status == BHS.SUCCESS;
 
-    public static Val GetRunScriptResult(VM vm, Entity entity) =>
-        entity.Get<ecs.RunScript>().results is { Count: > 0 } results ? results[0].CloneValue() : Val.New(vm);
+    /// <summary>Each call takes one of the results, in their order.</summary>
+    public static Val GetRunScriptResult(Entity entity)
+    {
+        if (RunOf(entity).results is not { Count: > 0 } results)
+            throw new InvalidOperationException("GetRunScriptResult: the script has left no result, or it has been taken");
+        var result = results[0];
+        results.RemoveAt(0);
+        return result;
+    }
+
+    static ecs.RunScript RunOf(Entity entity)
+    {
+        ScriptValue.Require(entity);
+        return entity.Has<ecs.RunScript>() ? entity.Get<ecs.RunScript>() : throw new InvalidOperationException($"{entity} has run no script");
+    }
 
     static Entity Start(VM.Frame frame, VM.FuncPtr fn, EnumWorld type, Action<Entity> mark)
     {

@@ -7,20 +7,20 @@ namespace Korvel.Vosk.Bindings;
 public static class States
 {
     /// <summary>Nothing happens when there is no such state. The running one ends, so this belongs last in it.</summary>
-    public static void State_Set(VM.Frame frame, NativeInfo info, Entity entity, string name) => Of(entity, info).Set(frame, name);
+    public static void State_Set(VM.Frame frame, Entity entity, string name) => Of(entity).Set(frame, name);
 
-    public static void State_SetScript(VM.Frame frame, NativeInfo info, Entity entity, string name, ConfQuill script) =>
-        Of(entity, info).SetScript(frame, name, script);
+    public static void State_SetScript(VM.Frame frame, Entity entity, string name, ConfQuill script) =>
+        Of(entity).SetScript(frame, name, script);
 
-    public static void State_AddOrReplaceStateFuncPtr(NativeInfo info, Entity entity, string name, VM.FuncPtr script)
+    public static void State_AddOrReplaceStateFuncPtr(Entity entity, string name, VM.FuncPtr script)
     {
         script.Retain();
-        Of(entity, info).AddOrReplaceStateFuncPtr(name, script);
+        Of(entity).AddOrReplaceStateFuncPtr(name, script);
     }
 
-    static ref ecs.State Of(Entity entity, NativeInfo info)
+    static ref ecs.State Of(Entity entity)
     {
-        ref var state = ref ScriptValue.Component<ecs.State>(entity, info);
+        ref var state = ref entity.Get<ecs.State>();
         state.owner = entity;
         return ref state;
     }

@@ -74,38 +74,44 @@ public static class UnitNatives
         ref var view = ref entity.Get<ecs.HealthView>();
         view.AddView(bar);
         ref var health = ref entity.Get<ecs.Health>();
-        foreach (var each in view.Views!)
+        foreach (var each in view.Views!.Where(each => each.IsAlive()))
             each.SetValues(health.Current, health.Max);
     }
 
     /// <summary>The bar made last. What the player's window shows stays.</summary>
     public static void RemoveHealthBarFor(Entity entity)
     {
-        if (!entity.Has<ecs.HealthView>())
+        ScriptValue.Require(entity);
+        if (!entity.Has<ecs.HealthView>() || entity.Get<ecs.HealthView>().Views is not { } views)
             return;
-        var views = entity.Get<ecs.HealthView>().Views ?? [];
+        views.RemoveAll(view => !view.IsAlive());
         int last = views.FindLastIndex(view => view is StatBar);
-        if (last >= 0)
-        {
-            if (views[last].IsAlive())
-                EngineObject.Destroy(views[last].Object);
-            views.RemoveAt(last);
-        }
+        if (last < 0)
+            return;
+        EngineObject.Destroy(views[last].Object);
+        views.RemoveAt(last);
         if (views.Count == 0)
             entity.Remove<ecs.HealthView>();
     }
 
     public static void SetScaleHealthBarFor(Entity entity, float scale)
     {
-        if (entity.Get<ecs.HealthView>().Views is { Count: > 0 } views)
-            views[^1].SetScale(scale);
+        if (entity.Get<ecs.HealthView>().Views?.FindLast(view => view.IsAlive()) is { } bar)
+            bar.SetScale(scale);
     }
 
-    public static Coroutine Combat_FindTarget(VM vm, Entity agent) =>
-        CoroutinePool.New<FindTargetWait>(vm).In(agent.World!, new() { inflictor = agent, party = agent.Get<ecs.Party>().type });
+    public static Coroutine Combat_FindTarget(VM vm, Entity agent)
+    {
+        var party = agent.Get<ecs.Party>().type;
+        return CoroutinePool.New<FindTargetWait>(vm).In(agent.World!, new() { inflictor = agent, party = party });
+    }
 
-    public static Coroutine Combat_FindTargetAttackPos(VM vm, Entity agent, Entity target) =>
-        CoroutinePool.New<FindAttackPosWait>(vm).In(agent.World!, new() { inflictor = agent, target = target });
+    public static Coroutine Combat_FindTargetAttackPos(VM vm, Entity agent, Entity target)
+    {
+        ScriptValue.Require(agent);
+        ScriptValue.Require(target);
+        return CoroutinePool.New<FindAttackPosWait>(vm).In(agent.World!, new() { inflictor = agent, target = target });
+    }
 
     public static bool Combat_IsInAttackRadius(Entity agent, Entity target) =>
         agent.IsAlive && IsInRadius(agent, agent.Get<ecs.Combatant>().attack_radius, target);

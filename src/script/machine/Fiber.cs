@@ -52,6 +52,8 @@ public sealed partial class VM
         /// <summary>A flag, not an address: a block that runs writes its own address over the fiber's.</summary>
         public bool IsStopped { get; internal set; }
 
+        public bool IsInTick { get; internal set; }
+
         internal Frame frame0 => exec.frames[0];
 
         internal static Fiber New(VM vm)

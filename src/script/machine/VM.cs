@@ -142,11 +142,14 @@ public sealed partial class VM : INamedResolver
         fiber.tick++;
         try
         {
+            fiber.IsInTick = true;
             fiber.status = Execute(fiber.exec, 0);
+            fiber.IsInTick = false;
         }
         catch (Exception failure)
         {
             var error = new Error(fiber.GetStackTrace(), failure);
+            fiber.IsInTick = false;
             fiber.status = BHS.FAILURE;
             EndFailed(fiber, error);
             throw error;

@@ -19,9 +19,10 @@ public partial struct RunScript : IRemovable
     public BHS status;
     public List<Val>? results;
 
+    /// <summary>A script that takes this from itself still finishes its tick; then the system stops it.</summary>
     public void OnRemoved()
     {
-        if (script != null)
+        if (script is { IsInTick: false })
             G.VM.Stop(script);
         results?.ForEach(value => value.Release());
         this = default;
@@ -79,6 +80,8 @@ public abstract class BaseScriptSystem : EntitySystem
                 G.VM.Stop(fiber);
             else
                 runs = G.VM.Tick(fiber);
+            if (runs && !(entity.Has<RunScript>() && ReferenceEquals(entity.Get<RunScript>().script, fiber)))
+                G.VM.Stop(fiber);
         }
         catch (Exception failure)
         {

@@ -1,0 +1,294 @@
+using Korvel.Autogen;
+using Korvel.Content.Quill;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Vosk.Bindings;
+using Korvel.Vosk.Core;
+using quill;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>What the game's functions do when scripts ask for something that is gone, missing or senseless.</summary>
+public sealed class NativeTests : IDisposable
+{
+    readonly WindowStage _stage = new();
+    readonly EntityWorld _level = G.ECS!.StartupWorld(EnumWorld.LEVEL, new() { UpdateData = new(ecs.Integration.MakeLevelSystems) });
+
+    public void Dispose()
+    {
+        if (G.ECS!.Has(EnumWorld.LEVEL))
+            G.ECS.Destroy(EnumWorld.LEVEL);
+        Assert.Empty(_stage.Host.Errors);
+        _stage.Dispose();
+    }
+
+    /// <summary>Functions of a script that consists of this text.</summary>
+    static Func<string, ConfQuill> Script(string text)
+    {
+        var (types, _) = Registration.Register();
+        var (modules, problems) = Compiler.Compile(types, [("m.quill", text)]);
+        Assert.Empty(problems);
+        G.VM = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));
+        return name => new ConfQuill { module = "m", fn = "m." + name };
+    }
+
+    static double Call(ConfQuill function, params Entity[] arguments)
+    {
+        var fiber = function.Execute([.. arguments.Select(entity => entity.ToVal(G.VM))]);
+        double result = fiber.result.Count > 0 ? fiber.result.PopRelease()._num : 0;
+        fiber.Release();
+        return result;
+    }
+
+    static string ErrorOf(Action call) => Assert.ThrowsAny<Exception>(call).ToString();
+
+    [Theory]
+    [InlineData("Health_Current(e)")]
+    [InlineData("Health_Ensure(e)")]
+    [InlineData("HealthView_Hide(e)")]
+    [InlineData("Disable(e)")]
+    [InlineData("SetVisible(e, true)")]
+    [InlineData("Move_StepTo(e, Vector3_zero(), 1.0)")]
+    [InlineData("State_Set(e, \"run\")")]
+    [InlineData("CreateHealthBarFor(e, \"UI/Bars/Enemy\")")]
+    [InlineData("RemoveHealthBarFor(e)")]
+    [InlineData("PlayParticleSystem(e)")]
+    [InlineData("GetRunScriptResult(e)")]
+    [InlineData("MakeDamageEvent(e)")]
+    [InlineData("WaitDamage(e)")]
+    [InlineData("Combat_FindTarget(e)")]
+    [InlineData("Combat_FindTargetAttackPos(e, e)")]
+    public void An_entity_that_is_gone_is_an_error_that_names_the_function(string call)
+    {
+        var function = Script($$"""
+            func Use(e: Entity) { {{call}} }
+            func Ask(e: Entity): bool {
+              Health_Del(e)
+              Destroy(e)
+              return Health_Exists(e) || IsAlive(e)
+            }
+            """);
+        var gone = _level.NewEntity();
+        gone.Get<ecs.Health>();
+        gone.Destroy();
+        var heir = _level.NewEntity();
+        heir.Get<ecs.Health>().Current = 5;
+        Assert.Equal(gone.Id, heir.Id);
+
+        foreach (var entity in new[] { gone, default })
+        {
+            Assert.Contains(call.Split('(')[0] + ":", ErrorOf(() => Call(function("Use"), entity)));
+            Assert.Equal(0, Call(function("Ask"), entity));
+        }
+        Assert.Equal(5, heir.Get<ecs.Health>().Current);
+        Assert.Equal([typeof(ecs.Health)], heir.Components);
+    }
+
+    [Theory]
+    [InlineData("WaitDamage(e)")]
+    [InlineData("WaitShootEvent(e)")]
+    [InlineData("WaitLevelResult()")]
+    [InlineData("Combat_FindTarget(e)")]
+    public void Whoever_waits_for_a_level_that_has_gone_can_still_be_stopped(string wait)
+    {
+        var fiber = Script($"func Wait(e: Entity) {{ {wait} }}")("Wait").Start(_level.NewEntity().ToVal(G.VM));
+        fiber.Retain();
+        Assert.True(G.VM.Tick(fiber));
+        G.ECS!.Destroy(EnumWorld.LEVEL);
+        Assert.True(G.VM.Tick(fiber));
+        G.VM.Stop(fiber);
+        fiber.Release();
+    }
+
+    [Theory]
+    [InlineData("Save_AddSaveItemAmount(166039439, -5)")]
+    [InlineData("Save_RemoveSaveItemAmount(166039439, -5)")]
+    [InlineData("Energy_Add(-5)")]
+    [InlineData("Energy_Decrease(-5)")]
+    public void A_negative_amount_is_an_error_and_changes_nothing(string call)
+    {
+        WindowStage.BeginCampaign();
+        var function = Script($$"""
+            func Give() { Save_AddSaveItemAmount(166039439, 7) }
+            func Take() { {{call}} }
+            func Money(): int { return Save_GetSaveItemAmount(166039439) }
+            func Energy(): int { return Energy_GetCurrent() }
+            """);
+        Call(function("Give"));
+        var before = (Call(function("Money")), Call(function("Energy")));
+        Assert.Contains("negative", ErrorOf(() => Call(function("Take"))));
+        Assert.Equal(before, (Call(function("Money")), Call(function("Energy"))));
+    }
+
+    [Fact]
+    public void What_a_script_returned_is_kept_once_after_its_fiber_serves_another()
+    {
+        var function = Script("""
+            func Five(): int { return 5 }
+            func Six(): int { return 6 }
+            func Succeeded(e: Entity): bool { return IsRunScriptSuccess(e) }
+            func Result(e: Entity): int { return GetRunScriptResult(e) as! int }
+            """);
+        var kept = _level.NewEntity();
+        kept.Get<ecs.ManualDestroyTag>();
+        kept.Get<ecs.RunScript>().script = function("Five").Start();
+        Assert.Equal(0, Call(function("Succeeded"), kept));
+        G.ECS!.Update();
+        Call(function("Six"));
+        Assert.Equal((1, 5), (Call(function("Succeeded"), kept), Call(function("Result"), kept)));
+        Assert.Contains("no result", ErrorOf(() => Call(function("Result"), kept)));
+
+        var other = _level.NewEntity();
+        other.Get<ecs.ManualDestroyTag>();
+        ErrorOf(() => Call(function("Succeeded"), other));
+        Assert.False(other.Has<ecs.RunScript>(), "asking adds nothing");
+    }
+
+    [Fact]
+    public void A_script_that_removes_its_own_run_ends_after_its_tick()
+    {
+        var function = Script("""
+            func Leave(e: Entity) {
+              while true {
+                IntCounter_Inc(e)
+                RunScript_Del(e)
+                IntCounter_Inc(e)
+                yield
+              }
+            }
+            """);
+        var entity = _level.NewEntity();
+        entity.Get<ecs.IntCounter>();
+        entity.Get<ecs.RunScript>().script = function("Leave").Start(entity.ToVal(G.VM));
+        for (int i = 0; i < 3; i++)
+            G.ECS!.Update();
+        Assert.Equal((2, false), (entity.Get<ecs.IntCounter>().Value, entity.Has<ecs.RunScript>()));
+    }
+
+    [Fact]
+    public void States_work_on_a_unit_that_only_a_script_has_given_any()
+    {
+        var function = Script("""
+            func Begin(e: Entity) {
+              State_Set(e, "none")
+              State_AddOrReplaceStateFuncPtr(e, "count", Count)
+              State_Set(e, "count")
+            }
+            func Count(e: Entity) { IntCounter_Inc(e) }
+            """);
+        var unit = _level.NewEntity();
+        Call(function("Begin"), unit);
+        G.ECS!.Update();
+        Assert.Equal((1, "count"), (unit.Get<ecs.IntCounter>().Value, unit.Get<ecs.State>().name));
+    }
+
+    [Fact]
+    public void Only_bars_over_a_head_are_removed_and_never_what_the_players_window_shows()
+    {
+        var function = Script("""
+            func Add(e: Entity) { CreateHealthBarFor(e, "UI/Bars/Enemy") }
+            func Remove(e: Entity) { RemoveHealthBarFor(e) }
+            """);
+        var shown = UI.GetOrCreate<PlayerWindow>().Health;
+        Entity player = Thing(), crate = Thing();
+        player.Get<ecs.HealthView>().AddView(shown);
+        foreach (var entity in new[] { player, crate })
+        {
+            Call(function("Add"), entity);
+            Call(function("Add"), entity);
+            Call(function("Remove"), entity);
+            Assert.Single(entity.Get<ecs.HealthView>().Views!.OfType<StatBar>());
+            Call(function("Remove"), entity);
+            Call(function("Remove"), entity);
+        }
+        _stage.Run(0.1f);
+        Assert.Equal([shown], player.Get<ecs.HealthView>().Views!);
+        Assert.True(shown.IsAlive());
+        Assert.False(crate.Has<ecs.HealthView>());
+        Assert.Empty(Scenes.FindAll<StatBar>());
+
+        Entity Thing()
+        {
+            var thing = _level.NewEntity();
+            thing.Get<ecs.TRS>().Empty("thing", default);
+            return thing;
+        }
+    }
+
+    [Theory]
+    [InlineData("Loot_Create(0, 1)", "CreateTransform()")]
+    [InlineData("Loot_Create(166039439, 1)", "null")]
+    public void A_drop_that_cannot_be_shown_leaves_nothing_to_wait_for(string item, string player)
+    {
+        var function = Script($$"""
+            func Drop() { SpawnDropItem(Vector3_zero(), {{item}}, {{player}}, true) }
+            func IsOnItsWay(): bool { return HasActiveDropLoot() }
+            """);
+        ErrorOf(() => Call(function("Drop")));
+        Assert.Equal(0, Call(function("IsOnItsWay")));
+        Assert.Empty(Scenes.FindAll<DropLoot>());
+    }
+
+    [Fact]
+    public void A_failing_listener_does_not_break_off_a_purchase()
+    {
+        WindowStage.BeginCampaign();
+        var function = Script("""
+            func Listen() { Save_SubscribeAmountChange(166039439, Fail) }
+            var told: int = 0
+            func Told(): int { return told }
+            func Fail(amount: int) {
+              told = told + amount
+              Throw("no")
+            }
+            func Buy(): int {
+              Save_AddSaveItemAmount(166039439, 7)
+              return Save_GetSaveItemAmount(166039439)
+            }
+            """);
+        double before = Call(function("Buy"));
+        var listener = function("Listen").Start();
+        listener.Retain();
+        G.VM.Tick(listener);
+        Assert.Equal(before + 7, Call(function("Buy")));
+        G.VM.Stop(listener);
+        listener.Release();
+        Assert.Equal(before + 14, Call(function("Buy")));
+        Assert.Equal(7, Call(function("Told")));
+    }
+
+    [Theory]
+    [InlineData("yield", 2, false)]
+    [InlineData("Throw(\"no\")", 1, true)]
+    public void A_function_that_answers_an_event_gets_one_tick(string then, int calls, bool fails)
+    {
+        var function = Script($$"""
+            var heard: int = 0
+            func Wait() { WaitGameEvent("bell", Hear) }
+            func Hear(args: []any) {
+              heard = heard + 1
+              {{then}}
+              heard = heard + 100
+            }
+            func Ring() { MakeGameEvent("bell", [1]) }
+            func Heard(): int { return heard }
+            """);
+        var game = G.ECS!.Get(EnumWorld.GAME).World;
+        var systems = new SystemList(game).Add(new ecs.GameEventsSystem()).OneFrame<ecs.GameEvent>();
+        systems.Init();
+        var waiting = function("Wait").Start();
+        waiting.Retain();
+        Assert.True(G.VM.Tick(waiting));
+        Call(function("Ring"));
+        Call(function("Ring"));
+        systems.Run();
+        if (fails)
+            ErrorOf(() => G.VM.Tick(waiting));
+        else
+            Assert.False(G.VM.Tick(waiting));
+        waiting.Release();
+        Assert.Equal(calls, Call(function("Heard")));
+        Assert.Equal(0, new FilterQuery().With<ecs.GameEventRequest>().In(game).Count);
+        Assert.Contains("lists 0,", G.VM.PoolReport());
+    }
+}
