@@ -43,7 +43,7 @@ public static class SaveNatives
 
     public static int Save_QualityKey() => Save.QualityKey;
 
-    /// <summary>Lasts until it is stopped; the function gets the amount that came or went.</summary>
+    /// <summary>Lasts until it is stopped; the function gets the amount that the player has now.</summary>
     public static Coroutine Save_SubscribeAmountChange(VM.Frame frame, uint id, VM.FuncPtr callback) =>
         CoroutinePool.New<AmountSubscription>(frame.vm).Begin(frame, id, callback);
 
@@ -70,11 +70,12 @@ public static class SaveNatives
         VM.Frame? _frame;
         VM.FuncPtr? _callback;
         uint _id;
+        long _amount;
 
         public Coroutine Begin(VM.Frame frame, uint id, VM.FuncPtr callback)
         {
             callback.Retain();
-            (_frame, _id, _callback) = (frame, id, callback);
+            (_frame, _id, _callback, _amount) = (frame, id, callback, G.Character.Inventory.GetTotalAmount(id));
             G.Character.Inventory.OnChange += Notice;
             return this;
         }
@@ -88,11 +89,17 @@ public static class SaveNatives
             (_frame, _callback) = (null, null);
         }
 
-        /// <summary>An error of the function must not break off what changes the inventory, such as a purchase.</summary>
+        /// <summary>
+        /// The inventory reports one addition in several steps. An error of the function must not break off what changes the
+        /// inventory, such as a purchase.
+        /// </summary>
         void Notice(Inventory inventory, InventoryEvent e)
         {
-            if (e.Item.ProtoId == _id && e.Type is InventoryEventType.ADDED or InventoryEventType.STACKED or InventoryEventType.CONSUME)
-                ScriptCallback.RunSafely(_frame!, _callback!, Val.NewInt(_frame!.vm, e.Type == InventoryEventType.CONSUME ? e.Item.Amount : e.Amount));
+            long amount = inventory.GetTotalAmount(_id);
+            if (amount == _amount)
+                return;
+            _amount = amount;
+            ScriptCallback.RunSafely(_frame!, _callback!, Val.NewInt(_frame!.vm, amount));
         }
     }
 }

@@ -254,7 +254,7 @@ public sealed class NativeTests : IDisposable
         G.VM.Stop(listener);
         listener.Release();
         Assert.Equal(before + 14, Call(function("Buy")));
-        Assert.Equal(7, Call(function("Told")));
+        Assert.Equal(before + 7, Call(function("Told")));
     }
 
     [Theory]
