@@ -77,8 +77,8 @@ public sealed class EnergyRegeneration
     /// <summary>For the whole intervals since then; the rest of one is handed back in seconds.</summary>
     public void AddOfflineEnergy(DateTime last, out float remainder)
     {
-        float seconds = (float)(DateTime.UtcNow - last).TotalSeconds, interval = EnergyHelper.GetEnergyRegenInterval();
-        AddEnergy(Numbers.ToUInt32(Math.Max(0, MathF.Floor(seconds / interval))));
+        float seconds = MathF.Max(0, (float)(DateTime.UtcNow - last).TotalSeconds), interval = EnergyHelper.GetEnergyRegenInterval();
+        AddEnergy(Numbers.ToUInt32(MathF.Floor(seconds / interval)));
         remainder = seconds % interval;
     }
 
