@@ -55,6 +55,19 @@ public sealed class Compiler
                 return inner;
         return null;
     }
+
+    /// <summary>By its bare name, in whatever namespace of the natives it stands.</summary>
+    internal FuncSymbolNative? FindNative(string name) => FindNative(_types.ns, name);
+
+    static FuncSymbolNative? FindNative(Namespace scope, string name)
+    {
+        if (scope.Resolve(name) is FuncSymbolNative found)
+            return found;
+        for (int i = 0; i < scope.members.Count; i++)
+            if (scope.members[i] is Namespace nested && FindNative(nested, name) is { } inner)
+                return inner;
+        return null;
+    }
 }
 
 /// <summary>A function of a script while it is being compiled.</summary>
@@ -307,7 +320,7 @@ static class Waits
             return function.Waits || seen.Add(function.Node) && In(function.Module, function.Node.Body, seen);
         return call.Function switch
         {
-            NameExpression name => unit.Compiler.Types.ns.Resolve(name.Name) is FuncSymbolNative native && (native.attribs & FuncAttrib.Coro) != 0,
+            NameExpression name => unit.Compiler.FindNative(name.Name) is { } native && (native.attribs & FuncAttrib.Coro) != 0,
             MemberExpression member => In(unit, member.Subject, seen),
             _ => false,
         };

@@ -78,7 +78,7 @@ sealed partial class FunctionEmitter
             Push(new(ConstType.INT, item.val, ""));
             return expected;
         }
-        if (unit.Compiler.Types.ns.Resolve(name.Name) is FuncSymbolNative native)
+        if (unit.Compiler.FindNative(name.Name) is { } native)
         {
             Op(Opcodes.GetFuncNative);
             Code.Number(native.scope_idx, 3);
@@ -146,7 +146,7 @@ sealed partial class FunctionEmitter
             case NameExpression name when FindLocal(name.Name) == null && Capture(name.Name) == null:
                 if (unit.Function(name.Name) is { } own)
                     return CallScript(own, call);
-                if (unit.Compiler.Types.ns.Resolve(name.Name) is FuncSymbolNative native)
+                if (unit.Compiler.FindNative(name.Name) is { } native)
                     return CallNative(native, call);
                 Report(name.Place, $"there is no function \"{name.Name}\"");
                 return Types.Any;
