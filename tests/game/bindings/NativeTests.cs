@@ -122,6 +122,63 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
+    public void Whatever_a_unit_lacks_it_can_be_disabled_and_gets_nothing_else_by_it()
+    {
+        var disable = Script("func Out(e: Entity) { Disable(e) }")("Out");
+        Entity crate = _level.NewEntity(), half = _level.NewEntity();
+        crate.Get<ecs.Health>();
+        var obstacle = new SceneObject("half").AddComponent<NavObstacle>();
+        half.Set(new ecs.NavAgent { obstacle = obstacle });
+        Call(disable, crate);
+        Call(disable, half);
+        Assert.Equal([typeof(ecs.Health), typeof(ecs.DisabledTag)], crate.Components);
+        Assert.True(half.Has<ecs.DisabledTag>() && !obstacle.Enabled);
+    }
+
+    [Fact]
+    public void Nobody_is_hurt_by_a_request_whose_receiver_has_gone()
+    {
+        var function = Script("func Hurt(request: Entity) { MakeDamageEvent(request) }")("Hurt");
+        Entity request = _level.NewEntity(), receiver = _level.NewEntity();
+        request.Get<ecs.DamageRequest>().receiver = receiver;
+        receiver.Destroy();
+        ErrorOf(() => Call(function, request));
+        Assert.Equal(0, new FilterQuery().With<ecs.DamageEvent>().In(_level).Count);
+    }
+
+    [Fact]
+    public void A_level_that_cannot_be_loaded_ends_the_call_instead_of_waiting_for_ever()
+    {
+        G.ChangeLevelLoader();
+        var fiber = Script("func Load() { LoadScene(\"Nowhere\") }")("Load").Start();
+        string error = ErrorOf(() =>
+        {
+            for (int i = 0; i < 20 && G.VM.Tick(fiber); i++)
+                _stage.Run(0.02f);
+        });
+        Assert.Contains("\"Nowhere\" cannot be loaded", error);
+    }
+
+    [Fact]
+    public void A_script_can_destroy_the_world_it_runs_in()
+    {
+        var function = Script("""
+            func Leave(other: Entity) {
+              IntCounter_Inc(other)
+              DestroyWorld(LEVEL)
+              IntCounter_Inc(other)
+              yield
+              IntCounter_Inc(other)
+            }
+            """);
+        var other = G.ECS!.Get(EnumWorld.GAME).World.NewEntity();
+        _level.NewEntity().Get<ecs.RunScript>().script = function("Leave").Start(other.ToVal(G.VM));
+        for (int i = 0; i < 3; i++)
+            G.ECS.Update();
+        Assert.Equal((2, true), (other.Get<ecs.IntCounter>().Value, _level.IsDestroyed));
+    }
+
+    [Fact]
     public void What_a_script_returned_is_kept_once_after_its_fiber_serves_another()
     {
         var function = Script("""
