@@ -199,3 +199,46 @@ public class ScriptFrameBench
             _vm.Tick(fiber);
     }
 }
+
+/// <summary>What scripts do most: a native with three arguments, and a field of a component read and written. Neither may allocate.</summary>
+[MemoryDiagnoser, ShortRunJob]
+public class NativeBench
+{
+    const int Times = 1000;
+
+    readonly Korvel.Engine.Host _host = new(new() { Content = new Korvel.Engine.MemoryContent() });
+    readonly VM _vm = ScriptBench.Load("""
+        func ThreeArguments(e: ecs.Entity) {
+          while true {
+            for i in 0..1000 { NewVector3(1, 2, 3) }
+            yield
+          }
+        }
+        func Field(e: ecs.Entity) {
+          while true {
+            for i in 0..1000 { Health_Current(e, Health_Current(e) + 1) }
+            yield
+          }
+        }
+        """);
+
+    VM.Fiber _arguments = null!, _field = null!;
+
+    [GlobalSetup]
+    public void Start() => (_arguments, _field) = (StartOne("bench.ThreeArguments"), StartOne("bench.Field"));
+
+    [GlobalCleanup]
+    public void End() => _host.Dispose();
+
+    VM.Fiber StartOne(string name)
+    {
+        _vm.TryFindFuncAddr(name, out var function);
+        return _vm.Start(function, default, new Korvel.Engine.Entities.EntityWorld().NewEntity().ToVal(_vm));
+    }
+
+    [Benchmark(OperationsPerInvoke = Times)]
+    public void ThreeArguments() => _vm.Tick(_arguments);
+
+    [Benchmark(OperationsPerInvoke = Times)]
+    public void ReadAndWriteAField() => _vm.Tick(_field);
+}

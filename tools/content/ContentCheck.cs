@@ -95,7 +95,7 @@ public static class ContentCheck
 
     static bool Exists(OutsideName name) => name.Kind switch
     {
-        "term" => Localisation.Has(name.Name),
+        "term" => Vosk.LocalizationHelper.GetTranslation(name.Name) != null,
         "sprite" => Resources.Load<Sprite>(name.Name) != null,
         "sound" => Resources.Load<AudioClip>(name.Name) != null,
         // A broken one is reported where it stands.

@@ -1,10 +1,10 @@
 namespace Korvel.Engine;
 
-/// <summary>Numbers and colours by name, such as "_BaseColor", that a renderer is drawn with.</summary>
-public sealed class Material : Asset
+/// <summary>Numbers and colours by name, such as "_BaseColor", that a renderer is drawn with. It can be a file below "assets".</summary>
+public sealed class Material : DataAsset
 {
-    readonly Dictionary<string, float> _floats = [];
-    readonly Dictionary<string, Colour> _colours = [];
+    [Authored] Dictionary<string, float> _floats = [];
+    [Authored] Dictionary<string, Colour> _colours = [];
 
     public float GetFloat(string name) => _floats.GetValueOrDefault(name);
 

@@ -42,6 +42,16 @@ public partial struct ObjectMaterials
         if (trs.GetComponentInChildren<Renderer>() is { } renderer)
             Renderers.Add(renderer);
     }
+
+    /// <summary>All of them get the same new material, in place of each that they have.</summary>
+    public readonly void ChangeMaterial(string texturePath = "")
+    {
+        if (texturePath.Length == 0 || Renderers is not { Count: > 0 })
+            return;
+        var material = Assets.Load<Material>(texturePath).Copy();
+        foreach (var renderer in Renderers)
+            renderer.Materials = [.. renderer.Materials.Select(_ => material)];
+    }
 }
 
 /// <summary>Can be shot at, although it is no unit.</summary>

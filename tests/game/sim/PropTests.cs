@@ -143,4 +143,22 @@ public sealed class PropTests : IDisposable
         Assert.Equal(0, renderer.Materials[0].GetColour("_Color").A);
         model.MakeImpulse(0.1f, 1);             // without a source nothing shakes
     }
+
+    [Fact]
+    public void Scripts_repaint_what_they_chose()
+    {
+        using var host = new Host(new() { Content = new MemoryContent { ["assets/Materials/Rust.yaml"] = "class: Material\n_colours: {_BaseColor: \"804020\"}\n_floats: {_RimMax: 0.5}\n" } });
+        var wall = new SceneObject("Wall");
+        var renderer = wall.AddComponent<Renderer>();
+        renderer.Materials = [Material.Plain(), Material.Plain()];
+        var materials = new ecs.ObjectMaterials();
+        materials.TakeFrom(wall.Transform);
+        materials.ChangeMaterial();
+        Assert.Equal(Colour.White, renderer.Materials[0].GetColour("_BaseColor"));
+        materials.ChangeMaterial("Materials/Rust");
+        Assert.Equal(2, renderer.Materials.Length);
+        Assert.Same(renderer.Materials[0], renderer.Materials[1]);
+        Assert.Equal((128 / 255f, 0.5f), (renderer.Materials[0].GetColour("_BaseColor").R, renderer.Materials[0].GetFloat("_RimMax")));
+        Assert.Throws<Core.NullResourcesLoadException>(() => materials.ChangeMaterial("Materials/Gold"));
+    }
 }
