@@ -67,6 +67,17 @@ public class CompilerTests
     }
 
     [Fact]
+    public void Functions_of_one_name_are_told_apart_as_values_too()
+    {
+        var vm = Load(
+            ("a", "import b\nfunc Main(): string { return \"a\" }\nfunc Both(): string {\n  var own = Main\n  var other = b.Main\n  return own() + other()\n}"),
+            ("b", "func Main(): string {\n  yield\n  return \"b\"\n}"));
+        var (results, ticks) = Run(vm, "a.Both");
+        Assert.Equal(["ab"], results);
+        Assert.Equal(2, ticks);
+    }
+
+    [Fact]
     public void The_first_branch_to_end_ends_a_group_and_the_others_clean_up()
     {
         var vm = Load(("m", """

@@ -9,7 +9,7 @@ namespace Korvel.Vosk.Tests;
 
 public sealed class WorldTests : IDisposable
 {
-    const string Scripts = """
+    const string Source = """
         func Good() { while true { Note("good"); yield } }
         func Bad() {
           yield
@@ -19,6 +19,14 @@ public sealed class WorldTests : IDisposable
           Note("never")
         }
         func Short() { Note("short") }
+        func Waits() { defer { Note("left") }; suspend() }
+        func HandsOver(e: ecs.Entity) {
+          var next = new ConfQuill
+          next.module = "m"
+          next.fn = "m.Good"
+          StartScriptOnEntity(e, next, [])
+          Note("over")
+        }
         """;
 
     sealed class Doing(List<string> log, string name, Action? deed = null) : EntitySystem
@@ -46,7 +54,7 @@ public sealed class WorldTests : IDisposable
             what.Release();
             return null;
         }, new FuncArgSymbol("what", types.T("string"))));
-        var (modules, problems) = Compiler.Compile(types, [("m.quill", Scripts)]);
+        var (modules, problems) = Compiler.Compile(types, [("m.quill", Source)]);
         Assert.Empty(problems);
         G.VM = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));
         G.ECS = _worlds;
@@ -107,6 +115,22 @@ public sealed class WorldTests : IDisposable
         Assert.Equal("short", Take());
         Assert.True(!stopped.IsAlive && kept.IsAlive);
         Assert.Equal(BHS.SUCCESS, kept.Get<ecs.RunScript>().status);
+    }
+
+    [Fact]
+    public void A_script_on_an_entity_takes_the_place_of_the_one_before()
+    {
+        var world = Start(EnumWorld.GAME, new ecs.UpdateScriptSystem());
+        var entity = Run(world, "Waits");
+        _worlds.Update();
+        Scripts.StartScriptOnEntity(entity, new ConfQuill { module = "m", fn = "m.Good" }, null!);
+        Assert.Equal("left", Take());
+        var own = world.NewEntity();
+        own.Get<ecs.RunScript>().script = new ConfQuill { module = "m", fn = "m.HandsOver" }.Start(own.ToVal(G.VM));
+        _worlds.Update();
+        Assert.Equal("good, over", Take());
+        _worlds.Update();
+        Assert.Equal("good, good", Take());
     }
 
     [Fact]
