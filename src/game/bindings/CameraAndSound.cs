@@ -35,6 +35,20 @@ public static class Cameras
 
     public static void Camera_SmallShake() => ((CameraCustomFeedbacks)CameraManager.Feedbacks).SmallShake();
 
+    public static void Camera_EnableNightMode()
+    {
+        var camera = CameraManager.Main.Object;
+        var night = camera.GetComponent<Daylight>() ?? camera.AddComponent<Daylight>();
+        night.Light = "night";
+        night.Enabled = true;
+    }
+
+    public static void Camera_DisableNightMode()
+    {
+        if (CameraManager.Main.Object.GetComponent<Daylight>() is { } night)
+            night.Enabled = false;
+    }
+
     public static void Camera_AddLayerToRenderer(string name) => CameraManager.Main.Layers |= BitOf(name);
 
     public static void Camera_RemoveLayerFromRenderer(string name) => CameraManager.Main.Layers &= ~BitOf(name);
