@@ -16,16 +16,19 @@ public class LevelLayoutTests
     [InlineData("Yard2")]
     [InlineData("Yard3")]
     [InlineData("Yard4")]
+    [InlineData("Snow1")]
     public void Everyone_reaches_a_cover_and_sees_the_other(string level)
     {
         using var host = new Host(new HostOptions { Content = FolderContent.OfGame() });
         Read(level);
         var faults = new List<string>();
         Walk("PlayerStart", "PlayerCover0");
-        Walk("PlayerCover0", "PlayerCover1");
-        for (int stage = 0; stage < 2; stage++)
+        int stages = Of("PlayerCover").Count;
+        for (int stage = 0; stage < stages; stage++)
         {
             string player = $"PlayerCover{stage}";
+            if (stage > 0)
+                Walk($"PlayerCover{stage - 1}", player);
             foreach (string spawner in Of($"Spawner{stage}"))
                 foreach (string cover in Of($"EnemyCover{stage}").Where(cover => MathF.Abs(_spots[cover].Y - _spots[spawner].Y) < 1))
                     Walk(spawner, cover);
