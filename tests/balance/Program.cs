@@ -7,7 +7,7 @@ using Korvel.Vosk;
 using Korvel.Vosk.Tests;
 
 const float LongestLevel = 300;
-(int Least, int Most)[] wanted = [(95, 100), (85, 100), (60, 80), (40, 60)];
+(int Least, int Most)[] wanted = [(95, 100), (85, 100), (60, 80), (40, 60)];    // the yard; later places: 60 to 90
 
 Log.Sink = static (_, _) => { };
 int runs = args.Length > 1 ? int.Parse(args[1]) : 50;
@@ -22,7 +22,7 @@ foreach (int level in levels)
     if (results.Count == 0)
         break;
     int won = results.Count(result => result.Won) * 100 / results.Count;
-    var (least, most) = wanted[level - 1];
+    var (least, most) = level <= wanted.Length ? wanted[level - 1] : (60, 90);
     Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, r => r.Seconds),5:0}  ({At(0.25f, r => r.Seconds):0} to {At(0.75f, r => r.Seconds):0})"
         + $"{At(0.5f, r => r.Health),22:0}{At(1, r => r.Idle),20:0.0} s{(won < least || won > most ? "   <-- not as wanted" : "")}");
 
@@ -37,11 +37,10 @@ static Result? Play(int level, int seed)
         using var player = new Player(folder, seed);
         player.Press("GDPRWindow", "Card/Accept");
         player.Until("the menu", 10, static () => Player.Sees("MainWindow") && !G.MainLoaderIsVisible);
-        var location = WorldNavigator.GetCurrentLocation();
         if (level > WorldNavigator.Levels.Count)
             return null;
         for (int i = 0; i < level - 1; i++)
-            Save.Progress.SetCompleted(location.id, WorldNavigator.Levels[i].id, true);
+            Save.Progress.SetCompleted(WorldNavigator.GetCurrentLocation().id, WorldNavigator.Levels[i].id, true);
         player.Press("MainWindow", "Pages/Content/Level/Card/Play");
         player.Until("the level", 15, static () => Player.Sees("PlayerWindow") && !Player.Sees("LoadLevelWindow"));
 

@@ -16,6 +16,7 @@ public class LevelLayoutTests
     [InlineData("Yard2")]
     [InlineData("Yard3")]
     [InlineData("Yard4")]
+    [InlineData("Town1")]
     [InlineData("Snow1")]
     public void Everyone_reaches_a_cover_and_sees_the_other(string level)
     {
