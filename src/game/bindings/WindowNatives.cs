@@ -47,6 +47,10 @@ public static class WindowNatives
 
     public static void CloseHeadShotWindow() => UI.GetOrCreate<HeadShotWindow>().Close();
 
+    public static void ShowSlowDownTimeWindow() => UI.GetOrCreate<SlowDownTimeWindow>().Show();
+
+    public static void HideSlowDownTimeWindow() => UI.GetOrCreate<SlowDownTimeWindow>().Hide();
+
     public static void HideHPBars() => UI.GetOrCreate<HeroViewWindow>().HideAll();
 
     public static void ShowHPBars() => UI.GetOrCreate<HeroViewWindow>().ShowAll();
