@@ -59,11 +59,25 @@ public sealed class MenuWindowTests : IDisposable
         Assert.True(IsSeen(menu, Map + "Next"));
         Assert.Equal("LEVEL 2", TextOf(menu, Map + "Next/Text"));
 
-        for (int i = 1; i < Location.LevelsCount; i++)
-            Win(i, stars: 3);
+        // The end of a location opens the next one, at its first level; after the last there is nothing more to point at.
+        foreach (var conf in WorldNavigator.Locations)
+        {
+            menu.GetLevelSection()!.Init();
+            _stage.Run(0.1f);
+            int number = WorldNavigator.GetLocationSequenceNumber(conf.id);
+            string map = Page + $"Map/{conf.map_path.Split('/')[^1]}(Clone)/";
+            Assert.StartsWith($"{number}. ", TextOf(menu, Page + "Title"));
+            Assert.Contains(number == 1 ? "LEVEL 2" : "LEVEL 1", TextOf(menu, Page + "Card/Title"));
+            Assert.True(IsSeen(menu, map + "Next"));
+
+            var location = Save.Progress.EnsureLocation(conf.id);
+            Assert.Equal((int)(conf.finish_level_index - conf.start_level_index + 1), location.LevelsCount);
+            for (uint i = conf.start_level_index; i <= conf.finish_level_index; i++)
+                location.SetLevelCompleted(WorldNavigator.Levels[(int)i].id, true);
+        }
         menu.GetLevelSection()!.Init();
         _stage.Run(0.1f);
-        Assert.False(IsSeen(menu, Map + "Next"));
+        Assert.False(IsSeen(menu, Page + $"Map/{WorldNavigator.Locations[^1].map_path.Split('/')[^1]}(Clone)/Next"));
     }
 
     [Fact]

@@ -87,6 +87,7 @@ public sealed class MapSection : Component
     {
         var location = Save.Progress.EnsureLocation(GetCurrentLocationId());
         var level = location.GetLevel(location.GetEnabledLevel())!;
-        UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, ((int)level.Conf.level_id, level));
+        int number = WorldNavigator.Levels.IndexOf(level.Conf) - (int)location.Conf.start_level_index + 1;
+        UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (number, level));
     }
 }
