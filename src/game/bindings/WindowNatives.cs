@@ -51,6 +51,8 @@ public static class WindowNatives
 
     public static void HideSlowDownTimeWindow() => UI.GetOrCreate<SlowDownTimeWindow>().Hide();
 
+    public static void ClearKillFeed() => UI.Show<KillFeedWindow>().KillFeedBlock.ClearItems();
+
     public static void HideHPBars() => UI.GetOrCreate<HeroViewWindow>().HideAll();
 
     public static void ShowHPBars() => UI.GetOrCreate<HeroViewWindow>().ShowAll();

@@ -90,4 +90,127 @@ public sealed class AnnouncementTests : IDisposable
         view.HideCooldown();
         Assert.Equal(1, back.Colour.A);
     }
+
+    [Fact]
+    public void A_sight_enlarges_what_the_aim_points_at()
+    {
+        Run("""
+            func Run() {
+              var window = GetPointAimWindow()
+              window.Show()
+              window.SetZoomSize(2)
+              window.EnableZoom(4)
+            }
+            """);
+        _stage.Run(0.1f);
+        var window = UI.GetOrCreate<PointAimWindow>();
+        var sight = (RectTransform)window.Transform.Find("Aim/Sight")!;
+        var picture = sight.Find("Picture")!.GetComponent<RawImage>()!;
+        Assert.Equal(new Vector2(600), sight.Size);
+        var camera = Eye()!;
+        Assert.Equal(CameraManager.Main.FieldOfView * picture.Rect.Height / UI.Canvas.Size.Y / 4, camera.FieldOfView, 0.001f);
+
+        window.SetAutoAim(false);
+        window.SetOverrideTargetPos(new(300, 200, 0));
+        _stage.Run(1);
+        window.InitSensor();
+        var aimed = window.GetWorldAimPos();
+        Assert.Equal(new Vector2(0.5f), new Vector2(camera.WorldToViewport(aimed).X, camera.WorldToViewport(aimed).Y), Near);
+
+        window.Hide();
+        Assert.Null(Eye());
+        window.Show();
+        Assert.NotNull(Eye());
+        window.DisableZoom();
+        Assert.Null(Eye());
+
+        Camera? Eye() => _stage.Host.Store<CameraDirector>().Cameras.Find(camera => camera.Target != null && camera.Target == picture.Source);
+        static bool Near(Vector2 one, Vector2 other) => Vector2.Distance(one, other) < 0.001f;
+    }
+
+    [Theory]
+    [InlineData(0.4f, 0.65f, "65%")]
+    [InlineData(0.7f, 1, "100%")]
+    public void A_weapon_that_is_not_there_yet_goes_by_itself(float before, float now, string percent)
+    {
+        var window = UI.GetOrCreate<UnlockWeaponWindow>();
+        window.ShowAppear(before, now, new Item(G.Configs.Get<ProtoWeapon>("@weapons/rifle").id, 1));
+        _stage.Run(1.5f);
+        Assert.Equal(percent, TextOf(window.Transform, "Percent"));
+        Assert.Empty(_stage.TakeEvents());
+        _stage.Run(1.5f);
+        if (now == 1)
+            Assert.True(_stage.Tap(window, "Buttons/Take"));
+        Assert.Equal(["UnlockWeaponWindow_Close"], _stage.TakeEvents());
+        _stage.Run(0.1f);
+        Assert.False(UI.IsShowed<UnlockWeaponWindow>());
+    }
+
+    [Fact]
+    public void A_new_feature_is_announced_until_the_player_goes_on()
+    {
+        Run("""
+            func Run() {
+              var window = GetUnlockFeaturesWindow()
+              window.Init("chest", "Rewards/Take")
+              window.Show()
+            }
+            """);
+        _stage.Run(0.5f);
+        Assert.True(_stage.Tap(UI.GetOrCreate<UnlockFeaturesWindow>(), "Close"));
+        Assert.Equal(["UnlockFeaturesWindow_Close"], _stage.TakeEvents());
+    }
+
+    [Fact]
+    public void News_of_the_fight_goes_by_itself_and_the_oldest_makes_room()
+    {
+        var template = Assets.Load<KillFeedView>("UI/Elements/KillFeedLine");
+        var block = UI.Show<KillFeedWindow>().KillFeedBlock;
+        var lines = Enumerable.Range(0, 5).Select(_ =>
+        {
+            var line = Assets.Reuse(template);
+            block.Create(line);
+            return line;
+        }).ToArray();
+        Assert.Equal([true, false, false, false, false], lines.Select(line => line.IsClosing));
+        _stage.Run(1);
+        Assert.False(lines[0].IsActiveAndEnabled);
+        var late = Assets.Reuse(template);
+        block.Create(late);
+        _stage.Run(1.2f);
+        Assert.False(late.IsClosing);
+        Run("func Run() { ClearKillFeed() }");
+        Assert.True(late.IsClosing);
+    }
+
+    [Fact]
+    public void The_finger_aims_while_it_is_down_and_fires_or_leaves_when_it_goes()
+    {
+        WindowStage.BeginCampaign();
+        Run("""
+            func Run() {
+              var window = GetAimWindow()
+              window.Show()
+              window.ShowTutors()
+            }
+            """);
+        _stage.Run(0.1f);
+        var window = UI.GetOrCreate<AimWindow>();
+        Assert.True(window.Transform.Find("Hints/Hold")!.Object.ActiveInScene);
+        Assert.True(_stage.Tap(window, "Touch/Default/Aim"));
+        Assert.Equal(["Weapon_EnterCombat", "Weapon_CombatFire"], _stage.TakeEvents());
+
+        window.HideDefault();
+        window.ShowAimPanel();
+        window.ShowAiming();
+        Pointer.Current.Press(new(700, 1200));
+        _stage.Run(0.1f);
+        var leave = WindowStage.PixelOf((RectTransform)window.Transform.Find("Aiming/Leave")!);
+        Pointer.Current.Move(leave);
+        Pointer.Current.Release(leave);
+        _stage.Run(0.1f);
+        Assert.Equal(["Weapon_EnterCombat", "Weapon_CloseCombat"], _stage.TakeEvents());
+        Assert.True(_stage.Tap(window, "Aiming/Leave"));
+        Assert.Equal(["Weapon_CloseCombat"], _stage.TakeEvents());
+    }
 }

@@ -109,6 +109,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         _sensor!.Transform.Position = ray.Origin;
         _sensor.Direction = ray.Direction;
         _sensor.Cast();
+        LookAlongAim();
         return _sensor.Hits.Count > 0 ? _sensor.Hits[0].Point : ray.At(NothingHit);
     }
 
@@ -125,6 +126,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     protected override void OnHidden()
     {
         EndEffects();
+        RestZoomCamera();
         _inAiming = false;
     }
 
@@ -132,6 +134,8 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     {
         if (_sensor.IsAlive())
             Destroy(_sensor.Object);
+        if (_zoomCamera.IsAlive())
+            Destroy(_zoomCamera.Object);
     }
 
     protected override void OnUpdate()

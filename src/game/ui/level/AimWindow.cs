@@ -1,0 +1,90 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>Aiming while a finger is held down: it fires when the finger goes, unless that is on the way out.</summary>
+[ScriptType]
+public sealed class AimWindow : ParameterlessWindow
+{
+    /// <summary>What lies along the lower edge of the screen.</summary>
+    const float BANNER_HEIGHT = 150;
+
+    [Authored] Button _aimCloseButton = null!;
+    [Authored] SceneObject _aimButton = null!, _panel = null!, _panelContainer = null!;
+    [Authored] SceneObject _autoMoveTop = null!, _autoMoveRight = null!, _autoMoveBottom = null!, _autoMoveLeft = null!;
+    [Authored] List<TutorialView> _tutorials = [];
+    [Authored] SceneObject _aimingView = null!, _defaultView = null!;
+    [Authored] Image _crosshair = null!, _aimIcon = null!;
+
+    public void ShowAiming() => _aimingView.SetActive(true);
+
+    public void HideAiming() => _aimingView.SetActive(false);
+
+    public void ShowDefault() => _defaultView.SetActive(true);
+
+    public void HideDefault() => _defaultView.SetActive(false);
+
+    public void ShowAimPanel() => _panel.SetActive(true);
+
+    public void HideAimPanel() => _panel.SetActive(false);
+
+    public void ShowAimButton() => _aimButton.SetActive(true);
+
+    public void HideAimButton() => _aimButton.SetActive(false);
+
+    public void SetVisibleAutoMoveTop(bool state) => _autoMoveTop.SetActive(state);
+
+    public void SetVisibleAutoMoveRight(bool state) => _autoMoveRight.SetActive(state);
+
+    public void SetVisibleAutoMoveBottom(bool state) => _autoMoveBottom.SetActive(state);
+
+    public void SetVisibleAutoMoveLeft(bool state) => _autoMoveLeft.SetActive(state);
+
+    /// <summary>Those that are meant for as many levels as the player has completed.</summary>
+    public void ShowTutors()
+    {
+        int completed = Save.Progress.GetCompletedLevels();
+        foreach (var hint in _tutorials)
+            hint.View.SetActive(hint.MinLevel <= completed && (hint.MaxLevel == -1 || completed <= hint.MaxLevel));
+    }
+
+    public void HideTutors() => _tutorials.ForEach(static hint => hint.View.SetActive(false));
+
+    public void SetCrossHair(string path) => _crosshair.Sprite = Assets.Load<Sprite>(path);
+
+    public void SetCrossHairColor(Colour color) => _crosshair.Colour = color;
+
+    public void ChangeAimButtonIcon(string path) => _aimIcon.Sprite = Assets.Load<Sprite>(path);
+
+    protected override void OnInit()
+    {
+        var listener = _panelContainer.AddComponent<PointerListener>();
+        listener.Released += pixel => GameEventsService.MakeEvent(IsOnCloseButton(pixel) ? "Weapon_CloseCombat" : "Weapon_CombatFire");
+        listener.Pressed += _ => GameEventsService.MakeEvent("Weapon_EnterCombat");
+        _aimCloseButton.Clicked.Add(() => GameEventsService.MakeEvent("Weapon_CloseCombat"));
+        HideAiming();
+        HideAimPanel();
+    }
+
+    protected override void OnShowed()
+    {
+        HideTutors();
+        ((RectTransform)_autoMoveBottom.Transform).AnchoredPosition = new(0, -BANNER_HEIGHT);
+    }
+
+    bool IsOnCloseButton(Vector2 pixel)
+    {
+        for (var at = Pointer.Find(pixel)?.Transform; at is not null; at = at.Parent)
+            if (at == _aimCloseButton.Transform)
+                return true;
+        return false;
+    }
+}
+
+/// <summary>A hint for players who have completed so many levels; −1 has no end.</summary>
+[AuthoredRecord]
+public sealed class TutorialView
+{
+    [Authored] public SceneObject View = null!;
+    [Authored] public int MinLevel, MaxLevel = -1;
+}

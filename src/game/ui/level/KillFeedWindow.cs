@@ -1,0 +1,75 @@
+namespace Korvel.Vosk;
+
+/// <summary>Short news of the fight.</summary>
+public sealed class KillFeedWindow : ParameterlessWindow
+{
+    [Authored] public KillFeedBlock KillFeedBlock { get; private set; } = null!;
+
+    public override int ZOrder => -3;
+}
+
+/// <summary>Lines that go by themselves, the oldest first when there are too many.</summary>
+public sealed class KillFeedBlock : Component
+{
+    const float Stay = 2;
+
+    readonly List<KillFeedView> _cachedView = [];
+
+    [Authored] int _maxItems = 4;
+
+    /// <param name="view">From a pool; it goes back there.</param>
+    public void Create(KillFeedView view)
+    {
+        view.Object.SetParent(Transform);
+        (view.Transform.LocalPosition, view.Transform.LocalRotation, view.Transform.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+        view.StartRoutine(CloseLater(view));
+        _cachedView.Add(view);
+        while (_cachedView.Count > _maxItems)
+            CloseFirst();
+    }
+
+    public void ClearItems()
+    {
+        while (_cachedView.Count > 0)
+            CloseFirst();
+    }
+
+    void CloseFirst()
+    {
+        var view = _cachedView[0];
+        _cachedView.RemoveAt(0);
+        view.OrNull()?.Close();
+    }
+
+    IEnumerator CloseLater(KillFeedView view)
+    {
+        yield return new WaitSeconds(Stay);
+        _cachedView.Remove(view);
+        view.Close();
+    }
+}
+
+public sealed class KillFeedView : Component
+{
+    const float Leave = 0.5f;
+
+    [Authored] CanvasGroup _group = null!;
+    [Authored] Label _title = null!;
+
+    public bool IsClosing { get; private set; }
+
+    public void SetText(string text) => _title.Text = text;
+
+    /// <summary>Fades and goes back to its pool.</summary>
+    public void Close()
+    {
+        if (IsClosing)
+            return;
+        IsClosing = true;
+        StopAllRoutines();
+        Tweens.Fade(_group, 0, Leave);
+        Assets.Release(Object, Leave);
+    }
+
+    protected override void OnEnabled() => (IsClosing, _group.Alpha) = (false, 1);
+}

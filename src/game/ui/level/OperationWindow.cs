@@ -1,0 +1,19 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>The one goal of a special operation.</summary>
+[ScriptType]
+public sealed class OperationWindow : ParameterlessWindow
+{
+    [Authored] GoalBigView _goalView = null!;
+
+    public void InitGoalView(string header, string desc, string iconPath)
+    {
+        _goalView.SetHeader(header);
+        _goalView.SetDesc(desc);
+        _goalView.SetIcon(Assets.Load<Sprite>(iconPath));
+    }
+
+    public void SetProgressText(string text) => _goalView.SetText(text);
+}

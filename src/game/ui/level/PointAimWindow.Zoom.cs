@@ -1,0 +1,54 @@
+// The sight of a rifle: a camera of its own looks along the aim.
+namespace Korvel.Vosk;
+
+public sealed partial class PointAimWindow
+{
+    /// <summary>Side of the sight at size 1.</summary>
+    const float ZoomSide = 300;
+    const int ZoomPixels = 512;
+
+    [Authored] Camera _zoomCameraTemplate = null!;
+    [Authored] RawImage _zoomImage = null!;
+    [Authored] RectTransform _zoomBlock = null!;
+    [Authored] SceneObject _zoomBack = null!;
+
+    Camera? _zoomCamera;
+
+    /// <param name="zoom">How much larger things are than beside the sight.</param>
+    public void EnableZoom(float zoom)
+    {
+        if (!_zoomCamera.IsAlive())
+        {
+            _zoomCamera = Assets.Create(_zoomCameraTemplate);
+            _zoomImage.Source = _zoomCamera.Target = new CameraPicture(ZoomPixels, ZoomPixels);
+        }
+        _zoomCamera.FieldOfView = CameraManager.Main.FieldOfView * (_zoomImage.Rect.Height / UI.Canvas.Size.Y) / zoom;
+        LookAlongAim();
+        SetZoomVisible(true);
+    }
+
+    public void DisableZoom() => SetZoomVisible(false);
+
+    public void SetZoomSize(float size) => _zoomBlock.Size = new(size * ZoomSide);
+
+    protected override void OnShowed() => _zoomCamera.OrNull()?.Object.SetActive(_zoomBlock.Object.ActiveSelf);
+
+    /// <summary>Nobody sees its picture while the window is hidden.</summary>
+    void RestZoomCamera() => _zoomCamera.OrNull()?.Object.SetActive(false);
+
+    void SetZoomVisible(bool isVisible)
+    {
+        _zoomCamera.OrNull()?.Object.SetActive(isVisible && IsVisible());
+        _zoomBlock.Object.SetActive(isVisible);
+        _zoomBack.SetActive(isVisible);
+    }
+
+    void LookAlongAim()
+    {
+        if (!_zoomCamera.IsAlive())
+            return;
+        var aim = GetScreenAimPos();
+        var ray = CameraManager.Main.ScreenRay(new(aim.X, aim.Y));
+        (_zoomCamera.Transform.Position, _zoomCamera.Transform.Rotation) = (ray.Origin, Maths.LookRotation(ray.Direction));
+    }
+}

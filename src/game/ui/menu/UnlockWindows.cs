@@ -1,0 +1,108 @@
+using Korvel.Vosk.Bindings;
+
+namespace Korvel.Vosk;
+
+/// <summary>Something new in the game: a picture and a sentence.</summary>
+[ScriptType]
+public sealed class UnlockFeaturesWindow : ParameterlessWindow
+{
+    [Authored] Image _icon = null!;
+    [Authored] Label _description = null!;
+    [Authored] Button _closeButton = null!;
+
+    public override int ZOrder => -5;
+
+    public void Init(string icon_path, string text)
+    {
+        _closeButton.Clicked.RemoveAll();
+        _closeButton.Clicked.Add(CloseAndTell);
+        _icon.Sprite = Assets.Load<Sprite>(icon_path);
+        _description.Text = LocalizationHelper.GetTranslationOrTerm(text);
+    }
+
+    void CloseAndTell()
+    {
+        Close();
+        GameEventsService.MakeEvent("UnlockFeaturesWindow_Close");
+    }
+}
+
+/// <summary>How near a weapon is. It goes by itself, unless the weapon is there: then the player takes it.</summary>
+[ScriptType]
+public sealed class UnlockWeaponWindow : ParameterlessWindow
+{
+    const float Fade = 0.3f, Fill = 0.5f, Rest = 1.5f;
+
+    [Authored] Button _claimButton = null!;
+    [Authored] RewardItemWithProgressView _rewardItemWithProgressView = null!;
+    [Authored] Label _headerProgress = null!, _unlockedWeaponHeader = null!, _lockedWeaponHeader = null!;
+    [Authored] CanvasGroup _buttons = null!;
+
+    Sequence? _appearance;
+
+    public override int ZOrder => -11;
+
+    /// <param name="prev_progress">0 to 1, as the other.</param>
+    public void ShowAppear(float prev_progress, float current_progress, Item item)
+    {
+        _appearance?.Tween.Kill();
+        _rewardItemWithProgressView.SetReward(item, prev_progress);
+        var group = Object.GetOrCreate<CanvasGroup>();
+        (group.IgnoresParents, group.Alpha) = (true, 0);
+        Show();
+        _buttons.Object.SetActive(false);
+        _unlockedWeaponHeader.Object.SetActive(false);
+        _lockedWeaponHeader.Object.SetActive(true);
+        ShowPercent(prev_progress);
+        Sound.Play("picture_fill");
+
+        _appearance = new Sequence().OwnedBy(this)
+            .Append(Tweens.Fade(group, 1, Fade))
+            .Call(() => _rewardItemWithProgressView.FillProgress(prev_progress, current_progress, Fill))
+            .Append(Tweens.Float(prev_progress, current_progress, Fill, ShowPercent))
+            .Call(() => ShowPercent(current_progress));
+        if (current_progress != 1)
+        {
+            _appearance.Pause(Rest).Call(CloseAndTell);
+            return;
+        }
+        _appearance.Call(() =>
+        {
+            _lockedWeaponHeader.Object.SetActive(false);
+            _unlockedWeaponHeader.Object.SetActive(true);
+            _buttons.Object.SetActive(true);
+            (_unlockedWeaponHeader.Colour, _buttons.Alpha) = (_unlockedWeaponHeader.Colour.WithAlpha(0), 0);
+        }).Append(Tweens.Fade(_unlockedWeaponHeader, 1, Fade)).Join(Tweens.Fade(_buttons, 1, Fade));
+    }
+
+    protected override void OnInit() => _claimButton.Clicked.Add(CloseAndTell);
+
+    void ShowPercent(float progress) => _headerProgress.Text = $"{(int)(progress * 100)}%";
+
+    void CloseAndTell()
+    {
+        Close();
+        GameEventsService.MakeEvent("UnlockWeaponWindow_Close");
+    }
+}
+
+/// <summary>An item, and how much of it the player has already.</summary>
+public sealed class RewardItemWithProgressView : Component
+{
+    [Authored] RewardItemView _item = null!;
+    [Authored] Image _progress = null!;
+
+    Tween? _filling;
+
+    public void SetReward(Item item, float progress)
+    {
+        _item.SetReward(item);
+        _progress.FillAmount = progress;
+    }
+
+    public void FillProgress(float prevProgress, float currentProgress, float duration)
+    {
+        _filling?.Kill();
+        _filling = Tweens.Float(prevProgress, currentProgress, duration, value => _progress.FillAmount = value).OwnedBy(this);
+    }
+}
