@@ -17,6 +17,8 @@ public class LevelLayoutTests
     [InlineData("Yard3")]
     [InlineData("Yard4")]
     [InlineData("Town1")]
+    [InlineData("Town2")]
+    [InlineData("Town3")]
     [InlineData("Snow1")]
     public void Everyone_reaches_a_cover_and_sees_the_other(string level)
     {
