@@ -60,8 +60,11 @@ public sealed class MenuWindowTests : IDisposable
         Assert.Equal("LEVEL 2", TextOf(menu, Map + "Next/Text"));
 
         // The end of a location opens the next one, at its first level; after the last there is nothing more to point at.
+        uint first = 0;
         foreach (var conf in WorldNavigator.Locations)
         {
+            Assert.Equal(first, conf.start_level_index);
+            first = conf.finish_level_index + 1;
             menu.GetLevelSection()!.Init();
             _stage.Run(0.1f);
             int number = WorldNavigator.GetLocationSequenceNumber(conf.id);
