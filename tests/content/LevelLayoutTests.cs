@@ -20,6 +20,9 @@ public class LevelLayoutTests
     [InlineData("Town2")]
     [InlineData("Town3")]
     [InlineData("Snow1")]
+    [InlineData("Snow2")]
+    [InlineData("Snow3")]
+    [InlineData("Snow4")]
     public void Everyone_reaches_a_cover_and_sees_the_other(string level)
     {
         using var host = new Host(new HostOptions { Content = FolderContent.OfGame() });

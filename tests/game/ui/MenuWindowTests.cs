@@ -84,6 +84,11 @@ public sealed class MenuWindowTests : IDisposable
     }
 
     [Fact]
+    public void Every_level_is_part_of_one_location() =>
+        Assert.Equal(Enumerable.Range(0, WorldNavigator.Levels.Count), WorldNavigator.Locations.SelectMany(static location =>
+            Enumerable.Range((int)location.start_level_index, (int)(location.finish_level_index - location.start_level_index) + 1)));
+
+    [Fact]
     public void A_level_is_started_from_its_card_and_from_its_description()
     {
         Win(0, stars: 1);
