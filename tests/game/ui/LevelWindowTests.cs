@@ -217,6 +217,7 @@ public sealed class LevelWindowTests : IDisposable
     [Fact]
     public void The_loading_screen_fills_its_bar_before_it_goes()
     {
+        WindowStage.BeginCampaign();
         var window = UI.Show<LoadLevelWindow>();
         var bar = window.GetComponentInChildren<LoaderView>()!;
         _stage.Run(0.5f);

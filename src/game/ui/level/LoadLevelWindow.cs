@@ -8,6 +8,8 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 {
     [Authored] CanvasGroup _group = null!;
     [Authored] LoaderView _loaderView = null!;
+    [Authored] RawImage _picture = null!;
+    [Authored] Label _title = null!;
 
     public override int ZOrder => -20;
 
@@ -26,6 +28,8 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 
     protected override void OnShowed()
     {
+        ShowPicture();
+        _title.Text = Localisation.Translate(WorldNavigator.GetCurrentLocation().name).ToUpperInvariant();
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
         _loaderView.Fill(0.3f);
@@ -37,5 +41,16 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     {
         Tweens.KillAll(_loaderView);
         return Tweens.Float(() => _loaderView.Amount, _loaderView.Fill, value, duration).OwnedBy(_loaderView);
+    }
+
+    /// <summary>It fills the screen, whatever shape that has by now.</summary>
+    void ShowPicture()
+    {
+        if (LoadingPicture.Picture is not { } picture)
+            return;
+        _picture.Source = picture;
+        var screen = UI.Canvas.Size;
+        float scale = MathF.Max(screen.X / picture.Width, screen.Y / picture.Height);
+        ((RectTransform)_picture.Transform).Size = new Vector2(picture.Width, picture.Height) * scale;
     }
 }
