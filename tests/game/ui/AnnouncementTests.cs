@@ -173,6 +173,9 @@ public sealed class AnnouncementTests : IDisposable
             return line;
         }).ToArray();
         Assert.Equal([true, false, false, false, false], lines.Select(line => line.IsClosing));
+        float[] heights = [.. lines.Select(line => WindowStage.PixelOf((RectTransform)line.Transform).Y)];
+        Assert.Equal(heights.Distinct().OrderDescending(), heights);
+        Assert.Single(lines.Select(line => WindowStage.PixelOf((RectTransform)line.Transform).X).Distinct());
         _stage.Run(1);
         Assert.False(lines[0].IsActiveAndEnabled);
         var late = Assets.Reuse(template);

@@ -22,6 +22,7 @@ public sealed class KillFeedBlock : Component
     {
         view.Object.SetParent(Transform);
         (view.Transform.LocalPosition, view.Transform.LocalRotation, view.Transform.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+        GetComponent<LayoutGroup>()?.Arrange();   // it had placed the line when that came in
         view.StartRoutine(CloseLater(view));
         _cachedView.Add(view);
         while (_cachedView.Count > _maxItems)
