@@ -219,6 +219,7 @@ public sealed class LevelWindowTests : IDisposable
     {
         WindowStage.BeginCampaign();
         var window = UI.Show<LoadLevelWindow>();
+        Assert.Equal("NORDKAI YARD", window.Transform.Find("Title")!.GetComponent<Label>()!.Text);
         var bar = window.GetComponentInChildren<LoaderView>()!;
         _stage.Run(0.5f);
         Assert.InRange(bar.Amount, 0.31f, 0.8f);
