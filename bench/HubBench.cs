@@ -59,7 +59,7 @@ public class HubBench
         CameraManager.Init();
         G.ECS = new EcsUniverse();
         G.ECS.StartupWorld(EnumWorld.GAME, new WorldData());
-        WorldNatives.CreateLevelWorld();
+        LevelNatives.CreateLevelWorld();
         new SceneObject("Hub").AddComponent<Worlds>();
 
         // The units of the game, with a script of this bench in place of their own.
@@ -72,7 +72,7 @@ public class HubBench
         {
             var place = new SceneObject().Transform;
             place.Position = new Vector3(i % 10 * 3, 0, i / 10 * 3);
-            unit = SpawnNatives.SpawnUnitByStats(proto, 1, place, EnumParty.EVIL);
+            unit = UnitNatives.SpawnUnitByStats(proto, 1, place, EnumParty.EVIL);
         }
         for (int i = 0; i < Waiting - Units + Busy; i++)
             world.NewEntity().Get<ecs.RunScript>().script = Script(i < Busy ? "Busy" : "Waiting").Start(unit.ToVal(G.VM));

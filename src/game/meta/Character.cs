@@ -1,6 +1,4 @@
 // The player outside of levels: what is owned and worn, the profile level that follows from experience, and energy.
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 [ScriptType]

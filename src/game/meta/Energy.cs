@@ -1,6 +1,4 @@
 // Playing levels costs energy. It is a stock in the inventory, which slowly fills up to a limit, also while the game is closed.
-using System.Collections;
-
 namespace Korvel.Vosk;
 
 public static class EnergyHelper

@@ -1,8 +1,5 @@
 // What somebody wears, slot by slot. An item put on from the inventory leaves a placeholder there, so that it always has a
 // place to return to.
-using Korvel.Logs;
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 public sealed class EquipmentSlot(ConfEquipmentSlot conf)

@@ -1,6 +1,4 @@
 // Adding, paying, selling. Each of these checks first and then does all of it, or changes nothing.
-using Korvel.Logs;
-
 namespace Korvel.Vosk;
 
 public sealed partial class Inventory

@@ -1,7 +1,5 @@
 // What the player owns. Things that need room lie in slots; money, tokens and skins lie in an open list of stocks. Items are
 // values: an operation reads an entry, changes the copy and stores it back.
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 [ScriptType]
@@ -180,7 +178,7 @@ public sealed partial class Inventory
     {
         if (data.protoId != 0 && G.Configs.Find<ConfBase>(data.protoId) != null)
             return true;
-        Logs.Log.Info($"A saved item is left out: there is no {data.protoId} any more");
+        Log.Info($"A saved item is left out: there is no {data.protoId} any more");
         return false;
     }
 

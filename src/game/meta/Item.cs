@@ -1,8 +1,6 @@
 // Everything the player owns or is given: money, energy, a skin, a weapon with its rolled affixes. An Item is a value, so
 // whoever changes a copy stores it back. Copies share one array of affixes, which is therefore replaced and never edited.
 using Korvel.Asserts;
-using Korvel.Logs;
-using Korvel.Vosk.Bindings;
 
 namespace Korvel.Vosk;
 

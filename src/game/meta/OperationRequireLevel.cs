@@ -1,5 +1,4 @@
 using System.Text.Json;
-using Korvel.Vosk.Bindings;
 
 namespace Korvel.Vosk;
 

@@ -1,7 +1,5 @@
 using System.Globalization;
-using Korvel.Logs;
 using Korvel.Settings;
-using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Core
 {

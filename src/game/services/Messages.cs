@@ -1,7 +1,5 @@
 // Messages, links and notifications that reach the player's device. There is no service for them in this build; whoever
 // brings one hands it over.
-using Korvel.Logs;
-
 namespace Korvel.Vosk;
 
 public interface IMessageService

@@ -1,4 +1,3 @@
-using Korvel.Logs;
 using Korvel.Vosk.Core.SDK;
 
 namespace Korvel.Vosk;

@@ -1,5 +1,3 @@
-using System.Collections;
-
 namespace Korvel.Vosk;
 
 /// <summary>An item that an enemy leaves behind: it hops out, waits, and flies into the player. Giving it is not its business.</summary>

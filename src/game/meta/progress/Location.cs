@@ -1,6 +1,4 @@
 // What the player has reached in one location. Its hidden levels are played, but count neither for its stars nor for its end.
-using Korvel.Logs;
-
 namespace Korvel.Vosk.Progress;
 
 public sealed class Location

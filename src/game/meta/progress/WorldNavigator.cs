@@ -10,22 +10,22 @@ public static class WorldNavigator
         public ConfGameLevels? Config;
     }
 
-    static Campaign Of => Host.Current.Store<Campaign>();
+    static Campaign State => Host.Current.Store<Campaign>();
 
     /// <summary>Every level of the design data by its number; locations name positions in this list.</summary>
-    public static List<ConfLevel> Levels => Of.Levels;
+    public static List<ConfLevel> Levels => State.Levels;
 
-    public static List<ConfLocation> Locations => Of.Locations;
+    public static List<ConfLocation> Locations => State.Locations;
 
-    public static ConfGameLevels? Config => Of.Config;
+    public static ConfGameLevels? Config => State.Config;
 
-    public static void Init(List<ConfLevel> levels) => Of.Levels = [.. levels.OrderBy(level => level.level_id)];
+    public static void Init(List<ConfLevel> levels) => State.Levels = [.. levels.OrderBy(level => level.level_id)];
 
     /// <summary>Changes nothing when one of the locations is missing.</summary>
     public static void SetConfig(ConfGameLevels config)
     {
         var locations = config.locations.ConvertAll(GetConf<ConfLocation>);
-        (Of.Config, Of.Locations) = (config, locations);
+        (State.Config, State.Locations) = (config, locations);
     }
 
     public static T GetConf<T>(uint id) where T : ConfBase => G.Configs.Get<T>(id);

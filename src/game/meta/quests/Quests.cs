@@ -1,6 +1,5 @@
 // Each location has a quest of two stages, which count its stars. How many stages are collected lies in the persistent memory,
 // a rolled reward among the saved items; the progress itself follows from the stars.
-using Korvel.Vosk.Core;
 using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;

@@ -1,4 +1,3 @@
-using Korvel.Logs;
 using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Remote

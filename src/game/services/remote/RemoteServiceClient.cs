@@ -1,5 +1,3 @@
-using Korvel.Logs;
-
 namespace Korvel.Vosk.Remote;
 
 public abstract class BaseRemoteClient(IReadOnlyDictionary<string, object> defaults)

@@ -1,5 +1,3 @@
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 /// <summary>Opens a chest: its things jump out one after another, then lie side by side. They already belong to the player.</summary>

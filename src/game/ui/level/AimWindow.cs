@@ -1,5 +1,3 @@
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 /// <summary>Aiming while a finger is held down: it fires when the finger goes, unless that is on the way out.</summary>

@@ -1,4 +1,3 @@
-using Korvel.Vosk.Bindings;
 using quill;
 
 namespace Korvel.Vosk;

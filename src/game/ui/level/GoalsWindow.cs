@@ -1,5 +1,3 @@
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 /// <summary>What the player has to do in a level: a card for each goal while it is announced, and a short line.</summary>

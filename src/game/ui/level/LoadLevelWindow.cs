@@ -1,5 +1,3 @@
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 /// <summary>Covers the screen while a level loads. The bar runs by time, since nobody knows how long it takes.</summary>

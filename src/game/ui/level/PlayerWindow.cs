@@ -1,5 +1,3 @@
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 /// <summary>What the player sees of the own unit during a level: health, weapons, and the button that reloads.</summary>

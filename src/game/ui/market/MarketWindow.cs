@@ -1,5 +1,3 @@
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 /// <summary>The market's page: a tab for each section, the chosen thing on its stage, and what else there is.</summary>

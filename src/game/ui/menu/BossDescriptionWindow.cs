@@ -1,5 +1,3 @@
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 /// <summary>Who holds a location: to be read, or with the reward for having beaten him.</summary>

@@ -1,5 +1,3 @@
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 /// <summary>How much energy there is, when the next comes, and what more of it costs now.</summary>

@@ -1,6 +1,4 @@
 // The card of the next level, and the button that starts it.
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 [ScriptType]

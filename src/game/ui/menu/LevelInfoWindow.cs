@@ -1,5 +1,3 @@
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 /// <summary>What waits in one level: its tasks, enemies and rewards, and whether the player is up to it.</summary>

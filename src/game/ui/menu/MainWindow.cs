@@ -1,6 +1,4 @@
 // The menu between levels: a row of pages to swipe through, and a button for each below.
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 [ScriptType]

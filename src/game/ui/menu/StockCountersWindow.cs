@@ -1,6 +1,4 @@
 // What the player owns, on top of every menu; and icons that fly there from a reward.
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 [ScriptType]

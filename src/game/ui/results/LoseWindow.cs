@@ -1,5 +1,4 @@
 using Korvel.Vosk.Advertising;
-using Korvel.Vosk.Bindings;
 
 namespace Korvel.Vosk;
 

@@ -1,5 +1,3 @@
-using Korvel.Vosk.Bindings;
-
 namespace Korvel.Vosk;
 
 /// <summary>The player's unit has fallen: for a few seconds it can get up again, or the level is lost.</summary>

@@ -1,6 +1,5 @@
 // After a level that was won: what it took, what it gave, and where to go from here.
 using Korvel.Vosk.Advertising;
-using Korvel.Vosk.Bindings;
 
 namespace Korvel.Vosk;
 

@@ -1,0 +1,159 @@
+// Start-up, step by step. Each wait lets frames go on, so that the bar moves and windows can be used meanwhile.
+using System.Reflection;
+using Korvel.Config;
+using Korvel.Settings;
+using Korvel.Vosk.Advertising;
+using Korvel.Vosk.Core.SDK;
+using OrvanoSdk.Consent;
+using quill;
+
+namespace Korvel.Vosk;
+
+public sealed partial class G
+{
+    const string GameScene = "game", Campaigns = "@levels/game_levels_", FirstCampaign = Campaigns + "0";
+    const int InventorySlots = 100, InventorySlotsPerUpgrade = 3;
+
+    /// <summary>Every room of the game that has components; before any of its content is read.</summary>
+    public static void AddComponentTypes()
+    {
+        ComponentTypes.Add(typeof(Window).Assembly);
+        ComponentTypes.Add(Assembly.GetExecutingAssembly());
+    }
+
+    static async Task Start()
+    {
+        await FrameTask.Until(() => Scenes.Active.Name == GameScene);
+        try
+        {
+            await StartUp();
+        }
+        catch (Exception failure)
+        {
+            StartFailure.Report(failure);
+            throw;
+        }
+    }
+
+    static async Task StartUp()
+    {
+        LoadConfigs();
+        Character = new Character();
+        WorldNavigator.Init([.. Configs.GetList().Where(entry => entry.Value == typeof(ConfLevel)).Select(entry => Configs.Get<ConfLevel>(entry.Key))]);
+        GameSettings.Load();
+        LoadGameState();
+        WorldNavigator.EnsureSave();
+        if (Save.GlobalTime.IsFirstEntry)
+            EnergyHelper.SetInitEnergy();
+
+        UI.Init();
+        ShowCanvas(false);
+        UI.Show<InfoBubbleWindow>();
+        State.MainLoaderIsVisible = true;
+        CameraManager.Init();
+        Sound.Init();
+        Ads.Init();
+        ChangeLevelLoader();
+        SDK.Init([Metrics]);
+        RemoteConfigs.OnFetchComplete += TakeRemoteValues;
+        RemoteConfigs.Init().Forget();
+
+        ILoader loader = (ILoader?)Loader.Instance ?? new NullLoader();
+        await Load(loader, 0.5f);
+        await Load(loader, 0.6f);
+        _ = DifficultyProgression;
+        await FrameTask.Delay(100);
+        InitQuality();
+        await Load(loader, 0.8f);
+        CreateGameWorld();
+        await Load(loader, 1);
+        await FrameTask.Delay(500);
+
+        if (Save.GlobalTime.IsFirstEntry)
+            ProductStatistics.AddEvent("first_enter");
+        if (ConsentService.NeedShowConsent)
+        {
+            UI.Show<GDPRWindow>();
+            await FrameTask.Until(() => !UI.IsShowed<GDPRWindow>());
+        }
+        ShowCanvas(true);
+        loader.Close();
+        State.MainLoaderIsVisible = false;
+    }
+
+    /// <summary>Whoever runs the game may choose another campaign; one that this version does not have changes nothing.</summary>
+    static void TakeRemoteValues()
+    {
+        new RemoteCloudMessage().Init();
+        new RemoteDynamicLink().Init();
+        foreach (string key in RemoteConfigs.GetKeys())
+            Metrics.AddEvent("RemoteConfigs", key, RemoteConfigs.GetValue(key)!.StringValue);
+        string campaign = Campaigns + RemoteConfigs.GetValue(RemoteConfigs.LEVELS_TYPE)!.LongValue;
+        if (Configs.Find<ConfGameLevels>(campaign) is not { } conf)
+        {
+            Log.Error($"There is no campaign \"{campaign}\"; the present one stays");
+            return;
+        }
+        WorldNavigator.SetConfig(conf);
+        WorldNavigator.EnsureSave();
+    }
+
+    static Task Load(ILoader loader, float progress) => FrameTask.Run(Instance!, loader.Load(null, progress));
+
+    static void LoadConfigs()
+    {
+        Configs = new Configs(AutogenBundle.createById, AutogenBundle.id2type);
+        Configs.Load(Platform.ReadResourceBytes("ext_config/configs/packed_bundle", strict: true)!);
+        var scripts = Platform.ReadResourceBytes("ext_config/quill", strict: true)!;
+        var (types, _) = Registration.Register();
+        VM = new VM(types, new ModuleLoader(types, scripts));
+    }
+
+    /// <summary>The sections load and save in this order.</summary>
+    static void LoadGameState()
+    {
+        var data = State.GameData = new GameData(BuildSettings.APP_VERSION, GameData.DefaultDataFile);
+        Character.Inventory.Init(InventorySlots, InventorySlots, InventorySlotsPerUpgrade, "@inventory_upgrade/character");
+        WorldNavigator.SetConfig(Configs.Get<ConfGameLevels>(FirstCampaign));
+        TimeRewards.Init();
+        data.RegisterPersistentStructures(
+            Save.Migration, LMemory, (IPersistent)TimeRewards.Daily, (IPersistent)TimeRewards.Offline, Save.Progress, Save.GlobalTime,
+            Save.Tutorial, Save.BattlePass, Save.Upgrades, Save.Chests, Quests, Character, Save.Tech);
+        data.TryLoadOrCreateNew();
+    }
+
+    static void InitQuality()
+    {
+        Log.Info("[QUALITY] Init");
+        Metrics.AddEvent("Quality", "Init");
+        var controller = State.QualityPresetController = new QualityPresetController();
+        if (Save.QualityKey is >= 0 and var saved)
+        {
+            Log.Info("[QUALITY] Loading saved settings");
+            controller.CurrentPresetIdx = saved;
+            return;
+        }
+        if (RemoteConfigs.IsRemoteReady)
+        {
+            Log.Info("[QUALITY] Loading default settings from remote config");
+            if (controller.TrySetPresetFromRemote())
+            {
+                Metrics.AddEvent("Quality", "SetRemote", controller.CurrentPreset.Title);
+                return;
+            }
+        }
+        Log.Info("[QUALITY] Loading default settings from code");
+        controller.SetDefaultPreset();
+        Metrics.AddEvent("Quality", "SetDefault", controller.CurrentPreset.Title);
+    }
+
+    static void CreateGameWorld()
+    {
+        ECS = new EcsUniverse();
+        ECS.StartupWorld(EnumWorld.GAME, new WorldData { UpdateData = new SystemsData(ecs.Integration.MakeGameSystems) });
+    }
+
+    /// <summary>Hidden, the windows also take no touches.</summary>
+    static void ShowCanvas(bool shown) =>
+        (UI.CanvasGroup.Alpha, UI.CanvasGroup.Interactable, UI.CanvasGroup.BlocksPointer) = (shown ? 1 : 0, shown, shown);
+}

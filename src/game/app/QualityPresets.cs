@@ -1,0 +1,64 @@
+namespace Korvel;
+
+/// <summary>One level of how much is drawn. Whoever draws looks at the current one.</summary>
+public sealed class QualityPreset : DataAsset
+{
+    [Authored] public string Title = "Default";
+
+    /// <summary>0 is the full picture; each further step leaves something out.</summary>
+    [Authored] public int Saving;
+}
+
+public sealed class QualityPresetGroup : DataAsset
+{
+    [Authored] public QualityPreset[] Presets = [];
+    [Authored] public int Default;
+}
+
+public sealed class QualityPresetGroupCollection : DataAsset
+{
+    [Authored] public QualityPresetGroup? Android, IOS, Fallback;
+}
+
+public sealed class QualityPresetController
+{
+    int _currentPresetIdx;
+
+    public QualityPresetController() => ActivePresetGroup =
+        Assets.Load<QualityPresetGroupCollection>("QualityPresetGroups") is var groups ? groups.Android ?? groups.Fallback! : null!;
+
+    public QualityPresetGroup ActivePresetGroup { get; }
+
+    public IReadOnlyList<QualityPreset> Presets => ActivePresetGroup.Presets;
+
+    public QualityPreset CurrentPreset => Presets[_currentPresetIdx];
+
+    public int CurrentPresetIdx
+    {
+        get => _currentPresetIdx;
+        set
+        {
+            if (value >= 0 && value < Presets.Count)
+                _currentPresetIdx = value;
+            else
+                Log.Info($"Preset index {value} not available");
+        }
+    }
+
+    public void SetDefaultPreset() => CurrentPresetIdx = ActivePresetGroup.Default;
+
+    /// <summary>False, and nothing is saved, when there is no value from afar or no such preset.</summary>
+    public bool TrySetPresetFromRemote()
+    {
+        Log.Info("[QUALITY] Trying setting default preset from remote config");
+        if (!G.RemoteConfigs.IsRemoteReady)
+            return false;
+        int wanted = (int)G.RemoteConfigs.GetValue(RemoteConfigs.ANDROID_QUALITY_SETTING_DEFAULT)!.LongValue;
+        CurrentPresetIdx = wanted;
+        if (CurrentPresetIdx != wanted)
+            return false;
+        Save.QualityKey = wanted;
+        Log.Info("[QUALITY] Setting default preset from remote successfully done!");
+        return true;
+    }
+}

@@ -1,0 +1,71 @@
+// What scripts wait for at the beginning and the end of a level.
+namespace ecs;
+
+public struct LevelConfig
+{
+    public ConfLevel? Conf;
+}
+
+public struct WaitLevelStartRequest;
+
+public struct LevelStartEvent;
+
+public struct LevelRestartEvent;
+
+public struct LevelToMenuEvent;
+
+public struct WaitLevelResultRequest
+{
+    public EnumLevelResult Result;
+}
+
+public sealed class WaitLevelStartButtonClickSystem : EntitySystem
+{
+    Filter _requests = null!, _starts = null!;
+
+    public override void Init()
+    {
+        _requests = new FilterQuery().With<WaitLevelStartRequest>().Without<DoneTag>().In(World);
+        _starts = new FilterQuery().With<LevelStartEvent>().In(World);
+    }
+
+    public override void Run()
+    {
+        if (_starts.Count > 0)
+            foreach (var request in _requests)
+                request.Get<DoneTag>();
+    }
+}
+
+public sealed class CloseMenuUIAfterDestroyWorldSystem : EntitySystem
+{
+    public override void Destroy() => UI.Close<MainWindow>();
+}
+
+public sealed class WaitLevelResultSystem : EntitySystem
+{
+    Filter _requests = null!, _levels = null!;
+
+    public override void Init()
+    {
+        _requests = new FilterQuery().With<WaitLevelResultRequest>().Without<DoneTag>().In(World);
+        _levels = new FilterQuery().With<LevelConfig>().In(World);
+    }
+
+    public override void Run()
+    {
+        if (_requests.Count == 0 || _levels.Count == 0)
+            return;
+        var level = _levels.First;
+        var result = level.Has<IsVictoryTag>() ? EnumLevelResult.VICTORY
+            : level.Has<IsDefeatTag>() ? EnumLevelResult.DEFEAT
+            : level.Has<IsSkipTag>() ? EnumLevelResult.SKIP : EnumLevelResult.NONE;
+        if (result == EnumLevelResult.NONE)
+            return;
+        foreach (var request in _requests)
+        {
+            request.Get<WaitLevelResultRequest>().Result = result;
+            request.Get<DoneTag>();
+        }
+    }
+}

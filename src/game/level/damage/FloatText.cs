@@ -1,0 +1,86 @@
+// Short texts that rise from a point of the level: what a hit has cost, and what was special about it.
+namespace ecs;
+
+/// <summary>A short text that rises from a point of the level, for one frame.</summary>
+public struct FloatTextEvent
+{
+    public Vector3 worldPos;
+
+    /// <summary>How far above that point it starts.</summary>
+    public float offset;
+    public string text;
+    public float fontSize;
+    public Colour color;
+    public bool worldSpace;
+
+    /// <summary>Where it flies to; zero is nowhere.</summary>
+    public Vector3 target;
+    public bool isCritical;
+    public float duration;
+}
+
+/// <summary>The number of each hit on somebody else than the player, and a word for a deadly one on the head.</summary>
+public sealed class SendDamageFloatTextEventsSystem : EntitySystem
+{
+    static readonly Colour Critical = new(1, 0.388124f, 0.0941176f), Ordinary = new(1, 0.7975f, 0), Headshot = new(1, 0.1650943f, 0.2129552f);
+
+    Filter _hits = null!;
+
+    public override void Init() => _hits = new FilterQuery().With<DamageEvent>().Without<DisabledTag>().In(World);
+
+    public override void Run()
+    {
+        foreach (var hit in _hits)
+        {
+            var (receiver, data) = (hit.Get<DamageEvent>().receiver, hit.Get<DamageEvent>().data);
+            if (!receiver.Has<Unit>() || receiver.Has<IsPlayerControlTag>() || data.Amount == 0)
+                continue;
+            var bar = receiver.Has<HealthView>() ? receiver.Get<HealthView>().GetHPBar().OrNull() : null;
+            var text = new FloatTextEvent
+            {
+                fontSize = 55, color = data.IsCritical ? Critical : Ordinary, text = $"{(int)MathF.Round(data.Amount)}",
+                worldPos = data.Point, isCritical = data.IsCritical, duration = data.IsCritical ? 0.9f : 0.7f,
+                target = bar?.Transform.Position ?? default,
+            };
+            hit.Set(text);
+            if (receiver.Get<Health>().IsAlive || data.Collider is not { } collider || receiver.Get<UnitView>().Model?.IsColliderHead(collider) != true)
+                continue;
+            World.NewEntity().Set(new FloatTextEvent
+            {
+                fontSize = 60, color = Headshot, text = $"Headshot <sprite=0 color=#{Headshot.ToHex()}>",
+                worldPos = text.worldPos + 1.8f * Vector3.UnitY, target = text.target + 1.8f * Vector3.UnitY, duration = 1.5f,
+            });
+        }
+    }
+}
+
+public sealed class FloatTextSystem : EntitySystem
+{
+    FloatTextWindow _window = null!;
+    Filter _texts = null!;
+
+    public override void Init()
+    {
+        _window = UI.Show<FloatTextWindow>();
+        _texts = new FilterQuery().With<FloatTextEvent>().In(World);
+    }
+
+    public override void Run()
+    {
+        foreach (var entity in _texts)
+        {
+            ref var text = ref entity.Get<FloatTextEvent>();
+            if (text.worldSpace)
+                _window.ShowWorldText(text);
+            else
+                _window.ShowUIText(text);
+            if (!text.isCritical)
+                continue;
+            text.text = "crit!";
+            text.worldPos += 0.9f * Vector3.UnitY;
+            text.target += 0.9f * Vector3.UnitY;
+            text.duration += 0.8f;
+            _window.ShowUIText(text);
+        }
+    }
+}

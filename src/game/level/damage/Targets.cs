@@ -1,0 +1,103 @@
+// Whom to attack, and from where. Positions are taken on the ground plane.
+namespace ecs;
+
+/// <summary>How far a unit's body and its attacks reach, and whom it attacks.</summary>
+public struct Combatant
+{
+    public float radius, attack_radius;
+    public Entity Target;
+}
+
+public struct AttackCooldowns
+{
+    public float PRIMARY_ATTACK_STAMP;
+    public float SECONDARY_ATTACK_STAMP;
+    public float SPECIAL_ATTACK_STAMP;
+}
+
+public static class CombatUtils
+{
+    public static bool IsInAttackRadius(Entity inflictor, Entity target) =>
+        inflictor.IsAlive && IsInAttackRadius(inflictor, inflictor.Get<Combatant>().attack_radius, target);
+
+    /// <summary>The circles of the attack and of the target's body touch.</summary>
+    public static bool IsInAttackRadius(Entity inflictor, float attackRadius, Entity target) =>
+        inflictor.IsAlive && target.IsAlive
+        && Vector2.Distance(inflictor.Get<TRS>().pos2d, target.Get<TRS>().pos2d) <= attackRadius + target.Get<Combatant>().radius;
+}
+
+/// <summary>Which enemy of the party is nearest to the one who asks?</summary>
+public struct FindTargetRequest
+{
+    public Entity inflictor, found_target;
+    public EnumParty party;
+}
+
+/// <summary>The nearest enemy.</summary>
+public sealed class CombatFindTargetsSystem : EntitySystem
+{
+    Filter _requests = null!, _combatants = null!;
+
+    public override void Init()
+    {
+        _requests = new FilterQuery().With<FindTargetRequest>().Without<DoneTag>().In(World);
+        _combatants = new FilterQuery().With<Combatant>().With<TRS>().With<Party>().Without<DisabledTag>().In(World);
+    }
+
+    public override void Run()
+    {
+        foreach (var entity in _requests)
+        {
+            ref var request = ref entity.Get<FindTargetRequest>();
+            request.found_target = request.inflictor.IsAlive ? Nearest(request.inflictor.Get<TRS>().pos, request.party) : default;
+            entity.Get<DoneTag>();
+        }
+    }
+
+    Entity Nearest(Vector3 position, EnumParty party)
+    {
+        var (nearest, least) = (default(Entity), float.MaxValue);
+        foreach (var combatant in _combatants)
+            if (combatant.Get<Party>().IsEnemy(party)
+                && Vector3.DistanceSquared(combatant.Get<TRS>().pos, position) is var distance && distance < least)
+                (nearest, least) = (combatant, distance);
+        return nearest;
+    }
+}
+
+/// <summary>Where should the one who asks stand to attack the target? On the ground plane; none until it is found.</summary>
+public struct FindAttackPosRequest
+{
+    public Entity inflictor, target;
+    public Vector2? attack_pos2d;
+
+    public readonly bool attack_pos_valid => attack_pos2d != null;
+
+    public readonly Vector3 attack_pos => attack_pos2d is { } found ? new(found.X, 0, found.Y) : default;
+}
+
+/// <summary>Everybody attacks from the side from which they come, at the edge of their reach.</summary>
+public sealed class CombatTargetPositionsSystem : EntitySystem
+{
+    Filter _requests = null!;
+
+    public override void Init() => _requests = new FilterQuery().With<FindAttackPosRequest>().Without<DoneTag>().In(World);
+
+    public override void Run()
+    {
+        foreach (var entity in _requests)
+        {
+            ref var request = ref entity.Get<FindAttackPosRequest>();
+            if (request.inflictor.IsAlive && request.target.IsAlive)
+            {
+                ref var attacker = ref request.inflictor.Get<Combatant>();
+                attacker.Target = request.target;
+                var centre = request.target.Get<TRS>().pos2d;
+                var way = request.inflictor.Get<TRS>().pos2d - centre;
+                float reach = attacker.attack_radius + request.target.Get<Combatant>().radius;
+                request.attack_pos2d = way.Length() <= reach ? centre + way : centre + way / way.Length() * reach;
+            }
+            entity.Get<DoneTag>();
+        }
+    }
+}

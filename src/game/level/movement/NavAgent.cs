@@ -1,0 +1,96 @@
+// Units that find their way over the ground by themselves.
+// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+namespace ecs;
+
+public struct NavAgent
+{
+    public Korvel.Engine.NavAgent? agent;
+
+    [NotForScripts] public NavObstacle? obstacle;
+
+    public readonly bool isActive => agent!.Enabled;
+
+    public readonly float CurrentSpeed => agent!.Velocity.Length();
+
+    /// <summary>The agent moves the unit; scripts turn it.</summary>
+    public void Init(Transform tfm, ProtoUnit? proto)
+    {
+        agent = tfm.GetComponent<Korvel.Engine.NavAgent>();
+        agent!.BrakesAtEnd = true;
+        agent.TurnsObject = false;
+        obstacle = tfm.GetComponent<NavObstacle>();
+    }
+
+    public readonly float RemainingPathDistance() => agent!.RemainingDistance;
+
+    public readonly void SetSpeed(float speed) => agent!.Speed = speed;
+
+    public readonly void SetAcceleration(float value) => agent!.Acceleration = value;
+
+    public readonly List<Vector3> GetPath() => [.. agent!.Path];
+
+    public readonly void SetDestination(Vector3 pos) => agent!.Destination = pos;
+
+    /// <summary>Who stands is an obstacle to the others.</summary>
+    public readonly void SetActive(bool isActive)
+    {
+        agent!.Enabled = isActive;
+        obstacle!.Enabled = !isActive;
+    }
+
+    public readonly void Disable()
+    {
+        agent!.Enabled = false;
+        obstacle!.Enabled = false;
+    }
+
+    public readonly bool IsOnNavMesh() => agent!.StandsOnGround;
+}
+
+/// <summary>One walks after another. Whoever gives the order begins it with Init and ends it with Deinit.</summary>
+public struct NavTransformRequest
+{
+    public Entity entity, target;
+
+    /// <summary>For scripts.</summary>
+    public float radius;
+
+    NavAgent _nav;
+
+    public void Init()
+    {
+        _nav = entity.Get<NavAgent>();
+        _nav.SetActive(true);
+        _nav.agent!.TurnsObject = true;
+        Plan();
+    }
+
+    public readonly void Deinit()
+    {
+        _nav.SetActive(false);
+        _nav.agent!.TurnsObject = false;
+    }
+
+    /// <summary>Who has arrived stays, until the order is given anew.</summary>
+    internal readonly void Replan()
+    {
+        if (_nav.agent is { HasPath: true } agent && agent.RemainingDistance >= agent.StoppingDistance && target.IsAlive)
+            Plan();
+    }
+
+    readonly void Plan() => _nav.SetDestination(target.Get<TRS>().pos);
+}
+
+/// <summary>Keeps up with targets that move. Worlds run it only if they add it to their list.</summary>
+public sealed class NavSystem : EntitySystem
+{
+    Filter _orders = null!;
+
+    public override void Init() => _orders = new FilterQuery().With<NavTransformRequest>().In(World);
+
+    public override void Run()
+    {
+        foreach (var order in _orders)
+            order.Get<NavTransformRequest>().Replan();
+    }
+}

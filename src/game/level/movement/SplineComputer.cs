@@ -1,0 +1,119 @@
+namespace Korvel.Vosk;
+
+/// <summary>A smooth way through the objects below it, measured in parts of its length from 0 to 1.</summary>
+[ScriptType]
+public sealed class SplineComputer : Component
+{
+    const int StepsBetweenPoints = 24;
+
+    readonly List<Vector3> _places = [];
+    readonly List<float> _distances = [];
+
+    [Authored] public bool IsClosed;
+
+    [NotForScripts] public float Length => Measured[^1];
+
+    List<float> Measured
+    {
+        get
+        {
+            if (_distances.Count == 0)
+                Measure();
+            return _distances;
+        }
+    }
+
+    int Segments => Transform.ChildCount - (IsClosed ? 0 : 1);
+
+    /// <summary>Where a control point lies.</summary>
+    [NotForScripts]
+    public float PercentOf(int point) => Measured[Math.Min(point * StepsBetweenPoints, _distances.Count - 1)] / Length;
+
+    [NotForScripts]
+    public Vector3 PlaceAt(float percent)
+    {
+        float distance = Maths.Clamp01(percent) * Length;
+        int next = Math.Clamp(Measured.FindIndex(mark => mark >= distance), 1, _places.Count - 1);
+        return Vector3.Lerp(_places[next - 1], _places[next], Maths.InverseLerp(_distances[next - 1], _distances[next], distance));
+    }
+
+    [NotForScripts]
+    public Vector3 ForwardAt(float percent)
+    {
+        const float near = 0.002f;
+        percent = Math.Clamp(percent, near, 1 - near);
+        return (PlaceAt(percent + near) - PlaceAt(percent - near)).Normalised();
+    }
+
+    /// <summary>The part of the way that comes nearest to a point.</summary>
+    [NotForScripts]
+    public float Project(Vector3 point)
+    {
+        float best = float.MaxValue, found = 0;
+        for (int i = 1; i < Measured.Count; i++)
+        {
+            var way = _places[i] - _places[i - 1];
+            float share = way.LengthSquared() < 1e-9f ? 0 : Maths.Clamp01(Vector3.Dot(point - _places[i - 1], way) / way.LengthSquared());
+            float distance = Vector3.DistanceSquared(point, _places[i - 1] + way * share);
+            if (distance < best)
+                (best, found) = (distance, Maths.Lerp(_distances[i - 1], _distances[i], share) / Length);
+        }
+        return found;
+    }
+
+    /// <summary>Junctions on a stretch, in its order, each with the control point that lies there.</summary>
+    [NotForScripts]
+    public List<(SplineNode Node, int Point)> NodesBetween(float from, float to)
+    {
+        var found = new List<(SplineNode, int)>();
+        for (int i = 0; i < Transform.ChildCount; i++)
+            if (PercentOf(i) >= from && PercentOf(i) <= to && SplineNode.At(this, i) is { } node)
+                found.Add((node, i));
+        return found;
+    }
+
+    void Measure()
+    {
+        if (Transform.ChildCount < 2)
+            throw new InvalidOperationException($"The path {Name} needs two points");
+        _places.Clear();
+        for (int i = 0; i < Segments; i++)
+            for (int step = 0; step < StepsBetweenPoints; step++)
+                _places.Add(Between(i, step / (float)StepsBetweenPoints));
+        _places.Add(Point(Segments));
+        _distances.Add(0);
+        for (int i = 1; i < _places.Count; i++)
+            _distances.Add(_distances[^1] + Vector3.Distance(_places[i - 1], _places[i]));
+    }
+
+    /// <summary>A Catmull-Rom curve: it passes through every point.</summary>
+    Vector3 Between(int i, float t)
+    {
+        Vector3 a = Point(i - 1), b = Point(i), c = Point(i + 1), d = Point(i + 2);
+        return 0.5f * (2 * b + (c - a) * t + (2 * a - 5 * b + 4 * c - d) * t * t + (3 * b - a - 3 * c + d) * t * t * t);
+    }
+
+    Vector3 Point(int index)
+    {
+        int count = Transform.ChildCount;
+        return Transform.GetChild(IsClosed ? (index % count + count) % count : Math.Clamp(index, 0, count - 1)).Position;
+    }
+}
+
+/// <summary>Where splines meet.</summary>
+public sealed class SplineNode : Component
+{
+    [AuthoredRecord]
+    public sealed class Connection
+    {
+        [Authored] public SplineComputer Spline = null!;
+        [Authored] public int Point;
+    }
+
+    [Authored] public List<Connection> Connections = [];
+
+    public static SplineNode? At(SplineComputer spline, int point) =>
+        Scenes.FindAll<SplineNode>().FirstOrDefault(node => node.Connections.Exists(other => ReferenceEquals(other.Spline, spline) && other.Point == point));
+
+    public Connection? Find(SplineComputer spline) => Connections.Find(other => ReferenceEquals(other.Spline, spline));
+}

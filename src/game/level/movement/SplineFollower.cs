@@ -1,0 +1,68 @@
+namespace Korvel.Vosk;
+
+/// <summary>Carries its object along a spline.</summary>
+[ScriptType]
+public sealed class SplineFollower : Component
+{
+    public enum WrapMode { Default, Loop, PingPong }
+
+    [Authored] public SplineComputer? spline;
+
+    /// <summary>It goes on by itself, so many units a second.</summary>
+    [Authored, NotForScripts] public bool IsFollowing;
+    [Authored, NotForScripts] public float Speed = 5;
+    [Authored, NotForScripts] public WrapMode Wrap;
+
+    /// <summary>Against the way: sideways and up, and by angles.</summary>
+    [NotForScripts] public Vector2 Offset;
+    [NotForScripts] public Vector3 Turn;
+
+    [NotForScripts] public float Percent { get; private set; }
+
+    /// <summary>1 toward the end of the spline, −1 back.</summary>
+    [NotForScripts] public int Direction { get; private set; } = 1;
+
+    /// <summary>Junctions that were just passed, with their control points, in their order.</summary>
+    public event Action<List<(SplineNode Node, int Point)>>? NodesPassed;
+
+    [NotForScripts]
+    public void Move(float distance)
+    {
+        float from = Percent, to = from + distance * Direction / spline!.Length;
+        var passed = spline.NodesBetween(MathF.Min(from, to) + 1e-5f, MathF.Max(from, to));
+        SetPercent(to);
+        if (passed.Count > 0)
+            NodesPassed?.Invoke(passed);
+    }
+
+    /// <summary>Passes no junctions.</summary>
+    [NotForScripts]
+    public void SetPercent(float percent)
+    {
+        switch (Wrap)
+        {
+            case WrapMode.Loop:
+                percent = Maths.Repeat(percent, 1);
+                break;
+            case WrapMode.PingPong when percent is < 0 or > 1:
+                percent = percent < 0 ? -percent : 2 - percent;
+                Direction = -Direction;
+                break;
+        }
+        Percent = Maths.Clamp01(percent);
+        Place();
+    }
+
+    protected override void OnUpdate()
+    {
+        if (IsFollowing && spline.IsAlive())
+            Move(Speed * Clock.DeltaTime);
+    }
+
+    void Place()
+    {
+        var rotation = Maths.LookRotation(spline!.ForwardAt(Percent) * Direction);
+        Transform.Position = spline.PlaceAt(Percent) + Vector3.Transform(new(Offset, 0), rotation);
+        Transform.Rotation = rotation * Maths.FromEuler(Turn);
+    }
+}

@@ -1,0 +1,96 @@
+// Ways through a level that vehicles and drones ride on.
+// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+namespace ecs;
+
+public struct DTPath
+{
+    public SplineComputer? Spline;
+}
+
+public struct DTPathFollower
+{
+    /// <summary>How much the distance of one call may differ from that of the last, in units a second.</summary>
+    const float SpeedChange = 0.1f;
+
+    float _splineLength;
+    float? _currentSpeed;
+
+    public SplineFollower? Follower;
+    public float AdditionalSpeed;
+
+    public readonly Vector2 MotionOffsetPosition
+    {
+        get => Follower!.Offset;
+        set => Follower!.Offset = value;
+    }
+
+    public readonly Vector3 MotionOffsetRotation
+    {
+        get => Follower!.Turn;
+        set => Follower!.Turn = value;
+    }
+
+    /// <summary>Level, the way it goes.</summary>
+    public readonly Quaternion GetPathRotation() =>
+        Maths.LookRotation((Follower!.spline!.ForwardAt(Follower.Percent) * Follower.Direction).WithY(0));
+
+    /// <summary>One frame's way; a new speed is reached bit by bit.</summary>
+    public void Move(float speed)
+    {
+        float time = Clock.DeltaTime;
+        _currentSpeed = Maths.MoveToward(_currentSpeed ?? speed * time, (speed + AdditionalSpeed) * time, SpeedChange * time);
+        Follower!.Move(_currentSpeed.Value);
+    }
+
+    /// <summary>One frame's way to the place beside a point, and so many units further. Always ahead, around the end if need be.</summary>
+    public readonly void MoveTo(Vector3 targetPoint, float offset, float speed)
+    {
+        if (_splineLength <= 0)
+            return;
+        float goal = offset / _splineLength + Follower!.spline!.Project(targetPoint), current = Follower.Percent;
+        if (current > goal)
+            goal++;
+        Follower.SetPercent(Maths.MoveToward(current, goal, speed / _splineLength * Clock.DeltaTime) % 1);
+    }
+
+    public void SetSpline(SplineComputer? spline)
+    {
+        Follower!.spline = spline;
+        _splineLength = spline.IsAlive() ? spline.Length : 0;
+    }
+
+    public readonly void SetFollowState(bool isFollow) => Follower!.IsFollowing = isFollow;
+
+    public readonly bool HasSpline() => Follower!.spline.IsAlive();
+}
+
+public struct AssignedDTPaths
+{
+    public List<Entity>? Paths;
+
+    public readonly Entity Get(int index) => Paths![index];
+}
+
+[AuthoredRecord]
+public struct Drivable
+{
+    Entity _pilot;
+
+    [Authored, NotForScripts] public SceneObject? PilotObject;
+
+    /// <summary>Looked up once, as soon as the pilot has an entity.</summary>
+    public Entity Pilot
+    {
+        get
+        {
+            if (_pilot.SameAs(default) && PilotObject!.GetComponent<Korvel.Vosk.EntityConversion.EntityProvider>() is { } provider)
+                _pilot = provider.Entity;
+            return _pilot;
+        }
+    }
+}
+
+public struct Wheels
+{
+    public List<Transform>? Transforms;
+}

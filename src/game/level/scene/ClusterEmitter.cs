@@ -1,0 +1,70 @@
+namespace Korvel.Vosk;
+
+/// <summary>A stream of objects that drift ahead, such as leaves or debris. They are made once and used again.</summary>
+public sealed class ClusterEmitter : Component
+{
+    [Authored] public List<SceneObject> Clusters = [];
+    [Authored] public int MaxClusters;
+
+    /// <summary>Units a second.</summary>
+    [Authored] public float ClusterAcceleration;
+
+    /// <summary>Seconds between two of them, and of a life.</summary>
+    [Authored] public float SpawnRate = 1, LifeTime = 1;
+
+    /// <summary>Least and most: their scale, and how far beside the emitter they start.</summary>
+    [Authored] public Vector2 Size = Vector2.One, Shape;
+
+    readonly List<SceneObject> _clusters = [];
+    readonly List<float> _clustersLifetime = [];
+
+    protected override void OnFirstRun()
+    {
+        for (int i = 0; i < MaxClusters; i++)
+        {
+            var cluster = Instantiate(Clusters.RandomValue());
+            cluster.SetActive(false);
+            Place(cluster, Transform.Position);
+            _clusters.Add(cluster);
+            _clustersLifetime.Add(0);
+        }
+        StartRoutine(Spawn());
+    }
+
+    protected override void OnUpdate()
+    {
+        for (int i = 0; i < _clusters.Count; i++)
+        {
+            if (!_clusters[i].ActiveSelf)
+                continue;
+            _clusters[i].Transform.Position += Transform.Forward * ClusterAcceleration * Clock.DeltaTime;
+            if (_clustersLifetime[i] >= LifeTime)
+                _clusters[i].SetActive(false);
+            else
+                _clustersLifetime[i] += Clock.DeltaTime;
+        }
+    }
+
+    IEnumerator Spawn()
+    {
+        while (true)
+        {
+            int free = _clusters.FindIndex(cluster => !cluster.ActiveSelf);
+            if (free >= 0)
+            {
+                var aside = Maths.ProjectOnPlane(Dice.InSphere(), Transform.Forward) * Dice.Float(Shape.X, Shape.Y);
+                Place(_clusters[free], Transform.Position + aside);
+                _clusters[free].SetActive(true);
+                _clustersLifetime[free] = 0;
+            }
+            yield return new WaitSeconds(SpawnRate);
+        }
+    }
+
+    void Place(SceneObject cluster, Vector3 position)
+    {
+        cluster.Transform.Position = position;
+        cluster.Transform.Rotation = Dice.Rotation();
+        cluster.Transform.LocalScale = new(Dice.Float(Size.X, Size.Y));
+    }
+}

@@ -1,0 +1,33 @@
+// Cameras that a level brings along, and how they shake.
+namespace ecs
+{
+    public struct OverrideStageCamera
+    {
+        public CameraItem? FirstPerson;
+        public CameraItem? ThirdPerson;
+        public CameraItem? FirstPersonAim;
+        public CameraItem? ThirdPersonAim;
+    }
+
+    [AuthoredRecord]
+    public struct CameraHead
+    {
+        [Authored] public Transform? Head;
+    }
+}
+
+namespace Korvel.Vosk
+{
+    /// <summary>The game's shakes: the rig's own, and a slight one.</summary>
+    public sealed class CameraCustomFeedbacks : CameraFeedbacks
+    {
+        /// <summary>In degrees; 0 is no shake.</summary>
+        [Authored] float _smallShake;
+
+        public void SmallShake()
+        {
+            if (_smallShake > 0)
+                Host.Current.Store<CameraDirector>().Kick(_smallShake);
+        }
+    }
+}

@@ -1,0 +1,213 @@
+// What ties an entity to the scene: its transform, its rigid body, its animator, how it looks and how it breaks.
+// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+using Korvel.Engine.Figures;
+
+namespace ecs;
+
+/// <summary>Without a transform, everything but binding one fails.</summary>
+[AuthoredRecord]
+public struct TRS(Transform? tfm)
+{
+    [Authored] public Transform? tfm = tfm;
+
+    public readonly Vector3 pos
+    {
+        get => tfm!.Position;
+        set => tfm!.Position = value;
+    }
+
+    public readonly Quaternion rot
+    {
+        get => tfm!.Rotation;
+        set => tfm!.Rotation = value;
+    }
+
+    /// <summary>Against the parent.</summary>
+    public readonly Vector3 scale
+    {
+        get => tfm!.LocalScale;
+        set => tfm!.LocalScale = value;
+    }
+
+    public readonly Vector3 forward
+    {
+        get => tfm!.Forward;
+        set => tfm!.Forward = value;
+    }
+
+    public readonly Vector3 up => tfm!.Up;
+
+    public readonly Vector3 right => tfm!.Right;
+
+    /// <summary>On the ground plane: x and z.</summary>
+    public readonly Vector2 pos2d => new(pos.X, pos.Z);
+
+    public void Attach(string path) => tfm = Assets.Create<SceneObject>(path).Transform;
+
+    public void AttachWithParent(string path, Transform parent) => tfm = Assets.Create<SceneObject>(path, parent).Transform;
+
+    public void AttachTransform(Transform trs) => tfm = trs;
+
+    public void Empty(string name, Vector3 position = default, Quaternion? rotation = null)
+    {
+        tfm = new SceneObject(name).Transform;
+        tfm.Position = position;
+        tfm.Rotation = rotation ?? Quaternion.Identity;
+    }
+
+    public readonly Transform? FindChild(string name) => tfm!.FindRecursive(name);
+
+    /// <summary>The transform itself where there is no such child.</summary>
+    public readonly Transform GetChild(string name) => tfm!.FindRecursive(name) ?? tfm!;
+
+    public readonly Vector3 GetChildPos(string name) => GetChild(name).Position;
+
+    public readonly Vector3 InverseTransformDirection(Vector3 direction) => tfm!.ToLocalDirection(direction);
+
+    public readonly void SetParent(Transform? parent, bool worldPositionStays = false) => tfm!.SetParent(parent, worldPositionStays);
+
+    public readonly void NormalizeY() => tfm!.Position = pos.WithY(0);
+}
+
+public struct RB
+{
+    public RigidBody? rb;
+
+    public readonly Vector3 pos
+    {
+        get => rb!.Position;
+        set => rb!.Position = value;
+    }
+
+    public readonly Quaternion rot
+    {
+        get => rb!.Rotation;
+        set => rb!.Rotation = value;
+    }
+
+    /// <summary>Writing steers a projectile; everything else is moved by forces.</summary>
+    public readonly Vector3 vel
+    {
+        get => rb!.Velocity;
+        set => rb!.GetComponent<ProjectileMover>()?.SetForce(value);
+    }
+
+    public readonly bool isKinematic
+    {
+        get => rb!.IsKinematic;
+        set => rb!.IsKinematic = value;
+    }
+
+    public void TakeFrom(Transform tfm) => rb = tfm.GetComponent<RigidBody>();
+
+    public readonly void AddForce(Vector3 force) => rb!.AddForce(force);
+
+    public readonly void AddTorque(Vector3 force) => rb!.AddTorque(force);
+}
+
+public struct RigidbodyParts
+{
+    public List<RigidBody>? Rigidbodies;
+
+    public readonly void SetKinematic(bool value)
+    {
+        foreach (var body in Rigidbodies ?? [])
+            if (body.IsAlive())
+                body.IsKinematic = value;
+    }
+}
+
+[AuthoredRecord]
+public struct Animated
+{
+    [Authored, NotForScripts] public Animator? animator;
+
+    public void InitFrom(Transform transfrom) => animator = transfrom.GetComponent<Animator>();
+
+    /// <summary>Not while the animator changes from one state to another.</summary>
+    public readonly bool TryCancel()
+    {
+        animator!.SetTrigger("Cancel");
+        return true;
+    }
+
+    public readonly void SetParam(string name, float value) => animator!.SetFloat(name, value);
+
+    public readonly void SetTrigger(string name) => animator!.SetTrigger(name);
+
+    public readonly void Active(bool state) => animator!.Enabled = state;
+}
+
+[AuthoredRecord]
+public struct Highlight
+{
+    [Authored, NotForScripts] public Outline? Outline;
+
+    public readonly void SetActive(bool state) => Outline!.Enabled = state;
+
+    public readonly void OverrideHighlightData(Colour color, float width) => (Outline!.Colour, Outline.Width) = (color, width);
+}
+
+public struct ObjectMaterials
+{
+    [NotForScripts] public List<Renderer>? Renderers;
+
+    public void TakeFrom(Transform trs)
+    {
+        Renderers ??= [];
+        if (trs.GetComponentInChildren<Renderer>() is { } renderer)
+            Renderers.Add(renderer);
+    }
+
+    /// <summary>All of them get the same new material, in place of each that they have.</summary>
+    public readonly void ChangeMaterial(string texturePath = "")
+    {
+        if (texturePath.Length == 0 || Renderers is not { Count: > 0 })
+            return;
+        var material = Assets.Load<Material>(texturePath).Copy();
+        foreach (var renderer in Renderers)
+            renderer.Materials = [.. renderer.Materials.Select(_ => material)];
+    }
+}
+
+public struct MaterialsComponent;
+
+public struct ColorMarksTag
+{
+    public List<EnumColorMarkType>? Colors;
+
+    public void Add(EnumColorMarkType type)
+    {
+        if (!Contains(type))
+            (Colors ??= []).Add(type);
+    }
+
+    public readonly void Remove(EnumColorMarkType type) => Colors?.Remove(type);
+
+    public readonly bool Contains(EnumColorMarkType type) => Colors?.Contains(type) == true;
+}
+
+public struct Destructible
+{
+    [NotForScripts] public List<SceneObject>? Details, IgnoredDetails;
+    [NotForScripts] public SceneObject? Core;
+
+    /// <summary>The pieces come off and fly. Those that are off already are pushed again.</summary>
+    public readonly void Destruct(Vector3? force = null, Vector3 torque = default)
+    {
+        foreach (var piece in Details ?? [])
+        {
+            if (!piece.IsAlive())
+                continue;
+            piece.Transform.SetParent(null);
+            (piece.GetComponent<Collider>() ?? piece.AddComponent<BoxCollider>()).Enabled = true;
+            Physical.Push(piece, force ?? Vector3.UnitY, torque);
+        }
+    }
+}
+
+/// <summary>Can be shot at, although it is no unit.</summary>
+public struct Shootable
+{
+    public ConfShootable? Config;
+}

@@ -1,0 +1,191 @@
+// Things in a level that act by themselves.
+using Korvel.Vosk.EntityConversion;
+
+namespace Korvel.Vosk;
+
+/// <summary>Kills units that it falls on.</summary>
+public sealed class DamagingProp : Component
+{
+    const float SlowestFall = -3, Deadly = 10000;
+
+    RigidBody _rb = null!;
+    Collider _collider = null!;
+
+    protected override void OnCreated() => (_rb, _collider) = (Object.AsComponent<RigidBody>(), Object.AsComponent<Collider>());
+
+    protected override void OnFirstRun()
+    {
+        foreach (var model in Scenes.FindAll<UnitModelController>())
+            foreach (var part in model.GetHitColliders())
+                Physics.IgnoreCollision(_collider, part);
+    }
+
+    protected override void OnTriggerEntered(Collider other)
+    {
+        if (other.GetComponentInParent<EntityProvider>() is not { } provider || !provider.Entity.IsAlive || !provider.Entity.Has<ecs.UnitView>()
+            || _rb.Velocity.Y > SlowestFall)
+            return;
+        var unit = provider.Entity;
+        unit.World!.NewEntity().Set(new ecs.DamageEvent
+        {
+            receiver = unit,
+            inflictor = GetComponent<EntityProvider>()?.Entity ?? default,
+            data = new()
+            {
+                Amount = Deadly, Collider = unit.Get<ecs.UnitView>().Model?.GetColliderFromEffector("Chest"),
+                Point = other.ClosestPoint(_rb.Position), Force = _rb.Velocity, NoAnim = true,
+            },
+        });
+        if (unit.Has<ecs.ActiveWeapon>() && unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon && weapon.Has<ecs.WeaponView>()
+            && weapon.Get<ecs.WeaponView>().Model is { IsAlive: true } view && view.Has<ecs.TRS>()
+            && view.Get<ecs.TRS>().tfm.OrNull()?.GetComponentInChildren<Collider>(inactive: true) is { } held)
+            Physics.IgnoreCollision(_collider, held);
+    }
+}
+
+/// <summary>Bursts into its pieces when something runs into it, or when it is told to.</summary>
+public sealed class DestructibleWall : Component
+{
+    const float Strength = 200;
+
+    bool _isDestructed;
+    List<RigidBody> _childs = [];
+    Collider? _collider;
+
+    public void Destruct(Vector3 point, float force)
+    {
+        foreach (var piece in _childs)
+        {
+            piece.IsKinematic = false;
+            Physics.Explode(piece, force, point);
+        }
+    }
+
+    protected override void OnCreated() => (_childs, _collider) = (GetComponentsInChildren<RigidBody>(inactive: true), GetComponent<Collider>());
+
+    protected override void OnCollisionEntered(Collider other, Vector3 point)
+    {
+        if (_isDestructed)
+            return;
+        _isDestructed = true;
+        if (_collider.IsAlive())
+            _collider.Enabled = false;
+        Destruct(point, Strength);
+    }
+}
+
+public enum TriggerZoneId
+{
+    none = 0,
+    z1 = 1,
+    z2 = 2,
+    z3 = 3,
+    z4 = 4,
+}
+
+/// <summary>Tells its listeners who comes in.</summary>
+public sealed class TriggerZone : Component
+{
+    [Authored] public TriggerZoneId id;
+
+    public event Action<Collider>? OnTrigger;
+
+    /// <summary>For drawing the zones apart.</summary>
+    public static Colour GetColor(TriggerZoneId id) => id switch
+    {
+        TriggerZoneId.z1 => new(0, 0, 1),
+        TriggerZoneId.z2 => new(0, 1, 0),
+        TriggerZoneId.z3 => new(1, 0, 0),
+        TriggerZoneId.z4 => new(1, 235 / 255f, 4 / 255f),
+        _ => Colour.White,
+    };
+
+    protected override void OnTriggerEntered(Collider other) => OnTrigger?.Invoke(other);
+}
+
+/// <summary>Keeps rain and snow out of its area.</summary>
+public sealed class WeatherFXBlocker : Component
+{
+    const string Weather = "WeatherFX";
+
+    readonly HashSet<SceneObject> _affectedVFX = [];
+
+    protected override void OnTriggerEntered(Collider other)
+    {
+        if (other.Object.Tag != Weather || !_affectedVFX.Add(other.Object))
+            return;
+        other.GetComponent<ParticleSystem>()?.Stop();
+    }
+
+    protected override void OnTriggerLeft(Collider other)
+    {
+        if (_affectedVFX.Remove(other.Object))
+            other.GetComponent<ParticleSystem>()?.Play();
+    }
+}
+
+/// <summary>What weak machines leave out.</summary>
+public sealed class ObjectQualityDisabler : Component
+{
+    [Authored] QualityPreset[] _disabledPresets = [];
+
+    protected override void OnFirstRun()
+    {
+        if (G.QualityPresetController is { } controller && _disabledPresets.Contains(controller.CurrentPreset))
+            Object.SetActive(false);
+    }
+}
+
+/// <summary>Puts the player's object where it stands.</summary>
+public sealed class Spawner : Component
+{
+    [Authored] SceneObject? _player;
+
+    protected override void OnFirstRun() => Assets.Create(_player).Transform.Position = Transform.Position;
+}
+
+/// <summary>The pivot of the aim goes where somebody is, without turning along.</summary>
+public sealed class AimForward : Component
+{
+    [Authored] Transform? _targetFollow;
+
+    /// <summary>Where it sits for each way to see the player.</summary>
+    [Authored] public Dictionary<EnumPlayerViewType, Transform> ViewPoints = [];
+
+    public void SetTargetFollow(Transform? target) => _targetFollow = target;
+
+    protected override void OnLateUpdate()
+    {
+        if (_targetFollow.IsAlive())
+            Transform.Position = _targetFollow.Position;
+    }
+}
+
+/// <summary>A line between things that move.</summary>
+public sealed class Rope : Component
+{
+    [Authored] Transform[] _points = [];
+
+    LineView _rope = null!;
+
+    public void SetPoints()
+    {
+        for (int i = 0; i < _points.Length; i++)
+            _rope[i] = _points[i].Position;
+    }
+
+    protected override void OnCreated()
+    {
+        _rope = Object.AsComponent<LineView>();
+        _rope.Count = _points.Length;
+    }
+
+    protected override void OnUpdate() => SetPoints();
+}
+
+public static class ColliderExtensions
+{
+    /// <summary>Anywhere inside the box, in the world.</summary>
+    public static Vector3 GetRandomPoint(this BoxCollider box) => box.Transform.ToWorldPoint(
+        box.Centre + box.Size * new Vector3(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)));
+}

@@ -1,0 +1,29 @@
+// Points that units walk along, and points that the player's eyes go to.
+// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+namespace ecs;
+
+public struct Path
+{
+    public List<Entity>? Points;
+}
+
+public struct TargetPath
+{
+    public Entity Path;
+}
+
+public struct AimPoint
+{
+    public Transform? Transform;
+
+    [NotForScripts] public int ID;
+
+    public readonly Vector3 GetPosition() => Transform!.Position;
+
+    public readonly Vector3 GetForward() => Transform!.Forward;
+}
+
+public struct TargetAimPoint
+{
+    public Entity Entity;
+}

@@ -1,0 +1,126 @@
+// What a unit can do besides shooting: each ability runs a script, costs stamina and needs time before it works again.
+using quill;
+
+namespace ecs;
+
+public struct Abilities
+{
+    public enum Intention { OK, TOGGLE, BUSY, NO_STAMINA, COOLDOWN }
+
+    List<Ability>? _items;
+
+    [NotForScripts]
+    public void Add(ConfAbility conf) => (_items ??= []).Add(new(conf, 0));
+
+    /// <summary>The one that is not idle.</summary>
+    [NotForScripts]
+    public readonly Ability? GetActive() => _items?.Find(ability => ability.State != EnumAbilityState.NONE);
+
+    [NotForScripts]
+    public readonly Ability? GetAbility(ConfAbility conf) => _items?.Find(ability => ReferenceEquals(ability.Conf, conf));
+
+    public readonly ConfAbility? FindAbility(string name) => _items?.Find(ability => ability.Conf.name == name)?.Conf;
+
+    public readonly void SetState(ConfAbility conf, EnumAbilityState state)
+    {
+        if (GetAbility(conf) is { } ability)
+            ability.State = state;
+    }
+
+    public readonly EnumAbilityState GetState(ConfAbility conf) => GetAbility(conf)?.State ?? EnumAbilityState.NONE;
+
+    [NotForScripts]
+    public readonly Intention CheckNewAbilityIntention(ConfAbility conf, uint stamina, float time)
+    {
+        var asked = GetAbility(conf) ?? throw new ArgumentException($"The unit has no ability \"{conf.name}\"");
+        if (asked.GetCooldownFraction(time) > 0)
+            return Intention.COOLDOWN;
+        if (conf.stamina_cost > stamina)
+            return Intention.NO_STAMINA;
+        if (GetActive() is not { } active)
+            return Intention.OK;
+        return !active.Conf.can_toggle ? Intention.BUSY : ReferenceEquals(active, asked) ? Intention.TOGGLE : Intention.OK;
+    }
+
+    public readonly bool CanApplyAbility(Entity self, ConfAbility conf) =>
+        CheckNewAbilityIntention(conf, self.Get<Stamina>().current, Clock.Time) == Intention.OK;
+
+    public readonly void ApplyAbility(Entity self, ConfAbility conf) => self.Set(new ApplyAbilityEvent { conf = conf });
+
+    public readonly void StopActive(Entity self) => self.Get<StopActiveAbilityEvent>();
+}
+
+public sealed class Ability(ConfAbility conf, float time)
+{
+    public ConfAbility Conf { get; } = conf;
+
+    /// <summary>Runs its script.</summary>
+    public Entity ScriptEntity { get; set; }
+
+    public EnumAbilityState State { get; set; }
+
+    public float CooldownEnd { get; set; } = time;
+
+    /// <summary>1 just after it was used, 0 when it is ready.</summary>
+    public float GetCooldownFraction(float time)
+    {
+        float left = CooldownEnd - time;
+        return Conf.cooldown > 0 ? Maths.Clamp01(left / Conf.cooldown) : left >= 0 && CooldownEnd > 0 ? 1 : 0;
+    }
+}
+
+public struct ApplyAbilityEvent
+{
+    public ConfAbility conf;
+}
+
+public struct StopActiveAbilityEvent;
+
+/// <summary>Starts and stops the abilities that scripts ask for.</summary>
+public sealed class ApplyAbilitySystem : EntitySystem
+{
+    Filter _starts = null!, _stops = null!;
+
+    public override void Init()
+    {
+        _starts = new FilterQuery().With<Abilities>().With<ApplyAbilityEvent>().With<Stamina>().Without<DisabledTag>().In(World);
+        _stops = new FilterQuery().With<Abilities>().With<StopActiveAbilityEvent>().In(World);
+    }
+
+    public override void Run()
+    {
+        foreach (var unit in _stops)
+            if (unit.Get<Abilities>().GetActive() is { } active)
+            {
+                active.State = EnumAbilityState.NONE;
+                StopScript(active);
+            }
+        foreach (var unit in _starts)
+            Apply(unit, unit.Get<ApplyAbilityEvent>().conf);
+    }
+
+    void Apply(Entity unit, ConfAbility conf)
+    {
+        ref var stamina = ref unit.Get<Stamina>();
+        var abilities = unit.Get<Abilities>();
+        var intention = abilities.CheckNewAbilityIntention(conf, stamina.current, Clock.Time);
+        if (intention is not (Abilities.Intention.OK or Abilities.Intention.TOGGLE))
+            return;
+        if (abilities.GetActive() is { } active)
+            StopScript(active);
+        if (intention == Abilities.Intention.TOGGLE)
+            return;
+        var asked = abilities.GetAbility(conf)!;
+        asked.CooldownEnd = Clock.Time + conf.cooldown;
+        asked.State = EnumAbilityState.PREPARE;
+        stamina.current -= conf.stamina_cost;
+        asked.ScriptEntity = World.NewEntity();
+        asked.ScriptEntity.Get<RunScript>().script = conf.script.Start(unit.ToVal(G.VM), Val.NewObj(G.VM, conf, (IType)G.VM.types.ResolveNamedByPath("ConfAbility")!));
+    }
+
+    static void StopScript(Ability ability)
+    {
+        if (ability.ScriptEntity.IsAlive)
+            ability.ScriptEntity.Get<RunScript>().force_stop = true;
+    }
+}

@@ -1,0 +1,143 @@
+// Stats that equipment and scripts raise and lower: each has a base and the sum of what was added to it.
+namespace Korvel
+{
+    public enum ModVarApplyDirection
+    {
+        FORWARD,
+        BACKWARD,
+    }
+
+    /// <summary>The limits hold for the sum, not for each change.</summary>
+    public sealed class ModVar(float val, float min, float max)
+    {
+        const double Epsilon = 0.001;
+
+        public readonly float base_value = val, min_value = min, max_value = max;
+        double total_tweak, persistent_tweak;
+        Action<float>? on_change;
+
+        public int applies { get; private set; }
+
+        public float Get(bool persistent = false) => Math.Clamp(base_value + (float)(persistent ? persistent_tweak : total_tweak), min_value, max_value);
+
+        /// <summary>True with this value as the chance.</summary>
+        public bool Dice(bool persistent = false) => Get(persistent) is var chance and > 0 && chance >= Engine.Dice.Float();
+
+        public void SetOnChange(Action<float>? callback) => on_change = callback;
+
+        public void Apply(float rel_tweak, ModVarApplyDirection dir, bool persistent = false)
+        {
+            if (dir == ModVarApplyDirection.FORWARD)
+                Tweak(rel_tweak, persistent);
+            else
+                UnTweak(rel_tweak, persistent);
+        }
+
+        public void Tweak(float rel_tweak, bool persistent = false)
+        {
+            total_tweak += rel_tweak;
+            if (persistent)
+                persistent_tweak += rel_tweak;
+            applies++;
+            on_change?.Invoke(Get());
+        }
+
+        /// <summary>What is left over after the last one is withdrawn is a mistake of somebody; it is said and dropped.</summary>
+        public void UnTweak(float rel_tweak, bool persistent = false)
+        {
+            if (applies == 0)
+                return;
+            total_tweak -= rel_tweak;
+            if (persistent)
+                persistent_tweak -= rel_tweak;
+            applies--;
+            if (Math.Abs(total_tweak) <= Epsilon)
+                total_tweak = 0;
+            if (total_tweak > Epsilon && applies < 1)
+            {
+                Log.Error($"Applies {applies}, total_tweak {total_tweak} (eps {Epsilon}, rel {rel_tweak}) {GetHashCode()}");
+                total_tweak = 0;
+            }
+            on_change?.Invoke(Get());
+        }
+
+        public void Reset()
+        {
+            (total_tweak, persistent_tweak, applies) = (0, 0, 0);
+            on_change?.Invoke(Get());
+        }
+    }
+}
+
+namespace ecs
+{
+    using Korvel;
+
+    public readonly record struct ActiveModifier(ulong id, ConfModifier conf, int tag);
+
+    public struct Modifiers
+    {
+        const int Count = (int)EnumModifier.MULTIPLIER_DAMAGE + 1;
+
+        ModVar[]? _values;
+        List<ActiveModifier>? _active;
+        ulong id_increment;
+
+        public readonly IReadOnlyList<ActiveModifier> active => _active ?? [];
+
+        /// <summary>Begins anew. A component that nobody has begun does so when it is first used.</summary>
+        public void Init()
+        {
+            _values = new ModVar[Count];
+            for (int i = 1; i < Count; i++)
+                _values[i] = (EnumModifier)i switch
+                {
+                    EnumModifier.APS_MULT => new(1, 0.2f, float.PositiveInfinity),
+                    EnumModifier.MOVE_SPEED_MULT => new(1, 0, float.PositiveInfinity),
+                    _ => new(0, 0, float.PositiveInfinity),
+                };
+            (_active, id_increment) = ([], 0);
+        }
+
+        public void Add(ConfModifier conf) => Add(conf, 0);
+
+        /// <summary>Its number, from 1 on.</summary>
+        internal ulong Add(ConfModifier conf, int tag)
+        {
+            Apply(conf, ModVarApplyDirection.FORWARD);
+            _active!.Add(new(++id_increment, conf, tag));
+            return id_increment;
+        }
+
+        public void Apply(ConfModifier conf, ModVarApplyDirection dir) => Find(conf.type)?.Apply(conf.value, dir);
+
+        /// <summary>The last one like it.</summary>
+        public bool Remove(ConfModifier conf)
+        {
+            int known = (_active ??= []).FindLastIndex(entry => entry.conf.type == conf.type
+                && MathF.Abs(entry.conf.value - conf.value) <= 0.001f && MathF.Abs(entry.conf.ttl_sec - conf.ttl_sec) <= 0.001f);
+            if (known < 0)
+                return false;
+            RemoveAt(known);
+            return true;
+        }
+
+        public void RemoveAt(int index)
+        {
+            Apply(_active![index].conf, ModVarApplyDirection.BACKWARD);
+            _active.RemoveAt(index);
+        }
+
+        public float GetValue(EnumModifier type) => Find(type)?.Get() ?? 0;
+
+        ModVar? Find(EnumModifier type)
+        {
+            if (_values == null)
+                Init();
+            return (int)type is > 0 and < Count ? _values![(int)type] : null;
+        }
+    }
+
+    /// <summary>Has its place in the order of the systems; modifiers do not run out by themselves.</summary>
+    public sealed class ModifiersSystem : EntitySystem;
+}

@@ -1,0 +1,134 @@
+// What a unit is: its kind and level, its side, the body that stands for it, and what ties it to others.
+// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+namespace ecs;
+
+public struct Unit
+{
+    public ProtoUnit? proto;
+    public int level;
+
+    [NotForScripts] public UnitObject? O;
+
+    public readonly void Die() => O!.Die();
+
+    public readonly bool HasStats() => true;
+
+    /// <summary>Levels count from 1; beyond the last one the last one holds.</summary>
+    public readonly ConfUnitClassStats GetLevelStats()
+    {
+        var stats = proto!.level_stats;
+        return stats[Math.Max(0, Math.Min(level - 1, stats.Count - 1))];
+    }
+
+    public readonly ConfUnitClass GetClassStats() => proto!.class_stats;
+
+    public readonly ConfPlayerBase GetPlayerStats() => G.Configs.Get<ConfPlayerInfo>("@player/player_info").player_info;
+}
+
+public struct UnitView
+{
+    public UnitModelController? Model;
+}
+
+public struct UnitStats
+{
+    public int Shots;
+    public int HitShots;
+
+    public readonly float Accuracy => (float)HitShots / Shots;
+}
+
+[AuthoredRecord]
+public struct Party
+{
+    [Authored] public EnumParty type;
+
+    /// <summary>The sides that stand with this one. One that carries bits of both counts as bad.</summary>
+    public readonly EnumParty Allies => IsBad ? EnumParty.GROUP_BAD : IsGood ? EnumParty.GROUP_GOOD : EnumParty.NONE;
+
+    public readonly EnumParty Enemies => IsBad ? EnumParty.GROUP_GOOD : IsGood ? EnumParty.GROUP_BAD : EnumParty.NONE;
+
+    readonly bool IsBad => (type & EnumParty.GROUP_BAD) != 0;
+
+    readonly bool IsGood => (type & EnumParty.GROUP_GOOD) != 0;
+
+    public readonly EnumParty Resolve(EnumQueryParty party) => party switch
+    {
+        EnumQueryParty.QUERY_ALLIES => Allies,
+        EnumQueryParty.QUERY_ENEMIES => Enemies,
+        EnumQueryParty.QUERY_SELF => type,
+        _ => EnumParty.NONE,
+    };
+
+    public readonly bool IsEnemy(EnumParty dst) => (dst & Enemies) != 0;
+
+    public readonly bool IsFriendly(EnumParty dst) => (dst & Allies) != 0;
+}
+
+public struct SpawnedState
+{
+    public string? Name;
+}
+
+/// <summary>Where the aim lies when the player looks through the eyes, or over the shoulder.</summary>
+[AuthoredRecord]
+public struct PersonViewPoints
+{
+    [Authored] public Transform? AimPoint;
+
+    Dictionary<EnumPlayerViewType, Transform>? _viewPoints;
+    EnumPlayerViewType _currentView;
+    Tween? _mover;
+
+    readonly Vector3 CurrentPos => AimPoint!.Parent!.ToLocalPoint(_viewPoints![_currentView].Position);
+
+    public void SetViewPoint(EnumPlayerViewType type, Transform point) => (_viewPoints ??= []).Add(type, point);
+
+    public void SetView(EnumPlayerViewType type, float time = 0)
+    {
+        _currentView = type;
+        _mover?.Kill();
+        if (time > 0)
+            _mover = Tweens.MoveLocal(AimPoint!, CurrentPos, time).Eased(Ease.InOutCubic).OwnedBy(AimPoint!);
+        else
+            AimPoint!.LocalPosition = CurrentPos;
+    }
+
+    public readonly EnumPlayerViewType GetView() => _currentView;
+
+    public readonly void UpdatePosition()
+    {
+        if (_mover is not { IsPlaying: true })
+            AimPoint!.LocalPosition = CurrentPos;
+    }
+}
+
+public struct ViewLimits
+{
+    public Vector2 MaxHorizontalAngle;
+    public Vector2 MaxVerticalAngle;
+}
+
+[AuthoredRecord]
+public struct ConvoyUnit
+{
+    [Authored] public int Order;
+}
+
+public struct Hostage
+{
+    public Entity Kidnapper;
+}
+
+public struct Kidnapper
+{
+    public Entity Hostage;
+}
+
+/// <summary>From a unit to the goal of keeping it alive.</summary>
+public struct TeammateLevelGoalLink
+{
+    [NotForScripts] public TeammateLevelGoal? Goal;
+
+    public readonly void Complete() => Goal!.Complete();
+}

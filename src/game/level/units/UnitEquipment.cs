@@ -1,0 +1,108 @@
+// What a unit wears and carries in a level, and what it leaves behind.
+// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+namespace ecs;
+
+/// <summary>What a unit wears, and its firearms with their ammunition, in the order of their slots.</summary>
+public struct EquipmentData
+{
+    public Equipment? Equipment;
+
+    [NotForScripts] public List<WeaponData>? WeaponDates;
+
+    public void InitWeaponDates() => WeaponDates = GetEquippedWeaponsData(Equipment!);
+
+    public readonly List<WeaponData> GetEquippedWeaponsData() => WeaponDates ?? [];
+
+    public static List<WeaponData> GetEquippedWeaponsData(Equipment equipment)
+    {
+        float bonus = StatsHelper.GetAffixesOwnerTypeInfluence(equipment, EnumModifier.MAGAZINE_INCREASE);
+        return equipment.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2)
+            .FindAll(slot => slot.Occupied)
+            .ConvertAll(slot => CreateWeaponData(slot.Item, slot.Conf.name, bonus));
+    }
+
+    public void EquipOnSlot(Item item, EnumUnitEquipmentSlot name)
+    {
+        Equipment!.Equip(Equipment.FindSlot(name), item);
+        ChangeWeaponDataForSlot(name, item);
+    }
+
+    public void ChangeWeaponDataForSlot(EnumUnitEquipmentSlot slot, Item newItem)
+    {
+        var data = CreateWeaponData(newItem, slot, StatsHelper.GetAffixesOwnerTypeInfluence(Equipment!, EnumModifier.MAGAZINE_INCREASE));
+        int known = GetWeaponDataIndexForSlot(slot);
+        if (known >= 0)
+            WeaponDates![known] = data;
+        else
+            (WeaponDates ??= []).Add(data);
+    }
+
+    /// <summary>−1 when that slot holds no firearm.</summary>
+    public readonly int GetWeaponDataIndexForSlot(EnumUnitEquipmentSlot slot) => WeaponDates?.FindIndex(data => data.EquipmentSlot == slot) ?? -1;
+
+    public readonly WeaponData GetWeaponDataForSlot(EnumUnitEquipmentSlot slot) => GetEquippedWeaponsData()[GetWeaponDataIndexForSlot(slot)];
+
+    public static WeaponData CreateWeaponData(Item item, EnumUnitEquipmentSlot slotType, float additionalIncreaseAffix) => new()
+    {
+        Item = item,
+        EquipmentSlot = slotType,
+        Ammo = StatsHelper.GetMagazineTotal((int)((ProtoWeapon)item.Equipment!).tech_stats.magazine,
+            item.TryGetAffixValue(EnumModifier.MAGAZINE_INCREASE) + additionalIncreaseAffix),
+    };
+}
+
+/// <summary>What a unit wears: each piece is an entity of its own, in the order in which they were put on.</summary>
+public struct Dresses
+{
+    List<(ProtoUnitEquipment Proto, Entity Entity)>? _worn;
+
+    /// <summary>The first in this slot, or none.</summary>
+    public readonly Entity GetClothesWithType(EnumUnitEquipmentSlot type) => Find(type).Entity;
+
+    public readonly ProtoUnitEquipment? GetProtoDressWithType(EnumUnitEquipmentSlot type) => Find(type).Proto;
+
+    public readonly bool Has(Entity item) => _worn?.Exists(dress => dress.Entity == item) == true;
+
+    [NotForScripts]
+    public readonly bool Wears(ProtoUnitEquipment proto) => _worn?.Exists(dress => ReferenceEquals(dress.Proto, proto)) == true;
+
+    public void AddDress(ProtoUnitEquipment dress, Entity dressEntity)
+    {
+        if (Wears(dress))
+            throw new ArgumentException($"The unit wears {dress.strid} already");
+        (_worn ??= []).Add((dress, dressEntity));
+    }
+
+    /// <summary>Forgets the piece, and leaves it where it is.</summary>
+    public readonly void Remove(Entity item)
+    {
+        if (_worn?.RemoveAll(dress => dress.Entity.SameAs(item)) is null or 0)
+            throw new ArgumentException($"The unit does not wear {item}");
+    }
+
+    public readonly void DeleteDress(ProtoUnitEquipment proto)
+    {
+        int known = _worn?.FindIndex(dress => ReferenceEquals(dress.Proto, proto)) ?? -1;
+        if (known < 0)
+            throw new ArgumentException($"The unit does not wear {proto.strid}");
+        Integration.DestroyEntity(_worn![known].Entity);
+        _worn.RemoveAt(known);
+    }
+
+    readonly (ProtoUnitEquipment Proto, Entity Entity) Find(EnumUnitEquipmentSlot type) =>
+        _worn?.Find(dress => dress.Proto.equipment_slot.FirstOrDefault() == type) ?? default;
+}
+
+public struct InventoryData
+{
+    public Inventory? Inventory;
+}
+
+public struct GeneratedLoot
+{
+    List<Item>? _items;
+
+    [NotForScripts] public void Set(List<Item> items) => _items = [.. items];
+
+    public readonly List<Item> Get() => _items ?? [];
+}

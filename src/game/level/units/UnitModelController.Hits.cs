@@ -1,0 +1,171 @@
+namespace Korvel.Vosk;
+
+public sealed partial class UnitModelController
+{
+    const string Head = "Head", Hips = "Hips", RagdollLayer = "Ragdoll";
+
+    readonly List<ConfAnimationPack> _possibleAnimations = [];
+    List<ConfAnimationPack> _deathConfigs = [], _hitConfigs = [];
+
+    /// <summary>Which bone stands for which part of the body.</summary>
+    [Authored] List<EquipmentBone> _equipmentSlots = [];
+
+    [AuthoredRecord]
+    public sealed class EquipmentBone
+    {
+        [Authored] public EnumUnitEquipmentSlot name;
+        [Authored] public string bone = "";
+    }
+
+    /// <summary>Whether it lies where it fell, without a clip that moves it.</summary>
+    [NotForScripts]
+    public bool IsRagdoll { get; private set; }
+
+    [NotForScripts]
+    public List<Collider> GetHitColliders() => [.. _hitReaction.Points.Select(point => point.Collider!).Distinct()];
+
+    [NotForScripts]
+    public bool TryGetEffectorFromCollider(Collider? collider, out HitPoint? effector) => (effector = _hitReaction.Find(collider)) != null;
+
+    public Collider? GetColliderFromEffector(string name) => _hitReaction.Find(name)?.Collider;
+
+    public Collider? GetColliderFromEffectorName(string name) => GetColliderFromEffector(name);
+
+    [NotForScripts]
+    public Transform? GetTransformFromEffector(string name) => GetColliderFromEffector(name)?.Transform;
+
+    [NotForScripts]
+    public Transform GetTransformFromEffectorByBodyPart(EnumUnitEquipmentSlot bodyPart)
+    {
+        var found = GetTransformFromEffector(BoneOf(bodyPart) ?? throw new NullReferenceException($"The body has no part {bodyPart}"))
+            ?? throw new NullReferenceException($"The part {bodyPart} of the body cannot be hit");
+        return bodyPart == EnumUnitEquipmentSlot.HEAD ? found.FindRecursive("HeadEnd_M") ?? found : found;
+    }
+
+    [NotForScripts]
+    public bool IsColliderByBodyPart(Collider col, EnumUnitEquipmentSlot bodyPart) =>
+        _hitReaction.Find(col) is { } point && point.Name == BoneOf(bodyPart);
+
+    public bool IsColliderHead(Collider? collider) => _hitReaction.Find(collider)?.Name == Head;
+
+    public bool InHitProgress() => _hitReaction.InProgress;
+
+    /// <summary>The body gives way, and plays a clip that fits the place and the side. Always 0.</summary>
+    public float MakeHit(DamageData data)
+    {
+        var direction = data.Force.Normalised();
+        _hitReaction.Hit(data.Collider, direction, data.Point);
+        FindPossibleAnimations(data.Collider, direction, _hitConfigs);
+        if (_possibleAnimations.Count > 0)
+            ApplyAnimationData(_possibleAnimations.RandomValue(), Hit);
+        return 0;
+    }
+
+    public void Death(DamageData data, bool explosiveDeath = false)
+    {
+        _hitReaction.IsFullBodyOn = false;
+        DisableUpperBody(true);
+        SetColorMark(EnumColorMarkType.NONE, 2, 2);
+        var colour = _materials[0].GetColour(BASE_COLOR);
+        SetBaseColor(new(colour.R / 2, colour.G / 2, colour.B / 2, colour.A / 2));
+        _state.IsGraphStopped = true;
+        if (explosiveDeath)
+            _renderer!.Enabled = false;
+        if (data.NoAnim || _isSit)
+        {
+            StartRoutine(FallWith(data.Force));
+            return;
+        }
+        FindPossibleAnimations(data.Collider, data.Force, _deathConfigs);
+        if (_possibleAnimations.Count > 0)
+            ApplyAnimationData(AwayFromWall(_possibleAnimations.RandomValue()), Die);
+    }
+
+    public void Revive()
+    {
+        StopRoutine(_delayedFall);      // or it would fall over again
+        _hitReaction.IsFullBodyOn = true;
+        _state.IsGraphStopped = false;
+        _animator.SetLayerWeight(2, 1);
+        DisableUpperBody(false);
+        _renderer!.Enabled = true;
+        SetBaseColor(_materials[0].GetColour(BASE_COLOR));
+        IsRagdoll = false;
+        _animator.ResetTrigger(Die);
+        if (_poser != null)
+            _poser.IsDead = false;
+        Object.SetLayer(VisibleBodyLayer);
+    }
+
+    public void ActiveRagdoll() => ActiveRagdoll(0);
+
+    [NotForScripts]
+    public void ActiveRagdoll(float velocity)
+    {
+        IsRagdoll = true;
+        if (_poser != null)
+            _poser.IsDead = true;
+        Object.SetLayer(Layers.IndexOf(RagdollLayer));
+    }
+
+    Routine? _delayedFall;
+
+    /// <summary>Packs that name the part that was hit, and whose angles hold the side from which the hit came.</summary>
+    void FindPossibleAnimations(Collider? collider, Vector3 force, List<ConfAnimationPack> packs)
+    {
+        _possibleAnimations.Clear();
+        if (_hitReaction.Find(collider) is not { } point)
+            return;
+        float angle = Maths.SignedAngle(Transform.Forward.WithY(0), (-force).WithY(0), Vector3.UnitY);
+        foreach (var pack in packs)
+        {
+            var (a, b) = (pack.hitConstraints.minAngleToHitPoint, pack.hitConstraints.maxAngleToHitPoint);
+            if (pack.hitConstraints.effectorNames.Contains(point.Name) && angle >= MathF.Min(a, b) && angle <= MathF.Max(a, b))
+                _possibleAnimations.Add(pack);
+        }
+    }
+
+    /// <summary>Nobody falls backwards into a wall: those who would, sink down.</summary>
+    ConfAnimationPack AwayFromWall(ConfAnimationPack chosen)
+    {
+        if (!chosen.hitConstraints.effectorNames.Contains(Head)
+            || !Physics.Raycast(Transform.Position + Transform.Up, -Transform.Forward, out _, 1, Layers.MaskOf("Wall")))
+            return chosen;
+        var sinking = _deathConfigs.FindAll(pack => pack.hitConstraints.effectorNames.Contains(Hips));
+        return sinking.Count > 0 ? sinking.RandomValue() : chosen;
+    }
+
+    void ApplyAnimationData(ConfAnimationPack pack, string trigger)
+    {
+        if (pack.useAnimation)
+        {
+            foreach (var parameter in pack.animation.parameters)
+                _animator.SetFloat(parameter.name, parameter.value);
+            _animator.SetTrigger(trigger);
+            if (trigger == Die && _poser != null)
+                _poser.IsDead = true;
+        }
+        if (pack.useRagdoll)
+            _delayedFall = StartRoutine(FallAfter(pack.ragdoll.delay));
+    }
+
+    IEnumerator FallAfter(float delay)
+    {
+        if (delay > 0)
+            yield return new WaitSeconds(delay);
+        ActiveRagdoll(1);
+    }
+
+    IEnumerator FallWith(Vector3 force)
+    {
+        ActiveRagdoll(0);
+        yield return null;
+        foreach (var point in _hitReaction.Points)
+            if (point.Collider?.AttachedBody is { IsKinematic: false } body)
+                body.Velocity += force * Clock.PhysicsStep / body.Mass;
+    }
+
+    void Stagger(Vector3 direction) => _poser?.Flinch(-Math.Clamp(Vector3.Dot(direction, Transform.Right) * 1.5f, -1, 1));
+
+    string? BoneOf(EnumUnitEquipmentSlot bodyPart) => _equipmentSlots.Find(slot => slot.name == bodyPart)?.bone;
+}

@@ -1,0 +1,78 @@
+namespace Korvel.Vosk;
+
+public sealed partial class UnitModelController
+{
+    const string RIM_COLOR = "_RimColor", RIM_MIN = "_RimMin", RIM_MAX = "_RimMax", BASE_COLOR = "_BaseColor";
+
+    static readonly int VisibleBodyLayer = Layers.IndexOf("Default"), HiddenBodyLayer = Layers.IndexOf("PlayerBody");
+
+    /// <summary>As the template has them. Changes go into the renderer's own.</summary>
+    Material[] _materials = [];
+    [Authored] List<Renderer> _bodyRenderers = [];
+    [Authored] Colour _defaultOutlineColor = new(247 / 255f, 217 / 255f, 20 / 255f);
+
+    Outline _highlight = null!;
+    HighlightData? _highlightData;
+
+    public struct HighlightData
+    {
+        public Colour Color;
+        public float Width;
+        public HighlightMode Mode;
+    }
+
+    public void EnableBody() => _bodyRenderers.ForEach(renderer => renderer.Object.Layer = VisibleBodyLayer);
+
+    public void DisableBody() => _bodyRenderers.ForEach(renderer => renderer.Object.Layer = HiddenBodyLayer);
+
+    /// <summary>Without a mark the rim has no width, whatever is asked for.</summary>
+    [NotForScripts]
+    public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
+    {
+        var colour = EquipmentExtension.GetColorByColorMark(colorMarkType);
+        if (colorMarkType == EnumColorMarkType.NONE)
+            rimMin = rimMax = 2;
+        foreach (var material in _renderer!.Materials)
+        {
+            material.SetColour(RIM_COLOR, colour);
+            material.SetFloat(RIM_MIN, rimMin);
+            material.SetFloat(RIM_MAX, rimMax);
+        }
+    }
+
+    [NotForScripts]
+    public void SetBaseColor(Colour color)
+    {
+        foreach (var material in _renderer!.Materials)
+            material.SetColour(BASE_COLOR, color);
+    }
+
+    public void Highlight(bool state) => _highlight.Enabled = state;
+
+    public void RestoreHighlightData()
+    {
+        _highlightData ??= new() { Color = _defaultOutlineColor, Width = 2, Mode = HighlightMode.OutlineVisible };
+        (_highlight.Colour, _highlight.Width, _highlight.Mode) = (_highlightData.Value.Color, _highlightData.Value.Width, _highlightData.Value.Mode);
+    }
+
+    /// <summary>Until the default is restored.</summary>
+    public void OverrideHighlightData(Colour color, float width) => (_highlight.Colour, _highlight.Width) = (color, width);
+
+    public void SetHighlightData(Colour color, HighlightMode mode)
+    {
+        _highlightData = _highlightData!.Value with { Color = color, Mode = mode };
+        (_highlight.Colour, _highlight.Mode) = (color, mode);
+    }
+
+    public void SetHighlightMode(HighlightMode mode)
+    {
+        _highlightData = _highlightData!.Value with { Mode = mode };
+        _highlight.Mode = mode;
+    }
+
+    public void SetHighlightWidth(float width)
+    {
+        _highlightData = _highlightData!.Value with { Width = width };
+        _highlight.Width = width;
+    }
+}

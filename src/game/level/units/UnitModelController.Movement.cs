@@ -1,0 +1,214 @@
+using Korvel.Engine.Figures;
+
+namespace Korvel.Vosk;
+
+public sealed partial class UnitModelController
+{
+    const string Hit = "Hit", Die = "Die", PoseType = "PoseType", Sprint = "sprint", InCover = "InCover", InCoverBool = "InCoverBool",
+        CoverIn = "CoverIn", CoverOut = "CoverOut";
+
+    [Authored] float _poseTypeChangeSpeed = 1;
+
+    float _poseType;
+    bool _isSit, _upperBodyDisabled;
+    Vector2 _smoothMoveInput;
+
+    /// <summary>Its speed moves the legs.</summary>
+    NavAgent? _navAgent;
+
+    public void SetNavAgent(NavAgent? agent) => _navAgent = agent;
+
+    public void StartMove(bool is_sprint)
+    {
+        if (_gun.IsAlive())
+        {
+            (_state.AimDown, _state.Ready) = (0, 0);
+            if (!_upperBodyDisabled)
+                _state.IsUpperBodyOff = is_sprint;
+        }
+        _state.Movement = is_sprint ? MovementState.Sprinting : MovementState.Running;
+        _state.Action = ActionState.None;
+        if (is_sprint)
+            _animator.SetBool(Sprint, true);
+        SetBehindLowCover(false);
+    }
+
+    public void StopMove()
+    {
+        if (_gun.IsAlive())
+        {
+            (_state.AimDown, _state.Ready) = (1, 1);
+            if (!_upperBodyDisabled)
+                _state.IsUpperBodyOff = false;
+        }
+        _state.Movement = MovementState.Walking;
+        _animator.SetBool(Sprint, false);
+    }
+
+    public void SetMoveMultiplier(float value) => _animator.SetFloat("MoveMultiplier", value);
+
+    public void SetSprintMultiplier(float value) => _animator.SetFloat("SprintMultiplier", value);
+
+    public void SetMoveAnimationOffset(float offset) => _animator.SetFloat("MoveAnimationOffset", offset);
+
+    public void SetSit(bool is_sit)
+    {
+        if (is_sit)
+            Crouch();
+        else
+            Uncrouch();
+    }
+
+    [NotForScripts]
+    public void Crouch()
+    {
+        _state.Pelvis = 0;
+        _animator.SetBool("crouch", true);
+        _isSit = true;
+        if (_animator.GetBool(InCoverBool))
+            SetBehindLowCover(true);
+    }
+
+    [NotForScripts]
+    public void Uncrouch()
+    {
+        _state.Pelvis = 1;
+        _animator.SetBool("crouch", false);
+        _isSit = false;
+    }
+
+    public void SetCombatPose(bool is_combat)
+    {
+        _poseType = is_combat ? 1 : 0;
+        DisableUpperBody(!is_combat);
+        _state.HandsTarget = 1;
+    }
+
+    public void DisableUpperBody(bool is_disable)
+    {
+        _state.IsUpperBodyOff = is_disable;
+        _state.HandsTarget = is_disable ? 0 : 1;
+        if (_gun.IsAlive())
+            _state.Locomotion = _state.HandsTarget;
+        _upperBodyDisabled = is_disable;
+    }
+
+    /// <param name="need_animation">Without it only the pose changes, and <see cref="SetCoverOut"/> will not undo it.</param>
+    public void SetCoverIn(bool need_animation = true)
+    {
+        if (need_animation)
+        {
+            _animator.SetFloat(InCover, 1);
+            _animator.SetTrigger(CoverIn);
+        }
+        _state.HandsTarget = 0;
+        _state.IsUpperBodyOff = true;
+        _state.Look = 0;
+        _animator.SetBool(InCoverBool, true);
+    }
+
+    public void SetCoverOut()
+    {
+        if (_animator.GetFloat(InCover) == 0)
+            return;
+        _animator.SetBool(InCoverBool, false);
+        _animator.SetFloat(InCover, 0);
+        _animator.SetTrigger(CoverOut);
+        _state.HandsTarget = 1;
+        _state.IsUpperBodyOff = false;
+        _state.Look = 1;
+    }
+
+    public void ResetCoverTriggers()
+    {
+        _animator.ResetTrigger(CoverIn);
+        _animator.ResetTrigger(CoverOut);
+    }
+
+    public void SetCoverSide(EnumCoverSideType Side) => _animator.SetFloat("CoverSide", Side == EnumCoverSideType.LEFT ? 1 : 0.5f);
+
+    public void SetCameraSide(EnumCoverSideType Side)
+    {
+        var place = _tpCamera!.LocalPosition;
+        float aside = MathF.Abs(place.X) * (Side == EnumCoverSideType.LEFT ? -1 : 1);
+        Tweens.MoveLocal(_tpCamera, place with { X = aside }, 0.6f).Eased(Ease.InOutCubic).OwnedBy(this);
+    }
+
+    public void SetConfusion(bool value)
+    {
+        _animator.SetBool("Confusion", value);
+        DisableUpperBody(value);
+    }
+
+    public void SetHasDanger(bool hasDanger) => _animator.SetBool("HasDanger", hasDanger);
+
+    public void SetPlanting(bool isPlanting) => _animator.SetBool("IsPlanting", isPlanting);
+
+    public void SetHostage() => SetCaptive("IsHostage");
+
+    public void SetPilot() => SetCaptive("IsPilot");
+
+    public void FreeFromCaptivity() => _animator.SetBool("IsHostage", false);
+
+    public void HoldHostage()
+    {
+        _animator.SetBool("IsKidnapper", true);
+        _state.Locomotion = 0;
+        DisableUpperBody(true);
+    }
+
+    public void ReleaseHostage() => DisableUpperBody(false);
+
+    public void SetIdleType()
+    {
+        _animator.SetFloat("IdleType", 0);
+        _animator.SetFloat("IdleIndex", Dice.Int(0, 2));
+    }
+
+    public void MeleeAttack() => _animator.SetTrigger("MeleeAttack");
+
+    public void SetMeleeAttackType(int value) => _animator.SetFloat("MeleeAttackType", value);
+
+    /// <summary>Other parameters for the same body, from a resource.</summary>
+    public void SetAnimatorOverrideController(string path) => Assets.Load<AnimatorOverride>(path).ApplyTo(_animator);
+
+    void SetCaptive(string pose)
+    {
+        _animator.SetBool(pose, true);
+        _animator.SetLayerWeight(2, 0);
+        DisableUpperBody(true);
+    }
+
+    void SetBehindLowCover(bool value)
+    {
+        if (_poser != null)
+            _poser.IsBehindLowCover = value;
+    }
+
+    void UpdateMovement(float time)
+    {
+        if (!_navAgent.IsAlive())
+            return;
+        var speed = _navAgent.Transform.ToLocalDirection(_navAgent.Velocity);
+        _state.MoveInput = new(speed.X, speed.Z);
+        float aside = _state.Movement == MovementState.Sprinting ? 0 : speed.X;
+        _smoothMoveInput = new(Blend(_smoothMoveInput.X, aside, 5), Blend(_smoothMoveInput.Y, speed.Z, 4));
+        _animator.SetBool("moving", MathF.Abs(aside) >= 0.4f || MathF.Abs(speed.Z) >= 0.4f);
+        _animator.SetFloat("moveX", _smoothMoveInput.X);
+        _animator.SetFloat("moveY", _smoothMoveInput.Y);
+
+        float Blend(float from, float to, float rate) => Maths.Lerp(from, to, 1 - MathF.Exp(-rate * time));
+    }
+}
+
+/// <summary>Parameters that a kind of unit starts with instead of the usual ones.</summary>
+public sealed class AnimatorOverride : DataAsset
+{
+    [Authored] public Dictionary<string, float> Parameters = [];
+
+    public void ApplyTo(Animator animator)
+    {
+        foreach (var (name, value) in Parameters)
+            animator.SetFloat(name, value);
+    }
+}

@@ -1,0 +1,158 @@
+using HeldWeapon = Demo.Scripts.Runtime.Base.Weapon;
+
+namespace Korvel.Vosk;
+
+public sealed partial class UnitModelController
+{
+    const float WidestAim = 90;
+
+    /// <summary>Where it is and which way it looks is where the unit aims.</summary>
+    [Authored, NotForScripts] public Transform? _aimForward;
+
+    /// <summary>From there to the point that is aimed at.</summary>
+    [NotForScripts] public float _distanceToTarget = 5;
+
+    [Authored] Transform? _fpCamera, _tpCamera;
+    [Authored] BodyClip? _changeWeaponClip;
+    [Authored] BodyClip? _aimMotion;
+    [Authored] WeaponBoneOffsets _weaponBoneOffsets;
+    [Authored] float _handsIkChangeSpeed = 1;
+
+    HeldWeapon? _gun;
+    bool _aiming;
+
+    /// <summary>The weapon in the hands becomes the one that is aimed and fired; it is put where its kind is held.</summary>
+    public void EquipWeapon(Transform gun_tfm, EnumItemType type)
+    {
+        SetHasWeapon(true);
+        _gun = gun_tfm.GetComponent<HeldWeapon>()
+            ?? throw new NullReferenceException($"\"{gun_tfm.Name}\" is no weapon that a unit can hold");
+        var offset = _weaponBoneOffsets.GetByType(type);
+        gun_tfm.LocalPosition = offset.Location + _gun.BoneLocation;
+        gun_tfm.LocalRotation = offset.Rotation * _gun.BoneRotation;
+        if (_poser != null)
+            _poser.Figure.HandsTogether = _gun.HandsTogether;
+    }
+
+    public void SetHasWeapon(bool has_weapon) => _animator.SetBool("HasWeapon", has_weapon);
+
+    public void SetWeaponPose(EnumItemType type) => _animator.SetFloat("WeaponIndex", type switch
+    {
+        EnumItemType.KNIFE or EnumItemType.MACHETE => 6,
+        EnumItemType.ASSAULT_RIFLE => 5,
+        EnumItemType.PISTOL => 4,
+        EnumItemType.ROCKET_LAUNCHER => 3,
+        EnumItemType.CHAIN_GUN => 2,
+        EnumItemType.NONE => 0,
+        _ => 1,
+    });
+
+    /// <param name="time">How many times as fast as the weapon's own clip.</param>
+    public void SetReloading(float time) => Play(Gun.ReloadClip, time);
+
+    public void SetShooting() => Play(Gun.ShotClip, 1);
+
+    public void SetAimingPose() => Play(Gun.AimingClip, 1);
+
+    public void SetOverlayPose() => Play(Gun.OverlayPose, 1);
+
+    /// <param name="time">Seconds that it lasts; a negative number leaves the clip as long as it is.</param>
+    public void PlayChangeWeaponAnimation(float time)
+    {
+        if (_changeWeaponClip is { } clip)
+            _state.Play(clip, time >= 0 ? clip.Seconds / time : 1);
+    }
+
+    public void StopAnim() => _state.StopClip();
+
+    public void OnFire() => _state.SinceShot = 0;
+
+    public void OnFireReleased() => _state.SinceShot = float.MaxValue;
+
+    public void MoveWeaponToLeftHand() => _state.HoldsWeaponLeft = true;
+
+    public void MoveWeaponToRightHand() => _state.HoldsWeaponLeft = false;
+
+    public void SetWeaponAim() => SetWeaponAim(true);
+
+    public void SetWeaponIdle() => SetWeaponAim(false);
+
+    [NotForScripts]
+    public void SetWeaponAim(bool isAim)
+    {
+        if (!_gun.IsAlive())
+            return;
+        SetReady(!isAim);
+    }
+
+    public void SetScopeAim(bool is_scope, bool is_point = false)
+    {
+        if (is_scope == _aiming)
+            return;
+        _aiming = is_scope;
+        _state.Action = is_scope ? ActionState.Aiming : ActionState.None;
+        _state.AimsDown = is_scope;
+        _state.AimsAtPoint = is_scope && is_point;
+        _state.SwaysFreely = !is_scope;
+        Play(_aimMotion, 1);
+    }
+
+    public void SetLookIK(bool need_look)
+    {
+        _state.Look = need_look ? 1 : 0;
+        if (!need_look)
+            OnFireReleased();
+    }
+
+    public void SetAimTargetPosition(Vector3 position)
+    {
+        _aimForward!.LookAt(position);
+        _distanceToTarget = _aimForward.ToLocalPoint(position).Z;
+    }
+
+    public void SetAimIkTarget(Transform? target) => _aimForward = target;
+
+    [NotForScripts]
+    public Vector3 GetAimPosition() => _aimForward!.Position + _aimForward.Forward * _distanceToTarget;
+
+    public float GetAimDistanceToTarget() => _distanceToTarget;
+
+    HeldWeapon Gun => _gun.OrNull() ?? throw new NullReferenceException($"\"{Name}\" holds no weapon");
+
+    void InitFPS() => StartRoutine(LowerEmptyHands());
+
+    /// <summary>Whoever has no weapon a frame after the set-up holds his arms loosely.</summary>
+    IEnumerator LowerEmptyHands()
+    {
+        yield return null;
+        if (_gun.IsAlive())
+            yield break;
+        _state.Locomotion = 0;
+        DisableUpperBody(true);
+    }
+
+    void Play(BodyClip? clip, float speed)
+    {
+        if (clip != null)
+            _state.Play(clip, speed);
+    }
+
+    void SetReady(bool isReady)
+    {
+        _state.Action = isReady ? ActionState.Ready : ActionState.None;
+        _state.Ready = isReady ? 1 : 0;
+        SetLookIK(!isReady);
+    }
+
+    /// <summary>The way from the weapon to the aim, as angles from what is ahead.</summary>
+    void UpdateLook()
+    {
+        if (!_gun.IsAlive() || !_aimForward.IsAlive())
+            return;
+        var way = GetAimPosition() - _gun.Transform.Position;
+        var (forward, up, right) = (Transform.Forward, Transform.Up, Transform.Right);
+        float yaw = Maths.SignedAngle(forward, Maths.ProjectOnPlane(way, up), up);
+        float pitch = Maths.SignedAngle(forward, Maths.ProjectOnPlane(way, right), right);
+        _state.AimInput = new(Math.Clamp(yaw, -WidestAim, WidestAim), Math.Clamp(pitch, -WidestAim, WidestAim));
+    }
+}

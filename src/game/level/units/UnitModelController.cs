@@ -1,0 +1,101 @@
+// The body of a unit. Scripts tell it what the unit does; it keeps that as parameters and plain state, chooses poses from it
+// and moves the bones, so that the colliders that are hit stand where the player sees them.
+//
+//   UnitModelController.cs             set-up, the work of each frame
+//   UnitModelController.Hits.cs        where it was hit, how it staggers, dies and rises again
+//   UnitModelController.Look.cs        colours, outline, layers
+//   UnitModelController.Weapon.cs      holding, aiming, shooting, reloading
+//   UnitModelController.Movement.cs    running, covers, other ways to stand
+using Korvel.Engine.Figures;
+
+namespace Korvel.Vosk;
+
+[ScriptType]
+public sealed partial class UnitModelController : Component
+{
+    [NotForScripts] public float _animatorSpeed = 1;
+
+    readonly BodyState _state = new();
+    readonly List<string> _animEvents = [];
+    int _oldAnimEventsCount;
+    Animator _animator = null!;
+    HitReaction _hitReaction = null!;
+    BodyPoser? _poser;
+    Renderer? _renderer;
+
+    /// <summary>Kept for scripts; the body itself does not use it.</summary>
+    public EnumHighlightType HighlightType;
+
+    /// <summary>The eyes; none for a unit that sees nothing.</summary>
+    [NotForScripts]
+    public RaySensor? Sensor { get; private set; }
+
+    [NotForScripts]
+    public Renderer? Renderer => _renderer;
+
+    /// <summary>What it was last told to do.</summary>
+    [NotForScripts]
+    public BodyState State => _state;
+
+    [NotForScripts]
+    public void Init(List<ConfAnimationPack> deathAnimations, List<ConfAnimationPack> hitAnimations)
+    {
+        (_deathConfigs, _hitConfigs) = (deathAnimations, hitAnimations);
+        _animator = GetComponent<Animator>() ?? GetComponentInChildren<Animator>(inactive: true) ?? throw Missing(nameof(Animator));
+        _hitReaction = GetComponent<HitReaction>() ?? throw Missing(nameof(HitReaction));
+        _hitReaction.Reacted -= Stagger;
+        _hitReaction.Reacted += Stagger;
+        _renderer = GetComponentInChildren<Renderer>(inactive: true) ?? throw Missing(nameof(Engine.Renderer));
+        Sensor = GetComponentInChildren<RaySensor>(inactive: true);
+        if (GetComponentInChildren<FigureBody>(inactive: true) is { } figure)
+            _poser = new BodyPoser(figure);
+        _renderer.Materials = [.. _renderer.Materials.Select(material => material.Copy())];
+        _materials = [.. _renderer.Materials.Select(material => material.Copy())];
+        _highlight = Object.GetOrCreate<Outline>();
+        RestoreHighlightData();
+        _highlight.Enabled = false;
+        InitFPS();
+        _animatorSpeed = 1;
+    }
+
+    public bool AnimatorIsInitialized() => _animator.IsAlive() && _animator.IsInitialised;
+
+    public void SetSpeed(float value) => _animatorSpeed = value;
+
+    /// <summary>Called by clips of the animator.</summary>
+    [NotForScripts]
+    public void AnimationEventsListener(string name) => _animEvents.Add(name);
+
+    /// <summary>True for one whole frame after the event came.</summary>
+    [NotForScripts]
+    public bool HasAnimEvent(string name) => _animEvents.Contains(name);
+
+    /// <summary>For clips: tells scripts, with the unit it happened to.</summary>
+    [NotForScripts]
+    public void MakeEvent(string nameEvent) =>
+        GameEventsService.MakeEvent(nameEvent, Transform.Parent?.Parent.GetEntityWith(EnumWorld.LEVEL).ToVal(G.VM) ?? default(Entity).ToVal(G.VM));
+
+    protected override void OnUpdate()
+    {
+        _animEvents.RemoveRange(0, _oldAnimEventsCount);
+        _oldAnimEventsCount = _animEvents.Count;
+        if (!_animator.IsAlive())
+            return;                 // nobody has set it up yet
+        float time = TimeService.Instance?.DeltaTime ?? Clock.DeltaTime;
+        UpdateLook();
+        UpdateMovement(time);
+        _state.Step(time * _animatorSpeed);
+        _animator.Speed = _animatorSpeed;
+        _animator.SetFloat(PoseType, Maths.Lerp(_animator.GetFloat(PoseType), _poseType, time * _poseTypeChangeSpeed));
+        _state.Hands = Maths.Lerp(_state.Hands, _state.HandsTarget, time * _handsIkChangeSpeed);
+        _poser?.Step(_state, _animator.GetBool(InCoverBool), _isSit, _gun.IsAlive(), _poseType == 0, time * _animatorSpeed);
+    }
+
+    protected override void OnLateUpdate()
+    {
+        if (_gun.IsAlive() && _fpCamera.IsAlive())
+            _fpCamera.Forward = (_aimForward!.Position - _gun.Transform.Position).Normalised();
+    }
+
+    NullReferenceException Missing(string component) => new($"The body \"{Object.GetFullPath()}\" has no {component}");
+}

@@ -1,0 +1,70 @@
+// Who stands where: the one search behind everything that asks for units.
+namespace ecs;
+
+public struct FilterUnitsRequest()
+{
+    /// <summary>The side that asks, and which side it wants from there.</summary>
+    public EnumParty party_type;
+    public EnumQueryParty query_party = EnumQueryParty.QUERY_SELF;
+
+    public Vector3 target_pos;
+
+    /// <summary>Who is exactly this far away is not found.</summary>
+    public float radius = float.MaxValue;
+    public EnumGetUnitsAliveFilter alive_filter;
+    public EnumGetUnitsActiveFilter active_filter;
+
+    /// <summary>In the order of the world's filter.</summary>
+    public List<Entity> found_units = [];
+}
+
+public static class Units
+{
+    static readonly FilterQuery Candidates = new FilterQuery().With<TRS>().With<Party>().Without<DisabledTag>();
+
+    public static List<Entity> FindUnits(EntityWorld world, in FilterUnitsRequest request)
+    {
+        var party = new Party { type = request.party_type }.Resolve(request.query_party);
+        foreach (var unit in Candidates.In(world))
+            if ((unit.Get<Party>().type & party) != 0 && Matches(unit, request)
+                && Vector3.Distance(unit.Get<TRS>().pos, request.target_pos) < request.radius)
+                request.found_units.Add(unit);
+        return request.found_units;
+    }
+
+    /// <summary>All of a side, wherever and however they are.</summary>
+    public static List<Entity> FindUnitByParty(EntityWorld world, EnumParty party)
+    {
+        var found = new List<Entity>();
+        foreach (var unit in Candidates.In(world))
+            if ((unit.Get<Party>().type & party) != 0)
+                found.Add(unit);
+        return found;
+    }
+
+    /// <summary>What has no health is neither alive nor dead, and passes.</summary>
+    static bool Matches(Entity unit, in FilterUnitsRequest request)
+    {
+        if (request.active_filter != EnumGetUnitsActiveFilter.ANY
+            && unit.Has<IsActiveTag>() != (request.active_filter == EnumGetUnitsActiveFilter.ACTIVE))
+            return false;
+        return request.alive_filter == EnumGetUnitsAliveFilter.ANY || !unit.Has<Health>()
+            || unit.Get<Health>().Current > 0 == (request.alive_filter == EnumGetUnitsAliveFilter.ALIVE);
+    }
+}
+
+public sealed class FilterUnitsSystem : EntitySystem
+{
+    Filter _requests = null!;
+
+    public override void Init() => _requests = new FilterQuery().With<FilterUnitsRequest>().Without<DoneTag>().In(World);
+
+    public override void Run()
+    {
+        foreach (var request in _requests)
+        {
+            Units.FindUnits(World, request.Get<FilterUnitsRequest>());
+            request.Get<DoneTag>();
+        }
+    }
+}

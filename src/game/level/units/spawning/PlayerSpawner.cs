@@ -1,0 +1,60 @@
+namespace quill;
+
+/// <summary>The unit that the player controls, as the character is equipped; the menu shows it with the same code.</summary>
+public static class Script_SpawnPlayer
+{
+    const string Template = "Characters/Player";
+    const int InventorySlots = 100, SlotsPerUpgrade = 3;
+
+    /// <param name="previewer">Only to be looked at: no health bar, no states, no script.</param>
+    public static Entity SpawnPlayer(EntityWorld world, Transform? position, bool useStats, bool previewer)
+    {
+        var unit = world.NewEntity();
+        var player = SpawnPlayerObjectOnPosition(position);
+        var worn = G.Character.Equipment;
+        var skin = worn.GetUnitFromSlot() ?? throw new InvalidOperationException("The character wears no body");
+        Assets.Create<UnitModelController>(skin.prefab, player.GetChild(0));
+        unit.Set(new ecs.Unit { proto = skin, O = player.GetComponent<UnitObject>() });
+
+        unit.Get<ecs.Modifiers>().Init();
+        var equipment = new Equipment();
+        equipment.SetEquipSlotsForUnit(G.Character.GetProtoCharacter());
+        equipment.FullCopyFrom(worn);
+        ref var equipped = ref unit.Get<ecs.EquipmentData>();
+        equipped.Equipment = equipment;
+        equipped.InitWeaponDates();
+        var inventory = unit.Get<ecs.InventoryData>().Inventory = new Inventory();
+        inventory.Init(InventorySlots, InventorySlots, SlotsPerUpgrade, "@inventory_upgrade/character");
+        ref var modifiers = ref unit.Get<ecs.Modifiers>();
+        InitEquipmentOutfitMainAffix(ref modifiers, equipment);
+        StatsHelper.InitEquipmentAdditionalAffixes(ref modifiers, equipment, EnumAffixInfluence.OWNER);
+        unit.Get<ecs.StatusEffects>();
+
+        var model = player.GetComponentInChildren<UnitModelController>()!;
+        UnitParts.SetView(unit, model, skin, EnumHighlightType.NONE);
+        UnitParts.SetBody(unit, player, model);
+        float health = useStats ? StatsHelper.GetPlayerHealth(ref unit.Get<ecs.Modifiers>(), StatsHelper.GetBasePlayerInfo().hp) : skin.maxHp;
+        UnitParts.SetHealth(unit, health, health);
+        if (!previewer)
+            UnitParts.ShowPlayerHealth(unit);
+        unit.Get<ecs.DamageResolver>().Resolver = skin.damageResolver;
+        UnitParts.SetCombat(unit, EnumParty.PLAYER);
+        if (!previewer)
+        {
+            UnitParts.SetStates(unit, skin.states);
+            UnitParts.StartScript(skin.script, unit);
+        }
+        UnitParts.Tie(unit, player.Object);
+        return unit;
+    }
+
+    public static Transform SpawnPlayerObjectOnPosition(Transform? positionTrs) => UnitParts.Place(Template, positionTrs);
+
+    /// <summary>What clothes give by themselves, before their affixes.</summary>
+    public static void InitEquipmentOutfitMainAffix(ref ecs.Modifiers modifiers, Equipment equipment)
+    {
+        foreach (var slot in equipment.Slots)
+            if (slot.Item.OutfitEquipment is { } outfit && outfit.level_stats.AtLevel(slot.Item.GetEffectiveLevel())?.hp is > 0 and var hp)
+                modifiers.Add(new ConfModifier { type = EnumModifier.HP_BOOST, value = hp });
+    }
+}

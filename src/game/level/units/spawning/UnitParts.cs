@@ -1,0 +1,77 @@
+// What all units have in common, whoever makes them: the scene of a level, or scripts for the player and for enemies.
+using Korvel.Vosk.EntityConversion;
+
+namespace Korvel.Vosk;
+
+static class UnitParts
+{
+    public static void SetView(Entity unit, UnitModelController model, ProtoUnit proto, EnumHighlightType highlight)
+    {
+        unit.Get<ecs.UnitView>().Model = model;
+        model.Init(proto.deathAnimations, proto.hitAnimations);
+        model.HighlightType = highlight;
+        model.Sensor?.Ignored.AddRange(model.GetHitColliders().Select(collider => collider.Object));
+    }
+
+    public static void SetBody(Entity unit, Transform transform, UnitModelController model)
+    {
+        unit.Set(new ecs.TRS(transform));
+        unit.Get<ecs.DamageableTag>();
+        (unit.Get<ecs.DamageableColliders>().Colliders ??= []).AddRange(model.GetHitColliders());
+        unit.Set(new ecs.NavAgent { agent = transform.GetComponent<NavAgent>(), obstacle = transform.GetComponent<NavObstacle>() });
+    }
+
+    public static void SetHealth(Entity unit, float current, float max) => unit.Set(new ecs.Health { Current = current, Max = max });
+
+    /// <summary>The bar of the player's own display.</summary>
+    public static void ShowPlayerHealth(Entity unit)
+    {
+        ref var view = ref unit.Get<ecs.HealthView>();
+        view.AddView(UI.GetOrCreate<PlayerWindow>().Health);
+        view.Set(Numbers.ToInt32(unit.Get<ecs.Health>().Current));
+    }
+
+    /// <summary>Others than the player: seen by the camera, and not yet woken.</summary>
+    public static void SetSeen(Entity unit, Renderer? renderer)
+    {
+        unit.Get<ecs.RendererComponent>().Renderer = renderer;
+        unit.Get<ecs.CheckVisibleState>().CamerasForChecking = [CameraManager.Main];
+        unit.Get<ecs.CanActivateTag>();
+    }
+
+    public static void SetCombat(Entity unit, EnumParty party)
+    {
+        unit.Set(new ecs.Combatant { radius = 1, attack_radius = float.MaxValue });
+        unit.Get<ecs.Party>().type = party;
+    }
+
+    public static void SetStates(Entity owner, List<ConfState> states)
+    {
+        ref var state = ref owner.Get<ecs.State>();
+        state.SetStartStates(states);
+        state.owner = owner;
+    }
+
+    /// <summary>On an entity of its own, which ends with the script.</summary>
+    public static void StartScript(ConfQuill script, Entity self)
+    {
+        var fiber = script.Start(self.ToVal(G.VM));
+        self.World!.NewEntity().Get<ecs.RunScript>().script = fiber;
+    }
+
+    /// <summary>From the scene object back to its entity; then the components that the template adds to it.</summary>
+    public static void Tie(Entity unit, SceneObject subject)
+    {
+        subject.GetOrCreate<EntityProvider>().Entity = unit;
+        foreach (var part in subject.GetComponents<ISpawnPostProcessor>())
+            part.Process(unit);
+    }
+
+    /// <summary>Made where the place is, but not tied to it.</summary>
+    public static Transform Place(string template, Transform? place)
+    {
+        var made = Assets.Create<SceneObject>(template, place).Transform;
+        made.SetParent(null);
+        return made;
+    }
+}

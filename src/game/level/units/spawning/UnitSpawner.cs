@@ -1,0 +1,43 @@
+namespace quill;
+
+/// <summary>Enemies, friends and bystanders that scripts bring into a level.</summary>
+public static class Script_SpawnUnitByStats
+{
+    public static Entity Spawn(ProtoCharacter proto, int level, Transform? pos, EnumParty party, EnumColorMarkType mark, List<Item>? loot)
+    {
+        var unit = Worlds.Level.NewEntity();
+        var equipment = new Equipment();
+        equipment.SetEquipSlotsForUnit(proto);
+        equipment.SetDefaultEquipForUnit(proto);
+        ref var equipped = ref unit.Get<ecs.EquipmentData>();
+        equipped.Equipment = equipment;
+        equipped.InitWeaponDates();
+        var skin = equipment.GetUnitFromSlot() ?? throw new InvalidOperationException($"\"{proto.strid}\" wears no body");
+
+        var placed = SpawnUnitOnPosition(pos, skin.prefab);
+        var view = placed.GetComponent<UnitObject>();
+        unit.Set(new ecs.Unit { proto = skin, level = level, O = view });
+        unit.Get<ecs.Modifiers>().Init();
+        unit.Get<ecs.StatusEffects>();
+        var model = placed.GetComponentInChildren<UnitModelController>()!;
+        UnitParts.SetView(unit, model, skin, EnumHighlightType.DEFAULT);
+        if (mark != EnumColorMarkType.NONE)
+            unit.Get<ecs.ColorMarksTag>().Add(mark);
+        model.SetColorMark(mark, skin.rim_min, skin.rim_max);
+        UnitParts.SetBody(unit, placed, model);
+        unit.Get<ecs.NavAgent>().agent!.Speed = skin.class_stats.movement_speed;
+
+        float health = unit.Get<ecs.Unit>().GetLevelStats().hp is not 0 and var hp ? hp : skin.maxHp;
+        UnitParts.SetHealth(unit, health, health);
+        unit.Get<ecs.DamageResolver>().Resolver = skin.damageResolver;
+        UnitParts.SetSeen(unit, view?.Renderer);
+        UnitParts.SetCombat(unit, party);
+        UnitParts.SetStates(unit, skin.states);
+        UnitParts.StartScript(skin.script, unit);
+        unit.Get<ecs.GeneratedLoot>().Set(loot ?? LootHelper.GenerateLoot(G.Configs.Get<ConfLootSheet>(skin.class_stats.loot_sheet)));
+        UnitParts.Tie(unit, placed.Object);
+        return unit;
+    }
+
+    public static Transform SpawnUnitOnPosition(Transform? positionTrs, string template) => UnitParts.Place(template, positionTrs);
+}

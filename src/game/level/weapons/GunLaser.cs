@@ -1,0 +1,37 @@
+namespace Korvel.Vosk
+{
+    /// <summary>A line of light that warns of a shot: it turns red while the shooter aims.</summary>
+    [ScriptType]
+    public sealed class GunLaser : Component
+    {
+        static readonly Colour Red = new(1, 0, 0, 1);
+
+        [Authored] LineView _lineRenderer = null!;
+
+        public Transform transform => Transform;
+
+        public void Init(Vector3 pos1, Vector3 pos2, float time)
+        {
+            SetPositions(pos1, pos2);
+            Tweens.Float(0, 1, time, part => _lineRenderer.StartColour = _lineRenderer.EndColour = Colour.Lerp(Colour.Clear, Red, part))
+                .Eased(Ease.InQuad).OwnedBy(this);
+        }
+
+        public void SetPositions(Vector3 pos1, Vector3 pos2)
+        {
+            _lineRenderer.Count = 2;
+            (_lineRenderer[0], _lineRenderer[1]) = (pos1, pos2);
+        }
+    }
+}
+
+namespace ecs
+{
+    public struct GunLaserComponent
+    {
+        public GunLaser? GunLaser;
+
+        /// <summary>One that it had before stays in the scene.</summary>
+        public void Create(string path) => GunLaser = Assets.Create<GunLaser>(path);
+    }
+}

@@ -1,0 +1,187 @@
+// A weapon is an entity of its own: what it is, who holds it, its ammunition and its pace, and the shots that come out of it.
+// Its object in the hands of a body is the HeldWeapon.
+// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+namespace ecs;
+
+public struct Weapon
+{
+    public ProtoWeapon? Proto;
+    public int Level;
+    public EnumUnitEquipmentSlot Slot;
+
+    /// <summary>Levels count from 0; beyond the last one the last one holds.</summary>
+    public readonly ConfWeaponClassStats GetStats()
+    {
+        var stats = Proto!.level_stats;
+        return stats[Math.Clamp(Level, 0, stats.Count - 1)];
+    }
+
+    public readonly ConfWeaponClass GetTechnicalStats() => Proto!.tech_stats;
+}
+
+public struct Owner
+{
+    public Entity Entity;
+}
+
+public struct ActiveWeapon
+{
+    public EnumUnitEquipmentSlot Slot;
+    public EnumUnitEquipmentSlot PreviousSlot;
+    public Entity Entity;
+}
+
+public struct PlayerWeapon
+{
+    public EnumItemType Type;
+}
+
+/// <summary>A clip without a size never gets empty.</summary>
+public struct WeaponClip
+{
+    public int Current;
+    public int Max;
+
+    public readonly bool IsEmpty => Max != 0 && Current < 1;
+
+    public readonly bool IsFull => Max == 0 || Current == Max;
+
+    public readonly bool Infinity => Max == 0;
+
+    public void Remove(int valie)
+    {
+        if (Max != 0)
+            Current = Math.Max(0, Current - valie);
+    }
+}
+
+public struct FireRateProgress
+{
+    public float Current;
+    public float Max;
+
+    public readonly bool IsCompleted => Max <= Current;
+
+    public void ChangeProgress(float value) => Current = ReloadingProgress.Advance(Current, value, Max);
+}
+
+public struct ReloadingProgress
+{
+    public float Current;
+    public float Max;
+
+    public readonly bool IsCompleted => Max <= Current;
+
+    public readonly float NormalizedTime => Current / Max;
+
+    public void ChangeProgress(float value) => Current = Advance(Current, value, Max);
+
+    internal static float Advance(float current, float value, float max) => current + value < 0 ? 0 : MathF.Min(current + value, max);
+}
+
+/// <summary>How far a weapon's shots stray.</summary>
+public struct Scatter
+{
+    [NotForScripts] public float Min, Max;
+
+    public float Current { get; private set; }
+
+    public void ChangeTo(float value) => Current = Math.Clamp(Current + value, Min, Max);
+}
+
+[AuthoredRecord]
+public struct BarrelRadius
+{
+    [Authored] public float Radius;
+}
+
+public struct OverridenDamage
+{
+    public float Value;
+}
+
+public struct ShootCounter
+{
+    public int Value;
+
+    public void Inc() => Value++;
+}
+
+public struct IntCounter
+{
+    public int Value;
+
+    public void Inc() => Value++;
+}
+
+public struct WeaponView
+{
+    public Entity Model;
+    public WeaponModelController? Controller;
+
+    public void SetController(EnumItemType weapon_type)
+    {
+        if (Model.IsNull)
+        {
+            Log.Error("WeaponView Model == Null");
+            return;
+        }
+        Controller = Model.Get<TRS>().tfm!.GetComponentInChildren<WeaponModelController>();
+        Controller?.Init();
+    }
+}
+
+public struct WeaponFirePoint
+{
+    public Transform? Point;
+}
+
+/// <summary>Only the player's weapons have something to show.</summary>
+public struct WeaponUIIndicators
+{
+    [NotForScripts] public PlayerAmmoView? View;
+
+    public readonly bool HasView => View.IsAlive();
+
+    public readonly void SetActiveCount(EnumUnitEquipmentSlot proto, int count) => View!.SetActiveCount(proto, count);
+
+    public readonly void ShowReload() => View!.ShowReload();
+
+    public readonly void HideReload() => View!.HideReload();
+
+    public readonly void SetReloadProgress(float progress) => View!.SetReloadProgress(progress);
+}
+
+public struct Projectile;
+
+public struct ShootEvent
+{
+    public Entity Shooter;
+}
+
+/// <summary>A script waits until this unit fires, or anybody, when it names none.</summary>
+public struct WaitShootEventRequest
+{
+    public Entity TargetShooter;
+}
+
+public sealed class WaitShootEventSystem : EntitySystem
+{
+    Filter _waits = null!, _shots = null!;
+
+    public override void Init()
+    {
+        _waits = new FilterQuery().With<WaitShootEventRequest>().Without<DoneTag>().In(World);
+        _shots = new FilterQuery().With<ShootEvent>().In(World);
+    }
+
+    public override void Run()
+    {
+        if (_waits.Count == 0)
+            return;
+        foreach (var shot in _shots)
+            foreach (var wait in _waits)
+                if (wait.Get<WaitShootEventRequest>().TargetShooter is var wanted && (wanted.IsNull || wanted.SameAs(shot.Get<ShootEvent>().Shooter)))
+                    wait.Get<DoneTag>();
+    }
+}

@@ -1,0 +1,69 @@
+using Korvel.Engine.Figures;
+
+namespace Korvel.Vosk;
+
+/// <summary>A weapon as it is seen: its own movements, the kick that the camera feels, the tint of its colour mark.</summary>
+[ScriptType]
+public sealed class WeaponModelController : Component
+{
+    const string RELOADING_SPEED = "ReloadingSpeed", RELOADING = "Reloading", SHOOTING = "Shooting", MASK_COLOR = "_Color";
+
+    [Authored] Animator? _animator;
+    [Authored] AnimatorOverride? _animatorOverrideController;
+    [Authored] CameraImpulse? _impulse;
+    [Authored] Renderer[] _renderers = [];
+
+    [NotForScripts]
+    public void Init()
+    {
+        OverrideAnimator();
+        foreach (var renderer in _renderers)
+            renderer.Materials = [.. renderer.Materials.Select(material => material.Copy())];
+    }
+
+    [NotForScripts]
+    public void OverrideAnimator()
+    {
+        if (_animatorOverrideController != null && _animator.IsAlive())
+            _animatorOverrideController.ApplyTo(_animator);
+    }
+
+    public void MakeImpulse(float firerate, float impulseForce)
+    {
+        if (_impulse.IsAlive())
+            _impulse.Generate(Vector3.UnitY * impulseForce, firerate);
+    }
+
+    public void OnReload(float speed_modificator = 1)
+    {
+        if (!_animator.IsAlive())
+            return;
+        _animator.SetFloat(RELOADING_SPEED, speed_modificator);
+        _animator.SetTrigger(RELOADING);
+    }
+
+    public void OnFire()
+    {
+        if (_animator.IsAlive())
+            _animator.SetTrigger(SHOOTING);
+    }
+
+    /// <summary>For clips of the weapon: tells scripts.</summary>
+    [NotForScripts]
+    public void MakeEvent(string nameEvent) => GameEventsService.MakeEvent(nameEvent);
+
+    /// <summary>Weapons show a mark as a plain tint, so the rim does not count.</summary>
+    public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
+    {
+        var colour = EquipmentExtension.GetColorByColorMark(colorMarkType).WithAlpha(colorMarkType == EnumColorMarkType.NONE ? 0 : 1);
+        foreach (var renderer in _renderers)
+            foreach (var material in renderer.Materials)
+                material.SetColour(MASK_COLOR, colour);
+    }
+}
+
+/// <summary>Shakes the view once, as strongly as it is told.</summary>
+public sealed class CameraImpulse : Component
+{
+    public void Generate(Vector3 velocity, float seconds) => Host.Current.Store<CameraDirector>().Kick(velocity.Length());
+}

@@ -1,0 +1,77 @@
+namespace Korvel.Vosk;
+
+/// <summary>The season that runs, and what the player has collected of it. Tiers count from 1.</summary>
+public sealed class BattlePassSave : IPersistent
+{
+    static readonly DateTime NotSet = DateTime.FromFileTimeUtc(0);
+
+    DataBattlePassProgress _progress = new();
+
+    public DateTime RollTimestamp { get; set; } = NotSet;
+
+    public DateTime StartTimestamp { get; set; } = NotSet;
+
+    public DateTime EndTimestamp { get; set; } = NotSet;
+
+    public void Load(DataGame data)
+    {
+        _progress = data.battle_pass_progress;
+        _progress.collected = [.. _progress.collected];
+        (StartTimestamp, EndTimestamp, RollTimestamp) =
+            (Time(_progress.start_timestamp), Time(_progress.end_timestamp), Time(_progress.roll_timestamp));
+    }
+
+    public void Save(DataGame data)
+    {
+        (_progress.start_timestamp, _progress.end_timestamp, _progress.roll_timestamp) =
+            (StartTimestamp.ToFileTimeUtc(), EndTimestamp.ToFileTimeUtc(), RollTimestamp.ToFileTimeUtc());
+        data.battle_pass_progress = _progress with { collected = [.. _progress.collected] };
+    }
+
+    /// <summary>Begins a season, or goes on with one whose tiers may have changed.</summary>
+    public void SetBattlePass(ConfBattlePass config, DateTime roll, DateTime start, DateTime end, bool resetProgress)
+    {
+        _progress.id = config.id;
+        if (resetProgress)
+            (_progress.current_exp, _progress.collected) = (0, []);
+        int known = Math.Min(_progress.collected.Count, config.tiers.Count);
+        _progress.collected = [.. _progress.collected.Take(known), .. new DataBattlePassTier[config.tiers.Count - known]];
+        (RollTimestamp, StartTimestamp, EndTimestamp) = (roll, start, end);
+    }
+
+    public void SetStartTimestamp(DateTime time) => StartTimestamp = time;
+
+    public void SetEndTimestamp(DateTime time) => EndTimestamp = time;
+
+    public bool IsActiveState() => StartTimestamp != NotSet && DateTime.UtcNow > StartTimestamp && DateTime.UtcNow < EndTimestamp;
+
+    public bool IsEnded() => EndTimestamp != NotSet && DateTime.UtcNow > EndTimestamp;
+
+    public uint GetBattlePassId() => _progress.id;
+
+    public int CurrentExp() => (int)_progress.current_exp;
+
+    public void AddExp(int value) => _progress.current_exp = (uint)(_progress.current_exp + value);
+
+    public bool IsFreeRewardCollected(int tier) => _progress.collected.HasIndex(tier - 1) && _progress.collected[tier - 1].is_free_collected;
+
+    public bool IsPassRewardCollected(int tier) => _progress.collected.HasIndex(tier - 1) && _progress.collected[tier - 1].is_pass_collected;
+
+    public void SetFreeRewardCollected(int tier, bool isCollected)
+    {
+        if (_progress.collected.HasIndex(tier - 1))
+            _progress.collected[tier - 1] = _progress.collected[tier - 1] with { is_free_collected = isCollected };
+        else
+            Log.Error($"Try set free reward collected({isCollected}) but reward index out of range.");
+    }
+
+    public void SetPassRewardCollected(int tier, bool isCollected)
+    {
+        if (_progress.collected.HasIndex(tier - 1))
+            _progress.collected[tier - 1] = _progress.collected[tier - 1] with { is_pass_collected = isCollected };
+        else
+            Log.Error($"Try set pass reward collected({isCollected}) but reward index out of range.");
+    }
+
+    static DateTime Time(long stamp) => DateTime.FromFileTimeUtc(Math.Clamp(stamp, 0, DateTime.MaxValue.ToFileTimeUtc()));
+}

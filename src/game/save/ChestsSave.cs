@@ -1,0 +1,72 @@
+namespace Korvel.Vosk;
+
+[ScriptType]
+public sealed class Chest
+{
+    public uint ProtoId { get; internal set; }
+
+    public EnumChestPlacement Placement { get; internal set; }
+
+    public uint LocationId { get; internal set; }
+
+    public uint Progress { get; internal set; }
+
+    public uint MaxProgress { get; internal set; }
+}
+
+/// <summary>One chest for each location that fills as levels are won, and found ones that wait to be opened.</summary>
+public sealed class ChestsSave : IPersistent
+{
+    readonly List<Chest> _chests = [];
+
+    /// <summary>A chest was added or changed.</summary>
+    public event Action<Chest>? OnDataChanged;
+
+    public event Action<Chest>? OnDataRemoved;
+
+    public uint SagaChestIndex { get; private set; }
+
+    public void Load(DataGame data)
+    {
+        _chests.Clear();
+        foreach (var chest in data.chests.chests)
+            _chests.Add(new()
+            {
+                ProtoId = chest.proto_id, Placement = chest.placement, LocationId = chest.location, Progress = chest.progress, MaxProgress = chest.max_progress,
+            });
+        SagaChestIndex = data.chests.saga_chest_idx;
+    }
+
+    public void Save(DataGame data)
+    {
+        data.chests.chests = _chests.ConvertAll(chest => new DataChest
+        {
+            proto_id = chest.ProtoId, placement = chest.Placement, location = chest.LocationId, progress = chest.Progress, max_progress = chest.MaxProgress,
+        });
+        data.chests.saga_chest_idx = SagaChestIndex;
+    }
+
+    public void SaveChest(EnumChestPlacement placement, uint protoId, uint location, uint progress, uint max_progress)
+    {
+        if (protoId == 0)
+            throw new ArgumentException("chest id is 0");
+        var chest = placement == EnumChestPlacement.SAGA_PROGRESS ? GetChest(placement, location) : null;
+        if (chest == null)
+            _chests.Add(chest = new());
+        (chest.ProtoId, chest.Placement, chest.LocationId, chest.Progress, chest.MaxProgress) = (protoId, placement, location, progress, max_progress);
+        OnDataChanged?.Invoke(chest);
+    }
+
+    public Chest? GetChest(EnumChestPlacement placement, uint location) =>
+        _chests.Find(chest => chest.Placement == placement && chest.LocationId == location);
+
+    public List<Chest> GetLootChests() => _chests.FindAll(chest => chest.Placement == EnumChestPlacement.LOOT);
+
+    public void RemoveChest(Chest chest)
+    {
+        if (_chests.Remove(chest))
+            OnDataRemoved?.Invoke(chest);
+    }
+
+    public void IncSagaChestIndex() => SagaChestIndex++;
+}

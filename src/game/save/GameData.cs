@@ -1,0 +1,203 @@
+// The save file: it reads the record and lets every section take its part, and has every section write into a new one.
+using System.Globalization;
+using Korvel.MetaData;
+using Korvel.Settings;
+using sheaf;
+
+namespace Korvel.Vosk;
+
+public enum LoadOrCreateStatus
+{
+    NEW = 1,
+    LOAD = 2,
+}
+
+public readonly record struct LoadOrCreateResult(LoadOrCreateStatus Status, PersistError PersistError);
+
+/// <summary>Who the player is, inside a record.</summary>
+public readonly record struct RegistrationData(string extId, uint playerId, ulong regTime);
+
+public sealed class GameData
+{
+    const string ExtIdKey = "last_save_ext_id", FileKey = "last_save_file", DeviceKey = "last_save_device_id", VersionKey = "last_save_app_version";
+
+    readonly string _appVersion;
+    readonly List<IPersistent> _persistentStructures = [];
+    DataSave _lastSave = new();
+    int _forbidSaves;
+
+    /// <summary>The file could not be read: it is kept under another name before a new one takes its place.</summary>
+    bool _keepsOldFile;
+
+    public GameData(string appVersion, string dataFile)
+    {
+        (_appVersion, DataFile) = (appVersion, dataFile);
+        AESSekret = Util.AESSekret.Resolve();
+        _lastSave.Reset();
+    }
+
+    public static string StateFileDir => Storage.Current.DataFolder;
+
+    public static string DefaultDataFile => StateFileDir + "/" + BuildSettings.DATA_FILE;
+
+    public string DataFile { get; set; }
+
+    public string AESSekret { get; set; }
+
+    /// <summary>Whoever writes the file for a longer time sets it; <see cref="Restore"/> waits.</summary>
+    public bool SaveInProgress { get; set; }
+
+    public string ExtId => _lastSave.local.ext_id;
+
+    public uint PlayerId => _lastSave.local.player.id;
+
+    public void RegisterPersistentStructure(IPersistent section) => _persistentStructures.Add(section);
+
+    public void RegisterPersistentStructures(params IPersistent[] sections) => _persistentStructures.AddRange(sections);
+
+    public void UnregisterPersistentStructures() => _persistentStructures.Clear();
+
+    public bool CanSave() => _forbidSaves == 0 && _persistentStructures.Count > 0;
+
+    public void ForbidSaves() => _forbidSaves++;
+
+    public void AllowSaves() => _forbidSaves = Math.Max(0, _forbidSaves - 1);
+
+    public void ResetForbidSaves() => _forbidSaves = 0;
+
+    public static DataGame CreateInitial()
+    {
+        var created = new DataGame();
+        created.Reset();
+        return created;
+    }
+
+    /// <summary>
+    /// Nothing may be saved before every section has its part: a half loaded game would take the place of a good one. When
+    /// a section fails, saving stays forbidden.
+    /// </summary>
+    public LoadOrCreateResult TryLoadOrCreateNew()
+    {
+        var save = new DataSave();
+        var error = SekretDataPersister.LoadFromFile(save, DataFile, AESSekret, AutogenBundle.createById);
+        if (!error.IsOk)
+        {
+            (save.local, save.remote) = (CreateInitial(), CreateInitial());
+            if (error.Code != PersistCode.NO_FILE)
+            {
+                Log.Error($"The saved game cannot be read and a new one begins; the old file is kept: {error}");
+                _keepsOldFile = true;
+            }
+        }
+        ForbidSaves();
+        try
+        {
+            Load(save);
+        }
+        catch
+        {
+            Log.Error("A part of the saved game cannot be loaded; this game will not be saved");
+            throw;
+        }
+        AllowSaves();
+        return new(error.IsOk ? LoadOrCreateStatus.LOAD : LoadOrCreateStatus.NEW, error);
+    }
+
+    public void Load(DataSave save)
+    {
+        _lastSave = save;
+        foreach (var section in _persistentStructures)
+            section.Load(save.local);
+    }
+
+    public PersistError SaveLocal()
+    {
+        if (!CanSave())
+            return new(PersistCode.OK);
+        var state = new DataGame();
+        FillState(state);
+        _lastSave.local = state;
+        var error = Write();
+        if (error.IsOk)
+            RememberSuccessfulSave();
+        return error;
+    }
+
+    public void FillState(DataGame state)
+    {
+        state.Reset();
+        foreach (var section in _persistentStructures)
+            section.Save(state);
+    }
+
+    public static RegistrationData GetRegistrationData(DataGame data) => new(data.ext_id, data.player.id, data.player.reg_time);
+
+    public static void ApplyRegistrationData(DataGame data, RegistrationData registration) =>
+        (data.ext_id, data.player.id, data.player.reg_time) = (registration.extId, registration.playerId, registration.regTime);
+
+    public bool CanMakeDiffWithLastRemoteState() => _lastSave.remote.ext_id.Length > 0;
+
+    /// <summary>The live game keeps its state, but is not saved any more until its sections are registered again.</summary>
+    public void ResetProgress(bool preserveIdentity)
+    {
+        var identity = GetRegistrationData(_lastSave.local);
+        _lastSave.local = CreateInitial();
+        if (preserveIdentity)
+            ApplyRegistrationData(_lastSave.local, identity);
+        else
+            ResetLastSuccessfulSave();
+        _lastSave.remote.Reset();
+        Write();
+        UnregisterPersistentStructures();
+    }
+
+    public async Task<PersistError> Restore(bool keepMyData, DataGame restored)
+    {
+        await FrameTask.Until(() => !SaveInProgress);
+        if (keepMyData)
+            _lastSave.remote.Reset();
+        else
+            (_lastSave.local, _lastSave.remote) = (Copy(restored), Copy(restored));
+        return Write();
+    }
+
+    public void RememberSuccessfulSave()
+    {
+        var preferences = Storage.Current.Preferences;
+        preferences.SetString(ExtIdKey, ExtId);
+        preferences.SetString(FileKey, DataFile);
+        preferences.SetString(DeviceKey, Hash.CRC32(Storage.Current.InstallationId).ToString(CultureInfo.InvariantCulture));
+        preferences.SetString(VersionKey, _appVersion);
+        preferences.Flush();
+    }
+
+    public static void ResetLastSuccessfulSave()
+    {
+        foreach (string key in new[] { ExtIdKey, FileKey, DeviceKey, VersionKey })
+            Storage.Current.Preferences.Delete(key);
+    }
+
+    public static string GetLastSuccessfulSaveExtId() => Storage.Current.Preferences.GetString(ExtIdKey);
+
+    PersistError Write()
+    {
+        if (_keepsOldFile && File.Exists(DataFile))
+            File.Move(DataFile, UnusedName());
+        _keepsOldFile = false;
+        return SekretDataPersister.SaveToFile(_lastSave, DataFile, AESSekret);
+    }
+
+    string UnusedName()
+    {
+        for (int i = 1; ; i++)
+            if (DataFile + ".unread" + i is var name && !File.Exists(name))
+                return name;
+    }
+
+    static DataGame Copy(DataGame source)
+    {
+        var copy = new DataGame();
+        MetaIO.Clone(source, ref copy, AutogenBundle.createById);
+        return copy;
+    }
+}

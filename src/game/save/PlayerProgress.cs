@@ -1,0 +1,81 @@
+using Korvel.Vosk.Progress;
+
+namespace Korvel.Vosk;
+
+/// <summary>Which levels the player has won, and with how many stars. Asking about a location makes its record.</summary>
+public sealed class PlayerProgress : IPersistent
+{
+    readonly List<Location> _locations = [];
+
+    /// <summary>Of locations that this version does not have; another one may have them again.</summary>
+    readonly List<DataLocation> _unknown = [];
+
+    /// <summary>For a location that the player had no record of, not when loading.</summary>
+    public event Action<Location>? OnCreateLocation;
+
+    public IReadOnlyList<Location> Locations => _locations;
+
+    public void Load(DataGame data)
+    {
+        _locations.Clear();
+        _unknown.Clear();
+        foreach (var saved in data.progress.locations)
+        {
+            if (WorldNavigator.FindConf<ConfLocation>(saved.id) == null)
+            {
+                Log.Info($"The progress in location {saved.id} is kept aside: there is no such location any more");
+                _unknown.Add(saved);
+                continue;
+            }
+            foreach (var level in WorldNavigator.GetLocationConf(saved.id) is { } conf ? LevelsOf(conf) : [])
+                if (!saved.levels.Exists(known => known.id == level.id))
+                    saved.levels.Add(new() { id = level.id });
+            _locations.Add(New(saved));
+        }
+    }
+
+    public void Save(DataGame data)
+    {
+        data.progress.locations.Clear();
+        foreach (var location in _locations)
+            data.progress.locations.Add(location.Save());
+        data.progress.locations.AddRange(_unknown);
+    }
+
+    public Location? FindLocation(uint locationId) => _locations.Find(location => location.ProtoID == locationId);
+
+    public Location EnsureLocation(uint locationId)
+    {
+        if (FindLocation(locationId) is { } known)
+            return known;
+        var conf = WorldNavigator.GetConf<ConfLocation>(locationId);
+        var hidden = conf.hidden_levels.Where(index => index < WorldNavigator.Levels.Count).Select(index => WorldNavigator.Levels[(int)index]);
+        var location = New(new() { id = locationId, levels = [.. LevelsOf(conf).Concat(hidden).Select(level => new DataLocationLevel { id = level.id })] });
+        _locations.Add(location);
+        OnCreateLocation?.Invoke(location);
+        return location;
+    }
+
+    public void SetCompleted(uint locationId, uint levelId, bool isCompleted) => EnsureLocation(locationId).SetLevelCompleted(levelId, isCompleted);
+
+    public bool IsLevelCompleted(uint locationId, uint levelId) => EnsureLocation(locationId).IsLevelCompleted(levelId);
+
+    public Level? GetLevel(uint locationId, uint levelId) => EnsureLocation(locationId).GetLevel(levelId);
+
+    public bool IsLocationCompleted(uint locationId) => EnsureLocation(locationId).IsAllLevelsCompleted();
+
+    public int GetCompletedLevels() => _locations.Sum(location => location.GetCompletedLevels());
+
+    static Location New(DataLocation data)
+    {
+        var location = new Location();
+        location.Load(data);
+        return location;
+    }
+
+    static IEnumerable<ConfLevel> LevelsOf(ConfLocation conf)
+    {
+        for (uint i = conf.start_level_index; i <= conf.finish_level_index && i < WorldNavigator.Levels.Count; i++)
+            yield return WorldNavigator.Levels[(int)i];
+    }
+}

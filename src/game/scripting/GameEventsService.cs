@@ -1,0 +1,35 @@
+using quill;
+
+namespace Korvel.Vosk;
+
+/// <summary>Tells scripts what happened, and whoever counts that something worth counting did.</summary>
+public static class GameEventsService
+{
+    sealed class Listeners
+    {
+        public Action<EnumGoalsType, uint, uint>? All;
+    }
+
+    /// <summary>What happened, how often, and to which prototype.</summary>
+    public static event Action<EnumGoalsType, uint, uint> OnEventSent
+    {
+        add => Host.Current.Store<Listeners>().All += value;
+        remove => Host.Current.Store<Listeners>().All -= value;
+    }
+
+    public static void MakeTaskEvent(EnumGoalsType type, uint amount, uint proto) => Host.Current.Store<Listeners>().All?.Invoke(type, amount, proto);
+
+    /// <summary>Takes over the values.</summary>
+    public static void MakeEvent(string name, params ReadOnlySpan<Val> args)
+    {
+        var list = ValList.New(G.VM);
+        foreach (var value in args)
+            list.Give(value);
+        MakeEvent(name, list);
+    }
+
+    public static void MakeEvent(string name, int number) => MakeEvent(name, Val.NewInt(G.VM, number));
+
+    public static void MakeEvent(string name, ValList args) =>
+        G.ECS!.Get(EnumWorld.GAME).World.NewEntity().Set(new ecs.GameEvent { name = name, args = args, time = Clock.Time });
+}

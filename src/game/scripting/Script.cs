@@ -1,0 +1,87 @@
+// From the name of a script function, as design data hold it, to a running script. Whoever asks for one owns its fiber.
+namespace quill
+{
+    public static class Script
+    {
+        sealed class Cache : Dictionary<ConfQuill, VM.FuncAddr>
+        {
+            public Cache() : base(ReferenceEqualityComparer.Instance) { }
+        }
+
+        public static VM.FuncAddr GetAddr(ConfQuill script)
+        {
+            if (!G.VM.LoadModule(script.module))
+                throw new Exception("Module not loaded: " + script.module);
+            var cache = Host.Current.Store<Cache>();
+            if (cache.TryGetValue(script, out var address))
+                return address;
+            if (!G.VM.TryFindFuncAddr(script.fn, out address))
+                throw new Exception("Could not find function: " + script.fn);
+            return cache[script] = address;
+        }
+
+        public static VM.FuncPtr GetFuncPtr(ConfQuill script) => G.VM.MakeFuncPtr(GetAddr(script));
+
+        /// <summary>Takes over the arguments. The function first runs when its owner ticks the fiber.</summary>
+        public static VM.Fiber Request(ConfQuill script, params ReadOnlySpan<Val> args) => Detached(G.VM.Start(GetAddr(script), default, args));
+
+        /// <summary>Uses up one reference of the function value.</summary>
+        public static VM.Fiber Request(VM.Frame frame, VM.FuncPtr function, params ReadOnlySpan<Val> args)
+        {
+            try
+            {
+                return Detached(frame.vm.Start(function, frame, args));
+            }
+            finally
+            {
+                function.Release();
+            }
+        }
+
+        static VM.Fiber Detached(VM.Fiber fiber)
+        {
+            G.VM.Detach(fiber);
+            return fiber;
+        }
+    }
+
+    public static class QuillExtensions
+    {
+        /// <summary>Whether no function is named.</summary>
+        public static bool IsEmpty(this ConfQuill script) => string.IsNullOrEmpty(script.fn);
+    }
+}
+
+namespace Korvel.Vosk
+{
+    using quill;
+
+    public static partial class ConfQuillExtensions
+    {
+        public static VM.Fiber Start(this ConfQuill script, params ReadOnlySpan<Val> args) => Script.Request(script, args);
+
+        /// <summary>
+        /// To its end, at once: the function must not wait. The caller releases the fiber when it has taken the results.
+        /// </summary>
+        public static VM.Fiber Execute(this ConfQuill script, params ReadOnlySpan<Val> args)
+        {
+            var fiber = script.Start(args);
+            fiber.Retain();
+            try
+            {
+                if (!G.VM.Tick(fiber))
+                    return fiber;
+                G.VM.Stop(fiber);
+                throw new Exception($"Still running [{script.module}/{script.fn}]");
+            }
+            catch
+            {
+                fiber.Release();
+                throw;
+            }
+        }
+
+        /// <summary>Nothing to run: the module or the function is missing.</summary>
+        public static bool HasNothing(this ConfQuill? script) => script == null || string.IsNullOrEmpty(script.module) || string.IsNullOrEmpty(script.fn);
+    }
+}

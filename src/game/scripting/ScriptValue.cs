@@ -1,0 +1,165 @@
+// How the game's values travel in those of scripts. Vectors, colours and entities lie in the numbers, everything else is an
+// object with the script type that the line in natives.txt promises.
+using quill;
+
+namespace Korvel.Vosk.Bindings;
+
+/// <summary>Script types that values are tagged with, looked up once for each type table.</summary>
+public sealed class CommonTypes(Types types)
+{
+    public readonly IType Vector2 = Find(types, "Vector2"), Vector3 = Find(types, "Vector3"), Quaternion = Find(types, "Quaternion"),
+        Color = Find(types, "Color"), Entity = Find(types, "ecs.Entity");
+
+    public static CommonTypes Of(VM vm) => (CommonTypes)(vm.types.Bindings ??= new CommonTypes(vm.types));
+
+    static IType Find(Types types, string name) => types.ResolveNamedByPath(name) as IType ?? throw new InvalidOperationException($"There is no script type {name}");
+}
+
+public static class ScriptValue
+{
+    /// <summary>For natives that would pass over an entity that is gone. The error names the native.</summary>
+    public static void Require(in Entity entity)
+    {
+        if (!entity.IsAlive)
+            throw new EntityGoneException(entity);
+    }
+
+    /// <summary>The component behind a value of NAME_Ref; it must still be there.</summary>
+    public static ref T Referenced<T>(Val v) where T : struct
+    {
+        var entity = ToEntity(v);
+        if (!entity.Has<T>())
+            throw new InvalidOperationException($"Component '{typeof(T).Name}' is no longer valid");
+        return ref entity.Get<T>();
+    }
+
+    public static Vector2 ToVector2(Val v) => new((float)v._num, (float)v._num2);
+
+    public static Vector3 ToVector3(Val v) => new((float)v._num, (float)v._num2, (float)v._num3);
+
+    public static Quaternion ToQuaternion(Val v) => new((float)v._num, (float)v._num2, (float)v._num3, (float)v._num4);
+
+    public static Colour ToColour(Val v) => new((float)v._num, (float)v._num2, (float)v._num3, (float)v._num4);
+
+    /// <summary>A negative generation means the one that the id has now.</summary>
+    public static Entity ToEntity(Val v)
+    {
+        if (v._obj == null)
+            return default;
+        var world = (EntityWorld)v._obj;
+        int id = Numbers.ToInt32(v._num), generation = Numbers.ToInt32(v._num2);
+        return new(id, generation < 0 ? world.GenerationOf(id) : (ushort)generation, world);
+    }
+
+    public static T? ToObject<T>(Val v) where T : class => v._obj switch
+    {
+        null => null,
+        EngineObject { } gone when !gone.IsAlive() => null,
+        T found => found,
+        var other => throw new InvalidCastException($"A {typeof(T).Name} was expected, not a {other.GetType().Name}"),
+    };
+
+    public static T ToStruct<T>(Val v) where T : struct => v._obj is T value ? value : v._obj == null ? default
+        : throw new InvalidCastException($"A {typeof(T).Name} was expected, not a {v._obj.GetType().Name}");
+
+    public static List<T> ToList<T>(Val v, Func<Val, T> read)
+    {
+        var list = new List<T>();
+        if (v._obj is ValList values)
+            for (int i = 0; i < values.Count; i++)
+                list.Add(read(values[i]));
+        return list;
+    }
+
+    public static HList<T> ToHList<T>(Val v, Func<Val, T> read)
+    {
+        var list = new HList<T>();
+        if (v._obj is ValList values)
+            for (int i = 0; i < values.Count; i++)
+                list.Add(read(values[i]));
+        return list;
+    }
+
+    public static void Set(Val r, bool v, IType? _) => r.SetBool(v);
+
+    public static void Set(Val r, string? v, IType? _) => r.SetStr(v);
+
+    public static void Set(Val r, float v, IType? _) => r.SetFlt(v);
+
+    public static void Set(Val r, double v, IType? _) => r.SetFlt(v);
+
+    public static void Set(Val r, int v, IType? _) => r.SetInt(v);
+
+    public static void Set(Val r, uint v, IType? _) => r.SetInt(v);
+
+    public static void Set(Val r, long v, IType? _) => r.SetInt(v);
+
+    public static void Set(Val r, ulong v, IType? _) => r.SetInt(v);
+
+    public static void Set(Val r, Vector2 v, IType? _)
+    {
+        r.Reset();
+        (r.type, r._num, r._num2) = (CommonTypes.Of(r.vm).Vector2, v.X, v.Y);
+    }
+
+    public static void Set(Val r, Vector3 v, IType? _)
+    {
+        r.Reset();
+        (r.type, r._num, r._num2, r._num3) = (CommonTypes.Of(r.vm).Vector3, v.X, v.Y, v.Z);
+    }
+
+    public static void Set(Val r, Quaternion v, IType? _)
+    {
+        r.Reset();
+        (r.type, r._num, r._num2, r._num3, r._num4) = (CommonTypes.Of(r.vm).Quaternion, v.X, v.Y, v.Z, v.W);
+    }
+
+    public static void Set(Val r, Colour v, IType? _)
+    {
+        r.Reset();
+        (r.type, r._num, r._num2, r._num3, r._num4) = (CommonTypes.Of(r.vm).Color, v.R, v.G, v.B, v.A);
+    }
+
+    public static void Set(Val r, Entity v, IType? _)
+    {
+        r.Reset();
+        (r.type, r._num, r._num2, r._obj) = (CommonTypes.Of(r.vm).Entity, v.Id, v.Generation, v.World);
+    }
+
+    public static void SetReference(Val r, in Entity v, IType? type)
+    {
+        Set(r, v, null);
+        r.type = type;
+    }
+
+    public static void Set(Val r, object? v, IType? type) => r.SetObj(v is EngineObject { } gone && !gone.IsAlive() ? null : v, type);
+
+    /// <summary>
+    /// An array of scripts gets a new list with new values; a read-only list class gets the list itself.
+    /// </summary>
+    public static void SetList<T>(Val r, IReadOnlyList<T>? v, IType? type, Action<Val, T, IType?> set)
+    {
+        if (type is not ArrayTypeSymbol array)
+        {
+            r.SetObj(v, type);
+            return;
+        }
+        var list = ValList.New(r.vm);
+        var element = array.item_type.Get();
+        for (int i = 0; i < (v?.Count ?? 0); i++)
+        {
+            var value = Val.New(r.vm);
+            set(value, v![i], element);
+            list.Give(value);
+        }
+        r.SetObj(list, type);
+    }
+
+    /// <summary>For handing an entity to a script; the receiver owns the value.</summary>
+    public static Val ToVal(this in Entity entity, VM vm)
+    {
+        var value = Val.New(vm);
+        Set(value, entity, null);
+        return value;
+    }
+}

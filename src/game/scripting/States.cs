@@ -1,0 +1,103 @@
+// Units behave in named states; each is a script that runs on an entity of its own until the next state takes over.
+using quill;
+
+namespace ecs;
+
+/// <summary>A state is a function of the design data, or one that a script handed over.</summary>
+public readonly record struct StateInfo(string Name, ConfQuill? ConfQuill, VM.FuncPtr? FuncPtr = null);
+
+public struct State : IRemovable
+{
+    List<StateInfo>? _available, _start;
+
+    public string? name, prevName;
+    public Entity owner, current_script_entity;
+
+    readonly List<StateInfo> Available => _available ?? [];
+
+    public void SetStartStates(List<ConfState> states)
+    {
+        _start = states.ConvertAll(state => new StateInfo(state.name, state.script));
+        _available = [.. _start];
+    }
+
+    public void ResetStatesToStart()
+    {
+        foreach (var state in Available)
+            state.FuncPtr?.Release();
+        _available = [.. _start ?? []];
+    }
+
+    public readonly StateInfo FindScript(string name) => Available.Find(state => state.Name == name);
+
+    public readonly bool IsStateExist(string name) => Available.Exists(state => state.Name == name);
+
+    /// <summary>Nothing happens when there is no such state.</summary>
+    public void Set(VM.Frame frame, string name)
+    {
+        if (IsStateExist(name))
+            SetScript(frame, name, FindScript(name));
+    }
+
+    public void SetScript(VM.Frame frame, string name, ConfQuill script) => SetScript(frame, name, new StateInfo(name, script));
+
+    /// <summary>The old state stops without another tick; the new one first runs in the next run of the script systems.</summary>
+    public void SetScript(VM.Frame frame, string name, StateInfo state)
+    {
+        (prevName, this.name) = (this.name, name);
+        if (current_script_entity.IsAlive)
+            current_script_entity.Get<RunScript>().force_stop = true;
+        var runner = owner.World!.NewEntity();
+        var argument = owner.ToVal(frame.vm);
+        if (state.FuncPtr is { } function)
+        {
+            function.Retain();
+            runner.Get<RunScript>().script = Script.Request(frame, function, argument);
+        }
+        else
+            runner.Get<RunScript>().script = Script.Request(state.ConfQuill!, argument);
+        current_script_entity = runner;
+    }
+
+    public void AddOrReplaceStateConfQuill(string name, ConfQuill script) => AddOrReplace(new(name, script));
+
+    /// <summary>Takes over the reference on the function.</summary>
+    public void AddOrReplaceStateFuncPtr(string name, VM.FuncPtr script) => AddOrReplace(new(name, null, script));
+
+    public readonly void ReleaseAllFuncPtr()
+    {
+        for (int i = 0; i < Available.Count; i++)
+        {
+            Available[i].FuncPtr?.Release();
+            Available[i] = Available[i] with { FuncPtr = null };
+        }
+    }
+
+    public void OnRemoved()
+    {
+        ReleaseAllFuncPtr();
+        this = default;
+    }
+
+    void AddOrReplace(StateInfo state)
+    {
+        _available ??= [];
+        int known = _available.FindIndex(other => other.Name == state.Name);
+        if (known >= 0)
+        {
+            _available[known].FuncPtr?.Release();
+            _available.RemoveAt(known);
+        }
+        _available.Add(state);
+    }
+}
+
+/// <summary>Gives back the functions of all states when the level ends.</summary>
+public sealed class ClearStateFuncPtrSystem : EntitySystem
+{
+    public override void Destroy()
+    {
+        foreach (var entity in new FilterQuery().With<State>().In(World))
+            entity.Get<State>().ReleaseAllFuncPtr();
+    }
+}

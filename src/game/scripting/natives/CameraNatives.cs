@@ -1,0 +1,127 @@
+// The view: which camera shows the level, what it follows, and where things are in its picture.
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class CameraNatives
+{
+    public static void Camera_Shake() => CameraManager.Feedbacks.Shake();
+
+    public static void Camera_SmallShake() => ((CameraCustomFeedbacks)CameraManager.Feedbacks).SmallShake();
+
+    public static void Camera_EnableNightMode()
+    {
+        var camera = CameraManager.Main.Object;
+        var night = camera.GetComponent<Daylight>() ?? camera.AddComponent<Daylight>();
+        night.Light = "night";
+        night.Enabled = true;
+    }
+
+    public static void Camera_DisableNightMode()
+    {
+        if (CameraManager.Main.Object.GetComponent<Daylight>() is { } night)
+            night.Enabled = false;
+    }
+
+    public static void Camera_AddLayerToRenderer(string name) => CameraManager.Main.Layers |= BitOf(name);
+
+    public static void Camera_RemoveLayerFromRenderer(string name) => CameraManager.Main.Layers &= ~BitOf(name);
+
+    public static void Camera_Activate(EnumCameraType type) => CameraManager.Activate(type);
+
+    public static void Camera_ActivateItem(CameraItem item) => CameraManager.Activate(item, updateFollowTarget: true, updateAimTarget: true);
+
+    public static EnumCameraType Camera_ActiveCameraType() => CameraManager.GetActiveCamera()!.type;
+
+    public static CameraTransition Camera_NewCameraTransition(float duration, Ease easing) => new(easing, duration);
+
+    public static void Camera_SetTarget(Transform tfm, bool instant = false, NullableVector3? overwrites = null, CameraTransition? transition = null) =>
+        CameraManager.SetTarget(tfm, instant, overwrites, transition);
+
+    public static void Camera_SetTargets(List<Transform> tfms, bool instant = false) => CameraManager.SetTarget(tfms, instant, null);
+
+    public static Transform? Camera_GetTarget() => CameraManager.GetTarget();
+
+    public static void Camera_SetLookTarget(Transform tfm) => CameraManager.SetLookTarget(tfm, reenable: false);
+
+    public static void Camera_SetFollowTarget(Transform tfm) => CameraManager.SetFollowTarget(tfm, reenable: false);
+
+    public static CameraTargetFollower.EnumFollowType Camera_GetFollowerFollowType() => CameraManager.GetFollowerFollowType();
+
+    public static void Camera_SetFollowerFollowType(CameraTargetFollower.EnumFollowType type) => CameraManager.SetFollowerFollowType(type);
+
+    /// <summary>Only a blend that the rig has already; it lasts for the rest of the run.</summary>
+    public static void Camera_SetTimeForCustomBlend(EnumCameraType blendFrom, EnumCameraType blendTo, float time)
+    {
+        var blends = Host.Current.Store<CameraDirector>().Blends;
+        var pair = (NameOf(blendFrom), NameOf(blendTo));
+        if (blends.ContainsKey(pair))
+            blends[pair] = time;
+    }
+
+    public static float Camera_GetBlendTime(EnumCameraType blendFrom, EnumCameraType blendTo) => CameraManager.GetBlendTime(blendFrom, blendTo);
+
+    public static Transform Camera_GetTransform() => CameraManager.Main.Transform;
+
+    /// <summary>The active view leaves its target and goes on a way; without one it follows again.</summary>
+    public static void Camera_SetSmoothPathForCurrentFrom(Transform transform)
+    {
+        var rail = ActiveRail;
+        rail.Path = transform.Object.GetComponent<SplineComputer>();
+        rail.MoveTo(0);
+    }
+
+    public static void Camera_SetPathDistance(float distance) => ActiveRail.MoveTo(distance);
+
+    public static Vector3 WorldToViewportPoint(Vector3 world) => CameraManager.Main.WorldToViewport(world);
+
+    public static Vector3 WorldToScreenPoint(Vector3 world) => CameraManager.Main.WorldToScreen(world);
+
+    public static Vector3 WorldToCanvasPoint(Vector3 world) => UI.Canvas.WorldToCanvasPosition(world);
+
+    /// <summary>Far ones count as far from the centre, too.</summary>
+    public static Entity GetEnemyClosestToCenter(List<Entity> enemies)
+    {
+        var centre = new Vector3(Host.Current.ScreenSize / 2, 0);
+        return enemies.Count == 0 ? default : enemies.MinBy(enemy => Vector3.Distance(centre, WorldToScreenPoint(enemy.Get<ecs.TRS>().pos)));
+    }
+
+    /// <param name="screenPoint">From 0 to 1 across the picture, and so is the radius.</param>
+    public static List<Entity> FindAliveEntsInViewRadius(Vector2 screenPoint, float radius)
+    {
+        var found = new List<Entity>();
+        foreach (var entity in new FilterQuery().With<ecs.Health>().In(Worlds.Level))
+        {
+            if (entity.Get<ecs.Health>().Current <= 0)
+                continue;
+            var point = WorldToViewportPoint(entity.Get<ecs.TRS>().pos + (entity.Has<ecs.Unit>() ? Vector3.UnitY / 2 : default));
+            if (radius > 0 && point.Z >= 0 && Vector2.Distance(new(point.X, point.Y), screenPoint) <= radius)
+                found.Add(entity);
+        }
+        return found;
+    }
+
+    static CameraRail ActiveRail => CameraManager.GetActiveCamera()!.camera!.Object.GetOrCreate<CameraRail>();
+
+    static string NameOf(EnumCameraType type) =>
+        (CameraManager.FindCameraByType(type) ?? throw new ArgumentException($"The camera rig has no view {type}")).camera!.Name;
+
+    static int BitOf(string layer)
+    {
+        int index = Layers.IndexOf(layer);
+        if (index < 0)
+            Log.Error($"There is no layer \"{layer}\"");
+        return index < 0 ? 0 : 1 << index;
+    }
+}
+
+[Natives("CameraTransition")]
+public static class CameraTransitionMembers
+{
+    public static Ease Easing(CameraTransition self) => self.Easing;
+
+    public static void set_Easing(CameraTransition self, Ease value) => self.Easing = value;
+
+    public static float Duration(CameraTransition self) => self.Duration;
+
+    public static void set_Duration(CameraTransition self, float value) => self.Duration = value;
+}

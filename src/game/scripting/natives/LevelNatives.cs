@@ -1,0 +1,122 @@
+// How scripts lead from the menu into a level and back: worlds, scenes, start and end, and what stands in the level.
+using Korvel.Vosk.Progress;
+using quill;
+
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class LevelNatives
+{
+    public static void CreateMenuWorld() => G.ECS!.StartupWorld(EnumWorld.MENU, new() { UpdateData = new(ecs.Integration.MakeMenuSystems) });
+
+    public static void CreateLevelWorld() => G.ECS!.StartupWorld(EnumWorld.LEVEL, new()
+    {
+        UpdateData = new(ecs.Integration.MakeLevelSystems),
+        FixedUpdateData = new(ecs.Integration.MakeFixedUpdateLevelSystems),
+        LateUpdateData = new(ecs.Integration.MakeLateUpdateLevelSystems),
+    });
+
+    /// <summary>What a level brought is on the disk as soon as the player leaves it, whatever happens to the program later.</summary>
+    public static void DestroyWorld(EnumWorld type)
+    {
+        G.ECS!.Destroy(type);
+        if (type == EnumWorld.LEVEL)
+            G.SaveGameState();
+    }
+
+    public static bool HasWorld(EnumWorld type) => G.ECS!.Has(type);
+
+    public static Coroutine LoadScene(VM vm, string path) => CoroutinePool.New<SceneWait>(vm).For(path, G.LevelLoader!.LoadLevelAsync(path), isUnload: false);
+
+    public static Coroutine UnloadScene(VM vm)
+    {
+        string path = Scenes.Active.Path;
+        return CoroutinePool.New<SceneWait>(vm).For(path, G.LevelLoader!.UnloadLevelAsync(), isUnload: true);
+    }
+
+    /// <summary>The entity that stands for the level, if there is one.</summary>
+    public static Entity GetLevel() => HasWorld(EnumWorld.LEVEL) ? new FilterQuery().With<ecs.LevelTag>().In(Worlds.Level).First : default;
+
+    public static Coroutine WaitLevelStart(VM vm) => CoroutinePool.New<LevelStartWait>(vm).In(Worlds.Get(EnumWorld.MENU));
+
+    /// <summary>From now on things that happen count for the level's stars.</summary>
+    public static void StartLevel(uint location_id, uint level_id) => G.TaskTracker.Track(FindLevel(location_id, level_id));
+
+    public static Coroutine WaitLevelResult(VM vm) => CoroutinePool.New<LevelResultWait>(vm).In(Worlds.Level);
+
+    /// <summary>Gives the level the stars whose tasks are done; one that it has stays.</summary>
+    public static void CompleteLevel(uint location_id, uint level_id)
+    {
+        var level = FindLevel(location_id, level_id);
+        if (G.TaskTracker is not { StarOneTask: { } one, StarTwoTask: { } two, StarThirdTask: { } three })
+            throw new InvalidOperationException("No level has been started");
+        one.CalculateReward();
+        two.CalculateReward();
+        three.CalculateReward();
+        level.StarOne |= one.IsFull;
+        level.StarTwo |= two.IsFull;
+        level.StarThree |= three.IsFull;
+        level.IsCompleted = true;
+    }
+
+    public static ConfLevelDifficulty GetLevelDifficultyConf() => G.DifficultyProgression.GetMapLevelStats(-1);
+
+    public static ConfLevelDifficulty GetMissionWaveConf(int index, EnumWeaponType type) => G.DifficultyProgression.GetMissionWaveStats(index, type);
+
+    /// <summary>One exactly at the radius counts.</summary>
+    public static List<Entity> GetCoversInRadius(Vector3 position, float radius)
+    {
+        var found = new List<Entity>();
+        foreach (var cover in new FilterQuery().With<ecs.TRS>().With<ecs.Cover>().In(Worlds.Level))
+            if (Vector3.Distance(position, cover.Get<ecs.TRS>().pos) <= radius)
+                found.Add(cover);
+        return found;
+    }
+
+    public static List<Entity> Get_Spawners() =>
+        new FilterQuery().With<ecs.Spawner>().With<ecs.TargetLevelStage>().ToList(Worlds.Level);
+
+    public static List<Entity> GetPathPoints() => new FilterQuery().With<ecs.PathPoint>().ToList(Worlds.Level);
+
+    public static List<Entity> GetCanActivateEntities() => new FilterQuery().With<ecs.CanActivateTag>().ToList(Worlds.Level);
+
+    static Level FindLevel(uint location, uint level) => Save.Progress.GetLevel(location, level)
+        ?? throw new ArgumentException($"Location {location} has no level {level}");
+
+    sealed class LevelStartWait : RequestWait<ecs.WaitLevelStartRequest>;
+
+    sealed class LevelResultWait : RequestWait<ecs.WaitLevelResultRequest>
+    {
+        protected override void Answer(in ecs.WaitLevelResultRequest request, VM.Frame frame, VM.ExecState exec) =>
+            exec.stack.Push(Val.NewInt(frame.vm, (int)request.Result));
+    }
+
+    /// <summary>A scene that cannot be loaded is an error of the script; after an unload the next level gets a fresh loader.</summary>
+    sealed class SceneWait : Coroutine
+    {
+        string _path = "";
+        Task _task = Task.CompletedTask;
+        bool _isUnload;
+
+        public SceneWait For(string path, Task task, bool isUnload)
+        {
+            (_path, _task, _isUnload) = (path, task, isUnload);
+            return this;
+        }
+
+        public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
+        {
+            if (!_task.IsCompleted)
+                status = BHS.RUNNING;
+            else if (!_task.IsCompletedSuccessfully)
+                throw new InvalidOperationException($"The level \"{_path}\" cannot be {(_isUnload ? "unloaded" : "loaded")}", _task.Exception);
+        }
+
+        public override void Cleanup(VM.Frame frame, VM.ExecState exec)
+        {
+            if (_isUnload)
+                G.ChangeLevelLoader();
+            _task = Task.CompletedTask;
+        }
+    }
+}

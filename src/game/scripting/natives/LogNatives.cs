@@ -1,0 +1,43 @@
+// What scripts say and draw for whoever works on them.
+using quill;
+
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class LogNatives
+{
+    public static void EngineLog(string msg) => Log.Info(msg);
+
+    public static void Error(VM.Frame frame, string msg) => Log.Error(msg + "\n" + frame.DescribeCalls());
+
+    /// <summary>For while a script is written; it leaves no line.</summary>
+    [Named("Debug", "Warn")]
+    public static void Ignore(string msg) { }
+
+    public static void Throw(string msg) => throw new Exception(msg);
+
+    public static void DebugStacktrace(VM.Frame frame) => Log.Error(frame.DescribeCalls());
+
+    /// <summary>A place for a debugger to stop at.</summary>
+    public static void DebugBreak() { }
+
+    /// <summary>A line that a person sees while working on a level.</summary>
+    public static void DebugDrawLine(Vector3 a, Vector3 b, Colour? color = null, float time = 0)
+    {
+        var line = new SceneObject("Debug line").AddComponent<LineView>();
+        line.StartColour = line.EndColour = color ?? Colour.White;
+        line.Count = 2;
+        (line[0], line[1]) = (a, b);
+        // What is destroyed at the end of this frame has been drawn in it.
+        EngineObject.Destroy(line.Object, time);
+    }
+
+    /// <summary>Level, around a point.</summary>
+    public static void DebugDrawCircle(Vector3 p, float r)
+    {
+        for (int angle = 0; angle < 360; angle += 20)
+            DebugDrawLine(At(angle), At(angle + 20));
+
+        Vector3 At(int angle) => p + Vector3.Transform(Vector3.UnitX, Maths.AngleAxis(-angle, Vector3.UnitY)) * r;
+    }
+}

@@ -1,0 +1,77 @@
+// Chance and numbers.
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class MathNatives
+{
+    public static float Rand() => Dice.Float();
+
+    public static float RandomRange(float from, float to) => Dice.Float(from, to);
+
+    public static int RandomRangeInt(int from, int to) => Dice.Int(from, to);
+
+    public static Vector3 RandomSphere() => Dice.InSphere();
+
+    public static Vector2 RandomCircle() => Dice.InCircle();
+
+    public static float Mathf_Abs(float value) => MathF.Abs(value);
+
+    public static float Mathf_Sign(float value) => Maths.Sign(value);
+
+    public static int Mathf_AbsInt(int value) => Math.Abs(value);
+
+    public static float Mathf_DeltaAngle(float a, float b) => Maths.DeltaAngle(a, b);
+
+    public static float Mathf_Max(float a, float b) => a > b ? a : b;
+
+    public static float Mathf_Min(float a, float b) => a < b ? a : b;
+
+    public static int Math_Min(int a, int b) => Math.Min(a, b);
+
+    public static int Math_Clamp(int value, int min, int max) => Math.Clamp(value, min, max);
+
+    public static float Float_Lerp(float a, float b, float current) => Maths.Lerp(a, b, current);
+
+    public static float Float_InverseLerp(float a, float b, float current) => Maths.InverseLerp(a, b, current);
+
+    public static float Float_Max() => float.MaxValue;
+
+    public static float Float_Sqrt(float f) => MathF.Sqrt(f);
+
+    /// <summary>The lower bound counts first when they cross.</summary>
+    public static float Float_Clamp(float value, float min, float max) => value < min ? min : value > max ? max : value;
+
+    public static float Mod(float a, float b) => a % b;
+
+    /// <summary>One digit behind the point.</summary>
+    public static string FormatTimer(float seconds) => seconds.ToString("F1");
+
+    public static float EvaluateFunctionNormalized(float value, int easingFunction) => EvaluateFunction(0, 1, value, easingFunction);
+
+    /// <summary>The value itself where there is no such curve.</summary>
+    public static float EvaluateFunction(float start, float endV, float value, int easingFunction)
+    {
+        const int Linear = 22, Spring = 23;
+        if (easingFunction is < 0 or 11 or > 32)
+            return value;
+        float share = easingFunction switch
+        {
+            Linear => value,
+            Spring => Swing(Maths.Clamp01(value)),
+            _ => Curves[easingFunction].At(value),
+        };
+        return start + (endV - start) * share;
+    }
+
+    /// <summary>By the numbers that scripts have for them.</summary>
+    static readonly Ease[] Curves =
+    [
+        Ease.InQuad, Ease.OutQuad, Ease.InOutQuad, Ease.InCubic, Ease.OutCubic, Ease.InOutCubic, Ease.InQuart, Ease.OutQuart, Ease.InOutQuart,
+        Ease.InQuint, Ease.OutQuint, Ease.Linear, Ease.InOutQuint, Ease.InSine, Ease.OutSine, Ease.InOutSine, Ease.InExpo, Ease.OutExpo, Ease.InOutExpo,
+        Ease.InCirc, Ease.OutCirc, Ease.InOutCirc, Ease.Linear, Ease.Linear, Ease.InBounce, Ease.OutBounce, Ease.InOutBounce,
+        Ease.InBack, Ease.OutBack, Ease.InOutBack, Ease.InElastic, Ease.OutElastic, Ease.InOutElastic,
+    ];
+
+    static float Swing(float t) =>
+        (MathF.Sin(t * MathF.PI * (0.2f + 2.5f * t * t * t)) * MathF.Pow(1 - t, 2.2f) + t) * (1 + 1.2f * (1 - t));
+}

@@ -1,0 +1,207 @@
+// How scripts move and turn units, a step in each frame or all the way, and how they ride along splines.
+using quill;
+
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class MovementNatives
+{
+    static float Dt => TimeService.Instance!.DeltaTime;
+
+    /// <summary>One frame's step, in units a second.</summary>
+    public static void Move_StepTo(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
+    {
+        var tfm = TransformOf(agent, info);
+        tfm.Position = Maths.MoveToward(tfm.Position, target_pos, Dt * speed);
+    }
+
+    /// <summary>One frame's turn, by a share of what is left of it.</summary>
+    public static void Move_LookAtLerp(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
+    {
+        var tfm = TransformOf(agent, info);
+        tfm.Rotation = Maths.Lerp(tfm.Rotation, Maths.LookRotation(target_pos - tfm.Position), Dt * speed);
+    }
+
+    /// <summary>One frame's turn, in degrees a second. Also up and down: level the point first.</summary>
+    public static void Move_LookAt(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
+    {
+        var tfm = TransformOf(agent, info);
+        tfm.Rotation = Maths.RotateToward(tfm.Rotation, Maths.LookRotation(target_pos - tfm.Position), Dt * speed);
+    }
+
+    public static Coroutine Move_LookAtTween(VM vm, Transform tfm, Vector3 target_pos, float time, Ease ease = Ease.OutQuad) =>
+        CoroutinePool.New<TweenWait>(vm).For(Tweens.Rotate(tfm, Maths.LookRotation(target_pos - tfm.Position), time).Eased(ease).OwnedBy(tfm));
+
+    /// <summary>Nobody waits for the landing.</summary>
+    public static void Move_Jump(NativeInfo info, Entity agent, Vector3 end_val, float power, int num_jumps, float duration)
+    {
+        var tfm = TransformOf(agent, info);
+        var start = tfm.Position;
+        int jumps = Math.Max(num_jumps, 1);
+        Tweens.Float(0, 1, duration, way =>
+        {
+            float part = way * jumps % 1;
+            tfm.Position = Vector3.Lerp(start, end_val, way) + new Vector3(0, 4 * power * part * (1 - part), 0);
+        }).Eased(Ease.Linear).OwnedBy(tfm);
+    }
+
+    /// <param name="isFixedUpdate">Moves the rigid body instead of the object.</param>
+    public static Coroutine Move_DashTo(VM vm, NativeInfo info, Entity agent, Vector3 target_pos, float duration, Ease ease, bool isFixedUpdate = false)
+    {
+        var tfm = TransformOf(agent, info);
+        var body = isFixedUpdate ? agent.Get<ecs.RB>().rb! : null;
+        var tween = body == null ? Tweens.Move(tfm, target_pos, duration)
+            : Tweens.Vector(() => body.Position, value => body.Position = value, target_pos, duration);
+        return CoroutinePool.New<TweenWait>(vm).For(tween.Eased(ease).OwnedBy(tfm));
+    }
+
+    /// <summary>Walks to where the target is now. The call never ends by itself: run it beside what decides that.</summary>
+    public static Coroutine Move_MoveTo(VM vm, NativeInfo info, Entity agent, Entity target) =>
+        CoroutinePool.New<Walk>(vm).To(AgentOf(agent, info), TransformOf(target, info).Position);
+
+    public static bool Move_UnitIsMoving(NativeInfo info, Entity agent) => AgentOf(agent, info).Enabled;
+
+    public static void Move_NavUpdateRotation(NativeInfo info, Entity agent, bool state) => AgentOf(agent, info).TurnsObject = state;
+
+    public static void AnimAimXAngle(Entity entity, float value, float time) =>
+        Turn(entity, entity.Get<ecs.AimAngles>().X, value, time, static (entity, angle) => entity.Get<ecs.AimAngles>().X = angle);
+
+    public static void AnimAimYAngle(Entity entity, float value, float time) =>
+        Turn(entity, entity.Get<ecs.AimAngles>().Y, value, time, static (entity, angle) => entity.Get<ecs.AimAngles>().Y = angle);
+
+    /// <summary>Corners of the way, both ends included.</summary>
+    public static List<Vector3> NavMesh_CalculateNavMeshPath(Vector3 sourcePosition, Vector3 targetPosition)
+    {
+        var path = new List<Vector3>();
+        NavMesh.Current.FindPath(sourcePosition, targetPosition, path);
+        return path;
+    }
+
+    /// <summary>Sets the trigger, and goes on in the next tick: bodies change their pose without a transition of their own.</summary>
+    public static Coroutine Animated_Play(VM vm, Entity agent, string trigger, string layer = "Base Layer", string tag = "", float limit = 1)
+    {
+        agent.Get<ecs.Animated>().animator!.SetTrigger(trigger);
+        return CoroutinePool.New<CoroutineYield>(vm);
+    }
+
+    public static void Animated_Bool(Entity agent, string parameter, bool state) =>
+        agent.Get<ecs.Animated>().animator!.SetBool(parameter, state);
+
+    public static void Animated_UpdateMovementInput(NativeInfo info, Entity agent)
+    {
+        var animator = agent.Get<ecs.Animated>().animator!;
+        var axis = agent.Get<ecs.MovementInputComponent>().axis;
+        var local = TransformOf(agent, info).ToLocalVector(new(axis.X, 0, axis.Y));
+        animator.SetFloat("Horizontal Speed", local.X);
+        animator.SetFloat("Vertical Speed", local.Z);
+    }
+
+    public static List<Entity> FindPaths() => new FilterQuery().With<ecs.DTPath>().ToList(Worlds.Level);
+
+    /// <summary>The spline that leads over and the one it leads to; nothing where no single one connects them.</summary>
+    public static List<SplineComputer> Follower_BuildPath(Entity follower, Entity spline)
+    {
+        const float ahead = 0.05f;
+        var rider = follower.Get<ecs.DTPathFollower>().Follower!;
+        var (own, target) = (rider.spline!, spline.Get<ecs.DTPath>().Spline!);
+        foreach (var (node, _) in own.NodesBetween((own.Project(rider.Transform.Position) + ahead) % 1, 1))
+            foreach (var connection in node.Connections)
+                if (!ReferenceEquals(connection.Spline, own)
+                    && connection.Spline.NodesBetween(0, 1) is { Count: > 1 } nodes && nodes.Exists(other => other.Node.Find(target) != null))
+                    return [connection.Spline, target];
+        return [];
+    }
+
+    /// <summary>Until the follower has passed a junction with that spline; from there it rides on it.</summary>
+    public static Coroutine Follower_MoveToPath(VM vm, Entity follower, SplineComputer spline) =>
+        CoroutinePool.New<SwitchWait>(vm).For(follower.Get<ecs.DTPathFollower>().Follower!, spline);
+
+    /// <summary>Ends with the entity.</summary>
+    static void Turn(Entity entity, float from, float to, float time, Action<Entity, float> set)
+    {
+        Tween? tween = null;
+        tween = Tweens.Float(from, to, time, angle =>
+        {
+            if (entity.IsAlive)
+                set(entity, angle);
+            else
+                tween?.Kill();
+        });
+    }
+
+    static Transform TransformOf(Entity entity, NativeInfo info) => entity.Get<ecs.TRS>().tfm.OrNull()
+        ?? throw new NullReferenceException($"{info.Name}: {entity} has no object in the scene");
+
+    static NavAgent AgentOf(Entity entity, NativeInfo info) => entity.Get<ecs.NavAgent>().agent.OrNull()
+        ?? throw new NullReferenceException($"{info.Name}: {entity} cannot walk");
+
+    sealed class Walk : Coroutine
+    {
+        NavAgent? _agent;
+
+        public Walk To(NavAgent agent, Vector3 place)
+        {
+            _agent = agent;
+            Switch(true);
+            agent.Destination = place;
+            return this;
+        }
+
+        public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status) => status = BHS.RUNNING;
+
+        public override void Cleanup(VM.Frame frame, VM.ExecState exec)
+        {
+            if (_agent.IsAlive())
+                Switch(false);
+            _agent = null;
+        }
+
+        /// <summary>Who stands is an obstacle to the others.</summary>
+        void Switch(bool walks)
+        {
+            if (_agent!.GetComponent<NavObstacle>() is { } obstacle)
+                obstacle.Enabled = !walks;
+            _agent.TurnsObject = walks;
+            _agent.Enabled = walks;
+        }
+    }
+
+    sealed class SwitchWait : Coroutine
+    {
+        SplineFollower? _follower;
+        SplineComputer? _target;
+        bool _isCompleted;
+
+        public SwitchWait For(SplineFollower follower, SplineComputer target)
+        {
+            (_follower, _target) = (follower, target);
+            follower.NodesPassed += OnNodes;
+            return this;
+        }
+
+        public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
+        {
+            if (!_isCompleted)
+                status = BHS.RUNNING;
+        }
+
+        public override void Cleanup(VM.Frame frame, VM.ExecState exec)
+        {
+            if (_follower is { } follower)
+                follower.NodesPassed -= OnNodes;
+            (_follower, _target, _isCompleted) = (null, null, false);
+        }
+
+        /// <summary>What it has gone beyond the junction it also goes on the new spline.</summary>
+        void OnNodes(List<(SplineNode Node, int Point)> passed)
+        {
+            var (node, point) = passed[0];
+            if (_isCompleted || node.Find(_follower!.spline!) == null || node.Find(_target!) is not { } connection)
+                return;
+            float beyond = MathF.Abs(_follower.Percent - _follower.spline!.PercentOf(point)) * _follower.spline.Length;
+            _follower.spline = _target;
+            _follower.SetPercent(_target!.PercentOf(connection.Point) + beyond * _follower.Direction / _target.Length);
+            _isCompleted = true;
+        }
+    }
+}

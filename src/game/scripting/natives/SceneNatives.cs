@@ -1,0 +1,268 @@
+// Objects of the scene: they are made, found, switched and pushed; their places, bodies and colliders.
+using quill;
+
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class SceneNatives
+{
+    public static Transform CreateTransform() => new SceneObject().Transform;
+
+    public static Transform FindTrs(string name) =>
+        SceneObject.Find(name)?.Transform ?? throw new ArgumentException($"No object of the scene is named \"{name}\"");
+
+    public static Transform SpawnObject(string path, Transform? parent = null) =>
+        (parent.IsAlive() ? Assets.Create<SceneObject>(path, parent) : Assets.Create<SceneObject>(path)).Transform;
+
+    /// <summary>It lies where it was when somebody gave it back; the script places it.</summary>
+    [Named("GetFromPool", "Reuse")]
+    public static Transform GetFromPool(string path) => Assets.Reuse(Assets.Load<SceneObject>(path)).Transform;
+
+    public static void Release(Transform tfm) => Assets.Release(tfm.Object);
+
+    /// <summary>An unknown layer changes nothing.</summary>
+    public static void SetLayer(Transform obj, string layer)
+    {
+        int index = Layers.IndexOf(layer);
+        if (index < 0)
+            Log.Error($"There is no layer \"{layer}\"");
+        else
+            obj.Object.SetLayer(index);
+    }
+
+    /// <summary>What it has left behind still fades.</summary>
+    public static void EnableTrailRenderer(Transform target, bool enable)
+    {
+        if (target.GetComponent<Trail>() is { } trail)
+            trail.IsEmitting = enable;
+    }
+
+    public static void EnableMeshRenderer(Transform target, bool enable) => Switch<Renderer>(target, enable);
+
+    public static void EnableCollider(Transform target, bool enable) => Switch<Collider>(target, enable);
+
+    /// <summary>Tears an object from where it hangs; it can be hit again a moment later, when it is clear of its owner.</summary>
+    public static void DropItem(Transform item, Vector3? force = null, Vector3 torque = default)
+    {
+        item.SetParent(null);
+        Physical.Push(item.Object, force ?? Vector3.UnitY, torque);
+        Tweens.Later(0.3f, () =>
+        {
+            if (item.IsAlive())
+                foreach (var collider in item.GetComponentsInChildren<Collider>())
+                    collider.Enabled = true;
+        });
+    }
+
+    /// <summary>Drives bodies away from a point, the near ones harder. Each collider inside counts once.</summary>
+    public static void FindAndExplosionRB(Vector3 point, float force, float radius)
+    {
+        foreach (var collider in Physics.OverlapSphere(point, radius))
+            if (collider.GetComponent<RigidBody>() is { } body)
+            {
+                body.IsKinematic = false;
+                var way = collider.ClosestPoint(point) - point;
+                float share = 1 - Maths.Clamp01(way.Length() / radius);
+                body.AddForce((body.Position - point).Normalised() * force * share);
+            }
+    }
+
+    public static void PlayParticleSystem(Entity ent) => ParticlesOf(ent)?.Play();
+
+    /// <summary>What already flies may finish.</summary>
+    public static void StopParticleSystem(Entity ent) => ParticlesOf(ent)?.Stop();
+
+    /// <summary>What it has sent out already lives on.</summary>
+    public static void StopEffect(Transform transform) => transform.GetComponentInChildren<ParticleSystem>(inactive: true)?.Stop();
+
+    /// <summary>Lasts as long as the indicator can be seen; it belongs to a pool.</summary>
+    public static Coroutine PlayWarnIndicator(VM vm, string path, Vector3 pos, float duration, Transform? parent)
+    {
+        var indicator = Assets.Reuse(Assets.Load<WarningIndicator>(path));
+        indicator.Transform.Position = pos;
+        indicator.Transform.SetParent(parent);
+        indicator.Transform.LocalRotation = Quaternion.Identity;
+        indicator.Play(duration);
+        return CoroutinePool.New<IndicatorWait>(vm).For(indicator);
+    }
+
+    public static void SetPositionWarnIndicator(Vector3 pos, Transform parent) => parent.GetComponentInChildren<WarningIndicator>()?.SetPosition(pos);
+
+    public static void AimForwardSetTargetFollow(Transform aimForward, Transform? targetFollow) =>
+        aimForward.Object.AsComponent<AimForward>().SetTargetFollow(targetFollow);
+
+    public static void PlayFeedbacks(Transform? transform) => transform.OrNull()?.Object.GetComponent<FeedbackPlayer>()?.PlayFeedbacks();
+
+    public static void OutlineSetActive(bool value) => Outline.SetGlobalVisibility(value);
+
+    static ParticleSystem? ParticlesOf(Entity entity)
+    {
+        ScriptValue.Require(entity);
+        return entity.Has<ecs.TRS>() ? entity.Get<ecs.TRS>().tfm.OrNull()?.GetComponent<ParticleSystem>() : null;
+    }
+
+    static void Switch<T>(Transform target, bool enable) where T : Component
+    {
+        if (target.GetComponent<T>() is { } part)
+            part.Enabled = enable;
+    }
+
+    /// <summary>One that is destroyed with its parent counts as finished.</summary>
+    sealed class IndicatorWait : Coroutine
+    {
+        WarningIndicator? _indicator;
+
+        public Coroutine For(WarningIndicator indicator)
+        {
+            _indicator = indicator;
+            return this;
+        }
+
+        public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
+        {
+            if (_indicator.IsAlive() && _indicator.IsPlaying)
+                status = BHS.RUNNING;
+        }
+
+        public override void Cleanup(VM.Frame frame, VM.ExecState exec)
+        {
+            if (_indicator.IsAlive())
+                Assets.Release(_indicator.Object);
+            _indicator = null;
+        }
+    }
+}
+
+[Natives("Transform")]
+public static class TransformMembers
+{
+    public static Vector3 position(Transform self) => self.Position;
+
+    public static void set_position(Transform self, Vector3 value) => self.Position = value;
+
+    public static Vector3 localPosition(Transform self) => self.LocalPosition;
+
+    public static void set_localPosition(Transform self, Vector3 value) => self.LocalPosition = value;
+
+    public static Vector3 forward(Transform self) => self.Forward;
+
+    public static void set_forward(Transform self, Vector3 value) => self.Forward = value;
+
+    public static Vector3 right(Transform self) => self.Right;
+
+    public static void set_right(Transform self, Vector3 value) => self.Right = value;
+
+    public static Vector3 up(Transform self) => self.Up;
+
+    public static void set_up(Transform self, Vector3 value) => self.Up = value;
+
+    public static Quaternion rotation(Transform self) => self.Rotation;
+
+    public static void set_rotation(Transform self, Quaternion value) => self.Rotation = value;
+
+    public static Quaternion localRotation(Transform self) => self.LocalRotation;
+
+    public static void set_localRotation(Transform self, Quaternion value) => self.LocalRotation = value;
+
+    public static Vector3 localEulerAngles(Transform self) => self.LocalEuler;
+
+    public static void set_localEulerAngles(Transform self, Vector3 value) => self.LocalEuler = value;
+
+    public static Vector3 localScale(Transform self) => self.LocalScale;
+
+    public static void set_localScale(Transform self, Vector3 value) => self.LocalScale = value;
+
+    public static Transform? parent(Transform self) => self.Parent;
+
+    /// <summary>Stays where it is in the world; without a parent it stands at the root of the scene.</summary>
+    public static void set_parent(Transform self, Transform? value) => self.SetParent(value);
+
+    public static string name(Transform self) => self.Name;
+
+    public static void set_name(Transform self, string value) => self.Name = value;
+
+    public static void RestoreLocalSettings(Transform self) =>
+        (self.LocalPosition, self.LocalRotation, self.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+
+    public static Transform? FindChild(Transform self, string name) => self.FindRecursive(name);
+
+    public static void SetParent(Transform self, Transform? parent, bool worldPosition = false) => self.SetParent(parent, worldPosition);
+
+    /// <summary>Calls every component of the object that has such a method.</summary>
+    public static void SendMessage(Transform self, string methodName)
+    {
+        const System.Reflection.BindingFlags any = System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.Public | System.Reflection.BindingFlags.NonPublic;
+        foreach (var component in self.Object.GetComponents<Component>())
+            component.GetType().GetMethod(methodName, any, [])?.Invoke(component, null);
+    }
+
+    public static void SetActive(Transform self, bool value) => self.Object.SetActive(value);
+
+    public static void SetTag(Transform self, string tag) => self.Object.Tag = tag;
+
+    public static bool IsActive(Transform self) => self.Object.ActiveSelf;
+
+    public static Vector3 InverseTransformDirection(Transform self, Vector3 direction) => self.ToLocalDirection(direction);
+
+    public static Vector3 TransformPoint(Transform self, Vector3 point) => self.ToWorldPoint(point);
+
+    public static Vector3 TransformDirection(Transform self, Vector3 direction) => self.ToWorldDirection(direction);
+
+    public static void Destroy(Transform self, float delay = 0) => EngineObject.Destroy(self.Object, delay);
+}
+
+[Natives("Rigidbody")]
+public static class RigidbodyMembers
+{
+    public static Transform transform(RigidBody self) => self.Transform;
+
+    public static Vector3 position(RigidBody self) => self.Position;
+
+    public static void set_position(RigidBody self, Vector3 value) => self.Position = value;
+
+    public static Quaternion rotation(RigidBody self) => self.Rotation;
+
+    public static void set_rotation(RigidBody self, Quaternion value) => self.Rotation = value;
+
+    public static Vector3 velocity(RigidBody self) => self.Velocity;
+
+    public static void set_velocity(RigidBody self, Vector3 value) => self.Velocity = value;
+
+    public static string name(RigidBody self) => self.Name;
+
+    public static void set_name(RigidBody self, string value) => self.Name = value;
+
+    public static bool isKinematic(RigidBody self) => self.IsKinematic;
+
+    public static void set_isKinematic(RigidBody self, bool value) => self.IsKinematic = value;
+
+    public static void AddForce(RigidBody self, Vector3 force, ForceMode mode = ForceMode.Force) => self.AddForce(force, mode);
+
+    public static void AddTorque(RigidBody self, Vector3 torque, ForceMode mode = ForceMode.Force) => self.AddTorque(torque, mode);
+}
+
+[Natives("Collider")]
+public static class ColliderMembers
+{
+    public static bool enabled(Collider self) => self.Enabled;
+
+    public static void set_enabled(Collider self, bool value) => self.Enabled = value;
+
+    public static Transform transform(Collider self) => self.Transform;
+
+    /// <summary>Of the box around it in the world.</summary>
+    public static Vector3 center(Collider self) => self.Bounds.Centre;
+
+    public static Vector3 ClosestPoint(Collider self, Vector3 point) => self.ClosestPoint(point);
+}
+
+/// <summary>A hit that a projectile reports.</summary>
+[ScriptType]
+public struct CollisionData
+{
+    public Collider? Collider;
+    public Vector3 Point;
+}
+
+[ScriptType]
+public readonly record struct ContactPoint(Vector3 point);

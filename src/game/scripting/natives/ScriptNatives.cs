@@ -1,0 +1,215 @@
+// Scripts start scripts, give units their named states, wait for what happens in the game, tell others what happens in them, and
+// look things up in the design data.
+using quill;
+
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class ScriptNatives
+{
+    /// <summary>The function runs beside its caller, on an entity that lives as long as it does.</summary>
+    public static Entity Start(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
+        Start(frame, fn, world, static _ => { });
+
+    /// <summary>The same, in every physics step. Only levels have those.</summary>
+    public static Entity StartFixedUpdate(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
+        Start(frame, fn, world, static entity => entity.Get<ecs.FixedUpdateTag>());
+
+    /// <summary>To its end, at once.</summary>
+    public static Val ExecuteConfQuill(VM vm, ConfQuill? fn, ValList args, bool has_return)
+    {
+        if (fn == null)
+            return Val.New(vm);
+        var fiber = fn.Execute(Copy(args));
+        try
+        {
+            return has_return ? fiber.result.Pop() : Val.New(vm);
+        }
+        finally
+        {
+            fiber.Release();
+        }
+    }
+
+    public static bool ScriptIsEmpty(ConfQuill fn) => fn.IsEmpty();
+
+    public static Coroutine StartRunScriptCoroutine(VM vm, ConfQuill script, ValList args) =>
+        CoroutinePool.New<ScriptWait>(vm).For(script.Start(Copy(args)));
+
+    /// <summary>In place of the one that runs there, which is stopped. A script that replaces itself may end its tick.</summary>
+    public static void StartScriptOnEntity(Entity entity, ConfQuill? script, ValList args)
+    {
+        if (script == null)
+            return;
+        var replaced = entity.Get<ecs.RunScript>().script;
+        entity.Get<ecs.RunScript>().script = script.Start(Copy(args));
+        if (replaced is { IsInTick: false })
+            G.VM.Stop(replaced);
+    }
+
+    public static Val GetLevelScript(VM vm, ConfQuill script) => Val.NewObj(vm, Script.GetFuncPtr(script), Types.Any);
+
+    public static ConfBase GetConfByID(uint id) => G.Configs.Get<ConfBase>(id);
+
+    public static ConfBase GetConfByStr(string str) => G.Configs.Get<ConfBase>(str);
+
+    /// <summary>Of a script that has ended on an entity which outlives it.</summary>
+    public static bool IsRunScriptSuccess(Entity entity) => RunOf(entity).status == BHS.SUCCESS;
+
+    /// <summary>Each call takes one of the results, in their order.</summary>
+    public static Val GetRunScriptResult(Entity entity)
+    {
+        if (RunOf(entity).results is not { Count: > 0 } results)
+            throw new InvalidOperationException("GetRunScriptResult: the script has left no result, or it has been taken");
+        var result = results[0];
+        results.RemoveAt(0);
+        return result;
+    }
+
+    /// <summary>Nothing happens when there is no such state. The running one ends, so this belongs last in it.</summary>
+    public static void State_Set(VM.Frame frame, Entity entity, string name) => StateOf(entity).Set(frame, name);
+
+    public static void State_SetScript(VM.Frame frame, Entity entity, string name, ConfQuill script) =>
+        StateOf(entity).SetScript(frame, name, script);
+
+    public static void State_AddOrReplaceStateFuncPtr(Entity entity, string name, VM.FuncPtr script)
+    {
+        script.Retain();
+        StateOf(entity).AddOrReplaceStateFuncPtr(name, script);
+    }
+
+    public static Coroutine WaitGameEvent(VM vm, string name, VM.FuncPtr callback) =>
+        CoroutinePool.New<GameEventWait>(vm).For(name, callback);
+
+    public static void MakeGameEvent(VM vm, string name, ValList args)
+    {
+        var copy = ValList.New(vm);
+        copy.CopyFrom(args);
+        GameEventsService.MakeEvent(name, copy);
+    }
+
+    public static void MakeTaskEvent(EnumGoalsType name, uint amount = 1) => GameEventsService.MakeTaskEvent(name, amount, 0);
+
+    static Entity Start(VM.Frame frame, VM.FuncPtr fn, EnumWorld type, Action<Entity> mark)
+    {
+        var worlds = G.ECS!;
+        if (!worlds.Has(type) || worlds.IsInDestroying(type))
+        {
+            if (worlds.Has(type))
+                Log.Info($"World dying: {type}");
+            else
+                Log.Error($"Hasn't world  + {type}");
+            return default;
+        }
+        var entity = worlds.Get(type).World.NewEntity();
+        mark(entity);
+        fn.Retain();
+        entity.Get<ecs.RunScript>().script = Script.Request(frame, fn);
+        return entity;
+    }
+
+    static ecs.RunScript RunOf(Entity entity)
+    {
+        ScriptValue.Require(entity);
+        return entity.Has<ecs.RunScript>() ? entity.Get<ecs.RunScript>() : throw new InvalidOperationException($"{entity} has run no script");
+    }
+
+    /// <summary>The started function gets values of its own.</summary>
+    static Val[] Copy(ValList? args)
+    {
+        if (args == null || args.Count == 0)
+            return [];
+        var copies = new Val[args.Count];
+        for (int i = 0; i < copies.Length; i++)
+            copies[i] = args[i].CloneValue();
+        return copies;
+    }
+
+    /// <summary>The named states of a unit; also of one that only a script has given any.</summary>
+    static ref ecs.State StateOf(Entity entity)
+    {
+        ref var state = ref entity.Get<ecs.State>();
+        state.owner = entity;
+        return ref state;
+    }
+
+    /// <summary>Ticks another script and gives back what it returned.</summary>
+    sealed class ScriptWait : Coroutine
+    {
+        VM.Fiber? _fiber;
+
+        public ScriptWait For(VM.Fiber fiber)
+        {
+            _fiber = fiber;
+            return this;
+        }
+
+        public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
+        {
+            // A script that fails is gone, and its fiber may serve another by the time this wait is cleaned up.
+            var fiber = _fiber!;
+            _fiber = null;
+            fiber.Retain();
+            try
+            {
+                if (frame.vm.Tick(fiber))
+                {
+                    _fiber = fiber;
+                    status = BHS.RUNNING;
+                    return;
+                }
+                exec.stack.Push(fiber.result.Count > 0 ? fiber.result.Pop() : Val.New(frame.vm));
+            }
+            finally
+            {
+                fiber.Release();
+            }
+        }
+
+        public override void Cleanup(VM.Frame frame, VM.ExecState exec)
+        {
+            if (_fiber is { } abandoned)
+                frame.vm.Stop(abandoned);
+            _fiber = null;
+        }
+    }
+
+    /// <summary>The function is called once for each event that came, in their order.</summary>
+    sealed class GameEventWait : Coroutine
+    {
+        Entity _request;
+        VM.FuncPtr? _callback;
+
+        public GameEventWait For(string name, VM.FuncPtr callback)
+        {
+            callback.Retain();
+            _callback = callback;
+            _request = Worlds.Get(EnumWorld.GAME).NewEntity();
+            _request.Set(new ecs.GameEventRequest { name = name });
+            return this;
+        }
+
+        public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
+        {
+            if (!_request.Has<ecs.DoneTag>())
+            {
+                status = BHS.RUNNING;
+                return;
+            }
+            var lists = _request.Get<ecs.GameEventRequest>().args!;
+            while (lists.Count > 0)
+            {
+                var list = lists[0];
+                lists.RemoveAt(0);
+                ScriptCallback.Run(frame, _callback!, Val.NewObj(frame.vm, list, Types.Array));
+            }
+        }
+
+        public override void Cleanup(VM.Frame frame, VM.ExecState exec)
+        {
+            _callback?.Release();
+            _request.Destroy();
+            (_callback, _request) = (null, default);
+        }
+    }
+}

@@ -1,0 +1,35 @@
+// What the game is told from outside, what it tells, and what this build may do.
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class ServiceNatives
+{
+    public static bool GetRemoteBoolValue(string parameter) => Remote(parameter).BooleanValue;
+
+    public static long GetRemoteIntValue(string parameter) => Remote(parameter).LongValue;
+
+    public static double GetRemoteFloatValue(string parameter) => Remote(parameter).DoubleValue;
+
+    public static string GetRemoteStringValue(string parameter) => Remote(parameter).StringValue;
+
+    public static bool RemoteConfigs_IsRemoteReady() => G.RemoteConfigs.IsRemoteReady;
+
+    public static void TrackAttributionLevelStart() => G.Metrics.AddEvent("LevelStart");
+
+    public static void ProgressionEvent(string @event) => Core.SDK.ProductStatistics.AddEvent(@event);
+
+    public static void MetricsEvent(string group, string name, string value) => G.Metrics.AddEvent(group, name, value);
+
+    public static OperationRequireLevel GetOperationRequireLevel() => OperationRequireLevel.Get();
+
+    public static bool HasAds() => true;
+
+    public static bool IsCheatsEnabled() => Settings.BuildSettings.CHEATS_ENABLE;
+
+    public static void TrySetQualityPresetFromRemote() => G.QualityPresetController?.TrySetPresetFromRemote();
+
+    public static void InitNotifications() => G.InitNotifications().Forget();
+
+    static Remote.IConfigValue Remote(string parameter) =>
+        G.RemoteConfigs.GetValue(parameter) ?? throw new KeyNotFoundException($"There is no value \"{parameter}\"");
+}

@@ -1,0 +1,65 @@
+// Waits that move, turn, scale and fade things. Whoever stops waiting leaves them where they are.
+using quill;
+
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class TweenNatives
+{
+    const string Paint = "_BaseColor";
+
+    /// <summary>Ends at the target, wherever it has gone meanwhile.</summary>
+    public static Coroutine DoMoveTFM(VM vm, Transform tfm, Transform? tfm_target, float ttl, Vector3 offset = default, Ease easing = Ease.Unset)
+    {
+        var start = tfm.Position;
+        var wait = CoroutinePool.New<TweenWait>(vm);
+        if (!tfm_target.IsAlive())
+            return wait;
+        Tween? tween = null;
+        tween = Tweens.Float(0, 1, ttl, share =>
+        {
+            if (tfm_target.IsAlive())
+                tfm.Position = start + (tfm_target.Position + offset - start) * Math.Clamp(share, 0, 1);
+            else
+                tween?.Kill();
+        });
+        return wait.For(tween.Eased(easing).OwnedBy(tfm));
+    }
+
+    public static Coroutine DoMove(VM vm, Transform tfm, Vector3 pos, float ttl, Ease easing = Ease.Unset) =>
+        Play(vm, tfm, easing, Tweens.Move(tfm, pos, ttl));
+
+    public static Coroutine DoMoveLocal(VM vm, Transform tfm, Vector3 pos, float ttl, Ease easing = Ease.Unset) =>
+        Play(vm, tfm, easing, Tweens.MoveLocal(tfm, pos, ttl));
+
+    public static Coroutine DoLookAt(VM vm, Transform tfm, Vector3 pos, float ttl, Ease easing = Ease.Unset) =>
+        Play(vm, tfm, easing, Tweens.Rotate(tfm, Maths.LookRotation(pos - tfm.Position), ttl));
+
+    public static Coroutine DoScale(VM vm, Transform? tfm, Vector3 scale, float ttl, Ease easing = Ease.Unset) =>
+        tfm.IsAlive() ? Play(vm, tfm, easing, Tweens.Scale(tfm, scale, ttl)) : CoroutinePool.New<TweenWait>(vm);
+
+    /// <summary>Several at once on one transform add up.</summary>
+    public static Coroutine DoBlendableMoveBy(VM vm, Transform tfm, Vector3 offset, float ttl, Ease easing = Ease.Unset)
+    {
+        float done = 0;
+        return Play(vm, tfm, easing, Tweens.Float(0, 1, ttl, share =>
+        {
+            tfm.Position += offset * (share - done);
+            done = share;
+        }));
+    }
+
+    /// <summary>Fades a model away; it stays transparent afterwards.</summary>
+    public static Coroutine Dissolve(VM vm, Entity agent, float time = 1)
+    {
+        var wait = CoroutinePool.New<TweenWait>(vm);
+        foreach (var renderer in agent.Get<ecs.TRS>().tfm!.GetComponentsInChildren<Renderer>())
+            foreach (var material in renderer.Materials)
+                wait.For(Tweens.Float(() => material.GetColour(Paint).A, alpha => material.SetColour(Paint, material.GetColour(Paint).WithAlpha(alpha)), 0, time)
+                    .OwnedBy(renderer));
+        return wait;
+    }
+
+    static TweenWait Play(VM vm, Transform subject, Ease easing, Tween tween) =>
+        CoroutinePool.New<TweenWait>(vm).For(tween.Eased(easing).OwnedBy(subject));
+}

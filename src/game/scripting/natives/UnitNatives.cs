@@ -1,0 +1,226 @@
+// Units: who there is, how they come into a level, their convoys, clothes and the bars over their heads.
+using quill;
+
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class UnitNatives
+{
+    const string Head = "Head", PlayerBar = "PlayerHPBar(Clone)";
+
+    static readonly Vector3 OverPlayer = new(0, 0.4f, 0), OverUnit = new(0, 0.33f, 0), OverObject = new(0, 2.6f, 0);
+
+    static readonly EnumUnitEquipmentSlot[] Slots = Enum.GetValues<EnumUnitEquipmentSlot>();
+
+    static Filter Convoy => new FilterQuery().With<ecs.IsActiveTag>().With<ecs.ConvoyUnit>().In(Worlds.Level);
+
+    /// <summary>None where there is no level.</summary>
+    public static Entity GetPlayer()
+    {
+        if (G.ECS!.Has(EnumWorld.LEVEL))
+            foreach (var unit in new FilterQuery().With<ecs.TRS>().With<ecs.Party>().With<ecs.IsPlayerControlTag>().Without<ecs.DisabledTag>().In(Worlds.Level))
+                if ((unit.Get<ecs.Party>().type & EnumParty.PLAYER) != 0)
+                    return unit;
+        return default;
+    }
+
+    public static bool HasTeammate() => ecs.Units.FindUnitByParty(Worlds.Level, EnumParty.FRIEND).Count > 0;
+
+    public static List<Entity> GetUnits(EnumParty party, EnumGetUnitsAliveFilter alive = EnumGetUnitsAliveFilter.ANY,
+        EnumGetUnitsActiveFilter activated = EnumGetUnitsActiveFilter.ANY, EnumQueryParty query = EnumQueryParty.QUERY_SELF,
+        Vector3 position = default, float radius = float.MaxValue) =>
+        ecs.Units.FindUnits(Worlds.Level, new()
+        {
+            party_type = party, alive_filter = alive, active_filter = activated, query_party = query, target_pos = position, radius = radius,
+        });
+
+    /// <summary>As GetUnits, but answered by the level itself in its own time.</summary>
+    public static Coroutine GetAll(VM vm, EnumParty party, Vector3 target_pos, float radius) =>
+        CoroutinePool.New<UnitsWait>(vm).In(Worlds.Level, new() { party_type = party, target_pos = target_pos, radius = radius });
+
+    public static Entity SpawnPlayer(Transform? pos, bool use_stats) => Script_SpawnPlayer.SpawnPlayer(Worlds.Level, pos, use_stats, previewer: false);
+
+    public static Entity SpawnUnitByStats(ProtoCharacter proto, int level, Transform? pos, EnumParty party,
+        EnumColorMarkType color_mark = EnumColorMarkType.NONE, bool use_overriden_loot = false, List<Item>? overriden_loot = null) =>
+        Script_SpawnUnitByStats.Spawn(proto, level, pos, party, color_mark, use_overriden_loot ? overriden_loot ?? [] : null);
+
+    /// <summary>Until the body's animation reports this moment; one that came just now counts.</summary>
+    public static Coroutine UnitWaitAnimEvent(VM vm, Entity owner, string name)
+    {
+        var model = owner.Get<ecs.UnitView>().Model!;
+        return CoroutinePool.New<ConditionWait>(vm).Until(() => model.HasAnimEvent(name));
+    }
+
+    /// <summary>Whether the two share a colour.</summary>
+    public static bool IsMatchColorMarks(Entity first, Entity second)
+    {
+        var other = second.Get<ecs.ColorMarksTag>();
+        return first.Get<ecs.ColorMarksTag>().Colors?.Exists(colour => other.Contains(colour)) == true;
+    }
+
+    public static List<Entity> GetConvoyStageUnits(int stage)
+    {
+        var units = new List<Entity>();
+        foreach (var unit in Convoy)
+            if (unit.Get<ecs.ConvoyUnit>().Order == stage)
+                units.Add(unit);
+        return units;
+    }
+
+    /// <summary>−1 when the convoy is empty.</summary>
+    public static int GetLastConvoyStage()
+    {
+        int last = -1;
+        foreach (var unit in Convoy)
+            last = Math.Max(last, unit.Get<ecs.ConvoyUnit>().Order);
+        return last;
+    }
+
+    public static void DecreaseAllConvoyUnitsOrder()
+    {
+        foreach (var unit in Convoy)
+            unit.Get<ecs.ConvoyUnit>().Order--;
+    }
+
+    /// <summary>
+    /// The player's bar lies on the canvas, another unit's in the world below the unit, that of a cover inside the player's.
+    /// </summary>
+    public static void CreateHealthBarFor(Entity entity, string path, Entity target_entity = default)
+    {
+        bool isUnit = entity.Has<ecs.Unit>();
+        bool isPlayer = isUnit && entity.Has<ecs.Party>() && entity.Get<ecs.Party>().type == EnumParty.PLAYER;
+        var parent = isPlayer ? UI.Canvas.Transform : entity.Get<ecs.TRS>().tfm;
+        if (entity.Has<ecs.Cover>())
+            parent = UI.Canvas.Transform.FindRecursive(PlayerBar);
+        // Found before the bar is made, so that a failure leaves none behind.
+        var head = !isUnit ? null : (isPlayer && !target_entity.IsNull ? target_entity : entity).Get<ecs.UnitView>().Model!
+            .GetColliderFromEffector(Head)!.Transform;
+        var bar = Assets.Create<StatBar>(path, parent);
+        if (isPlayer)
+        {
+            var anchor = bar.Object.AddComponent<UpdatedAnchorToTarget>();
+            anchor.SetWorldOffset(OverPlayer);
+            anchor.SetTarget(head, needUpdate: true);
+        }
+        else if (isUnit)
+        {
+            var follower = bar.Object.AddComponent<TransformFollower>();
+            follower.SetFollowMode(EnumFollowMode.POSITION);
+            follower.SetWorldOffset(OverUnit);
+            follower.SetTarget(head!, instantTransition: true);
+        }
+        if (isUnit)
+            bar.Transform.SiblingIndex = 0;
+        if (entity.Has<ecs.HealthBarOffsets>())
+        {
+            ref var offsets = ref entity.Get<ecs.HealthBarOffsets>();
+            bar.Transform.LocalPosition = OverObject + offsets.Position;
+            bar.Transform.LocalScale += offsets.Scale;
+        }
+        ref var view = ref entity.Get<ecs.HealthView>();
+        view.AddView(bar);
+        ref var health = ref entity.Get<ecs.Health>();
+        foreach (var each in view.Views!.Where(each => each.IsAlive()))
+            each.SetValues(health.Current, health.Max);
+    }
+
+    /// <summary>The bar made last. What the player's window shows stays.</summary>
+    public static void RemoveHealthBarFor(Entity entity)
+    {
+        ScriptValue.Require(entity);
+        if (!entity.Has<ecs.HealthView>() || entity.Get<ecs.HealthView>().Views is not { } views)
+            return;
+        views.RemoveAll(view => !view.IsAlive());
+        int last = views.FindLastIndex(view => view is StatBar);
+        if (last < 0)
+            return;
+        EngineObject.Destroy(views[last].Object);
+        views.RemoveAt(last);
+        if (views.Count == 0)
+            entity.Remove<ecs.HealthView>();
+    }
+
+    public static void SetScaleHealthBarFor(Entity entity, float scale)
+    {
+        if (entity.Get<ecs.HealthView>().Views?.FindLast(view => view.IsAlive()) is { } bar)
+            bar.SetScale(scale);
+    }
+
+    public static void AddUnitDresses(Entity unit, List<ProtoUnitEquipment> dresses)
+    {
+        foreach (var proto in dresses)
+        {
+            if (unit.Get<ecs.Dresses>().Wears(proto))
+                throw new ArgumentException($"The unit wears {proto.strid} already");
+            unit.Get<ecs.Dresses>().AddDress(proto, MakeDress(unit, proto));
+        }
+    }
+
+    /// <summary>Starts the script of a piece that the unit's last hit has worn out.</summary>
+    public static void DamageUnitCloth(VM vm, Entity unit)
+    {
+        ScriptValue.Require(unit);
+        foreach (var (proto, dress) in HitDresses(unit, unit.Has<ecs.LastDamageData>() ? unit.Get<ecs.LastDamageData>().Data.Collider : null))
+            if (dress.Has<ecs.Health>() && dress.Get<ecs.Health>().Current <= 0)
+            {
+                Worlds.Level.NewEntity().Get<ecs.RunScript>().script = proto.script.Start(unit.ToVal(vm), dress.ToVal(vm));
+                return;
+            }
+    }
+
+    /// <summary>Shares a hit among the clothes where it lands: one request for each, for a script to pass on.</summary>
+    public static List<Entity> ResolveDressesDamage(Entity unitWithDresses, Entity inflictor, DamageData damageData)
+    {
+        ScriptValue.Require(unitWithDresses);
+        var requests = new List<Entity>();
+        float remaining = damageData.Amount;
+        foreach (var (_, dress) in HitDresses(unitWithDresses, damageData.Collider))
+        {
+            float health = dress.Get<ecs.Health>().Current;
+            if (health <= 0)
+                continue;
+            var share = damageData;
+            share.Amount = MathF.Min(health, remaining);
+            var request = Worlds.Level.NewEntity();
+            request.Set(new ecs.DamageRequest { receiver = dress, inflictor = inflictor, data = share });
+            requests.Add(request);
+            remaining -= share.Amount;
+            if (remaining == 0)
+                break;
+        }
+        return requests;
+    }
+
+    static IEnumerable<(ProtoUnitEquipment Proto, Entity Dress)> HitDresses(Entity unit, Collider? collider)
+    {
+        if (!unit.Has<ecs.Dresses>() || !collider.IsAlive())
+            yield break;
+        foreach (var slot in Slots)
+            if (unit.Get<ecs.Dresses>().GetProtoDressWithType(slot) is { } proto && unit.Get<ecs.UnitView>().Model!.IsColliderByBodyPart(collider, slot))
+                yield return (proto, unit.Get<ecs.Dresses>().GetClothesWithType(slot));
+    }
+
+    /// <summary>On the bone of its slot, with a health of its own where it can wear out.</summary>
+    static Entity MakeDress(Entity unit, ProtoUnitEquipment proto)
+    {
+        var bone = unit.Get<ecs.UnitView>().Model!.GetTransformFromEffectorByBodyPart(proto.equipment_slot.FirstOrDefault());
+        var piece = Assets.Create<SceneObject>(proto.prefab, bone).Transform;
+        piece.LocalPosition = proto.add_transform.t.GetVector();
+        var entity = Worlds.Level.NewEntity();
+        entity.Set(new ecs.TRS(piece));
+        if (proto.maxHp > 0)
+            entity.Set(new ecs.Health { Current = proto.maxHp, Max = proto.maxHp });
+        return entity;
+    }
+
+    sealed class UnitsWait : RequestWait<ecs.FilterUnitsRequest>
+    {
+        protected override void Answer(in ecs.FilterUnitsRequest request, VM.Frame frame, VM.ExecState exec)
+        {
+            var list = ValList.New(frame.vm);
+            foreach (var unit in request.found_units)
+                list.Give(unit.ToVal(frame.vm));
+            exec.stack.Push(Val.NewObj(frame.vm, list, Types.Array));
+        }
+    }
+}

@@ -1,0 +1,242 @@
+// Windows and their buttons. Each class has one window, which is made when it is first asked for and not shown by that.
+using System.Reflection;
+using quill;
+
+namespace Korvel.Vosk.Bindings;
+
+[Natives]
+public static class WindowNatives
+{
+    static readonly Lazy<Dictionary<string, Type>> Classes = new(static () => Assembly.GetExecutingAssembly().GetTypes()
+        .Where(type => type is { IsAbstract: false, Namespace: "Korvel.Vosk" } && type.IsSubclassOf(typeof(Window)))
+        .ToDictionary(type => type.Name));
+
+    /// <summary>The window of this class, hidden where it was not there yet.</summary>
+    public static Window GetWindow(string type) => UI.GetOrCreate(Classes.Value.TryGetValue(type, out var found) ? found
+        : throw new ArgumentException($"There is no window \"{type}\""))!;
+
+    public static bool HasWindow(string type) => Classes.Value.TryGetValue(type, out var found) && UI.IsShowed(found);
+
+    public static void ShowWindow(string type) => GetWindow(type).Show();
+
+    public static void HideWindow(string type) => GetWindow(type).Hide();
+
+    public static void CloseWindow(string type) => GetWindow(type).Close();
+
+    public static int UIVisibleCount() => UI.VisibleCount();
+
+    /// <summary>Also when it takes no touches.</summary>
+    public static void ButtonClick(Transform button) => ButtonOf(button).Clicked.Raise();
+
+    public static bool ButtonIsInteractable(Transform button) => ButtonOf(button).CanBePressed;
+
+    public static void ShowProfileUpWindow(Character character, int levels_up) => UI.Show<ProfileUpWindow, Character, int>(character, levels_up);
+
+    public static void ShowPlayerWindow() => UI.Show<PlayerWindow>();
+
+    public static void ClosePlayerWindow() => UI.Close<PlayerWindow>();
+
+    public static void ShowReloadButton() => UI.GetOrCreate<PlayerWindow>().ReloadButton.Show();
+
+    public static void HideReloadButton() => UI.GetOrCreate<PlayerWindow>().ReloadButton.Hide();
+
+    public static void EnableAimView() => UI.GetOrCreate<AimPanel>().EnableAim();
+
+    public static void DisableAimView(bool force = false) => UI.GetOrCreate<AimPanel>().DisableAim(force);
+
+    public static bool HasIndicatorFor(Transform? target) => UI.GetOrCreate<AimPanel>().Indicators.HasIndicatorFor(target);
+
+    public static void AddIndicatorFor(Transform target) => UI.GetOrCreate<AimPanel>().Indicators.AddIndicatorFor(target);
+
+    public static void RemoveIndicatorFor(Transform? target) => UI.GetOrCreate<AimPanel>().Indicators.RemoveIndicatorFor(target);
+
+    public static void ShowAimPanelWindow() => UI.Show<AimPanel>();
+
+    public static void CloseAimPanelWindow() => UI.Close<AimPanel>();
+
+    public static void ShowHeadShotWindow() => UI.GetOrCreate<HeadShotWindow>().Show();
+
+    public static void CloseHeadShotWindow() => UI.GetOrCreate<HeadShotWindow>().Close();
+
+    public static void ShowSlowDownTimeWindow() => UI.GetOrCreate<SlowDownTimeWindow>().Show();
+
+    public static void HideSlowDownTimeWindow() => UI.GetOrCreate<SlowDownTimeWindow>().Hide();
+
+    public static void ClearKillFeed() => UI.Show<KillFeedWindow>().KillFeedBlock.ClearItems();
+
+    public static void HideHPBars() => UI.GetOrCreate<HeroViewWindow>().HideAll();
+
+    public static void ShowHPBars() => UI.GetOrCreate<HeroViewWindow>().ShowAll();
+
+    public static bool IsHPBarWindowIsVisible() => UI.GetOrCreate<HeroViewWindow>().IsAllVisible();
+
+    /// <summary>Any other kind of event never comes. The window stays.</summary>
+    public static Coroutine WaitScreenEvent(VM vm, EnumScreenTouchEvent e) => CoroutinePool.New<ScreenEventWait>(vm).Begin(e);
+
+    public static void OpenLoseWindow() => UI.Show<LoseWindow>();
+
+    public static Coroutine WaitWhileLoseWindowIsOpen(VM vm) => CoroutinePool.New<ConditionWait>(vm).Until(static () => !UI.IsShowed<LoseWindow>());
+
+    /// <summary>The cover stays shown, also when nothing of it is seen.</summary>
+    public static void UI_Fade(float value, float time) => UI.Show<FadeWindow>().Fade(value, time);
+
+    /// <summary>Of the window that holds the markers; it is not shown by this.</summary>
+    public static UIFollowItem CreateUIFollowItem(string ui_path)
+    {
+        var item = Assets.Create<UIFollowItem>(ui_path);
+        UI.GetOrCreate<TransformContainerWindow>().AddTransform(item.Transform);
+        return item;
+    }
+
+    public static void RemoveUIFollowItem(UIFollowItem item) => UI.GetOrCreate<TransformContainerWindow>().RemoveTransform(item.Transform);
+
+    public static Coroutine WaitButtonClick(VM vm, Transform buttonTfm) =>
+        CoroutinePool.New<ButtonWait>(vm).For(ButtonOf(buttonTfm));
+
+    public static bool Gdpr_IsShowed() => UI.IsShowed<GDPRWindow>();
+
+    public static bool MainLoaderIsVisible() => G.MainLoaderIsVisible;
+
+    public static string GetTranslationOrTerm(string term) => LocalizationHelper.GetTranslationOrTerm(term);
+
+    /// <summary>The feed of kills has no place for bonuses.</summary>
+    public static void AddBonusToKillFeed(string text, int value) { }
+
+    public static Window GetOperationWindow() => UI.GetOrCreate<OperationWindow>();
+
+    public static Window GetItemInfoWindow() => UI.GetOrCreate<ItemInfoWindow>();
+
+    public static Window GetPlayerWindow() => UI.GetOrCreate<PlayerWindow>();
+
+    public static Window GetLevelPauseWindow() => UI.GetOrCreate<LevelPauseWindow>();
+
+    public static Window GetAimWindow() => UI.GetOrCreate<AimWindow>();
+
+    public static Window GetPointAimWindow() => UI.GetOrCreate<PointAimWindow>();
+
+    public static Window GetLevelInfoWindow() => UI.GetOrCreate<LevelInfoWindow>();
+
+    public static Window GetMainWindow() => UI.GetOrCreate<MainWindow>();
+
+    public static Window GetUnlockWeaponWindow() => UI.GetOrCreate<UnlockWeaponWindow>();
+
+    public static Window GetUnlockFeaturesWindow() => UI.GetOrCreate<UnlockFeaturesWindow>();
+
+    public static Window GetWinWindow() => UI.GetOrCreate<WinWindow>();
+
+    public static Window GetLoseWindow() => UI.GetOrCreate<LoseWindow>();
+
+    public static Window GetEnergyAddWindow() => UI.GetOrCreate<EnergyAddWindow>();
+
+    public static Window GetRateUsWindow() => GetWindow("RateUsWindow");
+
+    public static Window GetGoalsWindow() => UI.GetOrCreate<GoalsWindow>();
+
+    public static Window GetBossDescriptionWindow() => UI.GetOrCreate<BossDescriptionWindow>();
+
+    public static Window GetLoadLevelWindow() => UI.GetOrCreate<LoadLevelWindow>();
+
+    public static bool HasLoadLevelWindow() => UI.IsShowed<LoadLevelWindow>();
+
+    public static Window GetStockCountersWindow() => UI.GetOrCreate<StockCountersWindow>();
+
+    /// <summary>Only where it is shown.</summary>
+    public static void HideStockCounterWindow()
+    {
+        if (UI.IsShowed<StockCountersWindow>())
+            GetStockCountersWindow().Hide();
+    }
+
+    public static Window GetTransformContainerWindow() => UI.GetOrCreate<TransformContainerWindow>();
+
+    public static Window GetTutorialWindow() => UI.GetOrCreate<TutorialWindow>();
+
+    public static Window GetProfileUpWindow() => UI.GetOrCreate<ProfileUpWindow>();
+
+    public static Window GetChestsOpenWindow() => UI.GetOrCreate<ChestsOpenWindow>();
+
+    public static Window GetBoostersWindow() => UI.GetOrCreate<BoostersWindow>();
+
+    public static Window GetReviveWindow() => UI.GetOrCreate<ReviveWindow>();
+
+    static Button ButtonOf(Transform transform) => transform.GetComponent<Button>()
+        ?? throw new NullReferenceException("Given transform have not Button component");
+
+    sealed class ScreenEventWait : Coroutine
+    {
+        readonly Action _listener;
+        ScreenTouchWindow? _window;
+        EnumScreenTouchEvent _kind;
+        bool _came;
+
+        public ScreenEventWait() => _listener = () => _came = true;
+
+        public Coroutine Begin(EnumScreenTouchEvent kind)
+        {
+            (_kind, _came, _window) = (kind, false, UI.Show<ScreenTouchWindow>());
+            if (kind == EnumScreenTouchEvent.POINTER_DOWN)
+                _window.OnPointerDown += _listener;
+            else if (kind == EnumScreenTouchEvent.POINTER_UP)
+                _window.OnPointerUp += _listener;
+            return this;
+        }
+
+        public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
+        {
+            if (!_came)
+                status = BHS.RUNNING;
+        }
+
+        public override void Cleanup(VM.Frame frame, VM.ExecState exec)
+        {
+            if (_kind == EnumScreenTouchEvent.POINTER_DOWN)
+                _window!.OnPointerDown -= _listener;
+            else if (_kind == EnumScreenTouchEvent.POINTER_UP)
+                _window!.OnPointerUp -= _listener;
+            _window = null;
+        }
+    }
+
+    sealed class ButtonWait : Coroutine
+    {
+        readonly Action _clicked;
+        Button? _button;
+        bool _isClicked;
+
+        public ButtonWait() => _clicked = () => _isClicked = true;
+
+        public ButtonWait For(Button button)
+        {
+            (_button, _isClicked) = (button, false);
+            button.Clicked.Add(_clicked);
+            return this;
+        }
+
+        public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
+        {
+            if (!_isClicked)
+                status = BHS.RUNNING;
+        }
+
+        public override void Cleanup(VM.Frame frame, VM.ExecState exec)
+        {
+            _button?.Clicked.Remove(_clicked);
+            _button = null;
+        }
+    }
+}
+
+/// <summary>What scripts can do with every window.</summary>
+[Natives("Window")]
+public static class WindowMembers
+{
+    public static Transform transform(Window window) => window.Transform;
+
+    public static void Show(Window window) => window.Show();
+
+    public static void Hide(Window window) => window.Hide();
+
+    public static void Close(Window window) => window.Close();
+
+    public static bool IsVisible(Window window) => window.IsVisible();
+}

@@ -1,0 +1,32 @@
+// The entity worlds and what lives in them, as everybody asks for them.
+namespace Korvel.Vosk;
+
+/// <summary>The entity worlds by name; asking for one that is not there fails.</summary>
+static class Worlds
+{
+    public static EntityWorld Level => Get(EnumWorld.LEVEL);
+
+    public static EntityWorld Get(EnumWorld type) => G.ECS!.Has(type) ? G.ECS.Get(type).World : throw new KeyNotFoundException($"There is no {type} world");
+}
+
+public static class EcsExtensions
+{
+    /// <summary>All entities that the query finds now.</summary>
+    public static List<Entity> ToList(this FilterQuery query, EntityWorld world)
+    {
+        var found = new List<Entity>();
+        foreach (var entity in query.In(world))
+            found.Add(entity);
+        return found;
+    }
+
+    /// <summary>The entity that stands for a scene object, or none.</summary>
+    public static Entity GetEntityWith(this Transform? transform, EnumWorld type)
+    {
+        if (transform.IsAlive())
+            foreach (var entity in new FilterQuery().With<ecs.TRS>().In(G.ECS!.Get(type).World))
+                if (ReferenceEquals(entity.Get<ecs.TRS>().tfm, transform))
+                    return entity;
+        return default;
+    }
+}

@@ -1,0 +1,300 @@
+// What the objects of a level are, said in its scene. Most parts only hand on their data; the rest look at the scene first.
+using Korvel.Vosk.EntityConversion;
+
+namespace ecs
+{
+    public sealed class CoverAuthoringComponent : EntityAuthoringComponent<Cover>;
+
+    public sealed class CoverLinkAuthoringComponent : EntityAuthoringComponent<CoverLink>;
+
+    public sealed class SpawnerAC : EntityAuthoringComponent<Spawner>;
+
+    public sealed class TRSAuthoringComponent : EntityAuthoringComponent<TRS>;
+
+    public sealed class AnimatedAuthoringComponent : EntityAuthoringComponent<Animated>;
+
+    public sealed class PersonViewPointsAuthoringComponent : EntityAuthoringComponent<PersonViewPoints>;
+
+    public sealed class BarrelRadiusAuthoringComponent : EntityAuthoringComponent<BarrelRadius>;
+
+    public sealed class CameraHeadAuthoringComponent : EntityAuthoringComponent<CameraHead>;
+
+    public sealed class CollisionRectAuthoringComponent : EntityAuthoringComponent<CollisionRect>;
+
+    public sealed class CollisionAreaSyncPosWithTRSTagAuthoringComponent : EntityAuthoringComponent<CollisionAreaSyncPosWithTRSTag>;
+
+    public sealed class ConvoyUnitAuthoringComponent : EntityAuthoringComponent<ConvoyUnit>;
+
+    public sealed class DrivableAuthoringComponent : EntityAuthoringComponent<Drivable>;
+
+    public sealed class HealthBarOffsetsAC : EntityAuthoringComponent<HealthBarOffsets>;
+
+    public sealed class HighlightAuthoringComponent : EntityAuthoringComponent<Highlight>;
+
+    public sealed class CanActivateTagAuthoringComponent : EntityAuthoringComponent<CanActivateTag>;
+
+    public sealed class ForceUnscopeOnKillTagAuthoringComponent : EntityAuthoringComponent<ForceUnscopeOnKillTag>;
+
+    public sealed class HelicopterTagAuthoringComponent : EntityAuthoringComponent<HelicopterTag>;
+
+    public sealed class IgnoreTargetVisibilityTagAuthoringComponent : EntityAuthoringComponent<IgnoreTargetVisibilityTag>;
+
+    public sealed class IgnorePilotTagAC : EntityAuthoringComponent<IgnorePilotTag>;
+
+    public sealed class PilotTagAuthoringComponent : EntityAuthoringComponent<PilotTag>;
+
+    public sealed class DestructibleAC : EntityAuthoringComponent<Destructible>
+    {
+        [Authored] SceneObject? _core;
+        [Authored] List<SceneObject> _details = [], _ignoredDetails = [];
+
+        public override void Process(Entity entity) =>
+            entity.Set(new Destructible { Core = _core, Details = _details, IgnoredDetails = _ignoredDetails });
+    }
+
+    /// <summary>Cameras of its own for one stage. They rest until the stage takes them.</summary>
+    public sealed class OverrideStageCameraAC : EntityAuthoringComponent<OverrideStageCamera>
+    {
+        [Authored] VirtualCamera? _firstPerson, _thirdPerson, _firstPersonAim, _thirdPersonAim;
+
+        public override void Process(Entity entity)
+        {
+            data = new()
+            {
+                FirstPerson = Rest(_firstPerson), ThirdPerson = Rest(_thirdPerson),
+                FirstPersonAim = Rest(_firstPersonAim), ThirdPersonAim = Rest(_thirdPersonAim),
+            };
+            base.Process(entity);
+        }
+
+        static CameraItem? Rest(VirtualCamera? camera)
+        {
+            if (!camera.IsAlive())
+                return null;
+            camera.Object.SetActive(false);
+            return new() { type = EnumCameraType.CUSTOM, camera = camera };
+        }
+    }
+}
+
+namespace Korvel.Vosk
+{
+    public sealed class IsDTPathForStageAC : EntityAuthoringComponent<ecs.IsDTPathForStageTag>;
+
+    public sealed class PartyAuthoringComponent : EntityAuthoringComponent<ecs.Party>;
+
+    public sealed class SpawnedStateAuthoringComponent : EntityAuthoringComponent<ecs.SpawnedState>
+    {
+        [Authored, SheafConfig(typeof(ProtoCharacter))] string _name = "";
+
+        public override void Process(Entity entity)
+        {
+            data.Name = _name;
+            base.Process(entity);
+        }
+    }
+
+    public sealed class TargetLevelStageAC : EntityAuthoringComponent<ecs.TargetLevelStage>
+    {
+        [Authored] int _targetWave;
+
+        public override void Process(Entity entity)
+        {
+            data.Index = _targetWave;
+            base.Process(entity);
+        }
+    }
+
+    public sealed class AimPointAC : EntityAuthoringComponent<ecs.AimPoint>
+    {
+        [Authored] int _stage;
+
+        public override void Process(Entity entity)
+        {
+            (data.Transform, data.ID) = (Transform, _stage);
+            base.Process(entity);
+        }
+    }
+
+    public sealed class PathPointAC : EntityAuthoringComponent<ecs.PathPoint>
+    {
+        public override void Process(Entity entity)
+        {
+            entity.Set(new ecs.TRS(Transform));
+            base.Process(entity);
+        }
+    }
+
+    /// <summary>The way along the children of an object.</summary>
+    public sealed class TargetPathAC : EntityAuthoringComponent<ecs.TargetPath>
+    {
+        [Authored] Transform? _path;
+
+        public override void Process(Entity entity)
+        {
+            if (_path.IsAlive())
+                data.Path = UnitEntityCreator.CreatePathEntity(_path);
+            base.Process(entity);
+        }
+    }
+
+    public sealed class DTPathAC : EntityAuthoringComponent<ecs.DTPath>
+    {
+        public override void Process(Entity entity)
+        {
+            data.Spline = GetComponent<SplineComputer>();
+            base.Process(entity);
+        }
+    }
+
+    public sealed class DTPathFollowerAC : EntityAuthoringComponent<ecs.DTPathFollower>
+    {
+        [Authored] SplineFollower _follower = null!;
+
+        public override void Process(Entity entity)
+        {
+            data.Follower = _follower;
+            data.SetSpline(_follower.spline);
+            base.Process(entity);
+        }
+    }
+
+    public sealed class PlayerWeaponAC : EntityAuthoringComponent<ecs.PlayerWeapon>
+    {
+        [Authored] EnumItemType _type;
+
+        public override void Process(Entity entity)
+        {
+            data.Type = _type;
+            base.Process(entity);
+        }
+    }
+
+    public sealed class RBAuthoringComponent : EntityAuthoringComponent<ecs.RB>
+    {
+        [Authored] RigidBody? _rigidbody;
+
+        public override void Process(Entity entity)
+        {
+            data.rb = _rigidbody.OrNull() ?? GetComponent<RigidBody>();
+            base.Process(entity);
+        }
+    }
+
+    public sealed class RigidbodyPartsAC : EntityAuthoringComponent<ecs.RigidbodyParts>
+    {
+        [Authored] List<RigidBody> _rigidbodies = [];
+
+        public override void Process(Entity entity)
+        {
+            data.Rigidbodies = _rigidbodies;
+            base.Process(entity);
+        }
+    }
+
+    public sealed class ScriptableActionsAC : EntityAuthoringComponent<ecs.ScriptableActions>
+    {
+        [Authored] ScriptableAction[] _actions = [];
+
+        public override void Process(Entity entity)
+        {
+            data.Actions = [.. _actions];
+            base.Process(entity);
+        }
+    }
+
+    public sealed class ViewLimitsAC : EntityAuthoringComponent<ecs.ViewLimits>
+    {
+        /// <summary>Degrees, from and to.</summary>
+        [Authored] Vector2 _maxHorizontalAngle, _maxVerticalAngle;
+
+        public override void Process(Entity entity)
+        {
+            (data.MaxHorizontalAngle, data.MaxVerticalAngle) = (_maxHorizontalAngle, _maxVerticalAngle);
+            base.Process(entity);
+        }
+    }
+
+    public sealed class WheelsAC : EntityAuthoringComponent<ecs.Wheels>
+    {
+        [Authored] Transform[] _wheels = [];
+
+        public override void Process(Entity entity)
+        {
+            data.Transforms = [.. _wheels];
+            base.Process(entity);
+        }
+    }
+
+    /// <summary>Something that is no unit and has a script of its own.</summary>
+    public class ShootableScriptAC : EntityAuthoringComponent<ecs.Shootable>
+    {
+        [Authored, SheafConfig(typeof(ConfShootable))] string _config = "";
+
+        public override void Process(Entity entity)
+        {
+            data.Config = G.Configs.Get<ConfShootable>(_config);
+            base.Process(entity);
+            UnitParts.StartScript(data.Config.script, entity);
+        }
+    }
+
+    /// <summary>It can also be damaged. A cover is as strong as the player's equipment makes it.</summary>
+    public sealed class ShootableAC : ShootableScriptAC
+    {
+        [Authored] int _health;
+        [Authored] bool _doubleHP, _isImmortal;
+        [Authored] Collider[] _cols = [];
+
+        public override void Process(Entity entity)
+        {
+            base.Process(entity);
+            entity.Get<ecs.DamageableTag>();
+            entity.Set(new ecs.DamageableColliders { Colliders = [.. _cols] });
+            float health = GetComponent<ecs.CoverAuthoringComponent>() == null ? _health
+                : StatsHelper.GetHpCoverTotal(G.Character.Equipment) * (_doubleHP ? 2 : 1);
+            entity.Set(new ecs.Health { Current = health, Max = health, IsImmortal = _isImmortal });
+            entity.Get<ecs.DamageResolver>().Resolver = data.Config!.damage_resolver;
+        }
+    }
+
+    /// <summary>Keeps the list of those who are inside its colliders. The dead drop out of it.</summary>
+    public sealed class EntitiesInTriggerAC : EntityAuthoringComponent<ecs.EntitiesInTrigger>
+    {
+        readonly List<Entity> _entities = [];
+        Entity _self;
+
+        public override void Process(Entity entity)
+        {
+            _self = entity;
+            data.Entities = _entities;
+            base.Process(entity);
+        }
+
+        protected override void OnPhysicsStep() => _entities.RemoveAll(static entity => !entity.IsAlive);
+
+        protected override void OnTriggerEntered(Collider other)
+        {
+            var entity = EntityOf(other);
+            if (entity.IsAlive && !entity.SameAs(_self) && !_entities.Contains(entity))
+                _entities.Add(entity);
+        }
+
+        protected override void OnTriggerLeft(Collider other) => _entities.Remove(EntityOf(other));
+
+        static Entity EntityOf(Collider collider) => collider.GetComponentInParent<EntityProvider>()?.Entity ?? default;
+    }
+
+    public sealed class ObjectMaterialsAC : EntityAuthoringComponent<ecs.ObjectMaterials>
+    {
+        [Authored] List<Renderer> _renderers = [];
+
+        public override void Process(Entity entity)
+        {
+            data.Renderers = _renderers;
+            base.Process(entity);
+        }
+    }
+
+    public sealed class OldEnemyCombatActionTagAuthoringComponent : EntityAuthoringComponent<ecs.OldEnemyCombatActionTag>;
+}

@@ -1,0 +1,207 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Engine.Figures;
+using Korvel.Vosk.Bindings;
+using Korvel.Vosk.Core;
+using Korvel.Vosk.EntityConversion;
+using quill;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Units in a level world with the game's own records and scripts, without a level's scene.</summary>
+public sealed class UnitCreationTests : IDisposable
+{
+    sealed class Worker : Component
+    {
+        protected override void OnUpdate() => G.ECS!.Update();
+    }
+
+    readonly WindowStage _stage;
+    readonly EntityWorld _level;
+    readonly Transform _place;
+
+    public UnitCreationTests()
+    {
+        var content = new MemoryContent();
+        var game = FolderContent.OfGame();
+        foreach (string file in game.Files)
+            content.Add(file, game.Read(file));
+        foreach (string party in new[] { "PLAYER", "EVIL", "FRIEND", "NEUTRAL" })
+            content[$"templates/Placed/{party}.yaml"] = $$"""
+                use: Characters/{{(party == "PLAYER" ? "Player" : "GunnerBody")}}
+                components:
+                - UnitObject:
+                    _alias: "@units/gunner"
+                    _party: {{party}}
+                    _targetStage: 2
+                    _needSpawnWeapon: {{(party == "EVIL" ? "true" : "false")}}
+                    _weaponAlias: "@weapons/gunner"
+                    _combatPoint: $Point
+                    _pathPointsContainer: $Way
+                children:
+                - name: Point
+                - {name: Way, children: [{name: A, position: [1, 0, 0]}, {name: B}]}
+                """;
+        _stage = new WindowStage(content: content);
+        WindowStage.BeginCampaign();
+        LevelNatives.CreateLevelWorld();
+        _level = G.ECS!.Get(EnumWorld.LEVEL).World;
+        new SceneObject("Worker").AddComponent<Worker>();
+        _place = new SceneObject("Place") { Transform = { Position = new(3, 0, 4) } }.Transform;
+    }
+
+    public void Dispose()
+    {
+        try
+        {
+            Assert.Empty(_stage.Host.Errors);
+        }
+        finally
+        {
+            _stage.Dispose();
+        }
+    }
+
+    Entity Enemy(int level = 1, EnumColorMarkType mark = EnumColorMarkType.NONE) =>
+        UnitNatives.SpawnUnitByStats(G.Configs.Get<ProtoCharacter>("@characters/gunner"), level, _place, EnumParty.EVIL, mark, true);
+
+    /// <summary>As a weapon's script does it.</summary>
+    static void Hit(Entity target, Entity from, string part, float amount, Vector3 force)
+    {
+        var data = Val.New(G.VM);
+        data.SetObj(new DamageData { Amount = amount, Collider = target.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part), Force = force }, null);
+        target.Get<ecs.DamageResolver>().Resolver!.Execute(target.ToVal(G.VM), from.ToVal(G.VM), data).Release();
+    }
+
+    [Fact]
+    public void A_hit_counts_in_its_frame_and_the_body_answers_it()
+    {
+        var player = UnitNatives.SpawnPlayer(_place, false);
+        player.Get<ecs.IsPlayerControlTag>();
+        var enemy = Enemy();
+        enemy.Set(new ecs.Health { Current = 100, Max = 100 });
+        _stage.Run(0.1f);
+        Hit(enemy, player, "Chest", 30, -Vector3.UnitZ);
+        _stage.Run(0.02f);
+        Assert.Equal(70, enemy.Get<ecs.Health>().Current);
+        Assert.Equal(30, enemy.Get<ecs.LastDamageData>().Data.Amount);
+
+        enemy.Get<ecs.IgnoreDamageTag>();
+        Hit(enemy, player, "Chest", 30, -Vector3.UnitZ);
+        _stage.Run(0.02f);
+        Assert.Equal(70, enemy.Get<ecs.Health>().Current);
+        Assert.Equal(0, new FilterQuery().With<ecs.DamageRequest>().In(_level).Count);
+
+        var model = enemy.Get<ecs.UnitView>().Model!;
+        model.Death(new() { Collider = model.GetColliderFromEffector("Head"), Force = -Vector3.UnitZ });
+        _stage.Run(0.8f);
+        Assert.Equal("death", model.GetComponent<FigureBody>()!.PoseName);
+        model.Revive();
+        _stage.Run(0.5f);
+        Assert.NotEqual("death", model.GetComponent<FigureBody>()!.PoseName);
+    }
+
+    [Fact]
+    public void Scripts_bring_units_and_weapons_with_what_their_records_say()
+    {
+        var player = UnitNatives.SpawnPlayer(_place, true);
+        Assert.Equal(StatsHelper.GetBasePlayerInfo().hp, player.Get<ecs.Health>().Max);
+        Assert.Equal(new(3, 0, 4), player.Get<ecs.TRS>().pos);
+        Assert.Null(player.Get<ecs.TRS>().tfm!.Parent);
+        Assert.False(player.Has<ecs.IsPlayerControlTag>());
+        Assert.Equal(player, player.Get<ecs.TRS>().tfm!.GetComponent<EntityProvider>()!.Entity);
+
+        var shown = Script_SpawnPlayer.SpawnPlayer(G.ECS!.Get(EnumWorld.GAME).World, _place, true, previewer: true);
+        Assert.False(shown.Has<ecs.HealthView>() || shown.Has<ecs.State>());
+        Assert.Equal(0, new FilterQuery().With<ecs.RunScript>().In(shown.World!).Count);
+
+        var rows = G.Configs.Get<ProtoUnit>("@units/gunner").level_stats;
+        Assert.Equal(rows[0].hp, Enemy(0).Get<ecs.Health>().Max);
+        Assert.Equal(rows[^1].hp, Enemy(99).Get<ecs.Health>().Max);
+        var marked = Enemy(1, EnumColorMarkType.RED);
+        Assert.True(marked.Get<ecs.ColorMarksTag>().Contains(EnumColorMarkType.RED));
+        Assert.Empty(marked.Get<ecs.GeneratedLoot>().Get());
+
+        // The player's gauges are cut to whole seconds, those of others are not.
+        var rifle = G.Configs.Get<ProtoWeapon>("@weapons/rifle");
+        var mine = UnitEntityCreator.CreateWeaponEntity(rifle, player, 0, null, true, 0);
+        Assert.Equal((0, 1, 24), (mine.Get<ecs.FireRateProgress>().Max, mine.Get<ecs.ReloadingProgress>().Max, mine.Get<ecs.WeaponClip>().Max));
+        Assert.True(mine.Has<ecs.OverridenDamage>());
+        var gun = G.Configs.Get<ProtoWeapon>("@weapons/gunner");
+        var theirs = UnitEntityCreator.CreateWeaponEntity(gun, marked, 0, null, false);
+        Assert.Equal((gun.fireRate, gun.reloadTime), (theirs.Get<ecs.FireRateProgress>().Current, theirs.Get<ecs.ReloadingProgress>().Max));
+        Assert.False(theirs.Has<ecs.OverridenDamage>() || theirs.Has<ecs.WeaponUIIndicators>());
+    }
+
+    [Fact]
+    public void The_scene_of_a_level_places_units_of_all_sides()
+    {
+        foreach (string party in new[] { "PLAYER", "EVIL", "FRIEND", "NEUTRAL" })
+            EngineObject.Instantiate(Resources.Load<SceneObject>("Placed/" + party)!);
+        new SceneObject("Creator").AddComponent<UnitEntityCreator>();
+        _stage.Run(0.1f);
+
+        float health = G.Configs.Get<ProtoUnit>("@units/gunner").maxHp;
+        var difficulty = G.DifficultyProgression.GetMapLevelStats(-1);
+        var units = new Dictionary<EnumParty, Entity>();
+        foreach (var unit in new FilterQuery().With<ecs.Unit>().In(_level))
+            units.Add(unit.Get<ecs.Party>().type, unit);
+        Assert.Equal((health, health), Health(EnumParty.PLAYER));
+        Assert.Equal((1, 1), Health(EnumParty.NEUTRAL));
+        Assert.Equal((health * difficulty.damage_mult, health), Health(EnumParty.FRIEND));
+        Assert.Equal((health * difficulty.hp_mult, health * difficulty.hp_mult), Health(EnumParty.EVIL));
+
+        var enemy = units[EnumParty.EVIL];
+        Assert.Equal("@weapons/gunner", enemy.Get<ecs.Weapon>().Proto!.strid);
+        Assert.False(units[EnumParty.FRIEND].Has<ecs.Weapon>());
+        Assert.Equal(2, enemy.Get<ecs.TargetLevelStage>().Index);
+        Assert.Equal(2, enemy.Get<ecs.TargetPath>().Path.Get<ecs.Path>().Points!.Count);
+        Assert.Equal("Point", enemy.Get<ecs.CombatPoint>().Point.Get<ecs.TRS>().tfm!.Name);
+        Assert.True(units[EnumParty.PLAYER].Has<ecs.HealthView>() && !units[EnumParty.PLAYER].Has<ecs.CanActivateTag>());
+
+        (float, float) Health(EnumParty party) => (units[party].Get<ecs.Health>().Current, units[party].Get<ecs.Health>().Max);
+    }
+
+    [Fact]
+    public void What_falls_or_flies_meets_units()
+    {
+        var enemy = Enemy();
+        enemy.Set(new ecs.Health { Current = 100, Max = 100 });
+        var crate = new SceneObject("Crate") { Transform = { Position = new(3, 6, 4) } };
+        crate.AddComponent<BoxCollider>().IsTrigger = true;
+        crate.AddComponent<RigidBody>();
+        crate.AddComponent<DamagingProp>();
+        _stage.Run(1.2f);
+        Assert.Equal(0, enemy.Get<ecs.Health>().Current);
+
+        var flying = new SceneObject("Rocket") { Transform = { Position = new(3, 1.2f, -4) } };
+        flying.AddComponent<RaySensor>();
+        flying.AddComponent<ProjectileMover>().SetForce(new(0, 0, 20));
+        _stage.TakeEvents();
+        _stage.Run(0.2f);
+        Assert.Empty(_stage.TakeEvents());
+        Assert.Equal(0, flying.Transform.Position.Z, 0.5f);
+        _stage.Run(0.4f);
+        Assert.Contains(_stage.TakeEvents(), name => name.StartsWith("CollisionC_Enter", StringComparison.Ordinal));
+    }
+
+    [Fact]
+    public void The_view_of_a_run_keeps_to_the_course_when_the_runner_turns_at_corners()
+    {
+        var player = UnitNatives.SpawnPlayer(_place, false).Get<ecs.TRS>().tfm!;
+        var view = player.Find("RunCamera")!;
+        NavMesh.Current.Add(this, new(new(3, 5.5f), new(1.5f, 0.5f), 0));
+        player.GetComponent<NavObstacle>()!.Enabled = false;
+        player.GetComponent<NavAgent>()!.Destination = new(3, 0, 14);
+        float widest = 0;
+        for (int i = 0; i < 60; i++)
+        {
+            _stage.Run(0.02f);
+            widest = Math.Max(widest, Maths.Angle(player.Forward, Vector3.UnitZ));
+            Assert.True(Maths.Angle(view.Forward.WithY(0), Vector3.UnitZ) < 25);
+            Assert.InRange(Vector3.Distance(view.Position, player.Position), 4, 4.3f);
+        }
+        Assert.True(widest > 45);
+    }
+}

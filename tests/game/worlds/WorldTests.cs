@@ -1,0 +1,157 @@
+using Korvel.Autogen;
+using Korvel.Content.Quill;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Vosk.Bindings;
+using quill;
+
+namespace Korvel.Vosk.Tests;
+
+public sealed class WorldTests : IDisposable
+{
+    const string Source = """
+        func Good() { while true { Note("good"); yield } }
+        func Bad() {
+          yield
+          var list: []int = []
+          Note("bad")
+          list.RemoveAt(3)
+          Note("never")
+        }
+        func Short() { Note("short") }
+        func Waits() { defer { Note("left") }; suspend() }
+        func HandsOver(e: ecs.Entity) {
+          var next = new ConfQuill
+          next.module = "m"
+          next.fn = "m.Good"
+          StartScriptOnEntity(e, next, [])
+          Note("over")
+        }
+        """;
+
+    sealed class Doing(List<string> log, string name, Action? deed = null) : EntitySystem
+    {
+        public override void Run()
+        {
+            log.Add(name);
+            deed?.Invoke();
+        }
+
+        public override void Destroy() => log.Add(name + " ends");
+    }
+
+    readonly Host _host = new();
+    readonly List<string> _log = [];
+    readonly EcsUniverse _worlds = new();
+
+    public WorldTests()
+    {
+        var (types, _) = Registration.Register();
+        types.ns.Define(new FuncSymbolNative(null, "Note", types.T("void"), (VM.Frame frame, ValStack stack, FuncArgsInfo _, ref BHS _) =>
+        {
+            var what = stack.Pop();
+            _log.Add(what.str!);
+            what.Release();
+            return null;
+        }, new FuncArgSymbol("what", types.T("string"))));
+        var (modules, problems) = Compiler.Compile(types, [("m.quill", Source)]);
+        Assert.Empty(problems);
+        G.VM = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));
+        G.ECS = _worlds;
+    }
+
+    public void Dispose() => _host.Dispose();
+
+    EntityWorld Start(EnumWorld type, params EntitySystem[] systems) => _worlds.StartupWorld(type, new()
+    {
+        UpdateData = new(world =>
+        {
+            var list = new SystemList(world);
+            foreach (var system in systems)
+                list.Add(system);
+            return list;
+        }),
+    });
+
+    static Entity Run(EntityWorld world, string function)
+    {
+        var entity = world.NewEntity();
+        entity.Get<ecs.RunScript>().script = new ConfQuill { module = "m", fn = "m." + function }.Start();
+        return entity;
+    }
+
+    string Take()
+    {
+        string text = string.Join(", ", _log);
+        _log.Clear();
+        return text;
+    }
+
+    [Fact]
+    public void A_script_that_fails_ends_alone_and_the_next_frame_is_whole()
+    {
+        var world = Start(EnumWorld.GAME, new ecs.UpdateScriptSystem(), new Doing(_log, "after"));
+        Start(EnumWorld.LEVEL, new Doing(_log, "level"));
+        Entity first = Run(world, "Good"), bad = Run(world, "Bad"), last = Run(world, "Good"), brief = Run(world, "Short");
+        _worlds.Update();
+        Assert.Equal("good, good, short, after, level", Take());
+        Assert.False(brief.IsAlive);
+        Assert.ThrowsAny<Exception>(_worlds.Update);
+        Assert.Equal("good, bad", Take());
+        Assert.True(first.IsAlive && !bad.IsAlive && last.IsAlive);
+        _worlds.Update();
+        Assert.Equal("good, good, after, level", Take());
+    }
+
+    [Fact]
+    public void A_script_is_stopped_without_another_tick_and_may_leave_its_entity()
+    {
+        var world = Start(EnumWorld.GAME, new ecs.UpdateScriptSystem());
+        Entity stopped = Run(world, "Good"), kept = Run(world, "Short");
+        kept.Get<ecs.ManualDestroyTag>();
+        stopped.Get<ecs.RunScript>().force_stop = true;
+        _worlds.Update();
+        _worlds.Update();
+        Assert.Equal("short", Take());
+        Assert.True(!stopped.IsAlive && kept.IsAlive);
+        Assert.Equal(BHS.SUCCESS, kept.Get<ecs.RunScript>().status);
+    }
+
+    [Fact]
+    public void A_script_on_an_entity_takes_the_place_of_the_one_before()
+    {
+        var world = Start(EnumWorld.GAME, new ecs.UpdateScriptSystem());
+        var entity = Run(world, "Waits");
+        _worlds.Update();
+        ScriptNatives.StartScriptOnEntity(entity, new ConfQuill { module = "m", fn = "m.Good" }, null!);
+        Assert.Equal("left", Take());
+        var own = world.NewEntity();
+        own.Get<ecs.RunScript>().script = new ConfQuill { module = "m", fn = "m.HandsOver" }.Start(own.ToVal(G.VM));
+        _worlds.Update();
+        Assert.Equal("good, over", Take());
+        _worlds.Update();
+        Assert.Equal("good, good", Take());
+    }
+
+    [Fact]
+    public void Worlds_may_be_made_and_destroyed_while_worlds_run()
+    {
+        EntityWorld? level = null;
+        Start(EnumWorld.GAME, new Doing(_log, "game", () =>
+        {
+            if (level == null)
+                level = Start(EnumWorld.LEVEL, new Doing(_log, "level"), new Doing(_log, "level's end", () => _worlds.Destroy(EnumWorld.LEVEL)), new Doing(_log, "rest"));
+        }));
+        _worlds.Update();
+        // Made in the pass, it runs in it; destroyed from inside its own list, the list still runs to its end.
+        Assert.Equal("game, level, level's end, rest, level ends, level's end ends, rest ends", Take());
+        Assert.True(level!.IsDestroyed && !_worlds.Has(EnumWorld.LEVEL));
+        _worlds.Update();
+        Assert.Equal("game", Take());
+        Assert.Equal(EnumWorld.GAME, _worlds.GetWorldTypeFrom(default));
+        Assert.Throws<KeyNotFoundException>(() => _worlds.Destroy(EnumWorld.LEVEL));
+        Assert.Throws<ArgumentException>(() => Start(EnumWorld.GAME));
+        _worlds.Update();
+        Assert.Equal("game", Take());
+    }
+}
