@@ -13,10 +13,14 @@ public static class PlayerNatives
 
     public static uint Save_GetSaveItemAmount(uint item) => (uint)G.Character.Inventory.GetTotalAmount(item);
 
+    public static void Save_AddSaveItemAmount(uint item, long amount) => G.Character.Inventory.AddItem(new Item(item, Amount(amount)));
+
     /// <summary>Nothing goes when there is not enough.</summary>
     public static void Save_RemoveSaveItemAmount(uint item, long amount) => G.Character.Inventory.ConsumeItem(item, Amount(amount));
 
-    public static void Save_AddSaveItemAmount(uint item, long amount) => G.Character.Inventory.AddItem(new Item(item, Amount(amount)));
+    /// <summary>Lasts until it is stopped; the function gets the amount that the player has now.</summary>
+    public static Coroutine Save_SubscribeAmountChange(VM.Frame frame, uint id, VM.FuncPtr callback) =>
+        CoroutinePool.New<AmountSubscription>(frame.vm).Begin(frame, id, callback);
 
     /// <summary>In the first weapon slot that is in use. Without any, the character takes its first weapons.</summary>
     public static ProtoWeapon? Save_GetEquippedWeapon(EnumItemType type)
@@ -30,94 +34,15 @@ public static class PlayerNatives
         return (ProtoWeapon?)slot.GetProtoEquipment();
     }
 
-    public static int Save_GetCompletedLevels() => Save.Progress.GetCompletedLevels();
-
-    public static void Save_SetLevelCompleted(uint location, uint level) => Save.Progress.SetCompleted(location, level, true);
-
-    public static bool Save_IsLevelCompleted(uint location, uint level) => Save.Progress.IsLevelCompleted(location, level);
-
-    public static bool Save_IsFirstEntry() => Save.GlobalTime.IsFirstEntry;
-
-    public static TimeSpan Save_DeltaAfterLastEntry() => Save.GlobalTime.DeltaAfterLastEntry();
-
-    public static bool Save_IsTutorialCompleted(string name) => Save.Tutorial.IsCompleted(name);
-
-    public static void Save_SetTutorialCompleted(string name) => Save.Tutorial.AddCompleted(name);
-
     public static uint Save_GetUpgradeLevel(uint id) => Save.Upgrades.GetLevel(id);
-
-    public static int Save_QualityKey() => Save.QualityKey;
-
-    /// <summary>Lasts until it is stopped; the function gets the amount that the player has now.</summary>
-    public static Coroutine Save_SubscribeAmountChange(VM.Frame frame, uint id, VM.FuncPtr callback) =>
-        CoroutinePool.New<AmountSubscription>(frame.vm).Begin(frame, id, callback);
-
-    /// <summary>Levels that the player has won.</summary>
-    public static int GetLevelIndex() => Save.Progress.GetCompletedLevels();
-
-    public static uint Energy_GetCurrent() => EnergyHelper.GetCurrentEnergy();
-
-    public static void Energy_Add(int amount) => EnergyHelper.AddCurrentEnergy(Checked(amount));
-
-    /// <summary>Nothing when there is less.</summary>
-    public static void Energy_Decrease(int amount) => EnergyHelper.DecreaseCurrentEnergy(Checked(amount));
-
-    public static uint Energy_GetMax() => EnergyHelper.GetMaxEnergy();
-
-    public static uint Energy_GetRegenAmount() => EnergyHelper.GetEnergyRegenAmount();
-
-    /// <summary>Seconds, and parts of them.</summary>
-    public static float Energy_GetRegenInterval() => EnergyHelper.GetEnergyRegenInterval();
-
-    public static ConfBoss? GetBossConfByLocation(uint id) => Save.Progress.EnsureLocation(id).BossConf;
-
-    public static uint GetFirstLocation() => WorldNavigator.GetFirstLocation();
-
-    public static List<ConfLocation> GetAllLocations() => WorldNavigator.Locations;
-
-    public static List<uint> GetAllLocationsId() => WorldNavigator.GetLocationsId();
-
-    public static List<ConfLevel> GetAllLevels() => WorldNavigator.Levels;
-
-    public static List<uint> GetAllLevelsId() => WorldNavigator.GetLevelsId();
-
-    public static List<Item> GenerateAndAddLootToCharacter(ConfLootSheet loot_sheet) => LootHelper.GenerateAndAddLootToCharacter(loot_sheet);
-
-    public static void AddLootToCharacter(List<Item> items) => LootHelper.AddLootToCharacter(items);
-
-    public static List<Item> GenerateLoot(ConfLootSheet loot_sheet) => LootHelper.GenerateLoot(loot_sheet);
-
-    public static bool IsLocationUnlocked(uint location_id) => WorldNavigator.IsLocationUnlocked(location_id);
-
-    public static int GetStars(uint location, uint level) => Save.Progress.GetLevel(location, level)!.GetStars();
-
-    /// <summary>Where the player goes on: the first level that is not won, or the last.</summary>
-    public static (uint Location, uint Level) GetCurrentLevelStartInfo()
-    {
-        uint location = WorldNavigator.GetCurrentLocation().id;
-        var progress = Save.Progress.EnsureLocation(location);
-        uint level = progress.GetEnabledLevel();
-        return (location, level != 0 ? level : progress.GetLastCompletedLevel());
-    }
-
-    public static void Chests_Save(EnumChestPlacement placement, uint proto_id, uint location = 0, uint progress = 0, uint max_progress = 0) =>
-        Save.Chests.SaveChest(placement, proto_id, location, progress, max_progress);
-
-    public static Chest? Chests_GetChest(EnumChestPlacement placement, uint location) => Save.Chests.GetChest(placement, location);
-
-    public static List<Chest> Chests_GetLootChests() => Save.Chests.GetLootChests();
-
-    public static void Chests_RemoveChest(Chest chest) => Save.Chests.RemoveChest(chest);
-
-    public static uint Chests_SagaChestIndex() => Save.Chests.SagaChestIndex;
-
-    public static void Chests_IncSagaChestIndex() => Save.Chests.IncSagaChestIndex();
 
     public static Item Loot_Create(uint id, uint amount) => LootSpawn.Create(id, amount);
 
-    public static bool WasAskedToReview() => Save.Tech.WasAskedToReview;
+    public static List<Item> GenerateLoot(ConfLootSheet loot_sheet) => LootHelper.GenerateLoot(loot_sheet);
 
-    public static bool WasAskedNotificationPermission() => Save.Tech.WasAskedNotificationPermission;
+    public static void AddLootToCharacter(List<Item> items) => LootHelper.AddLootToCharacter(items);
+
+    public static List<Item> GenerateAndAddLootToCharacter(ConfLootSheet loot_sheet) => LootHelper.GenerateAndAddLootToCharacter(loot_sheet);
 
     /// <summary>Shows it on its way to the player; the item itself is given by others.</summary>
     public static void SpawnDropItem(Vector3 position, Item item, Transform player, bool isFast)
@@ -154,6 +79,81 @@ public static class PlayerNatives
 
     public static bool HasActiveDropLoot() => new FilterQuery().With<ecs.TRS>().With<ecs.LootTag>().In(Worlds.Level).Count > 0;
 
+    public static void Chests_Save(EnumChestPlacement placement, uint proto_id, uint location = 0, uint progress = 0, uint max_progress = 0) =>
+        Save.Chests.SaveChest(placement, proto_id, location, progress, max_progress);
+
+    public static Chest? Chests_GetChest(EnumChestPlacement placement, uint location) => Save.Chests.GetChest(placement, location);
+
+    public static List<Chest> Chests_GetLootChests() => Save.Chests.GetLootChests();
+
+    public static void Chests_RemoveChest(Chest chest) => Save.Chests.RemoveChest(chest);
+
+    public static uint Chests_SagaChestIndex() => Save.Chests.SagaChestIndex;
+
+    public static void Chests_IncSagaChestIndex() => Save.Chests.IncSagaChestIndex();
+
+    public static uint Energy_GetCurrent() => EnergyHelper.GetCurrentEnergy();
+
+    public static void Energy_Add(int amount) => EnergyHelper.AddCurrentEnergy(Checked(amount));
+
+    /// <summary>Nothing when there is less.</summary>
+    public static void Energy_Decrease(int amount) => EnergyHelper.DecreaseCurrentEnergy(Checked(amount));
+
+    public static uint Energy_GetMax() => EnergyHelper.GetMaxEnergy();
+
+    public static uint Energy_GetRegenAmount() => EnergyHelper.GetEnergyRegenAmount();
+
+    /// <summary>Seconds, and parts of them.</summary>
+    public static float Energy_GetRegenInterval() => EnergyHelper.GetEnergyRegenInterval();
+
+    /// <summary>Where the player goes on: the first level that is not won, or the last.</summary>
+    public static (uint Location, uint Level) GetCurrentLevelStartInfo()
+    {
+        uint location = WorldNavigator.GetCurrentLocation().id;
+        var progress = Save.Progress.EnsureLocation(location);
+        uint level = progress.GetEnabledLevel();
+        return (location, level != 0 ? level : progress.GetLastCompletedLevel());
+    }
+
+    /// <summary>Levels that the player has won.</summary>
+    public static int GetLevelIndex() => Save.Progress.GetCompletedLevels();
+
+    public static int Save_GetCompletedLevels() => Save.Progress.GetCompletedLevels();
+
+    public static bool Save_IsLevelCompleted(uint location, uint level) => Save.Progress.IsLevelCompleted(location, level);
+
+    public static void Save_SetLevelCompleted(uint location, uint level) => Save.Progress.SetCompleted(location, level, true);
+
+    public static int GetStars(uint location, uint level) => Save.Progress.GetLevel(location, level)!.GetStars();
+
+    public static bool IsLocationUnlocked(uint location_id) => WorldNavigator.IsLocationUnlocked(location_id);
+
+    public static uint GetFirstLocation() => WorldNavigator.GetFirstLocation();
+
+    public static List<ConfLocation> GetAllLocations() => WorldNavigator.Locations;
+
+    public static List<uint> GetAllLocationsId() => WorldNavigator.GetLocationsId();
+
+    public static List<ConfLevel> GetAllLevels() => WorldNavigator.Levels;
+
+    public static List<uint> GetAllLevelsId() => WorldNavigator.GetLevelsId();
+
+    public static ConfBoss? GetBossConfByLocation(uint id) => Save.Progress.EnsureLocation(id).BossConf;
+
+    public static bool Save_IsTutorialCompleted(string name) => Save.Tutorial.IsCompleted(name);
+
+    public static void Save_SetTutorialCompleted(string name) => Save.Tutorial.AddCompleted(name);
+
+    public static bool Save_IsFirstEntry() => Save.GlobalTime.IsFirstEntry;
+
+    public static TimeSpan Save_DeltaAfterLastEntry() => Save.GlobalTime.DeltaAfterLastEntry();
+
+    public static int Save_QualityKey() => Save.QualityKey;
+
+    public static bool WasAskedToReview() => Save.Tech.WasAskedToReview;
+
+    public static bool WasAskedNotificationPermission() => Save.Tech.WasAskedNotificationPermission;
+
     public static PersistentMemory LMemory() => G.LMemory;
 
     public static VarName VarName_New(string str) => new(str);
@@ -177,6 +177,8 @@ public static class PlayerNatives
     public static VarName PVar_SecondColorWeaponTutorialIsCompleted() => PVar.SECOND_COLOR_WEAPON_TUTORIAL;
 
     public static int Prefs_GetInt(string name, int defaultValue = 0) => Storage.Current.Preferences.GetInt(name, defaultValue);
+
+    static uint Checked(int amount) => amount >= 0 ? (uint)amount : throw new ArgumentOutOfRangeException(nameof(amount), amount, "An amount cannot be negative");
 
     /// <summary>A script that gives or takes less than nothing has miscounted; as an unsigned number it would be a fortune.</summary>
     static uint Amount(long amount) => amount >= 0 ? (uint)Math.Min(amount, uint.MaxValue) : throw new ArgumentOutOfRangeException(nameof(amount), amount, "An amount is never negative");
@@ -233,6 +235,4 @@ public static class PlayerNatives
             ScriptCallback.RunSafely(_frame!, _callback!, Val.NewInt(_frame!.vm, amount));
         }
     }
-
-    static uint Checked(int amount) => amount >= 0 ? (uint)amount : throw new ArgumentOutOfRangeException(nameof(amount), amount, "An amount cannot be negative");
 }
