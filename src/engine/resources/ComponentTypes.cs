@@ -11,7 +11,7 @@ public static class ComponentTypes
 
     static ComponentTypes() => Add(typeof(ComponentTypes).Assembly);
 
-    /// <summary>Each room that has components of its own says so before content is loaded.</summary>
+    /// <summary>Each project that has components of its own says so before content is loaded.</summary>
     public static void Add(Assembly assembly)
     {
         if (!Read.TryAdd(assembly, true))

@@ -1,5 +1,4 @@
-// Collects triangles. The solids that are made of them are in Solids.cs and Outlines.cs; WeightedNormals.cs joins them into a
-// mesh.
+// Collects triangles. Its other files: .Solids and .Outlines make solids of them, .Normals joins them into a mesh.
 namespace Korvel.Engine.Shapes;
 
 using Colour = System.Numerics.Vector3;

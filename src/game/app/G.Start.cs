@@ -14,7 +14,7 @@ public sealed partial class G
     const string GameScene = "game", Campaigns = "@levels/game_levels_", FirstCampaign = Campaigns + "0";
     const int InventorySlots = 100, InventorySlotsPerUpgrade = 3;
 
-    /// <summary>Every room of the game that has components; before any of its content is read.</summary>
+    /// <summary>Every project of the game that has components; before any of its content is read.</summary>
     public static void AddComponentTypes()
     {
         ComponentTypes.Add(typeof(Window).Assembly);
