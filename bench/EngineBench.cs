@@ -126,7 +126,7 @@ public class EngineBench
         public void Icon(string name, float x, float y, float height, Colour sign) { }
         public float AspectOf(string name) => 1;
         public void Text(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, float outline, Colour line, float spacing, float soft, float lean) { }
-        public void Picture(CameraPicture source, float width, float height) { }
+        public void Picture(RenderTexture source, float width, float height) { }
         public void BeginClip(RectTransform area) { }
         public void EndClip() { }
         public void BeginMove(Vector3 way, float scale, Vector3 centre) { }

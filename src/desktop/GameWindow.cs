@@ -16,7 +16,7 @@ public sealed class GameWindow : IDisposable
 
     readonly Host _host;
     readonly Stopwatch _clock = new();
-    readonly GamePicture _picture;
+    readonly GameRenderer _renderer;
     readonly Speakers _speakers;
     Vector2 _pointer;
     bool _focused = true, _hidden;
@@ -28,7 +28,7 @@ public sealed class GameWindow : IDisposable
     {
         _host = host;
         Open();
-        _picture = new GamePicture(QualityChoice.Load());
+        _renderer = new GameRenderer(QualityChoice.Load());
         _speakers = new Speakers();
         host.ScreenSize = Size;
         host.Draw = Draw;
@@ -76,7 +76,7 @@ public sealed class GameWindow : IDisposable
     {
         _host.Draw = null;
         _speakers.Dispose();
-        _picture.Dispose();
+        _renderer.Dispose();
         Raylib.CloseWindow();
     }
 
@@ -100,8 +100,8 @@ public sealed class GameWindow : IDisposable
 
     void Draw()
     {
-        _picture.Draw(0, Size);
-        QualityChoice.Watch(_picture);
+        _renderer.Draw(0, Size);
+        QualityChoice.Watch(_renderer);
     }
 
     void TellApplicationEvents()

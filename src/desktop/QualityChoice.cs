@@ -21,7 +21,7 @@ static unsafe class QualityChoice
     }
 
     /// <summary>After a frame: measures, once, as soon as there is something to measure.</summary>
-    public static void Watch(GamePicture picture)
+    public static void Watch(GameRenderer renderer)
     {
         if (_isChosen || Camera.Main is null || Host.Current.Store<PlaceList>().Places.Count == 0)
             return;
@@ -31,21 +31,21 @@ static unsafe class QualityChoice
         if (!Gl.Renderer.Contains("llvmpipe", StringComparison.Ordinal))
             for (level = 0; level < Quality.Levels.Length - 1; level++)
             {
-                picture.SetQuality(level);
-                if (Measure(picture) < MostMilliseconds)
+                renderer.SetQuality(level);
+                if (Measure(renderer) < MostMilliseconds)
                     break;
             }
-        picture.SetQuality(level);
+        renderer.SetQuality(level);
         Storage.Current.Preferences.SetInt(Preference, level);
     }
 
-    static double Measure(GamePicture picture)
+    static double Measure(GameRenderer renderer)
     {
         double best = double.MaxValue;
         for (int i = 0; i < Frames; i++)
         {
             var watch = Stopwatch.StartNew();
-            picture.Draw(0, Host.Current.ScreenSize);
+            renderer.Draw(0, Host.Current.ScreenSize);
             Gl.Finish();
             best = Math.Min(best, watch.Elapsed.TotalMilliseconds);
         }

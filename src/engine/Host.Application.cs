@@ -28,7 +28,7 @@ public sealed partial class Host
         if (HasQuit)
             return;
         HasQuit = true;
-        Life.TellAll(static (part, _) => part.OnApplicationQuit(), true);
+        Lifecycle.TellAll(static (part, _) => part.OnApplicationQuit(), true);
         Storage.Current.Preferences.Flush();
     }
 
@@ -36,7 +36,7 @@ public sealed partial class Host
     {
         while (_applicationEvents.TryDequeue(out var next))
         {
-            Life.TellAll(next.Call, next.State);
+            Lifecycle.TellAll(next.Call, next.State);
             Storage.Current.Preferences.Flush();
         }
     }

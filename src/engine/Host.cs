@@ -3,7 +3,7 @@
 // empty, so that tests never meet each other's state.
 using System.Numerics;
 using System.Runtime.CompilerServices;
-using Korvel.Engine.Figures;
+using Korvel.Engine.Animation;
 using Korvel.Logs;
 
 namespace Korvel.Engine;
@@ -49,7 +49,7 @@ public sealed partial class Host : IDisposable
         }
         Tasks = new FrameTasks(this);
         Clock = new ClockState { PhysicsStep = Options.PhysicsStep };
-        Life = new Life(this);
+        Lifecycle = new Lifecycle(this);
         Routines = new RoutineList(this);
         Scenes = new SceneList(this);
         Resources = new ResourceIndex(this, Options.Content);
@@ -79,7 +79,7 @@ public sealed partial class Host : IDisposable
 
     internal ClockState Clock { get; }
 
-    internal Life Life { get; }
+    internal Lifecycle Lifecycle { get; }
 
     internal RoutineList Routines { get; }
 
@@ -111,17 +111,17 @@ public sealed partial class Host : IDisposable
         Store<Keyboard>().Deliver();
 
         Scenes.PutLoadedInPlace();
-        Life.RunFirsts();
+        Lifecycle.RunFirsts();
 
         StepPhysics();
-        Life.Update();
+        Lifecycle.Update();
 
         Tasks.Run();
         Routines.Run();
         Store<Tweens>().Step(Clock.DeltaTime, Clock.UnscaledDeltaTime);
         Store<Animators>().Step(Clock.DeltaTime);
 
-        Life.LateUpdate();
+        Lifecycle.LateUpdate();
         Store<CameraDirector>().Step(Clock.DeltaTime);
         Store<Effects>().Step(Clock.DeltaTime);
         Store<LineList>().Step(Clock.DeltaTime);
@@ -130,7 +130,7 @@ public sealed partial class Host : IDisposable
 
         Routines.RunFrameEnd();
         Scenes.RemoveLeaving();
-        Life.RemoveDestroyed();
+        Lifecycle.RemoveDestroyed();
     }
 
     /// <summary>Logs a failure that nobody else handles, and goes on.</summary>
@@ -162,7 +162,7 @@ public sealed partial class Host : IDisposable
         for (int i = 0; i < steps; i++)
         {
             Clock.PhysicsTime += Clock.PhysicsStep;
-            Life.PhysicsStep();
+            Lifecycle.PhysicsStep();
             physics.Step(Clock.PhysicsStep);
         }
     }

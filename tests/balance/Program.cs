@@ -34,27 +34,27 @@ static Result? Play(int level, int seed)
     string folder = Directory.CreateTempSubdirectory("balance").FullName;
     try
     {
-        using var player = new Player(folder, seed);
-        player.Press("GDPRWindow", "Card/Accept");
-        player.Until("the menu", 10, static () => Player.Sees("MainWindow") && !G.MainLoaderIsVisible);
+        using var driver = new GameDriver(folder, seed);
+        driver.Press("GDPRWindow", "Card/Accept");
+        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
         if (level > WorldNavigator.Levels.Count)
             return null;
         for (int i = 0; i < level - 1; i++)
             Save.Progress.SetCompleted(WorldNavigator.GetCurrentLocation().id, WorldNavigator.Levels[i].id, true);
-        player.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        player.Until("the level", 15, static () => Player.Sees("PlayerWindow") && !Player.Sees("LoadLevelWindow"));
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level", 15, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
 
-        var person = new Person(player, seed);
+        var bot = new HumanBot(driver, seed);
         float seconds = 0, idle = 0, longestIdle = 0, health = 0;
-        for (; Player.Sees("PlayerWindow") && seconds < LongestLevel; seconds += Player.Frame)
+        for (; GameDriver.Sees("PlayerWindow") && seconds < LongestLevel; seconds += GameDriver.Frame)
         {
-            person.Fight();
-            player.Step();
-            if (!Player.Unit.IsAlive)
+            bot.Fight();
+            driver.Step();
+            if (!GameDriver.Unit.IsAlive)
                 break;
-            health = Player.Unit.Get<ecs.Health>().Current;
-            bool busy = Player.State(Player.Unit) == "run" || Player.Enemies.Exists(static enemy => !enemy.Has<ecs.IgnoreDamageTag>());
-            idle = busy ? 0 : idle + Player.Frame;
+            health = GameDriver.Unit.Get<ecs.Health>().Current;
+            bool busy = GameDriver.State(GameDriver.Unit) == "run" || GameDriver.Enemies.Exists(static enemy => !enemy.Has<ecs.IgnoreDamageTag>());
+            idle = busy ? 0 : idle + GameDriver.Frame;
             longestIdle = Math.Max(longestIdle, idle);
         }
         return new(health > 0 && seconds < LongestLevel, seconds, Math.Max(0, health), longestIdle);

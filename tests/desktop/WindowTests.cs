@@ -46,11 +46,11 @@ public class WindowTests
         Scenes.Load("fight");
         for (int i = 0; i < 60; i++)
             host.Step(1 / 60f);
-        using var picture = new GamePicture(Quality.Levels.Length - 1);
-        picture.Draw(0, host.ScreenSize);
+        using var renderer = new GameRenderer(Quality.Levels.Length - 1);
+        renderer.Draw(0, host.ScreenSize);
         long before = GC.GetAllocatedBytesForCurrentThread();
         for (int i = 0; i < 30; i++)
-            picture.Draw(0, host.ScreenSize);
+            renderer.Draw(0, host.ScreenSize);
         Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
     }
 

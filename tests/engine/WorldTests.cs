@@ -1,5 +1,5 @@
 using Korvel.Engine.Entities;
-using Korvel.Engine.Figures;
+using Korvel.Engine.Animation;
 
 namespace Korvel.Engine.Tests;
 

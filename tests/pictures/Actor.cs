@@ -1,4 +1,4 @@
-using Korvel.Engine.Figures;
+using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Pictures;

@@ -18,8 +18,8 @@ static unsafe class Costs
         for (int level = 0; level < Quality.Levels.Length; level++)
         {
             var fastest = new Dictionary<string, double>();
-            camera.Picture.SetQuality(level);
-            camera.Picture.AfterStep = Note;
+            camera.Renderer.SetQuality(level);
+            camera.Renderer.AfterStep = Note;
             for (int i = 0; i < Frames; i++)
             {
                 watch.Restart();

@@ -7,7 +7,7 @@ namespace Korvel.Pictures;
 public sealed unsafe class PictureCamera : IDisposable
 {
     readonly Vector2 _size;
-    readonly GamePicture _picture;
+    readonly GameRenderer _renderer;
     readonly Target _target;
 
     /// <param name="quality">From 0, the best, to 3.</param>
@@ -19,13 +19,13 @@ public sealed unsafe class PictureCamera : IDisposable
         Raylib.InitWindow(64, 64, "Vosk");
         Gl.Load();
         _target = new Target(_size, 0);
-        _picture = new GamePicture(quality);
-        _picture.Complete();
+        _renderer = new GameRenderer(quality);
+        _renderer.Complete();
     }
 
-    public GamePicture Picture => _picture;
+    public GameRenderer Renderer => _renderer;
 
-    public void Draw() => _picture.Draw(_target.Framebuffer, _size);
+    public void Draw() => _renderer.Draw(_target.Framebuffer, _size);
 
     /// <summary>Top row first, four bytes a pixel.</summary>
     public byte[] Take()
@@ -53,7 +53,7 @@ public sealed unsafe class PictureCamera : IDisposable
 
     public void Dispose()
     {
-        _picture.Dispose();
+        _renderer.Dispose();
         _target.Dispose();
         Raylib.CloseWindow();
     }

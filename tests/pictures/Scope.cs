@@ -5,5 +5,5 @@ public sealed class Scope : Component
 {
     [Authored] public Camera Through = null!;
 
-    protected override void OnCreated() => GetComponent<RawImage>()!.Source = Through.Target = new CameraPicture();
+    protected override void OnCreated() => GetComponent<RawImage>()!.Source = Through.Target = new RenderTexture();
 }

@@ -1,31 +1,5 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A value that tells its listeners when it changes, and a new listener at once.</summary>
-public sealed class Watched<T>(T value)
-{
-    Action<T>? _changed;
-
-    public T Value
-    {
-        get;
-        set
-        {
-            if (EqualityComparer<T>.Default.Equals(field, value))
-                return;
-            field = value;
-            _changed?.Invoke(value);
-        }
-    } = value;
-
-    public void Watch(Action<T> listener)
-    {
-        _changed += listener;
-        listener(Value);
-    }
-
-    public void Ignore(Action<T> listener) => _changed -= listener;
-}
-
 /// <summary>
 /// The wall clock that rewards over time go by: the machine's own, put right by the date that a public server answers with.
 /// It is measured in the background at the start and whenever the player comes back to the game.

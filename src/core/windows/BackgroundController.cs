@@ -67,22 +67,3 @@ public sealed class ClickHandlerMediator : Component, IPointerTarget
 
     void IPointerTarget.OnClick() => OnClick?.Invoke();
 }
-
-/// <summary>A button that a section of a window shows after its own delay.</summary>
-public sealed class SkipButton : Component
-{
-    Button? _button;
-    Action? _callback;
-
-    public void SetHandler(Action? handler) => _callback = handler;
-
-    public void ShowView() => _button?.Object.SetActive(true);
-
-    public void HideView() => _button?.Object.SetActive(false);
-
-    protected override void OnCreated()
-    {
-        _button = Object.GetChild<Button>("Button");
-        _button.Clicked.Add(() => _callback?.Invoke());
-    }
-}

@@ -1,5 +1,5 @@
 using System.Runtime.ExceptionServices;
-using Korvel.Engine.Figures;
+using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 

@@ -10,7 +10,7 @@ enum Wave { Sine, Triangle, Saw, Square, Noise }
 sealed record Layer(Wave Wave, float From, float To, float Glide, float At, float Attack, float Fall, float Release, float Volume,
     float Low, float LowTo, float LowGlide, float High, float Peak, float Drive, int Voices, float Spread, Vector2 Modulation, Vector2 Tremble, float Pan)
 {
-    public static Layer Read(Line line)
+    public static Layer Read(TableLine line)
     {
         bool noise = line.Word == "noise";
         float from = noise ? 0 : line.Number(1), low = line.Number("low", 0);
@@ -21,7 +21,7 @@ sealed record Layer(Wave Wave, float From, float To, float Glide, float At, floa
             Pair(line, "fm"), Pair(line, "tremble"), line.Number("pan", 0));
     }
 
-    static Vector2 Pair(Line line, string name) => !line.Named.TryGetValue(name, out string? text) ? default
+    static Vector2 Pair(TableLine line, string name) => !line.Named.TryGetValue(name, out string? text) ? default
         : text.Split(',') is [var first, var second] ? new(float.Parse(first), float.Parse(second))
         : throw line.Wrong($"{name} needs two numbers");
 }
@@ -39,7 +39,7 @@ sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volume, floa
             isMusic ? [.. Score(line)] : [new([.. line.Below.Select(Layer.Read)], 0, clip.Length, 1, 1)]);
     }
 
-    static IEnumerable<Note> Score(Line music)
+    static IEnumerable<Note> Score(TableLine music)
     {
         float beat = 60 / music.Number("tempo", 120);
         var instruments = music.Below.Where(line => line.Word == "instrument")
@@ -64,7 +64,7 @@ sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volume, floa
     }
 
     /// <summary>"A3", "Bb4"; x is a beat of a drum.</summary>
-    static float Frequency(Line line, string note)
+    static float Frequency(TableLine line, string note)
     {
         if (note == "x")
             return 1;

@@ -115,7 +115,7 @@ public sealed class Image : Graphic
 /// <summary>A texture that a camera draws into.</summary>
 public sealed class RawImage : Graphic
 {
-    public CameraPicture? Source { get; set; }
+    public RenderTexture? Source { get; set; }
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {

@@ -40,12 +40,6 @@ public sealed class Label : Graphic
     /// <summary>Icons that &lt;sprite=0&gt; and so on stand for.</summary>
     [Authored] public List<string> Sprites = [];
 
-    /// <summary>Width at its size, before anything is made smaller.</summary>
-    public float PreferredWidth
-    {
-        get { Read(); return _widthAtOne * Size; }
-    }
-
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {
         if (_text.Length == 0)

@@ -36,7 +36,7 @@ public interface ICanvasPainter
         float spacing = 0, float soft = 0, float lean = 0);
 
     /// <summary>A picture that a camera draws.</summary>
-    void Picture(CameraPicture source, float width, float height);
+    void Picture(RenderTexture source, float width, float height);
 
     void BeginClip(RectTransform area);
 

@@ -23,8 +23,6 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
 
     public string Name { get; } = name;
 
-    public IReadOnlyList<EntitySystem> Systems => _systems;
-
     public SystemList Add(EntitySystem system)
     {
         system.World = world;

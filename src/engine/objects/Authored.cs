@@ -67,7 +67,7 @@ static class Cloning
         {
             parent.Adopt(copy.Transform);
             copy.Transform.Outdate();
-            Host.Current.Life.Refresh(copy);
+            Host.Current.Lifecycle.Refresh(copy);
             parent.ChildrenChanged();
         }
         return map[template];

@@ -15,7 +15,7 @@ public abstract partial class Component : EngineObject
 
     internal readonly int[] ListPlaces = [-1, -1, -1, -1];
     internal readonly Callbacks WantedCallbacks;
-    internal bool WasCreated, Listens, HadFirstRun, IsSilenced;
+    internal bool WasCreated, Listens, HadFirstRun, CallbacksRemoved;
 
     protected Component() => WantedCallbacks = CallbackTable.Of(GetType());
 
@@ -45,7 +45,7 @@ public abstract partial class Component : EngineObject
                 return;
             _enabled = value;
             if (_object is { ActiveInScene: true } && Host.Exists)
-                Host.Current.Life.Refresh(this);
+                Host.Current.Lifecycle.Refresh(this);
         }
     }
 
@@ -66,13 +66,6 @@ public abstract partial class Component : EngineObject
     public void StopRoutine(Routine? routine) => routine?.Stop();
 
     public void StopAllRoutines() => Host.Current.Routines.StopAll(this);
-
-    /// <summary>Makes the first run now, for code that needs the component at once; it does not come again.</summary>
-    public void RunFirstNow()
-    {
-        if (!HadFirstRun)
-            Host.Current.Life.RunFirst(this);
-    }
 
     /// <summary>Once, when the object first becomes active: inside the call that made it, for an active copy.</summary>
     protected internal virtual void OnCreated() { }

@@ -17,14 +17,14 @@ public abstract partial class EngineObject
     public static void Destroy(EngineObject? subject, float delay = 0)
     {
         if (subject.IsAlive())
-            Host.Current.Life.Doom(subject, delay);
+            Host.Current.Lifecycle.DestroyLater(subject, delay);
     }
 
     /// <summary>Goes at once, with everything below it.</summary>
     public static void DestroyNow(EngineObject? subject)
     {
         if (subject.IsAlive())
-            Host.Current.Life.Remove(subject);
+            Host.Current.Lifecycle.Remove(subject);
     }
 
     /// <summary>Keeps an object when its scene is unloaded.</summary>

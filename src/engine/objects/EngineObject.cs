@@ -17,9 +17,6 @@ public abstract partial class EngineObject
 
     public virtual string Name { get; set; } = "";
 
-    /// <summary>Different for every object of the process, and never used again.</summary>
-    public int InstanceId => _id;
-
     public static bool operator ==(EngineObject? a, EngineObject? b)
     {
         bool noA = a is null || a.Destroyed, noB = b is null || b.Destroyed;

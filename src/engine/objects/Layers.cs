@@ -12,8 +12,6 @@ public static class Layers
     /// <summary>−1 for an unknown name.</summary>
     public static int IndexOf(string name) => Array.IndexOf(Names, name);
 
-    public static string NameOf(int layer) => layer >= 0 && layer < Names.Length ? Names[layer] : "";
-
     public static int MaskOf(params ReadOnlySpan<string> names)
     {
         int mask = 0;

@@ -74,7 +74,7 @@ public sealed class SceneObject : EngineObject
         set
         {
             _scene = value;
-            Host.Current.Life.Refresh(this);
+            Host.Current.Lifecycle.Refresh(this);
         }
     }
 
@@ -83,7 +83,7 @@ public sealed class SceneObject : EngineObject
         if (active == ActiveSelf || active && IsLeaving)
             return;
         ActiveSelf = active;
-        Host.Current.Life.Refresh(this);
+        Host.Current.Lifecycle.Refresh(this);
     }
 
     public void SetLayer(int layer, bool withChildren = true)
@@ -106,7 +106,7 @@ public sealed class SceneObject : EngineObject
         component.Object = this;
         ComponentList.Add(component);
         if (ActiveInScene)
-            Host.Current.Life.Refresh(component);
+            Host.Current.Lifecycle.Refresh(component);
         return component;
     }
 

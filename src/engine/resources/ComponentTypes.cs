@@ -24,6 +24,4 @@ public static class ComponentTypes
     }
 
     public static Type? Find(string name) => Types.GetValueOrDefault(name);
-
-    public static IEnumerable<Type> All => Types.Values;
 }

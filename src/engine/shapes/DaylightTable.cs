@@ -21,11 +21,11 @@ public sealed class DaylightTable(string place)
     public Colour LightTint { get; } = Entry(place, "light-tint").Vector(0);        // multiplies what is bright
     public float Rim { get; } = Entry(place, "rim").Number(0);                      // light along the edges of the world
     public Vector3 RimFrom { get; } = Ahead(Vector3.Normalize(Entry(place, "rim-from").Vector(0)));
-    public Line Sky { get; } = Entry(place, "sky");
-    public Line Clouds { get; } = Entry(place, "clouds");
+    public TableLine Sky { get; } = Entry(place, "sky");
+    public TableLine Clouds { get; } = Entry(place, "clouds");
 
     /// <summary>What a place does not say is as in the place that it is 'like'.</summary>
-    static Line Entry(string place, string word) =>
+    static TableLine Entry(string place, string word) =>
         Tables.Read("daylight")[place].Find(word) ?? Entry(Tables.Read("daylight")[place]["like"].Text(0), word);
 
     /// <summary>Tables write what is ahead with negative z.</summary>

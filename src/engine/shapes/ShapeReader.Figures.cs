@@ -1,5 +1,5 @@
 // What a figure wears, drawn part by part onto its bones. content/figures.txt says who wears what in which colours.
-using Korvel.Engine.Figures;
+using Korvel.Engine.Animation;
 
 namespace Korvel.Engine.Shapes;
 
@@ -7,7 +7,7 @@ public sealed partial class ShapeReader
 {
     float width = 1;    // how broad the figure is that is being drawn
 
-    public void DrawFigure(Line look)
+    public void DrawFigure(TableLine look)
     {
         width = look.Number("width", 1);
         given.Push(look["colours"].Named.ToDictionary(colour => colour.Key, colour => Palette.Find(colour.Value)));
@@ -17,14 +17,14 @@ public sealed partial class ShapeReader
     }
 
     /// <summary>Parts of both arms or both legs, written for the right one.</summary>
-    void OnLimb(Line line)
+    void OnLimb(TableLine line)
     {
         OnBone("right-" + line.Text(0), Matrix4x4.Identity, line.Below);
         OnBone("left-" + line.Text(0), Matrix4x4.CreateScale(-1, 1, 1), line.Below);
     }
 
     /// <summary>Parts of one bone, in its own frame. Broad figures have no broader heads and hands.</summary>
-    void OnBone(string name, Matrix4x4 side, IEnumerable<Line> parts)
+    void OnBone(string name, Matrix4x4 side, IEnumerable<TableLine> parts)
     {
         int before = mesh.Brush.Bone;
         mesh.Brush.Bone = (int)Enum.Parse<Bone>(name.Replace("-", ""), ignoreCase: true);

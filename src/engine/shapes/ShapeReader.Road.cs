@@ -2,14 +2,14 @@ namespace Korvel.Engine.Shapes;
 
 public sealed partial class ShapeReader
 {
-    void Road(Line road)
+    void Road(TableLine road)
     {
         const int pieces = 160;
-        var course = new Course(road);
+        var curve = new MapRoad(road);
         var before = mesh.Brush;
         mesh.Brush.Colour = Find("asphalt");
         for (int i = 0; i < pieces; i++)
-            mesh.Beam(course.At(course.Length * i / pieces), course.At(MathF.Min(course.Length * (i + 1.1f) / pieces, course.Length)), 0.40f, 0.022f);
+            mesh.Beam(curve.At(curve.Length * i / pieces), curve.At(MathF.Min(curve.Length * (i + 1.1f) / pieces, curve.Length)), 0.40f, 0.022f);
         mesh.Brush = before;
     }
 }

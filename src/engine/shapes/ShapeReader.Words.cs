@@ -6,23 +6,23 @@ using Ink = System.Numerics.Vector4;
 
 public sealed partial class ShapeReader
 {
-    void Rod(Line line) => mesh.Rod(line.Vector(0), line.Vector(3),
+    void Rod(TableLine line) => mesh.Rod(line.Vector(0), line.Vector(3),
         line.Number(6), line.Count(7, 6), line.Number("end", line.Number(6)));
 
-    void Cylinder(Line line) => mesh.Cylinder(line.Vector(0), line.Number(3), line.Number(4),
+    void Cylinder(TableLine line) => mesh.Cylinder(line.Vector(0), line.Number(3), line.Number(4),
         line.Count(5, 12), line.Number(6, 0.02f), line.Number("top", line.Number(3)));
 
-    void Ball(Line line) => mesh.Ball(line.Vector(0), line.Vector(3),
+    void Ball(TableLine line) => mesh.Ball(line.Vector(0), line.Vector(3),
         line.Count(6, 8), line.Count(7, 6), line.Number("noise", 0));
 
-    void Loft(Line line)
+    void Loft(TableLine line)
     {
         var rings = line.Below.Select(ring => new Ring(ring.Row[0], ring.Row[1], ring.Row[2],
             ring.Number(2, 0), ring.Number(3, 0), Optional(ring, "paint")));
         mesh.Loft(line.Count(0), line.Number("square", 2), [.. rings]);
     }
 
-    void Extrude(Line line)
+    void Extrude(TableLine line)
     {
         var outline = line.Find("star") is { } star
             ? MeshBuilder.Star(star.Count(0), star.Number(1), star.Number(2))
@@ -31,14 +31,14 @@ public sealed partial class ShapeReader
     }
 
     /// <summary>Ground is only seen from above, so it has no sides and no underside.</summary>
-    void Floor(Line line)
+    void Floor(TableLine line)
     {
         float width = line.Number(2), depth = line.Number(3);
         mesh.Sheet(new(line.Number(0) - width / 2, 0, line.Number(1) + depth / 2), new(width, 0, 0), new(0, 0, -depth));
     }
 
     /// <summary>Sheet metal that looks along z. Each wave has an outer strip, a slope, a dark inner strip and a slope.</summary>
-    void Corrugated(Line line)
+    void Corrugated(TableLine line)
     {
         const float depth = 0.05f;
         var before = mesh.Brush;
@@ -59,7 +59,7 @@ public sealed partial class ShapeReader
     }
 
     /// <summary>A leaf or wing along x: a bent strip, folded along its middle, that is seen from both sides.</summary>
-    void Leaf(Line line)
+    void Leaf(TableLine line)
     {
         const int parts = 5;
         for (int i = 0; i < parts * 2; i++)

@@ -14,37 +14,37 @@ using Ink = System.Numerics.Vector4;
 /// <summary>Takes the paint on walls and ground: words, stripes, stains. It needs letters, so it is drawn elsewhere.</summary>
 public interface IMarkings
 {
-    void Add(Line line, Matrix4x4 place, Colour colour);
+    void Add(TableLine line, Matrix4x4 place, Colour colour);
 }
 
 public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = null)
 {
     sealed class Cache
     {
-        public readonly Dictionary<string, Line> Shapes = new[] { "props", "buildings", "models", "weapons", "figure" }
+        public readonly Dictionary<string, TableLine> Shapes = new[] { "props", "buildings", "models", "weapons", "figure" }
             .Where(file => Resources.Content.Has($"shapes/{file}.txt"))
             .SelectMany(file => Tables.Read("shapes/" + file).Below).ToDictionary(line => line.Word);
     }
 
-    static Dictionary<string, Line> Shapes => Host.Current.Store<Cache>().Shapes;
+    static Dictionary<string, TableLine> Shapes => Host.Current.Store<Cache>().Shapes;
 
     /// <summary>How much of the wear of surfaces shows; little on models, whose surfaces are small.</summary>
     public float Grain { get; init; } = 1;
 
     /// <summary>Told of each shape that a table places itself: its line, its place, and its box in that place.</summary>
-    public Action<Line, Matrix4x4, Box>? Placed { get; init; }
+    public Action<TableLine, Matrix4x4, Box>? Placed { get; init; }
 
     int depth;
     readonly Random random = new(5);
     readonly Stack<Dictionary<string, Colour>> given = [];
 
-    public void Draw(IEnumerable<Line> lines)
+    public void Draw(IEnumerable<TableLine> lines)
     {
         foreach (var line in lines)
             Draw(line);
     }
 
-    void Draw(Line line)
+    void Draw(TableLine line)
     {
         switch (line.Word)
         {
@@ -78,7 +78,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         }
     }
 
-    void Shape(Line line)
+    void Shape(TableLine line)
     {
         var shape = Shapes.GetValueOrDefault(line.Word) ?? throw line.Wrong("there is no such shape");
         var colours = new Dictionary<string, Colour>();
@@ -103,7 +103,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     }
 
     /// <summary>Draws lines in a place of their own; what they change about the brush ends with them.</summary>
-    void Inside(Matrix4x4 place, IEnumerable<Line> lines)
+    void Inside(Matrix4x4 place, IEnumerable<TableLine> lines)
     {
         var before = mesh.Brush;
         mesh.Move(place);
@@ -111,7 +111,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         mesh.Brush = before;
     }
 
-    Matrix4x4 Place(Line line)
+    Matrix4x4 Place(TableLine line)
     {
         var size = line.Vector("size", Vector3.One) * new Vector3(1, Vary(line), 1);
         return Matrix4x4.CreateScale(size)
@@ -119,14 +119,14 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             * Matrix4x4.CreateTranslation(line.Vector(0));
     }
 
-    void Mirror(Line line)
+    void Mirror(TableLine line)
     {
         bool alongZ = line.Length > 0;
         Inside(Matrix4x4.Identity, line.Below);
         Inside(Matrix4x4.CreateScale(alongZ ? 1 : -1, 1, alongZ ? -1 : 1), line.Below);
     }
 
-    void Repeat(Line line)
+    void Repeat(TableLine line)
     {
         for (int i = 0; i < line.Count(0); i++)
         {
@@ -136,7 +136,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     }
 
     /// <summary>Light and dark patches over a large ground.</summary>
-    void Patches(Line line)
+    void Patches(TableLine line)
     {
         var (size, dark, range) = (line.Number(0), line.Number(1), line.Number(2));
         mesh.Brush.Patches = point => dark + range * Noise.Layers(point.X * size + 50, point.Z * size + 50, 3, 4);
@@ -144,7 +144,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         mesh.Brush.Patches = null;
     }
 
-    void Paint(Line line)
+    void Paint(TableLine line)
     {
         mesh.Brush.Colour = Find(line.Text(0)) * Vary(line);
         mesh.Brush.Gloss = line.Number("gloss", 0.1f);
@@ -153,7 +153,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     }
 
     /// <summary>1, or with 'vary' a little more or less at random.</summary>
-    float Vary(Line line) => 1 + line.Number("vary", 0) * (random.NextSingle() * 2 - 1);
+    float Vary(TableLine line) => 1 + line.Number("vary", 0) * (random.NextSingle() * 2 - 1);
 
     Colour Find(string text) => TryFind(text) ?? Palette.Find(text);
 
@@ -169,5 +169,5 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         return Palette.TryFind(text, random);
     }
 
-    Colour? Optional(Line line, string name) => line.Named.TryGetValue(name, out var text) ? Find(text) : null;
+    Colour? Optional(TableLine line, string name) => line.Named.TryGetValue(name, out var text) ? Find(text) : null;
 }

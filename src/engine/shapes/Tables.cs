@@ -18,17 +18,17 @@ public static class Tables
 {
     sealed class Cache
     {
-        public readonly Dictionary<string, Line> Read = [];
+        public readonly Dictionary<string, TableLine> Read = [];
     }
 
     /// <summary>The table content/NAME.txt: its outermost lines stand below the line that is returned.</summary>
-    public static Line Read(string name)
+    public static TableLine Read(string name)
     {
         var known = Host.Current.Store<Cache>().Read;
         if (known.TryGetValue(name, out var table))
             return table;
-        known[name] = table = Line.Read(name, name);
-        var above = new Stack<(int Indent, Line Line)>([(-1, table)]);
+        known[name] = table = TableLine.Read(name, name);
+        var above = new Stack<(int Indent, TableLine Line)>([(-1, table)]);
         int number = 0;
         foreach (string text in Resources.Content.ReadText(name + ".txt").Split('\n'))
         {
@@ -39,7 +39,7 @@ public static class Tables
                 continue;
             while (above.Peek().Indent >= indent)
                 above.Pop();
-            var line = Line.Read($"{name}.txt, line {number}", words);
+            var line = TableLine.Read($"{name}.txt, line {number}", words);
             above.Peek().Line.Below.Add(line);
             above.Push((indent, line));
         }
@@ -47,13 +47,13 @@ public static class Tables
     }
 }
 
-public sealed partial class Line(string place, string word, string[] values, Dictionary<string, string> named)
+public sealed partial class TableLine(string place, string word, string[] values, Dictionary<string, string> named)
 {
     public string Word => word;
     public int Length => values.Length;
     public IReadOnlyList<string> Words => values;
     public IReadOnlyDictionary<string, string> Named => named;
-    public List<Line> Below { get; } = [];
+    public List<TableLine> Below { get; } = [];
 
     public string Text(int index) => index < Length ? values[index] : throw Wrong($"value {index + 1} is missing");
     public string Text(string name, string otherwise = "") => named.GetValueOrDefault(name, otherwise);
@@ -79,8 +79,8 @@ public sealed partial class Line(string place, string word, string[] values, Dic
     /// <summary>All values of a line that begins with a number.</summary>
     public float[] Row => [Number(word), .. values.Select(value => Number(value))];
 
-    public Line? Find(string wanted) => Below.Find(line => line.Word == wanted);
-    public Line this[string wanted] => Find(wanted) ?? throw Wrong($"there is no '{wanted}' below");
+    public TableLine? Find(string wanted) => Below.Find(line => line.Word == wanted);
+    public TableLine this[string wanted] => Find(wanted) ?? throw Wrong($"there is no '{wanted}' below");
 
     public Exception Wrong(string what) => new ContentException($"{place}: '{word}': {what}");
 
@@ -90,7 +90,7 @@ public sealed partial class Line(string place, string word, string[] values, Dic
     [GeneratedRegex("""(?<name>[\w-]+)=(?:"(?<value>[^"]*)"|(?<value>\S+))|"(?<value>[^"]*)"|(?<value>[^\s"]+)""")]
     private static partial Regex Pattern();
 
-    public static Line Read(string place, string text)
+    public static TableLine Read(string place, string text)
     {
         var values = new List<string>();
         var named = new Dictionary<string, string>();
@@ -101,6 +101,6 @@ public sealed partial class Line(string place, string word, string[] values, Dic
             else
                 values.Add(match.Groups["value"].Value);
         }
-        return new Line(place, values[0], [.. values.Skip(1)], named);
+        return new TableLine(place, values[0], [.. values.Skip(1)], named);
     }
 }

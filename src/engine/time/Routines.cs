@@ -46,11 +46,6 @@ public sealed class WaitUntil(Func<bool> condition) : Wait
     protected internal override bool IsOver => condition();
 }
 
-public sealed class WaitWhile(Func<bool> condition) : Wait
-{
-    protected internal override bool IsOver => !condition();
-}
-
 /// <summary>Until the frame has been drawn.</summary>
 public sealed class WaitFrameEnd : Wait
 {

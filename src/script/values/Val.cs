@@ -180,10 +180,8 @@ public sealed class Val
             Drop();
     }
 
-    /// <summary>Adds or drops references of the payload alone.</summary>
+    /// <summary>Adds a reference of the payload alone.</summary>
     public void RetainPayload() => _refc?.Retain();
-
-    public void ReleasePayload() => _refc?.Release();
 
     /// <summary>The content without any change of counts.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]

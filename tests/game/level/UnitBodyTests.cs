@@ -1,7 +1,7 @@
 using System.Reflection;
 using Korvel.Autogen;
 using Korvel.Engine;
-using Korvel.Engine.Figures;
+using Korvel.Engine.Animation;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;

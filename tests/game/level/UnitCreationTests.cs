@@ -1,7 +1,7 @@
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
-using Korvel.Engine.Figures;
+using Korvel.Engine.Animation;
 using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
 using Korvel.Vosk.EntityConversion;

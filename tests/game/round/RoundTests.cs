@@ -18,148 +18,148 @@ public class RoundTests
         string folder = Directory.CreateTempSubdirectory("round").FullName;
         uint money;
         int stars, energy;
-        using (var player = new Player(folder))
+        using (var driver = new GameDriver(folder))
         {
-            Begin(player);
-            PlayLevelOne(player);
-            LoseLevelTwo(player);
+            Begin(driver);
+            PlayLevelOne(driver);
+            LoseLevelTwo(driver);
 
-            player.Press("LoseWindow", "Restart");
-            player.Until("the same level begins again", 15, InLevel);
+            driver.Press("LoseWindow", "Restart");
+            driver.Until("the same level begins again", 15, InLevel);
             Assert.Equal("Yard2", Scenes.Active.Name);
-            Win(player);
-            OpenChest(player);
-            player.Press("WinWindow", "Map", 20);
-            player.Until("the menu", 10, () => Player.Sees("MainWindow") && !Player.Sees("WinWindow"));
+            Win(driver);
+            OpenChest(driver);
+            driver.Press("WinWindow", "Map", 20);
+            driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow") && !GameDriver.Sees("WinWindow"));
             Assert.False(G.ECS!.Has(EnumWorld.LEVEL));
-            player.Press("ProfileUpWindow", "Take");                // two levels won: the profile has risen
-            player.Wait(2);
+            driver.Press("ProfileUpWindow", "Take");                // two levels won: the profile has risen
+            driver.Wait(2);
             string rest = Rest();
-            LeaveLevel(player);
+            LeaveLevel(driver);
             Assert.Equal(rest, Rest());
-            (money, stars, energy) = (Money, Stars, Player.Number("StockCountersWindow", "Energy/Number"));
+            (money, stars, energy) = (Money, Stars, GameDriver.Number("StockCountersWindow", "Energy/Number"));
             Assert.True(stars > 0);
-            player.Quit();
+            driver.Quit();
         }
         Assert.Equal(["game.dat"], Directory.GetFiles(Path.Combine(folder, "data")).Select(Path.GetFileName));
 
-        using (var player = new Player(folder))
+        using (var driver = new GameDriver(folder))
         {
-            player.Until("the menu", 10, () => Player.Sees("MainWindow") && !G.MainLoaderIsVisible, () => Assert.False(Player.Sees("GDPRWindow")));
-            player.Wait(1);
+            driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible, () => Assert.False(GameDriver.Sees("GDPRWindow")));
+            driver.Wait(1);
             Assert.Equal((money, stars), (Money, Stars));
-            Assert.InRange(Player.Number("StockCountersWindow", "Energy/Number"), energy, energy + 1);
-            player.Press("MainWindow", "Pages/Content/Level/Card/Play");
-            player.Until("a level", 15, InLevel);
+            Assert.InRange(GameDriver.Number("StockCountersWindow", "Energy/Number"), energy, energy + 1);
+            driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+            driver.Until("a level", 15, InLevel);
         }
     }
 
     /// <summary>What scripts hold while the menu waits; a level must leave nothing behind.</summary>
     static string Rest() => $"{G.VM.PoolReport()}, entities {G.ECS!.Get(EnumWorld.GAME).World.EntityCount}";
 
-    static bool InLevel() => Player.Sees("PlayerWindow") && !Player.Sees("LoadLevelWindow");
+    static bool InLevel() => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow");
 
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
 
     /// <summary>The loading screen asks for consent once; behind it waits the menu.</summary>
-    static void Begin(Player player)
+    static void Begin(GameDriver driver)
     {
-        player.Press("GDPRWindow", "Card/Accept");
-        player.Until("the menu", 10, () => Player.Sees("MainWindow") && !G.MainLoaderIsVisible);
+        driver.Press("GDPRWindow", "Card/Accept");
+        driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
         Assert.Equal("game", Scenes.Active.Name);
         Assert.Equal(1, UI.CanvasGroup.Alpha);
-        Assert.Equal(80, Player.Number("StockCountersWindow", "Energy/Number"));
+        Assert.Equal(80, GameDriver.Number("StockCountersWindow", "Energy/Number"));
     }
 
-    static void PlayLevelOne(Player player)
+    static void PlayLevelOne(GameDriver driver)
     {
-        player.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        player.Until("the level", 15, InLevel);
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level", 15, InLevel);
         Assert.False(G.ECS!.Has(EnumWorld.MENU));
         Assert.Equal("Yard1", Scenes.Active.Name);
         Assert.Equal(75, G.Character.Inventory.GetTotalAmount(EnumStock.ENERGY));
 
-        int full = Player.Number("PlayerWindow", Pistol);
-        player.Until("the first enemies are in their cover", 20, () => Player.Enemies is { Count: 3 } all && all.TrueForAll(one => Player.State(one) != "run"));
-        player.Wait(6);
-        Assert.Equal("cover", Player.State(Player.Unit));
-        Assert.Equal(100, Player.Number("PlayerWindow", "Health/Number"));  // they have fired, but not hit
+        int full = GameDriver.Number("PlayerWindow", Pistol);
+        driver.Until("the first enemies are in their cover", 20, () => GameDriver.Enemies is { Count: 3 } all && all.TrueForAll(one => GameDriver.State(one) != "run"));
+        driver.Wait(6);
+        Assert.Equal("cover", GameDriver.State(GameDriver.Unit));
+        Assert.Equal(100, GameDriver.Number("PlayerWindow", "Health/Number"));  // they have fired, but not hit
 
-        player.ComeOut();
-        player.Until("an enemy hits who stands there", 15, () => Player.Unit.Get<ecs.Health>().Current < 100);
-        player.Step();
-        Assert.Equal((int)Player.Unit.Get<ecs.Health>().Current, Player.Number("PlayerWindow", "Health/Number"));
-        player.Hide();
+        driver.ComeOut();
+        driver.Until("an enemy hits who stands there", 15, () => GameDriver.Unit.Get<ecs.Health>().Current < 100);
+        driver.Step();
+        Assert.Equal((int)GameDriver.Unit.Get<ecs.Health>().Current, GameDriver.Number("PlayerWindow", "Health/Number"));
+        driver.Hide();
 
-        Reload(player, full);
-        HitSomebody(player);
-        Win(player);
-        CheckResult(player);
+        Reload(driver, full);
+        HitSomebody(driver);
+        Win(driver);
+        CheckResult(driver);
     }
 
-    static void LeaveLevel(Player player)
+    static void LeaveLevel(GameDriver driver)
     {
-        player.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        player.Until("the third level", 15, InLevel);
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the third level", 15, InLevel);
         Assert.Equal("Yard3", Scenes.Active.Name);
-        player.Wait(5);
-        player.Press("LevelPauseWindow", "Pause");
-        player.Press("LevelPauseWindow", "Panel/Card/Map");
-        player.Until("the menu", 10, () => Player.Sees("MainWindow"));
-        player.Wait(2);
+        driver.Wait(5);
+        driver.Press("LevelPauseWindow", "Pause");
+        driver.Press("LevelPauseWindow", "Panel/Card/Map");
+        driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow"));
+        driver.Wait(2);
     }
 
-    static void Reload(Player player, int full)
+    static void Reload(GameDriver driver, int full)
     {
-        player.Until("in cover", 5, () => Player.State(Player.Unit) == "cover");
-        player.ComeOut();
-        player.Until("shots leave the magazine", 5, () => Player.Number("PlayerWindow", Pistol) < full - 1);
-        player.Hide();
-        player.Press("PlayerWindow", "Reload/Button");
-        player.Until("the bar runs", 1, () => Player.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
-        Assert.False(Player.Find("PlayerWindow", "Reload/Button").Object.ActiveInScene);
-        player.Until("the magazine is full", 5, () => Player.Number("PlayerWindow", Pistol) == full);
+        driver.Until("in cover", 5, () => GameDriver.State(GameDriver.Unit) == "cover");
+        driver.ComeOut();
+        driver.Until("shots leave the magazine", 5, () => GameDriver.Number("PlayerWindow", Pistol) < full - 1);
+        driver.Hide();
+        driver.Press("PlayerWindow", "Reload/Button");
+        driver.Until("the bar runs", 1, () => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
+        Assert.False(GameDriver.Find("PlayerWindow", "Reload/Button").Object.ActiveInScene);
+        driver.Until("the magazine is full", 5, () => GameDriver.Number("PlayerWindow", Pistol) == full);
 
-        player.Press("PlayerWindow", "Weapons/Strip/WeaponItemView2");
-        player.Until("the rifle is in the hand", 1, () => Player.Unit.Get<ecs.ActiveWeapon>().Slot == EnumUnitEquipmentSlot.WEAPON_2);
+        driver.Press("PlayerWindow", "Weapons/Strip/WeaponItemView2");
+        driver.Until("the rifle is in the hand", 1, () => GameDriver.Unit.Get<ecs.ActiveWeapon>().Slot == EnumUnitEquipmentSlot.WEAPON_2);
     }
 
     /// <summary>A hit shows its number in the same frame; a deadly one in the head says so besides.</summary>
-    static void HitSomebody(Player player)
+    static void HitSomebody(GameDriver driver)
     {
         var seen = new HashSet<string>();
         float health = Health();
-        player.Until("an enemy falls by a shot in the head", 60, () => seen.Contains("Headshot"), () =>
+        driver.Until("an enemy falls by a shot in the head", 60, () => seen.Contains("Headshot"), () =>
         {
             var texts = Scenes.FindAll<FloatTextUIItem>().Select(item => item.GetComponentInChildren<Label>()!.Text.Split(' ')[0]).ToList();
             if (Health() < health)
                 Assert.NotEmpty(texts);
             health = Health();
             seen.UnionWith(texts);
-            player.Fight();
+            driver.Fight();
         });
         int[] numbers = [.. seen.Where(text => int.TryParse(text, out _)).Select(int.Parse)];
         var rifle = G.Configs.Get<ProtoWeapon>("@weapons/rifle").level_stats[0];
         Assert.NotEmpty(numbers);
         Assert.All(numbers, number => Assert.True(number >= rifle.damage_min, $"{number} is less than the rifle does"));
 
-        static float Health() => Player.Enemies.Sum(enemy => enemy.Get<ecs.Health>().Current);
+        static float Health() => GameDriver.Enemies.Sum(enemy => enemy.Get<ecs.Health>().Current);
     }
 
-    static void Win(Player player)
+    static void Win(GameDriver driver)
     {
-        player.Until("all enemies are beaten", 150, () => !Player.Sees("PlayerWindow"), () => player.Fight());
-        if (player.IsDown)
-            player.Hide();
-        player.Until("the level is won", 10, () => Player.Sees("WinWindow"));
+        driver.Until("all enemies are beaten", 150, () => !GameDriver.Sees("PlayerWindow"), () => driver.Fight());
+        if (driver.IsDown)
+            driver.Hide();
+        driver.Until("the level is won", 10, () => GameDriver.Sees("WinWindow"));
     }
 
     /// <summary>What the window shows has been given already: the loot of the level, and the money of new stars.</summary>
-    static void CheckResult(Player player)
+    static void CheckResult(GameDriver driver)
     {
-        player.Until("the buttons", 20, () => Player.Find("WinWindow", "Next").Object.ActiveInScene);
-        Assert.Equal("12/12", Player.Text("WinWindow", "Card/Task1/Result"));
-        Assert.Equal((int)Money, int.Parse(Player.Find("WinWindow", "Card/Rewards").GetComponentInChildren<Label>()!.Text, CultureInfo.InvariantCulture));
+        driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
+        Assert.Equal("12/12", GameDriver.Text("WinWindow", "Card/Task1/Result"));
+        Assert.Equal((int)Money, int.Parse(GameDriver.Find("WinWindow", "Card/Rewards").GetComponentInChildren<Label>()!.Text, CultureInfo.InvariantCulture));
         var level = Save.Progress.Locations[0].GetLevel(G.Configs.Get<ConfLevel>("@levels/yard_1").id)!;
         uint ofStars = (level.StarOne ? level.Conf.star_1_reward : 0) + (level.StarTwo ? level.Conf.star_2_reward : 0) + (level.StarThree ? level.Conf.star_3_reward : 0);
         Assert.True(level.StarOne);
@@ -167,30 +167,30 @@ public class RoundTests
     }
 
     /// <summary>Two levels fill the first chest, which then opens by itself.</summary>
-    static void OpenChest(Player player)
+    static void OpenChest(GameDriver driver)
     {
-        player.Until("the chest", 10, () => Player.Sees("ChestsOpenWindow"));
+        driver.Until("the chest", 10, () => GameDriver.Sees("ChestsOpenWindow"));
         long tokens = G.Character.Inventory.GetTotalAmount(EnumStock.UPGRADE_TOKEN);
         Assert.True(tokens >= 3);
-        while (!Player.Find("ChestsOpenWindow", "Claim").Object.ActiveInScene)
+        while (!GameDriver.Find("ChestsOpenWindow", "Claim").Object.ActiveInScene)
         {
-            player.Wait(0.5f);
-            player.Press("ChestsOpenWindow", "Next");
+            driver.Wait(0.5f);
+            driver.Press("ChestsOpenWindow", "Next");
         }
-        player.Press("ChestsOpenWindow", "Claim");
+        driver.Press("ChestsOpenWindow", "Claim");
     }
 
-    static void LoseLevelTwo(Player player)
+    static void LoseLevelTwo(GameDriver driver)
     {
-        player.Press("WinWindow", "Next");
-        player.Until("the next level", 15, InLevel, () => Assert.False(Player.Sees("MainWindow")));
+        driver.Press("WinWindow", "Next");
+        driver.Until("the next level", 15, InLevel, () => Assert.False(GameDriver.Sees("MainWindow")));
         Assert.Equal("Yard2", Scenes.Active.Name);
-        player.Until("death", 200, () => !Player.Unit.Get<ecs.Health>().IsAlive, () =>
+        driver.Until("death", 200, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive, () =>
         {
-            if (Player.State(Player.Unit) == "cover")
-                player.ComeOut();
+            if (GameDriver.State(GameDriver.Unit) == "cover")
+                driver.ComeOut();
         });
-        player.Hide();
-        player.Until("the level is lost", 10, () => Player.Sees("LoseWindow"));
+        driver.Hide();
+        driver.Until("the level is lost", 10, () => GameDriver.Sees("LoseWindow"));
     }
 }

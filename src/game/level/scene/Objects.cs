@@ -1,6 +1,6 @@
 // What ties an entity to the scene: its transform, its rigid body, its animator, how it looks and how it breaks.
 // Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
-using Korvel.Engine.Figures;
+using Korvel.Engine.Animation;
 
 namespace ecs;
 

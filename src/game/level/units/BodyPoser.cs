@@ -1,5 +1,5 @@
 // Chooses the pose that shows what a unit is doing, and gives the figure the few numbers that move it within the pose.
-using Korvel.Engine.Figures;
+using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 

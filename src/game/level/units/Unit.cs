@@ -98,7 +98,7 @@ public struct PersonViewPoints
 
     public readonly void UpdatePosition()
     {
-        if (_mover is not { IsPlaying: true })
+        if (_mover is not { IsActive: true })
             AimPoint!.LocalPosition = CurrentPos;
     }
 }

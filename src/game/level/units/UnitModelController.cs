@@ -6,7 +6,7 @@
 //   UnitModelController.Look.cs        colours, outline, layers
 //   UnitModelController.Weapon.cs      holding, aiming, shooting, reloading
 //   UnitModelController.Movement.cs    running, covers, other ways to stand
-using Korvel.Engine.Figures;
+using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 

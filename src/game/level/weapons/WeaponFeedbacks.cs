@@ -51,7 +51,7 @@ public sealed class WeaponFeedbacks : Component, IFireListener
 
     public void MakeKnockback(float power, float duration)
     {
-        if (_rotSeq is { Tween.IsPlaying: true } running)
+        if (_rotSeq is { Tween.IsActive: true } running)
             running.Tween.Kill();
         _currentAngle = 0;
         _rotSeq = new Sequence()

@@ -1,4 +1,4 @@
-using Korvel.Engine.Figures;
+using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 
@@ -29,7 +29,7 @@ public sealed class EquipmentCharacterDummy : IDisposable
         ShowWeapon();
     }
 
-    public CameraPicture Picture { get; } = new(512, 768);
+    public RenderTexture Picture { get; } = new(512, 768);
 
     public static EquipmentCharacterDummy Make(Character character) => new(character);
 

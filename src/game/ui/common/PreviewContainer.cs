@@ -15,7 +15,7 @@ public sealed class PreviewContainer : Component
     Tween? _rotating;
     bool _isDrag;
 
-    public CameraPicture Picture { get; } = new(900, 560);
+    public RenderTexture Picture { get; } = new(900, 560);
 
     public ItemPreviewer Previewer => _previewer;
 

@@ -12,10 +12,10 @@ public sealed class LoadingPicture : Component
 
     sealed class Taken
     {
-        public CameraPicture? Picture;
+        public RenderTexture? Picture;
     }
 
-    public static CameraPicture? Picture => Host.Current.Store<Taken>().Picture;
+    public static RenderTexture? Picture => Host.Current.Store<Taken>().Picture;
 
     protected override void OnCreated()
     {

@@ -20,7 +20,7 @@ public sealed partial class PointAimWindow
         if (!_zoomCamera.IsAlive())
         {
             _zoomCamera = Assets.Create(_zoomCameraTemplate);
-            _zoomImage.Source = _zoomCamera.Target = new CameraPicture(ZoomPixels, ZoomPixels);
+            _zoomImage.Source = _zoomCamera.Target = new RenderTexture(ZoomPixels, ZoomPixels);
         }
         _zoomCamera.FieldOfView = CameraManager.Main.FieldOfView * (_zoomImage.Rect.Height / UI.Canvas.Size.Y) / zoom;
         LookAlongAim();

@@ -1,6 +1,6 @@
 // Objects of a level's scene become entities when they start: first the converter makes one, then every authoring component
 // beside it adds the component it stands for.
-using Korvel.Engine.Figures;
+using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.EntityConversion
 {

@@ -74,27 +74,27 @@ public sealed class MapModel : Component
 
     protected override void OnCreated()
     {
-        var course = new Course(Tables.Read("places/" + _place.File)["road"]);
+        var curve = new MapRoad(Tables.Read("places/" + _place.File)["road"]);
         int before = -1;
-        foreach (int level in course.Levels)
+        foreach (int level in curve.Levels)
         {
             if (before >= 0)
-                _ways.Add(DotsBetween(course, before, level));
-            _levels.Add(new(Stand($"Level{_levels.Count + 1}", course.At(level))));
+                _ways.Add(DotsBetween(curve, before, level));
+            _levels.Add(new(Stand($"Level{_levels.Count + 1}", curve.At(level))));
             before = level;
         }
         SetLevelCount(0);
         _player.SetActive(false);
     }
 
-    List<Transform> DotsBetween(Course course, float from, float to)
+    List<Transform> DotsBetween(MapRoad curve, float from, float to)
     {
-        var (dots, last) = (new List<Transform>(), course.At(from));
+        var (dots, last) = (new List<Transform>(), curve.At(from));
         for (float way = from; way < to; way += 0.01f)
         {
-            var here = course.At(way);
-            if (Vector3.Distance(here, last) < DotDistance || Vector3.Distance(here, course.At(from)) < PlateRadius
-                || Vector3.Distance(here, course.At(to)) < PlateRadius)
+            var here = curve.At(way);
+            if (Vector3.Distance(here, last) < DotDistance || Vector3.Distance(here, curve.At(from)) < PlateRadius
+                || Vector3.Distance(here, curve.At(to)) < PlateRadius)
                 continue;
             dots.Add(Stand("Dot", here));
             last = here;

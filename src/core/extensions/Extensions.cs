@@ -1,0 +1,127 @@
+using Korvel.Engine.Animation;
+
+namespace Korvel.Vosk.Core;
+
+/// <summary>
+/// Small helpers of everything that the game handles. This file: finding and changing things in a scene's tree. A name with
+/// "/" walks down one level for each part.
+/// </summary>
+public static partial class Extensions
+{
+    public delegate bool TransformPathBuilderCondition(Transform? at);
+
+    public static SceneObject GetChild(this SceneObject o, string name) => o.Transform.GetChild(name).Object;
+
+    public static Transform GetChild(this Transform o, string name)
+    {
+        var child = o.Find(name);
+        Error.Verify(child != null, "Child not found {0}", name);
+        return child;
+    }
+
+    public static SceneObject? FindChild(this SceneObject o, string name) => o.Transform.Find(name)?.Object;
+
+    public static SceneObject? FindChildRecursive(this SceneObject o, string name) => FindRecursive(o.Transform, name)?.Object;
+
+    /// <summary>Depth first, itself included. Of several siblings with one name only the first counts.</summary>
+    public static Transform? FindRecursive(this Transform current, string name)
+    {
+        if (current.Parent is { } parent ? ReferenceEquals(parent.Find(name), current) : current.Name == name)
+            return current;
+        foreach (var child in current)
+            if (FindRecursive(child, name) is { } found)
+                return found;
+        return null;
+    }
+
+    public static SceneObject GetParent(this SceneObject o) => o.Transform.Parent!.Object;
+
+    /// <summary>Whether the other is this object or stands above it.</summary>
+    public static bool BelongsTo(this SceneObject o, SceneObject other)
+    {
+        for (var at = o.Transform; at is not null; at = at.Parent)
+            if (at.Object == other)
+                return true;
+        return false;
+    }
+
+    public static string GetFullPath(this SceneObject o) => o.Transform.GetFullPath();
+
+    public static string GetFullPath(this Transform t) => GetPathWhile(t, static at => at is not null);
+
+    public static string GetPathWhile(this Transform? t, TransformPathBuilderCondition condition)
+    {
+        string path = "";
+        for (; condition(t); t = t.Parent)
+            path = path.Length == 0 ? t!.Name : t!.Name + "/" + path;
+        return path;
+    }
+
+    public static void SetActiveAllChildren(this SceneObject o, bool flag)
+    {
+        for (int i = 0; i < o.Transform.ChildCount; i++)
+            o.Transform.GetChild(i).Object.SetActive(flag);
+    }
+
+    public static void ChildSetActive(this SceneObject obj, bool activate) => obj.SetActiveAllChildren(activate);
+
+    /// <summary>Only the children of that name are active afterwards.</summary>
+    public static void SelectChild(this SceneObject obj, string name)
+    {
+        for (int i = 0; i < obj.Transform.ChildCount; i++)
+            obj.Transform.GetChild(i).Object.SetActive(obj.Transform.GetChild(i).Name == name);
+    }
+
+    /// <summary>What is on the excepted layer keeps it, with everything below.</summary>
+    public static void SetLayerRecursive(this SceneObject obj, int layer, int except_layer = -1)
+    {
+        if (obj.Layer == except_layer)
+            return;
+        obj.Layer = layer;
+        foreach (var child in obj.Transform)
+            child.Object.SetLayerRecursive(layer, except_layer);
+    }
+
+    public static void RestoreLocalSettingsToDefault(this Transform t) =>
+        (t.LocalPosition, t.LocalRotation, t.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+
+    /// <summary>A copy beside the template, in the same place.</summary>
+    public static SceneObject CloneTpl(this SceneObject tpl) => EngineObject.Instantiate(tpl, tpl.Transform.Parent);
+
+    /// <summary>False while the controller is in a transition.</summary>
+    public static bool TryCancel(this Animator controller)
+    {
+        if (controller.IsInTransition)
+            return false;
+        controller.SetTrigger("Cancel");
+        return true;
+    }
+
+    public static void SetAlpha(this Image image, float alpha) => image.Colour = image.Colour.WithAlpha(alpha);
+
+    public static Sprite? GetSprite(this SceneObject? o) => o.IsAlive() ? o.Transform.GetFirstComponent<Image>()?.Sprite : null;
+
+    public static T AddComponentOnce<T>(this SceneObject o) where T : Component, new() => o.GetOrCreate<T>();
+
+    public static T AsComponent<T>(this SceneObject o) where T : class => o.VerifyComponent(o.GetComponent<T>());
+
+    /// <summary>Active objects only.</summary>
+    public static T GetChild<T>(this SceneObject o) where T : class => o.VerifyComponent(o.GetComponentInChildren<T>());
+
+    public static T GetChild<T>(this SceneObject o, string name) where T : class => o.GetChild(name).AsComponent<T>();
+
+    public static T VerifyComponent<T>(this SceneObject o, T? res) where T : class
+    {
+        Error.Verify(res != null, "Object {0} must have component {1}\n", o.GetFullPath(), typeof(T).Name);
+        return res;
+    }
+
+    /// <summary>Inactive ones too.</summary>
+    public static void GetComponentsRecursive<T>(this Component self, List<T> res) where T : class
+    {
+        res.Clear();
+        res.AddRange(self.GetComponentsInChildren<T>(inactive: true));
+    }
+
+    public static T? GetFirstComponent<T>(this Component self) where T : class => self.GetComponentInChildren<T>(inactive: true);
+}

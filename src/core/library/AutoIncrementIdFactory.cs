@@ -1,0 +1,15 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>Numbers 1, 2, 3 and so on; those that were loaded are never given again.</summary>
+public sealed class AutoIncrementIdFactory
+{
+    uint _currentID;
+
+    public uint NextId() => ++_currentID;
+
+    public uint PeekId() => _currentID;
+
+    public void Recognize(uint existing_id) => _currentID = Math.Max(_currentID, existing_id);
+
+    public void Reset() => _currentID = 0;
+}

@@ -1,0 +1,27 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>A value that tells its listeners when it changes, and a new listener at once.</summary>
+public sealed class Watched<T>(T value)
+{
+    Action<T>? _changed;
+
+    public T Value
+    {
+        get;
+        set
+        {
+            if (EqualityComparer<T>.Default.Equals(field, value))
+                return;
+            field = value;
+            _changed?.Invoke(value);
+        }
+    } = value;
+
+    public void Watch(Action<T> listener)
+    {
+        _changed += listener;
+        listener(Value);
+    }
+
+    public void Ignore(Action<T> listener) => _changed -= listener;
+}

@@ -1,0 +1,64 @@
+// The host's present state as a picture: the world first, the interface over it.
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+public sealed unsafe class GameRenderer : IDisposable
+{
+    readonly DrawListBuilder _world = new();
+    readonly CanvasPainter _interface;
+    readonly RenderTextures _aside;
+    WorldPainter _painter;
+
+    /// <param name="quality">From 0, the best, to 3; see <see cref="Quality.Levels"/>.</param>
+    public GameRenderer(int quality)
+    {
+        _painter = new(Desktop.Quality.Levels[quality]);
+        _aside = new RenderTextures(_world);
+        _interface = new CanvasPainter(_aside);
+    }
+
+    public Action<string>? AfterStep { get; set; }
+
+    /// <summary>Changing it takes a moment.</summary>
+    public void SetQuality(int quality)
+    {
+        _painter.Dispose();
+        _painter = new(Desktop.Quality.Levels[quality]);
+    }
+
+    /// <summary>Waits until nothing is missing in a picture, as it would be during a first start.</summary>
+    public void Complete()
+    {
+        while (_interface.MakeIcon())
+        {
+        }
+    }
+
+    /// <param name="destination">A framebuffer; 0 is the window.</param>
+    public void Draw(uint destination, Vector2 size)
+    {
+        _interface.MakeIcon();
+        _painter.AfterStep = AfterStep;
+        if (_world.Read())
+        {
+            _aside.Draw();
+            _painter.Draw(_world.DrawList, destination, size);
+        }
+        else
+        {
+            Gl.BindFramebuffer(Gl.Framebuffer, destination);
+            Rlgl.Viewport(0, 0, (int)size.X, (int)size.Y);
+            Rlgl.ClearColor(11, 24, 34, 255);
+            Rlgl.ClearScreenBuffers();
+        }
+        _interface.Draw(Host.Current.Store<CanvasList>().Canvases, size);
+        AfterStep?.Invoke("interface");
+    }
+
+    public void Dispose()
+    {
+        _painter.Dispose();
+        _aside.Dispose();
+    }
+}

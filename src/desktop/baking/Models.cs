@@ -1,0 +1,57 @@
+// The meshes of figures and things, made when they are first seen and kept on disk. Their light comes from the place they
+// are in, so only what their own body hides is baked.
+using System.Globalization;
+using Korvel.Engine.Animation;
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Desktop;
+
+sealed class Models
+{
+    readonly Dictionary<(string Look, int Coarse), GpuMesh> _figures = [];
+    readonly Dictionary<(string Shape, int Coarse, string Colours), GpuMesh> _things = [];
+    readonly Dictionary<Engine.Renderer, GpuMesh> _found = [];
+
+    public GpuMesh Figure(string look, int coarse) =>
+        _figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse);
+
+    /// <summary>The shape that a renderer names, with its colours.</summary>
+    public GpuMesh Thing(Engine.Renderer renderer) =>
+        _found.TryGetValue(renderer, out var mesh) ? mesh : _found[renderer] = FindThing(renderer);
+
+    /// <summary>Forgets renderers that are gone; their meshes stay for the next ones.</summary>
+    public void Tidy()
+    {
+        foreach (var renderer in _found.Keys)
+            if (!renderer.IsAlive())
+                _found.Remove(renderer);
+    }
+
+    GpuMesh FindThing(Engine.Renderer renderer)
+    {
+        string colours = string.Join(' ', renderer.Colours.Select(colour => $"{colour.Key}={colour.Value}"));
+        var key = (renderer.Shape, renderer.Coarse, colours);
+        if (!_things.TryGetValue(key, out var mesh))
+        {
+            string name = string.Create(CultureInfo.InvariantCulture, $"thing-{renderer.Shape}-{renderer.Coarse}-{(uint)Hash.CRC32(colours):x}");
+            _things[key] = mesh = Make(name, [colours], () => Build($"{renderer.Shape} 0 0 0 {colours}", renderer.Coarse));
+        }
+        return mesh;
+    }
+
+    static GpuMesh MakeFigure(string look, int coarse) =>
+        Make($"figure-{look}-{coarse}", ["@figures.txt", "@poses.txt"], () => FigureMesh.Build(look, coarse));
+
+    static Mesh Build(string line, int coarse)
+    {
+        var builder = new MeshBuilder();
+        builder.Brush.Coarse = coarse;
+        new ShapeReader(builder).Draw([TableLine.Read("a renderer", line)]);
+        var mesh = builder.Build();
+        LightBaking.BakeOcclusion(mesh, new RayTree(mesh));
+        return mesh.InWorld();
+    }
+
+    static GpuMesh Make(string name, IEnumerable<string> inputs, Func<Mesh> build) => new(DiskCache.Get(name,
+        inputs.Concat(DiskCache.ShapeTables), PlaceModel.ReadMesh, build, PlaceModel.WriteMesh));
+}

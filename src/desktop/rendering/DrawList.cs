@@ -1,0 +1,74 @@
+// All that one picture of the world is made of. The lists are filled anew for each frame and keep their room.
+using System.Runtime.InteropServices;
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Desktop;
+
+[StructLayout(LayoutKind.Sequential)]
+record struct SpriteVertex(Vector3 Position, Vector2 Texture, uint Colour);
+
+sealed class DrawList
+{
+    const int MostSprites = 4000;
+
+    int _models;
+    readonly List<DrawnModel> _pool = [];
+
+    public DaylightTable Day { get; set; } = null!;
+
+    /// <summary>Overrides the daylight's own where the game sets it.</summary>
+    public Vector3 FogReach { get; set; }
+
+    public View View { get; set; }
+    public Matrix4x4 ToShadow { get; set; }
+
+    /// <summary>Changes whenever the shadows of what stands still must be drawn anew.</summary>
+    public int StillShadows { get; set; }
+
+    /// <summary>A texture; 0 leaves the ground of the picture see-through.</summary>
+    public uint Sky { get; set; }
+
+    public List<GpuMesh> World { get; } = [];
+    public List<(GpuMesh Mesh, uint Atlas)> Paint { get; } = [];
+    public ReadOnlySpan<DrawnModel> Models => CollectionsMarshal.AsSpan(_pool)[.._models];
+    public SpriteVertex[] Sprites { get; } = new SpriteVertex[MostSprites * 6];
+    public int SpriteVertices { get; set; }
+
+    public void Clear()
+    {
+        _models = SpriteVertices = 0;
+        World.Clear();
+        Paint.Clear();
+    }
+
+    public DrawnModel AddModel(GpuMesh mesh)
+    {
+        if (_models == _pool.Count)
+            _pool.Add(new DrawnModel());
+        var model = _pool[_models++];
+        model.Mesh = mesh;
+        (model.Base, model.Tint, model.Rim, model.RimRange, model.Outline) = (Vector4.One, default, default, new(0, 1), null);
+        return model;
+    }
+}
+
+/// <summary>Something that moves: a figure with its bones, or a thing with one.</summary>
+sealed class DrawnModel
+{
+    public GpuMesh Mesh { get; set; } = null!;
+    public Matrix4x4[] Bones { get; } = new Matrix4x4[(int)Engine.Animation.Bone.Count];
+    public int BoneCount { get; set; }
+
+    /// <summary>Multiplies all colours.</summary>
+    public Vector4 Base { get; set; }
+
+    /// <summary>Colours turn to this one, as far as its strength says.</summary>
+    public Vector4 Tint { get; set; }
+
+    /// <summary>Light along the outline, for a body that is hit or chosen, and between which angles it grows.</summary>
+    public Vector4 Rim { get; set; }
+    public Vector2 RimRange { get; set; }
+
+    /// <summary>A coloured edge around it, if it has one.</summary>
+    public Outline? Outline { get; set; }
+}

@@ -1,0 +1,232 @@
+// Reads the host's world into a draw list, once a frame. It only reads: what the game does not know, the window does not show.
+using Korvel.Engine.Animation;
+using Korvel.Engine.Shapes;
+using Raylib_cs;
+using Renderer = Korvel.Engine.Renderer;
+
+namespace Korvel.Desktop;
+
+sealed class DrawListBuilder
+{
+    sealed record Loaded(GpuMesh World, GpuMesh Paint, uint Atlas) : IDisposable
+    {
+        public bool IsSeen { get; set; }
+
+        public void Dispose()
+        {
+            World.Dispose();
+            Paint.Dispose();
+            Rlgl.UnloadTexture(Atlas);
+        }
+    }
+
+    /// <summary>How far ahead of the eye the middle of the shadowed ground lies at most, as a part of its radius.</summary>
+    const float ShadowsAhead = 0.92f;
+
+    /// <summary>The shadows of what stands still are drawn anew after the eye has moved that far, as a part of the radius.</summary>
+    const float ShadowStep = 0.15f;
+
+    readonly Dictionary<Place, Loaded> _places = [];
+    readonly Dictionary<string, (DaylightTable Day, uint Sky, string Air)> _lights = [];
+    readonly Models _models = new();
+    readonly SpriteWriter _sprites = new();
+    readonly List<Place> _gone = [];
+    Vector3 _shadowMiddle;
+    (string Light, float Radius, int Places) _shadowsOf;
+
+    public DrawList DrawList { get; } = new();
+
+    readonly DrawList _aside = new();
+
+    /// <summary>False when there is no world to see.</summary>
+    public bool Read()
+    {
+        var drawList = DrawList;
+        drawList.Clear();
+        if (Camera.Main is not { } camera || !camera.IsAlive())
+            return false;
+        var list = Host.Current.Store<PlaceList>();
+        drawList.View = View.Of(camera);
+        ReadPlaces(list.Places);
+        var place = Nearest(list.Places, drawList.View.Eye);
+        string light = list.Light?.Light ?? place?.Light ?? "docks";
+        var (day, sky, air) = LightOf(light);
+        (drawList.Day, drawList.Sky, drawList.FogReach) = (day, sky, day.FogReach);
+        ReadShadows(light, place);
+        ReadModels(drawList, camera);
+        ReadSprites(air);
+        return true;
+    }
+
+    /// <summary>
+    /// What another camera sees, right after <see cref="Read"/>: the same world, or, when it looks at a layer of its own,
+    /// only the things there in the light of a studio.
+    /// </summary>
+    public DrawList ReadAside(Camera camera)
+    {
+        const int world = 1;
+        var (drawList, main) = (_aside, DrawList);
+        drawList.Clear();
+        drawList.View = View.Of(camera);
+        if ((camera.Layers & world) != 0 && main.World.Count > 0)
+        {
+            (drawList.Day, drawList.Sky, drawList.FogReach) = (main.Day, main.Sky, main.FogReach);
+            (drawList.ToShadow, drawList.StillShadows) = (main.ToShadow, main.StillShadows);
+            drawList.World.AddRange(main.World);
+            drawList.Paint.AddRange(main.Paint);
+        }
+        else
+        {
+            drawList.Day = LightOf("icons").Day;
+            (drawList.Sky, drawList.FogReach, drawList.StillShadows) = (0, drawList.Day.FogReach, -2);
+            drawList.ToShadow = View.Sunward(drawList.Day.Sun, drawList.View.Eye + drawList.View.Ahead * 4, 4);
+        }
+        ReadModels(drawList, camera);
+        return drawList;
+    }
+
+    void ReadPlaces(IReadOnlyList<Place> places)
+    {
+        foreach (var loaded in _places.Values)
+            loaded.IsSeen = false;
+        for (int i = 0; i < places.Count; i++)
+        {
+            if (!_places.TryGetValue(places[i], out var loaded))
+                _places[places[i]] = loaded = Load(places[i]);
+            loaded.IsSeen = true;
+            DrawList.World.Add(loaded.World);
+            DrawList.Paint.Add((loaded.Paint, loaded.Atlas));
+        }
+        if (_places.Count == places.Count)
+            return;
+        foreach (var (place, loaded) in _places)
+            if (!loaded.IsSeen)
+            {
+                loaded.Dispose();
+                _gone.Add(place);
+            }
+        foreach (var place in _gone)
+            _places.Remove(place);
+        _gone.Clear();
+        _models.Tidy();
+    }
+
+    static Loaded Load(Place place)
+    {
+        var model = PlaceModel.Get(new(place.File, place.Light, place.Grain, place.Reach, place.Cells, FrameOf(place.Transform)));
+        return new(new(model.World, model.Cells), new(model.Paint), model.PaintAtlas.Upload(Rlgl.TEXTURE_WRAP_CLAMP));
+    }
+
+    static Place? Nearest(IReadOnlyList<Place> places, Vector3 eye)
+    {
+        Place? nearest = null;
+        float least = float.MaxValue;
+        for (int i = 0; i < places.Count; i++)
+        {
+            float distance = Vector3.DistanceSquared(places[i].Transform.Position, eye);
+            if (distance < least)
+                (nearest, least) = (places[i], distance);
+        }
+        return nearest;
+    }
+
+    (DaylightTable Day, uint Sky, string Air) LightOf(string name)
+    {
+        if (!_lights.TryGetValue(name, out var light))
+        {
+            string air = Tables.Read("daylight")[name].Find("air")?.Text(0) ?? "";
+            _lights[name] = light = (new DaylightTable(name), Sky.Paint(name), air);
+        }
+        return light;
+    }
+
+    void ReadShadows(string light, Place? place)
+    {
+        var (drawList, view) = (DrawList, DrawList.View);
+        float radius = place?.Shadows ?? 15.5f, ground = place?.Transform.Position.Y ?? 0;
+        float slope = MathF.Max(-view.Ahead.Y, 0.01f);
+        float ahead = MathF.Min((view.Eye.Y - ground) / slope * MathF.Sqrt(1 - slope * slope), 15.5f * ShadowsAhead);
+        var middle = view.Eye + (view.Ahead with { Y = 0 }).Normalised() * MathF.Max(ahead, 0);
+        middle.Y = ground;
+
+        var wanted = (light, radius, DrawList.World.Count);
+        if (wanted == _shadowsOf && Vector3.Distance(middle, _shadowMiddle) < radius * ShadowStep)
+            return;
+        (_shadowsOf, _shadowMiddle) = (wanted, middle);
+        drawList.ToShadow = View.Sunward(drawList.Day.Sun, middle, radius);
+        drawList.StillShadows++;
+    }
+
+    void ReadModels(DrawList drawList, Camera camera)
+    {
+        var renderers = Host.Current.Store<RendererList>().Renderers;
+        for (int i = 0; i < renderers.Count; i++)
+        {
+            var renderer = renderers[i];
+            if ((camera.Layers & 1 << renderer.Object.Layer) == 0)
+                continue;
+            DrawnModel model;
+            if (renderer.Shape.Length > 0)
+            {
+                model = drawList.AddModel(_models.Thing(renderer));
+                model.BoneCount = 1;
+                model.Bones[0] = FrameOf(renderer.Transform);
+            }
+            else if (renderer.GetComponent<FigureBody>() is { } figure)
+            {
+                model = drawList.AddModel(_models.Figure(figure.Look, renderer.Coarse));
+                model.BoneCount = (int)Bone.Count;
+                for (int bone = 0; bone < model.BoneCount; bone++)
+                    model.Bones[bone] = FrameOf(figure.Bones[bone]);
+            }
+            else
+                continue;
+            model.Outline = renderer.GetComponentInParent<Outline>() is { IsShown: true } outline ? outline : null;
+            if (renderer.FirstMaterial is { } material)
+                Paint(model, material);
+        }
+    }
+
+    static void Paint(DrawnModel model, Material material)
+    {
+        var plain = material.GetColour("_BaseColor");
+        var tint = material.GetColour("_Color");
+        var rim = material.GetColour("_RimColor");
+        model.Base = new(plain.R, plain.G, plain.B, plain.A);
+        model.Tint = new(tint.R, tint.G, tint.B, tint.A);
+        model.Rim = new(rim.R, rim.G, rim.B, rim.A);
+        model.RimRange = new(material.GetFloat("_RimMin"), material.GetFloat("_RimMax"));
+    }
+
+    void ReadSprites(string air)
+    {
+        _sprites.Begin(DrawList);
+        var effects = Host.Current.Store<Effects>().Running;
+        for (int i = 0; i < effects.Count; i++)
+            if (effects[i].Age >= 0)
+                _sprites.Draw(effects[i]);
+        var lines = Host.Current.Store<LineList>();
+        foreach (var trail in lines.Trails)
+            for (int i = 1; i < trail.Count; i++)
+            {
+                var ((from, age), (to, _)) = (trail[i - 1], trail[i]);
+                _sprites.Line(from, to, trail.Width * (1 - age), Ink(trail.Colour, 1 - age));
+            }
+        foreach (var line in lines.Lines)
+            for (int i = 1; i < line.Count; i++)
+                _sprites.Line(line[i - 1], line[i], line.Width, Ink(Colour.Lerp(line.StartColour, line.EndColour, (i - 0.5f) / (line.Count - 1)), 1));
+        foreach (var ribbon in lines.Ribbons)
+            for (int i = 1; i < ribbon.Rungs.Count; i++)
+            {
+                var (from, to) = (ribbon.Rungs[i - 1], ribbon.Rungs[i]);
+                _sprites.Band(from.Left, from.Right, to.Left, to.Right, Ink(to.Colour, 1));
+            }
+        if (air.Length > 0)
+            _sprites.DrawAir(air, Clock.Time);
+
+        static Vector4 Ink(Colour colour, float strength) => new(colour.R, colour.G, colour.B, colour.A * strength);
+    }
+
+    static Matrix4x4 FrameOf(Transform at) => Matrix4x4.CreateScale(at.WorldScale)
+        * Matrix4x4.CreateFromQuaternion(at.Rotation) * Matrix4x4.CreateTranslation(at.Position);
+}

@@ -1,0 +1,88 @@
+// Coloured edges around chosen bodies. The body itself is marked in the stencil; then a thicker copy of it is drawn wherever
+// there is no mark, so that only its edge remains. What is hidden by walls is told apart by the depth.
+using Korvel.Vosk;
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+sealed unsafe class OutlinePainter : IDisposable
+{
+    const float Thickness = 0.0008f;        // metres at one metre, for each unit of width
+
+    readonly GpuProgram _program = new("outline");
+
+    public void Draw(DrawList drawList)
+    {
+        var models = drawList.Models;
+        bool isReady = false;
+        for (int i = 0; i < models.Length; i++)
+        {
+            if (models[i].Outline is not { } outline || IsDrawn(models[..i], outline))
+                continue;
+            if (!isReady)
+                Begin(drawList);
+            isReady = true;
+            Draw(models[i..], outline);
+        }
+        if (!isReady)
+            return;
+        Gl.Disable(Gl.StencilTest);
+        Gl.DepthFunc(Gl.NotBehind);
+        Rlgl.EnableDepthMask();
+    }
+
+    /// <summary>A figure and what it holds share one outline, so none of them is painted over the other.</summary>
+    void Draw(ReadOnlySpan<DrawnModel> models, Outline outline)
+    {
+        // With a silhouette only the visible part is marked, and the rest is painted over.
+        var mode = outline.Mode;
+        Gl.ClearStencil();
+        Gl.StencilFunc(Gl.Always, 1, 0xff);
+        Gl.StencilOp(Gl.Keep, Gl.Keep, Gl.Replace);
+        Gl.DepthFunc(mode is HighlightMode.OutlineAndSilhouette or HighlightMode.SilhouetteOnly ? Gl.NotBehind : Gl.Always);
+        Gl.ColorMask(0, 0, 0, 0);
+        DrawAll(models, outline, 0);
+
+        Gl.ColorMask(1, 1, 1, 1);
+        Gl.StencilFunc(Gl.NotEqual, 1, 0xff);
+        Gl.StencilOp(Gl.Keep, Gl.Keep, Gl.Keep);
+        Gl.DepthFunc(mode switch
+        {
+            HighlightMode.OutlineVisible => Gl.NotBehind,
+            HighlightMode.OutlineHidden or HighlightMode.SilhouetteOnly => Gl.Behind,
+            _ => Gl.Always,
+        });
+        _program.Set("ink", new Vector4(outline.Colour.R, outline.Colour.G, outline.Colour.B, 1));
+        DrawAll(models, outline, mode == HighlightMode.SilhouetteOnly ? 0 : outline.Width * Thickness);
+    }
+
+    void DrawAll(ReadOnlySpan<DrawnModel> models, Outline outline, float thickness)
+    {
+        _program.Set("thickness", thickness);
+        foreach (var model in models)
+            if (ReferenceEquals(model.Outline, outline))
+            {
+                _program.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
+                model.Mesh.Draw();
+            }
+    }
+
+    static bool IsDrawn(ReadOnlySpan<DrawnModel> before, Outline outline)
+    {
+        foreach (var model in before)
+            if (ReferenceEquals(model.Outline, outline))
+                return true;
+        return false;
+    }
+
+    public void Dispose() => _program.Dispose();
+
+    void Begin(DrawList drawList)
+    {
+        _program.Use();
+        _program.Set("toScreen", drawList.View.ToScreen);
+        _program.Set("eye", drawList.View.Eye);
+        Gl.Enable(Gl.StencilTest);
+        Rlgl.DisableDepthMask();
+    }
+}

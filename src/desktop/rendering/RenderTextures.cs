@@ -1,0 +1,46 @@
+// Textures that further cameras draw into: the sight of a rifle, the model of an item. They are drawn before the screen, by
+// a painter of their own, since they are small.
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
+{
+    readonly record struct Drawn(uint Texture, uint Framebuffer);
+
+    readonly Dictionary<RenderTexture, Drawn> _drawn = [];
+    WorldPainter? _painter;
+
+    /// <summary>0 for one that no camera has drawn yet.</summary>
+    public uint TextureOf(RenderTexture picture) => _drawn.GetValueOrDefault(picture).Texture;
+
+    public void Draw()
+    {
+        foreach (var camera in Host.Current.Store<CameraDirector>().Cameras)
+        {
+            if (camera.Target is not { } picture)
+                continue;
+            if (!_drawn.TryGetValue(picture, out var drawn))
+                _drawn[picture] = drawn = Make(picture);
+            _painter ??= new WorldPainter(Quality.Levels[1]);
+            _painter.Draw(world.ReadAside(camera), drawn.Framebuffer, new(picture.Width, picture.Height));
+        }
+    }
+
+    public void Dispose()
+    {
+        _painter?.Dispose();
+        foreach (var drawn in _drawn.Values)
+            Rlgl.UnloadFramebuffer(drawn.Framebuffer);
+    }
+
+    static Drawn Make(RenderTexture picture)
+    {
+        uint texture = Rlgl.LoadTexture(null, picture.Width, picture.Height, PixelFormat.UncompressedR8G8B8A8, 1);
+        Rlgl.TextureParameters(texture, Rlgl.TEXTURE_MIN_FILTER, Rlgl.TEXTURE_FILTER_LINEAR);
+        Rlgl.TextureParameters(texture, Rlgl.TEXTURE_MAG_FILTER, Rlgl.TEXTURE_FILTER_LINEAR);
+        uint framebuffer = Rlgl.LoadFramebuffer();
+        Rlgl.FramebufferAttach(framebuffer, texture, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
+        return new(texture, framebuffer);
+    }
+}

@@ -1,0 +1,168 @@
+// Muzzle flashes, tracers, hits, dust, snow: soft sprites that face the camera. content/effects.txt says which sprites an
+// effect is made of and how they move. A sprite is not remembered between frames: where it is follows from the effect's age
+// and from a number that stands for its luck. One draw call takes them all, because fire only adds light and smoke covers
+// what is behind it.
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Desktop;
+
+sealed class SpriteWriter
+{
+    sealed record Recipe(SpriteShape Shape, int Many, Vector2 Size, Vector4 Ink, float Life, float After, float Vary, float Ahead,
+        float Along, float Fling, float Fly, float Fall, float Grow, float Spin, Vector3 Within, Vector3 Drift, Vector3 Lean, bool Stays);
+
+    const float Gravity = 9.8f;
+
+    readonly Dictionary<string, Recipe[]> _recipes = [];
+    DrawList _drawList = null!;
+
+    /// <summary>Random numbers that are the same in every frame of an effect.</summary>
+    struct ParticleRandom(int effect, int line, int sprite)
+    {
+        uint _state = (uint)(effect * 747796405 + line * 277803737 + sprite * 668265263 + 12345);
+
+        public float Next()
+        {
+            _state = _state * 747796405 + 2891336453;
+            uint mixed = ((_state >> (int)(_state >> 28) + 4) ^ _state) * 277803737;
+            return ((mixed >> 22 ^ mixed) & 0xffffff) / 16777216f;
+        }
+
+        public Vector3 Anywhere() => new(Next(), Next(), Next());
+    }
+
+    public void Begin(DrawList drawList) => _drawList = drawList;
+
+    public void Draw(RunningEffect effect) =>
+        Draw(effect.Name, effect.Position, effect.Direction, effect.Age, effect.Length, effect.Seed, effect.Loops);
+
+    public void Draw(string name, Vector3 at, Vector3 ahead, float age, float length, int seed, bool loops)
+    {
+        var recipes = Find(name);
+        for (int line = 0; line < recipes.Length; line++)
+        {
+            var recipe = recipes[line];
+            float life = recipe.Life > 0 ? recipe.Life : length;
+            for (int i = 0; i < recipe.Many; i++)
+            {
+                int round = 0;
+                float part = recipe.Stays ? 0.5f : (age - recipe.After) / life;
+                if (loops && !recipe.Stays)
+                {
+                    part = age / life + (float)i / recipe.Many;
+                    round = (int)part;
+                    part -= round;
+                }
+                if (part is >= 0 and < 1)
+                    Add(recipe, new ParticleRandom(seed + round * 31, line, i), at, ahead, part, part * life, loops || recipe.Stays);
+            }
+        }
+    }
+
+    /// <summary>
+    /// What floats in the air everywhere: the sprites fill a box without end, of which the part around the eye is drawn.
+    /// </summary>
+    public void DrawAir(string name, float time)
+    {
+        var recipes = Find(name);
+        for (int line = 0; line < recipes.Length; line++)
+        {
+            var recipe = recipes[line];
+            var centre = _drawList.View.Eye + _drawList.View.Ahead * recipe.Within.Z * 0.45f;
+            for (int i = 0; i < recipe.Many; i++)
+            {
+                var random = new ParticleRandom(7, line, i);
+                var place = random.Anywhere() * recipe.Within + recipe.Drift * time
+                    + 0.15f * new Vector3(MathF.Sin(time * 0.7f + i), MathF.Sin(time * 0.5f + i * 2), MathF.Cos(time * 0.6f + i));
+                place = Wrap(place - centre, recipe.Within) + centre;
+                float size = 1 - recipe.Vary * random.Next();
+                // What is right before the eye would be a large spot.
+                float strength = Noise.Step(1.5f, 4.5f, Vector3.Distance(place, _drawList.View.Eye));
+                Add(recipe.Shape, place, _drawList.View.Right * size * recipe.Size.X / 2, _drawList.View.Up * size * recipe.Size.Y / 2,
+                    recipe.Ink with { W = recipe.Ink.W * strength });
+            }
+        }
+
+        static Vector3 Wrap(Vector3 way, Vector3 size) =>
+            way - size * new Vector3(MathF.Round(way.X / size.X), MathF.Round(way.Y / size.Y), MathF.Round(way.Z / size.Z));
+    }
+
+    void Add(Recipe recipe, ParticleRandom random, Vector3 at, Vector3 ahead, float part, float age, bool calm)
+    {
+        float size = 1 - recipe.Vary * random.Next();
+        var place = at + ahead * (recipe.Ahead + recipe.Fly * age) + recipe.Within * (random.Anywhere() - new Vector3(0.5f)) + recipe.Drift * age;
+        var along = ahead * recipe.Along + recipe.Lean;
+        if (recipe.Fling > 0)
+        {
+            // Flung sprites leave fast and are slowed by the air.
+            along = (random.Anywhere() - new Vector3(0.5f, 0.25f, 0.5f)).Normalised();
+            place += along * (recipe.Fling * size * (1 - (1 - part) * (1 - part)));
+            along -= Vector3.UnitY * recipe.Fall * age * 2;
+        }
+        place.Y -= recipe.Fall * Gravity / 2 * age * age;
+
+        float turn = random.Next() * MathF.Tau + recipe.Spin * age;
+        var (sin, cos) = MathF.SinCos(turn);
+        var (right, up) = (_drawList.View.Right * cos + _drawList.View.Up * sin, _drawList.View.Up * cos - _drawList.View.Right * sin);
+        if (along != default)
+        {
+            up = Vector3.Normalize(along);
+            right = Vector3.Normalize(Vector3.Cross(up, place - _drawList.View.Eye));
+        }
+        size *= 1 + (recipe.Grow - 1) * part;
+        // Flashes are there at once and go out; what floats comes and goes.
+        float strength = recipe.Stays ? 1 : calm ? MathF.Min(1, 4 * MathF.Min(part, 1 - part)) : 1 - part * part;
+        Add(recipe.Shape, place, right * size * recipe.Size.X / 2, up * size * recipe.Size.Y / 2, recipe.Ink with { W = recipe.Ink.W * strength });
+    }
+
+    /// <summary>A strip of light between two points.</summary>
+    public void Line(Vector3 from, Vector3 to, float width, Vector4 ink)
+    {
+        var along = to - from;
+        if (along.LengthSquared() < 1e-8f)
+            return;
+        var right = Vector3.Cross(along, from - _drawList.View.Eye).Normalised();
+        Add(SpriteShape.Streak, (from + to) / 2, right * width / 2, along * 0.55f, ink);
+    }
+
+    /// <summary>Light between two edges; it lies in the world instead of facing the camera.</summary>
+    public void Band(Vector3 left, Vector3 right, Vector3 nextLeft, Vector3 nextRight, Vector4 ink)
+    {
+        var (from, to) = ((left + right) / 2, (nextLeft + nextRight) / 2);
+        Add(SpriteShape.Streak, (from + to) / 2, (right - left + nextRight - nextLeft) / 4, (to - from) * 0.55f, ink);
+    }
+
+    void Add(SpriteShape sprite, Vector3 place, Vector3 right, Vector3 up, Vector4 ink)
+    {
+        if (_drawList.SpriteVertices + 6 > _drawList.Sprites.Length || ink.W <= 0.002f)
+            return;
+        bool covers = sprite is SpriteShape.Smoke or SpriteShape.Dust or SpriteShape.Flake;
+        uint colour = Palette.Pack(ink.X * ink.W, ink.Y * ink.W, ink.Z * ink.W, covers ? ink.W : 0);
+        float left = ((int)sprite + 0.01f) / Textures.SpriteCount, end = ((int)sprite + 0.99f) / Textures.SpriteCount;
+        var corners = _drawList.Sprites.AsSpan(_drawList.SpriteVertices, 6);
+        corners[0] = new(place - right - up, new(left, 1), colour);
+        corners[1] = new(place + right - up, new(end, 1), colour);
+        corners[2] = new(place + right + up, new(end, 0), colour);
+        corners[3] = corners[0];
+        corners[4] = corners[2];
+        corners[5] = new(place - right + up, new(left, 0), colour);
+        _drawList.SpriteVertices += 6;
+    }
+
+    Recipe[] Find(string name)
+    {
+        if (_recipes.TryGetValue(name, out var recipes))
+            return recipes;
+        var table = Tables.Read("effects").Find(name);
+        return _recipes[name] = table == null ? [] : [.. table.Below.Select(Read)];
+    }
+
+    static Recipe Read(TableLine line) => new(Enum.Parse<SpriteShape>(line.Word, ignoreCase: true), line.Count("many", 1),
+        new(line.Number(0), line.Number(1)), Palette.FindInk(line.Text(2)), line.Number("life", 0), line.Number("after", 0),
+        line.Number("vary", 0), line.Number("ahead", 0), line.Number("along", 0), line.Number("fling", 0), line.Number("fly", 0),
+        line.Number("fall", 0), line.Number("grow", 1), line.Number("spin", 0), line.Vector("within", default),
+        Ahead(line.Vector("drift", default)), Ahead(line.Vector("lean", default)), line.Text("stays") == "yes");
+
+    /// <summary>Tables write what is ahead with negative z.</summary>
+    static Vector3 Ahead(Vector3 way) => way with { Z = -way.Z };
+}

@@ -1,0 +1,248 @@
+// Draws a frame: shadow map, figures, world, sky, then what is see-through. There are no full-screen passes.
+//
+// Surprises: the window's own multisampling does nothing on a virtual display, so everything is drawn into a multisampled
+// framebuffer and copied. The shadow depth of what stands still is drawn once and copied each frame before the figures are
+// added, which is four times as fast.
+using Korvel.Engine.Shapes;
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+/// <summary>What a frame may cost.</summary>
+sealed record Quality(string Name, int Samples, bool Simple, int ShadowSize, float Scale)
+{
+    public static readonly Quality[] Levels =
+    [
+        new("best", 4, false, 2048, 1),
+        new("good", 0, false, 2048, 1),
+        new("simple", 0, true, 1024, 1),
+        new("fast", 0, true, 1024, 0.7f),
+    ];
+}
+
+sealed unsafe class WorldPainter : IDisposable
+{
+    readonly Quality _quality;
+    readonly GpuProgram _world, _body, _paint, _worldShadow, _bodyShadow, _sky, _sprite;
+    readonly Vector2 _shadowSize;
+    readonly uint _shadow, _shadowDepth, _stillShadow, _stillShadowDepth;
+    readonly uint _detail = Textures.Detail(), _sprites = Textures.Sprites();
+    readonly uint _spriteArray, _spriteBuffer;
+    readonly OutlinePainter _outlines = new();
+    readonly GpuMesh _dome = new(Sky.Dome());
+    Target? _target;
+    int _stillShadowsOf = -1;
+
+    public WorldPainter(Quality quality)
+    {
+        _quality = quality;
+        _shadowSize = new(quality.ShadowSize);
+        string[] kind = quality.Simple ? ["SIMPLE"] : [];
+        _world = new("world", kind);
+        _body = new("world", [.. kind, "FIGURE"]);
+        _paint = new("world", [.. kind, "MARKING"]);
+        _worldShadow = new("shadow");
+        _bodyShadow = new("shadow", "FIGURE");
+        _sky = new("sky");
+        _sprite = new("sprite");
+        (_shadow, _shadowDepth) = ShadowTarget();
+        (_stillShadow, _stillShadowDepth) = ShadowTarget();
+
+        _spriteArray = Rlgl.LoadVertexArray();
+        Rlgl.EnableVertexArray(_spriteArray);
+        _spriteBuffer = Rlgl.LoadVertexBuffer(null, new DrawList().Sprites.Length * sizeof(SpriteVertex), true);
+        Gl.Attributes(3, 2, Gl.Bytes);
+    }
+
+    /// <summary>Called after each step of a frame, to measure what it costs.</summary>
+    public Action<string>? AfterStep { get; set; }
+
+    /// <param name="destination">The framebuffer that gets the picture; 0 is the window.</param>
+    public void Draw(DrawList drawList, uint destination, Vector2 size)
+    {
+        var drawnSize = new Vector2(MathF.Ceiling(size.X * _quality.Scale), MathF.Ceiling(size.Y * _quality.Scale));
+        if (_target?.Size != drawnSize)
+        {
+            _target?.Dispose();
+            _target = new Target(drawnSize, _quality.Samples);
+        }
+        Rlgl.EnableDepthTest();
+        Rlgl.EnableDepthMask();
+        Rlgl.EnableBackfaceCulling();
+        Rlgl.DisableColorBlend();
+        DrawShadows(drawList);
+        AfterStep?.Invoke("shadow");
+
+        Clear(_target.Framebuffer, drawnSize);
+        Rlgl.ActiveTextureSlot(1);
+        Rlgl.EnableTexture(_shadowDepth);
+        Rlgl.ActiveTextureSlot(0);
+        Rlgl.EnableTexture(_detail);
+        DrawModels(drawList);
+        Begin(_world, drawList, drawList.Day.Rim);
+        foreach (var mesh in drawList.World)
+            mesh.DrawSeen(drawList.View.Eye, drawList.View.ToScreen);
+        DrawSky(drawList);
+        _outlines.Draw(drawList);
+
+        Rlgl.EnableColorBlend();
+        Rlgl.DisableDepthMask();
+        DrawPaint(drawList);
+        AfterStep?.Invoke("scene");
+        DrawSprites(drawList);
+        Rlgl.EnableDepthMask();
+        Rlgl.DisableDepthTest();
+        Gl.Copy(_target.Framebuffer, drawnSize, destination, size, Gl.ColourBit);
+        Gl.BindFramebuffer(Gl.Framebuffer, destination);
+        Rlgl.Viewport(0, 0, (int)size.X, (int)size.Y);
+        AfterStep?.Invoke("sprites");
+    }
+
+    public void Dispose()
+    {
+        foreach (var program in new[] { _world, _body, _paint, _worldShadow, _bodyShadow, _sky, _sprite })
+            program.Dispose();
+        _target?.Dispose();
+        _outlines.Dispose();
+        _dome.Dispose();
+        Rlgl.UnloadFramebuffer(_shadow);
+        Rlgl.UnloadFramebuffer(_stillShadow);
+        foreach (uint texture in new[] { _shadowDepth, _stillShadowDepth, _detail, _sprites })
+            Rlgl.UnloadTexture(texture);
+        Rlgl.UnloadVertexArray(_spriteArray);
+        Rlgl.UnloadVertexBuffer(_spriteBuffer);
+    }
+
+    (uint Target, uint Depth) ShadowTarget()
+    {
+        uint depth = Rlgl.LoadTextureDepth((int)_shadowSize.X, (int)_shadowSize.Y, false);
+        Rlgl.TextureParameters(depth, Rlgl.TEXTURE_MIN_FILTER, Rlgl.TEXTURE_FILTER_LINEAR);
+        Rlgl.TextureParameters(depth, Rlgl.TEXTURE_MAG_FILTER, Rlgl.TEXTURE_FILTER_LINEAR);
+        Gl.BindTexture(Gl.Texture2D, depth);
+        Gl.TexParameteri(Gl.Texture2D, Gl.CompareMode, Gl.CompareToTexture);    // a read is then the mean of four comparisons
+        uint framebuffer = Rlgl.LoadFramebuffer();
+        Rlgl.FramebufferAttach(framebuffer, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
+        return (framebuffer, depth);
+    }
+
+    static void Clear(uint framebuffer, Vector2 size)
+    {
+        Gl.BindFramebuffer(Gl.Framebuffer, framebuffer);
+        Rlgl.Viewport(0, 0, (int)size.X, (int)size.Y);
+        Rlgl.ClearColor(0, 0, 0, 0);
+        Rlgl.ClearScreenBuffers();
+    }
+
+    void DrawShadows(DrawList drawList)
+    {
+        Gl.Enable(Gl.PolygonOffsetFill);
+        Gl.PolygonOffset(1.5f, 2);
+        if (_stillShadowsOf != drawList.StillShadows)
+        {
+            _stillShadowsOf = drawList.StillShadows;
+            Clear(_stillShadow, _shadowSize);
+            LeaveRim();
+            _worldShadow.Use();
+            _worldShadow.Set("toShadow", drawList.ToShadow);
+            foreach (var mesh in drawList.World)
+                mesh.DrawSeen(drawList.View.Eye, drawList.ToShadow);
+        }
+        Gl.Copy(_stillShadow, _shadowSize, _shadow, _shadowSize, Gl.DepthBit);
+        Gl.BindFramebuffer(Gl.Framebuffer, _shadow);
+        LeaveRim();
+        _bodyShadow.Use();
+        _bodyShadow.Set("toShadow", drawList.ToShadow);
+        foreach (var model in drawList.Models)
+        {
+            _bodyShadow.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
+            model.Mesh.Draw();
+        }
+        Gl.Disable(Gl.PolygonOffsetFill);
+
+        // What lies outside the map reads its rim, so the rim stays empty: everything out there is in the sun.
+        void LeaveRim() => Rlgl.Viewport(1, 1, (int)_shadowSize.X - 2, (int)_shadowSize.Y - 2);
+    }
+
+    void DrawModels(DrawList drawList)
+    {
+        Begin(_body, drawList, 0.55f);
+        foreach (var model in drawList.Models)
+        {
+            _body.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
+            _body.Set("base", model.Base);
+            _body.Set("tint", model.Tint);
+            _body.Set("outline", model.Rim);
+            _body.Set("outlineRange", model.RimRange);
+            model.Mesh.Draw();
+        }
+    }
+
+    void DrawSky(DrawList drawList)
+    {
+        if (drawList.Sky == 0)
+            return;
+        _sky.Use();
+        _sky.Set("toScreen", drawList.View.ToScreen);
+        _sky.Set("eye", drawList.View.Eye);
+        Rlgl.EnableTexture(drawList.Sky);
+        Rlgl.DisableBackfaceCulling();
+        _dome.Draw();
+        Rlgl.EnableBackfaceCulling();
+    }
+
+    /// <summary>Lettering and stains lie a hair's breadth above walls and ground.</summary>
+    void DrawPaint(DrawList drawList)
+    {
+        Rlgl.SetBlendMode(BlendMode.Alpha);
+        Begin(_paint, drawList, 0);
+        Gl.Enable(Gl.PolygonOffsetFill);
+        Gl.PolygonOffset(-1, -2);
+        foreach (var (mesh, atlas) in drawList.Paint)
+        {
+            Rlgl.EnableTexture(atlas);
+            mesh.Draw();
+        }
+        Gl.Disable(Gl.PolygonOffsetFill);
+    }
+
+    void DrawSprites(DrawList drawList)
+    {
+        if (drawList.SpriteVertices == 0)
+            return;
+        Rlgl.SetBlendMode(BlendMode.AlphaPremultiply);
+        Rlgl.DisableBackfaceCulling();
+        _sprite.Use();
+        _sprite.Set("toScreen", drawList.View.ToScreen);
+        Rlgl.EnableTexture(_sprites);
+        fixed (void* data = drawList.Sprites)
+            Rlgl.UpdateVertexBuffer(_spriteBuffer, data, drawList.SpriteVertices * sizeof(SpriteVertex), 0);
+        Rlgl.EnableVertexArray(_spriteArray);
+        Rlgl.DrawVertexArray(0, drawList.SpriteVertices);
+        Rlgl.EnableBackfaceCulling();
+    }
+
+    static void Begin(GpuProgram program, DrawList drawList, float rim)
+    {
+        var day = drawList.Day;
+        program.Use();
+        program.Set("toScreen", drawList.View.ToScreen);
+        program.Set("toShadow", drawList.ToShadow);
+        program.Set("eye", drawList.View.Eye);
+        program.Set("sun", day.Sun);
+        program.Set("sunLight", day.SunLight);
+        program.Set("skyTop", day.SkyTop);
+        program.Set("skyHorizon", day.SkyHorizon);
+        program.Set("ground", day.Ground);
+        program.Set("fog", day.Fog);
+        program.Set("fogToSun", day.FogToSun);
+        program.Set("fogReach", drawList.FogReach);
+        program.Set("exposure", day.Exposure);
+        program.Set("saturation", day.Saturation);
+        program.Set("shadowTint", day.ShadowTint);
+        program.Set("lightTint", day.LightTint);
+        program.Set("rim", rim);
+        program.Set("rimFrom", day.RimFrom);
+        program.Set("detail", 0);
+        program.Set("shadow", 1);
+    }
+}

@@ -1,0 +1,230 @@
+// Puts the interface on the screen. Plates, rings, letters and icons go into one list of triangles and are drawn by one
+// call; content/shaders/interface.frag makes their edges. Only a clipped area or a camera's picture needs a call of its own.
+using System.Runtime.InteropServices;
+using Korvel.Engine.Shapes;
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+sealed unsafe class CanvasPainter : ICanvasPainter
+{
+    [StructLayout(LayoutKind.Sequential)]
+    record struct Corner(Vector2 Position, Vector2 Inside, Vector2 HalfSize, Vector4 Shape, uint Top, uint Bottom, uint Line);
+
+    const int MostCorners = 24000;
+    const float Plate = 0, Glyph = 1, Image = 2, Circle = 3;
+
+    readonly GpuProgram _program = new("interface");
+    readonly LetterAtlas _letters = new();
+    readonly IconAtlas _icons = new();
+    readonly Corner[] _corners = new Corner[MostCorners];
+    readonly Stack<Matrix3x2> _moves = new();
+    readonly Stack<Rect> _clips = new();
+    readonly RenderTextures _pictures;
+    readonly uint _vertexArray, _buffer;
+    uint _images;
+    Matrix3x2 _move = Matrix3x2.Identity, _place = Matrix3x2.Identity, _whole = Matrix3x2.Identity;
+    Vector2 _canvas, _screen;
+    int _count;
+
+    public CanvasPainter(RenderTextures pictures)
+    {
+        _pictures = pictures;
+        _images = _icons.Texture;
+        _vertexArray = Rlgl.LoadVertexArray();
+        Rlgl.EnableVertexArray(_vertexArray);
+        _buffer = Rlgl.LoadVertexBuffer(null, MostCorners * sizeof(Corner), true);
+        Gl.Attributes(2, 2, 2, 4, Gl.Bytes, Gl.Bytes, Gl.Bytes);
+    }
+
+    public Matrix3x2 Place
+    {
+        get => _place;
+        set => (_place, _whole) = (value, value * _move);
+    }
+
+    public float Strength { get; set; } = 1;
+
+    /// <summary>Makes one more of the icons that are still missing; false when all are there.</summary>
+    public bool MakeIcon()
+    {
+        bool made = _icons.Continue();
+        _images = _icons.Texture;
+        return made;
+    }
+
+    /// <summary>Draws all canvases over what the framebuffer holds.</summary>
+    public void Draw(IReadOnlyList<Canvas> canvases, Vector2 screen)
+    {
+        _screen = screen;
+        // Those with a lower order lie below; there are only a few.
+        int last = int.MinValue;
+        while (true)
+        {
+            int next = int.MaxValue;
+            for (int i = 0; i < canvases.Count; i++)
+                if (canvases[i].SortingOrder > last)
+                    next = Math.Min(next, canvases[i].SortingOrder);
+            if (next == int.MaxValue)
+                break;
+            for (int i = 0; i < canvases.Count; i++)
+                if (canvases[i].SortingOrder == next)
+                {
+                    _canvas = canvases[i].Size;
+                    canvases[i].Draw(this);
+                }
+            last = next;
+        }
+        Flush();
+    }
+
+    public void Box(float x, float y, float width, float height, in Shade shade, float cut, float border, Colour line, float soft)
+    {
+        Vector2 half = new Vector2(width, height) / 2, outer = half + new Vector2(soft + 2);
+        Add(new Vector2(x, y) + half, outer, -outer, outer, half, half, new(Plate, cut, border, soft), shade, line);
+    }
+
+    public void Ring(float x, float y, float radius, float thickness, Colour colour, float part)
+    {
+        Vector2 size = new(radius), outer = new(radius + 2);
+        Add(new(x, y), outer, -outer, outer, size, size, new(Circle, part, thickness, 0), colour, default);
+    }
+
+    public void Icon(string name, float x, float y, float height, Colour sign)
+    {
+        if (_icons.TryFind(name, out var icon))
+            Add(new(x, y), new Vector2(height * icon.Aspect, height) / 2, icon.Low, icon.High, default, default,
+                new(Image, 0, 0, 0), Colour.White, sign);
+    }
+
+    public float AspectOf(string name) => _icons.TryFind(name, out var icon) ? icon.Aspect : 1;
+
+    public void Text(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, float outline, Colour line,
+        float spacing, float soft, float lean)
+    {
+        var upright = _whole;
+        if (lean != 0)
+            _whole = Matrix3x2.CreateSkew(-lean, 0, new(x, y)) * _whole;
+        // The distances in the atlas go from 0 to 1 over twice their reach.
+        var shape = new Vector4(Glyph, 0, MathF.Min(0.47f, outline / size / LetterAtlas.Reach / 2), soft);
+        foreach (char character in text)
+        {
+            ref readonly var letter = ref _letters[character];
+            var half = letter.Size * size / 2;
+            var middle = new Vector2(x, y - size / 2) + letter.Offset * size + half;
+            if (character != ' ')
+                Add(middle, half, letter.Part.Low, letter.Part.High, new(0, -0.1f), new(0, 1.1f), shape, shade, line);
+            x += letter.Advance * size + spacing;
+        }
+        _whole = upright;
+    }
+
+    public void Picture(RenderTexture source, float width, float height)
+    {
+        if (_pictures.TextureOf(source) is not (> 0 and var texture))
+            return;
+        Flush();
+        _images = texture;
+        // Cameras' pictures lie upside down in their textures.
+        Add(new(width / 2, height / 2), new(width / 2, height / 2), new(0, 1), new(1, 0), default, default, new(Image, 0, 0, 0), Colour.White, default);
+        Flush();
+        _images = _icons.Texture;
+    }
+
+    public void BeginClip(RectTransform area)
+    {
+        Flush();
+        var rect = area.Rect;
+        var (low, high) = (Corner(new(rect.X, rect.Y, 0)), Corner(new(rect.Right, rect.Top, 0)));
+        if (_clips.TryPeek(out var outer))
+            (low, high) = (Vector2.Max(low, new(outer.X, outer.Y)), Vector2.Min(high, new(outer.Right, outer.Top)));
+        high = Vector2.Max(low, high);
+        var clip = new Rect(low.X, low.Y, high.X - low.X, high.Y - low.Y);
+        _clips.Push(clip);
+        Clip(clip);
+
+        Vector2 Corner(Vector3 local)
+        {
+            var point = area.ToWorldPoint(local);
+            var moved = Vector2.Transform(new(point.X, -point.Y), _move);
+            return (new Vector2(moved.X, -moved.Y) / _canvas + new Vector2(0.5f)) * _screen;
+        }
+    }
+
+    public void EndClip()
+    {
+        Flush();
+        _clips.Pop();
+        if (_clips.TryPeek(out var outer))
+            Clip(outer);
+        else
+            Rlgl.DisableScissorTest();
+    }
+
+    public void BeginMove(Vector3 way, float scale, Vector3 centre)
+    {
+        _moves.Push(_move);
+        _move = Matrix3x2.CreateScale(scale, new Vector2(centre.X, -centre.Y)) * Matrix3x2.CreateTranslation(way.X, -way.Y) * _move;
+    }
+
+    public void EndMove() => _move = _moves.Pop();
+
+    static void Clip(in Rect area)
+    {
+        Rlgl.EnableScissorTest();
+        Rlgl.Scissor((int)MathF.Round(area.X), (int)MathF.Round(area.Y), (int)MathF.Round(area.Width), (int)MathF.Round(area.Height));
+    }
+
+    /// <summary>A rectangle; the shader reads between two values each at its upper left and its lower right corner.</summary>
+    void Add(Vector2 middle, Vector2 half, Vector2 insideLow, Vector2 insideHigh, Vector2 sizeLow, Vector2 sizeHigh,
+        Vector4 shape, in Shade shade, Colour line)
+    {
+        if (_count + 6 > MostCorners)
+            Flush();
+        uint top = Pack(shade.Top), bottom = Pack(shade.Bottom), border = shape.X == Image ? PackPlain(line) : Pack(line);
+        var corners = _corners.AsSpan(_count, 6);
+        corners[0] = At(0, 0);
+        corners[1] = At(1, 0);
+        corners[2] = At(1, 1);
+        corners[3] = corners[0];
+        corners[4] = corners[2];
+        corners[5] = At(0, 1);
+        _count += 6;
+
+        Corner At(float x, float y)
+        {
+            var part = new Vector2(x, y);
+            return new(Vector2.Transform(middle + half * (part * 2 - Vector2.One), _whole), insideLow + (insideHigh - insideLow) * part,
+                sizeLow + (sizeHigh - sizeLow) * part, shape, top, bottom, border);
+        }
+    }
+
+    uint Pack(Colour colour) => Palette.Pack(colour.R, colour.G, colour.B, colour.A * Strength);
+
+    static uint PackPlain(Colour colour) => Palette.Pack(colour.R, colour.G, colour.B, colour.A);
+
+    void Flush()
+    {
+        if (_count == 0)
+            return;
+        Rlgl.EnableColorBlend();
+        Rlgl.SetBlendMode(BlendMode.AlphaPremultiply);
+        Rlgl.DisableBackfaceCulling();
+        Rlgl.DisableDepthTest();
+        _program.Use();
+        _program.Set("canvas", _canvas);
+        _program.Set("pixelSize", _canvas.Y / _screen.Y);
+        _program.Set("letters", 0);
+        _program.Set("icons", 1);
+        Rlgl.ActiveTextureSlot(1);
+        Rlgl.EnableTexture(_images);
+        Rlgl.ActiveTextureSlot(0);
+        Rlgl.EnableTexture(_letters.Texture);
+        fixed (void* data = _corners)
+            Rlgl.UpdateVertexBuffer(_buffer, data, _count * sizeof(Corner), 0);
+        Rlgl.EnableVertexArray(_vertexArray);
+        Rlgl.DrawVertexArray(0, _count);
+        Rlgl.DisableVertexArray();
+        _count = 0;
+    }
+}

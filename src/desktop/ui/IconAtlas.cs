@@ -1,0 +1,127 @@
+// Icons are the game's own shapes, drawn once by the world's painter in a small studio. Signs (pause, plus, lock) are shapes
+// too; the interface takes only their outline. content/icons.txt says from where each is seen.
+using Korvel.Engine.Animation;
+using Korvel.Engine.Shapes;
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+sealed class IconAtlas
+{
+    const int Pixels = 640;     // each icon is drawn large, cropped and made smaller, so that its edges are smooth
+    const int Widest = 560, Size = 2048;
+    const float FieldOfView = 8.4f, Distance = 7.2f;
+    static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
+
+    readonly Dictionary<string, TexturePart> _parts = [];
+    readonly DiskCache.Entry _kept;
+    IEnumerator<bool>? _drawing;
+
+    public IconAtlas()
+    {
+        _kept = DiskCache.Find("icons",
+            ["@icons.txt", "@figures.txt", "@poses.txt", "@shaders/world.frag", "@shaders/world.vert", .. DiskCache.ShapeTables]);
+        if (_kept.TryRead(Read, out var atlas))
+            Take(atlas);
+        else
+            _drawing = Draw().GetEnumerator();
+    }
+
+    /// <summary>0 until all icons are there.</summary>
+    public uint Texture { get; private set; }
+
+    public bool TryFind(string name, out TexturePart part) => _parts.TryGetValue(name, out part);
+
+    /// <summary>
+    /// At the first start they are drawn while the loading screen is seen, one a frame; this draws the next one. False when
+    /// none is left. It must not be called while a picture is being drawn.
+    /// </summary>
+    public bool Continue()
+    {
+        if (_drawing == null)
+            return false;
+        if (!_drawing.MoveNext())
+            _drawing = null;
+        return true;
+    }
+
+    void Take((string[] Names, TexturePart[] Parts, Bitmap Picture) atlas)
+    {
+        for (int i = 0; i < atlas.Names.Length; i++)
+            _parts[atlas.Names[i]] = atlas.Parts[i];
+        Texture = atlas.Picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP);
+    }
+
+    static (string[], TexturePart[], Bitmap) Read(BinaryReader reader) =>
+        (reader.ReadString().Split(' '), reader.ReadArray<TexturePart>(), Bitmap.Read(reader));
+
+    static void Write(BinaryWriter writer, (string[] Names, TexturePart[] Parts, Bitmap Picture) atlas)
+    {
+        writer.Write(string.Join(' ', atlas.Names));
+        writer.WriteArray(atlas.Parts);
+        Bitmap.Write(writer, atlas.Picture);
+    }
+
+    IEnumerable<bool> Draw()
+    {
+        var day = new DaylightTable("icons");
+        using var painter = new WorldPainter(Quality.Levels[0]);
+        using var target = new Target(new(Pixels), 0);
+        var packer = new AtlasPacker(Size, 4);
+        var drawList = new DrawList();
+        var names = new List<string>();
+        var parts = new List<TexturePart>();
+        foreach (var line in Tables.Read("icons").Below)
+        {
+            drawList.Clear();
+            (drawList.Day, drawList.FogReach) = (day, day.FogReach);
+            drawList.StillShadows++;
+            using var mesh = line.Named.TryGetValue("portrait", out var figure) ? Portrait(drawList, figure) : Still(drawList, line);
+            painter.Draw(drawList, target.Framebuffer, target.Size);
+            var picture = new Bitmap(Pixels, Pixels, target.Read()).Cropped();
+            int width = Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);
+            names.Add(line.Word);
+            parts.Add(packer.Add(picture.Shrunk(Math.Max(1, width), Math.Max(1, width * picture.Height / picture.Width))));
+            yield return true;
+        }
+        var atlas = (names.ToArray(), parts.ToArray(), packer.Picture);
+        _kept.Keep(atlas, Write);
+        Take(atlas);
+    }
+
+    static GpuMesh Still(DrawList drawList, TableLine line)
+    {
+        var builder = new MeshBuilder();
+        builder.Move(Angles.Turn(line.Number(1)) * Angles.Turn(0, line.Number(2)));
+        new ShapeReader(builder).Draw(line.Below);
+        var mesh = builder.Build().InWorld();
+        var box = mesh.Bounds;
+        float size = MathF.Max(box.Size.X, box.Size.Y);
+        LightBaking.Bake(mesh, new RayTree(mesh), drawList.Day, 32, size * 0.6f);
+        Look(drawList, box.Centre, size);
+        var gpu = new GpuMesh(mesh, new Cell(0, mesh.Indices.Length, box.Min, box.Max));
+        drawList.World.Add(gpu);
+        return gpu;
+    }
+
+    /// <summary>Head and shoulders of a figure; the lower edge of the picture cuts it off.</summary>
+    static GpuMesh Portrait(DrawList drawList, string name)
+    {
+        var skeleton = new Skeleton();
+        skeleton.Solve(Pose.Read("portrait"));
+        var mesh = new GpuMesh(FigureMesh.Build(name));
+        var model = drawList.AddModel(mesh);
+        model.BoneCount = (int)Bone.Count;
+        for (int i = 0; i < model.BoneCount; i++)
+            model.Bones[i] = Mirror * skeleton.Bones[i] * Angles.Turn(150) * Mirror;
+        Look(drawList, model.Bones[(int)Bone.Head].Translation + new Vector3(0, 0.03f, 0), 0.52f);
+        return mesh;
+    }
+
+    static void Look(DrawList drawList, Vector3 middle, float size)
+    {
+        float half = MathF.Tan(FieldOfView / 2 * MathF.PI / 180);
+        drawList.View = new(middle - new Vector3(0, 0, size * Distance), Quaternion.Identity, new(half), 0.15f, 420);
+        drawList.ToShadow = View.Sunward(drawList.Day.Sun, middle, size);
+    }
+}

@@ -1,0 +1,152 @@
+// Letters for the interface, as distances: each pixel says how far it is from the letter's outline. So one atlas serves all
+// sizes, and outlines and soft shadows cost nothing.
+//
+// Squeezing a letter makes its upright strokes thinner than the level ones, which looks stretched. So their ink is spread a
+// little to both sides again. Digits are all equally wide, so that counters do not tremble.
+using Raylib_cs;
+using GameFont = Korvel.Engine.Font;
+
+namespace Korvel.Desktop;
+
+/// <summary>A letter in the atlas. Lengths are parts of the line's height.</summary>
+readonly record struct Letter(TexturePart Part, Vector2 Offset, Vector2 Size, float Advance);
+
+sealed class LetterAtlas
+{
+    const int LineHeight = 72, Margin = 12;     // pixels of the atlas; distances are known up to the margin
+    const int Fine = 4;                         // letters are first drawn that many times larger
+    const int Spread = 3;                       // in these fine pixels
+    const int Size = 2048;
+    const string Signs = "–—‘’“”„•…€−∞→";
+
+    /// <summary>The margin as a part of the line's height.</summary>
+    public const float Reach = (float)Margin / LineHeight;
+
+    readonly Letter[] _letters = new Letter[0x2300];
+    readonly Letter _unknown;
+
+    public LetterAtlas()
+    {
+        var (letters, places, picture) = DiskCache.Get("letters", ["Inter Bold", GameFont.File.Length.ToString()], Read, Draw, Write);
+        for (int i = 0; i < letters.Length; i++)
+            _letters[letters[i]] = places[i];
+        _unknown = _letters['?'];
+        Texture = picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP);
+    }
+
+    public uint Texture { get; }
+
+    public ref readonly Letter this[char letter]
+    {
+        get
+        {
+            if (letter < _letters.Length && _letters[letter].Advance > 0)
+                return ref _letters[letter];
+            return ref _unknown;
+        }
+    }
+
+    static (char[], Letter[], Bitmap) Read(BinaryReader reader) =>
+        (reader.ReadArray<char>(), reader.ReadArray<Letter>(), Bitmap.Read(reader));
+
+    static void Write(BinaryWriter writer, (char[] Letters, Letter[] Places, Bitmap Picture) atlas)
+    {
+        writer.WriteArray(atlas.Letters);
+        writer.WriteArray(atlas.Places);
+        Bitmap.Write(writer, atlas.Picture);
+    }
+
+    static (char[], Letter[], Bitmap) Draw()
+    {
+        char[] wanted = [.. Enumerable.Range(' ', 95).Concat(Enumerable.Range(0xA1, 95)).Select(code => (char)code), .. Signs];
+        var glyphs = Glyphs.Draw(wanted, LineHeight * Fine);
+        var pictures = new Bitmap[wanted.Length];
+        Parallel.For(0, wanted.Length, i => pictures[i] = Distances(glyphs[wanted[i]].Ink));
+
+        var packer = new AtlasPacker(Size, 1);
+        var places = new Letter[wanted.Length];
+        for (int i = 0; i < wanted.Length; i++)
+        {
+            var glyph = glyphs[wanted[i]];
+            float advance = GameFont.AdvanceOf(wanted[i]), own = glyph.Advance * GameFont.Squeeze / Fine / LineHeight + GameFont.Spacing;
+            var offset = (new Vector2(glyph.Offset.X * GameFont.Squeeze, glyph.Offset.Y) / Fine - new Vector2(Margin)) / LineHeight;
+            offset.X += char.IsAsciiDigit(wanted[i]) ? (advance - own) / 2 : 0;
+            places[i] = new(packer.Add(pictures[i]), offset, new Vector2(pictures[i].Width, pictures[i].Height) / LineHeight, advance);
+        }
+        return (wanted, places, packer.Picture);
+    }
+
+    /// <summary>White deep inside the letter, grey on its outline, black far outside.</summary>
+    static Bitmap Distances(Bitmap letter)
+    {
+        const int far = Margin * Fine;
+        var (ink, fineWidth, fineHeight) = SpreadInk(letter, far);
+        float[] outside = ToNearest(ink, fineWidth, fineHeight, true), inside = ToNearest(ink, fineWidth, fineHeight, false);
+        int width = fineWidth / Fine, height = fineHeight / Fine;
+        var picture = new Bitmap(width, height, new byte[width * height]);
+        for (int i = 0; i < width * height; i++)
+        {
+            int at = (i / width * Fine + Fine / 2) * fineWidth + i % width * Fine + Fine / 2;
+            float distance = ink[at] ? MathF.Sqrt(inside[at]) : -MathF.Sqrt(outside[at]);
+            picture.Pixels[i] = (byte)(127.5f + 127.5f * Math.Clamp(distance / far, -1, 1));
+        }
+        return picture;
+    }
+
+    /// <summary>The squeezed letter with its ink spread sideways, and an empty border around it.</summary>
+    static (bool[] Ink, int Width, int Height) SpreadInk(Bitmap letter, int border)
+    {
+        letter = letter.Shrunk(Math.Max(1, (int)(letter.Width * GameFont.Squeeze)), letter.Height);
+        int width = letter.Width + 2 * border, height = letter.Height + 2 * border;
+        var ink = new bool[width * height];
+        for (int i = 0; i < letter.Width * letter.Height; i++)
+            if (letter.Pixels[i] > 127)
+                ink.AsSpan((border + i / letter.Width) * width + border + i % letter.Width - Spread, 2 * Spread + 1).Fill(true);
+        return (ink, width, height);
+    }
+
+    /// <summary>
+    /// The square of the distance from each pixel to the nearest one with ink, or without. First along the columns, then
+    /// along the rows, where the nearest one follows from the lower hull of the parabolas that the columns make
+    /// (Felzenszwalb and Huttenlocher's way).
+    /// </summary>
+    static float[] ToNearest(bool[] ink, int width, int height, bool wanted)
+    {
+        const float never = 1e12f;
+        var field = new float[ink.Length];
+        for (int i = 0; i < ink.Length; i++)
+            field[i] = ink[i] == wanted ? 0 : never;
+        int longest = Math.Max(width, height);
+        float[] line = new float[longest], borders = new float[longest + 1];
+        var hull = new int[longest];
+        for (int x = 0; x < width; x++)
+            Along(x, width, height);
+        for (int y = 0; y < height; y++)
+            Along(y * width, 1, width);
+        return field;
+
+        void Along(int start, int step, int count)
+        {
+            for (int i = 0; i < count; i++)
+                line[i] = field[start + i * step];
+            int last = 0;
+            (hull[0], borders[0], borders[1]) = (0, float.MinValue, float.MaxValue);
+            for (int i = 1; i < count; i++)
+            {
+                float meet = Meet(i, hull[last]);
+                while (last > 0 && meet <= borders[last])
+                    meet = Meet(i, hull[--last]);
+                hull[++last] = i;
+                (borders[last], borders[last + 1]) = (meet, float.MaxValue);
+            }
+            for (int i = 0, at = 0; i < count; i++)
+            {
+                while (borders[at + 1] < i)
+                    at++;
+                field[start + i * step] = (i - hull[at]) * (i - hull[at]) + line[hull[at]];
+            }
+        }
+
+        float Meet(int a, int b) => (float)(((double)line[a] + a * a - line[b] - b * b) / (2 * (a - b)));
+    }
+}

@@ -1,0 +1,61 @@
+namespace Korvel.Engine.Animation;
+
+/// <summary>
+/// Keeps what the game tells a body or a window to do: numbers, switches and triggers by name, weights of layers. Whoever
+/// moves the body reads them. A trigger stays set until it is taken.
+/// </summary>
+public sealed class Animator : Component
+{
+    readonly Dictionary<int, float> _values = [];
+    readonly List<int> _triggers = [];
+    readonly Dictionary<int, float> _weights = [];
+
+    public float Speed { get; set; } = 1;
+
+    public bool IsInitialised => WasCreated;
+
+    /// <summary>A trigger is set that nobody has taken yet.</summary>
+    public bool IsInTransition => _triggers.Count > 0;
+
+    public static int HashOf(string name) => (int)Korvel.Hash.CRC32(name);
+
+    /// <summary>Raised when a trigger is set, with the number of its name.</summary>
+    public event Action<int>? Triggered;
+
+    public void SetFloat(int name, float value) => _values[name] = value;
+
+    public void SetFloat(string name, float value) => SetFloat(HashOf(name), value);
+
+    public void SetInteger(int name, int value) => _values[name] = value;
+
+    public void SetInteger(string name, int value) => SetInteger(HashOf(name), value);
+
+    public void SetBool(int name, bool value) => _values[name] = value ? 1 : 0;
+
+    public void SetBool(string name, bool value) => SetBool(HashOf(name), value);
+
+    public void SetTrigger(int name)
+    {
+        if (!_triggers.Contains(name))
+            _triggers.Add(name);
+        Triggered?.Invoke(name);
+    }
+
+    public void SetTrigger(string name) => SetTrigger(HashOf(name));
+
+    public void ResetTrigger(string name) => _triggers.Remove(HashOf(name));
+
+    /// <summary>True once for each time it was set.</summary>
+    public bool TakeTrigger(string name) => _triggers.Remove(HashOf(name));
+
+    public float GetFloat(string name) => _values.GetValueOrDefault(HashOf(name));
+
+    public int GetInteger(string name) => (int)GetFloat(name);
+
+    public bool GetBool(string name) => GetFloat(name) != 0;
+
+    public void SetLayerWeight(int layer, float weight) => _weights[layer] = weight;
+
+    public float GetLayerWeight(int layer) => _weights.GetValueOrDefault(layer);
+
+}

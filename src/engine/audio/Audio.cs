@@ -1,0 +1,125 @@
+// Sounds as the game hears them: who plays what, how loud. A device makes them audible; without one all of it still runs.
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Engine;
+
+/// <summary>A sound of content/sounds, by its name alone.</summary>
+public sealed class AudioClip : Asset
+{
+    const string Folder = "sounds/", Extension = ".txt";
+
+    /// <summary>How it is made.</summary>
+    public TableLine Recipe { get; private init; } = null!;
+
+    /// <summary>Seconds; a piece of music gives its length in beats.</summary>
+    public float Length => Recipe.Named.ContainsKey("beats")
+        ? Recipe.Number("beats", 1) * 60 / Recipe.Number("tempo", 120)
+        : Recipe.Number("seconds", 1);
+
+    internal static AudioClip? Load(string path)
+    {
+        string name = path[(path.LastIndexOf('/') + 1)..];
+        foreach (string file in Resources.Content.Files)
+            if (file.StartsWith(Folder, StringComparison.Ordinal) && Tables.Read(file[..^Extension.Length]).Find(name) is { } recipe)
+                return new AudioClip { Name = name, Recipe = recipe };
+        return null;
+    }
+}
+
+public interface IAudioDevice
+{
+    void Play(AudioSource source, AudioClip clip, bool overlapping);
+
+    void Stop(AudioSource source);
+
+    /// <summary>Volume and pitch of a running source, or of everything.</summary>
+    void Changed(AudioSource? source);
+}
+
+/// <summary>The host's way to the loudspeakers.</summary>
+public sealed class AudioOutput
+{
+    public IAudioDevice? Device { get; set; }
+
+    /// <summary>Of everything.</summary>
+    public float Volume { get; private set; } = 1;
+
+    public bool IsPaused { get; private set; }
+
+    /// <summary>Every sound that was started, in order; for tests.</summary>
+    public Action<string>? Heard { get; set; }
+
+    public static AudioOutput Current => Host.Current.Store<AudioOutput>();
+
+    public void Set(float volume, bool paused)
+    {
+        (Volume, IsPaused) = (volume, paused);
+        Device?.Changed(null);
+    }
+}
+
+public sealed class AudioListener : Component;
+
+public sealed class AudioSource : Component
+{
+    float _volume = 1, _pitch = 1;
+    double _end;
+
+    [Authored] public AudioClip? Clip { get; set; }
+
+    [Authored] public bool Loops { get; set; }
+
+    [Authored]
+    public float Volume
+    {
+        get => _volume;
+        set { _volume = value; Tell(); }
+    }
+
+    [Authored]
+    public float Pitch
+    {
+        get => _pitch;
+        set { _pitch = value; Tell(); }
+    }
+
+    public bool IsPlaying => Clip != null && (Loops ? _end > 0 : Host.Current.Clock.UnscaledTime < _end);
+
+    /// <summary>From the start.</summary>
+    public void Play()
+    {
+        if (!Clip.IsAlive())
+            return;
+        Begin();
+        AudioOutput.Current.Device?.Play(this, Clip, overlapping: false);
+    }
+
+    /// <summary>Once, over what already runs.</summary>
+    public void PlayOnce()
+    {
+        if (!Clip.IsAlive())
+            return;
+        Begin();
+        AudioOutput.Current.Device?.Play(this, Clip, overlapping: true);
+    }
+
+    public void Stop()
+    {
+        _end = 0;
+        AudioOutput.Current.Device?.Stop(this);
+    }
+
+    protected internal override void OnDisabled() => Stop();
+
+    void Begin()
+    {
+        _end = Host.Current.Clock.UnscaledTime + Clip!.Length / MathF.Max(_pitch, 0.01f);
+        AudioOutput.Current.Heard?.Invoke(Clip.Name);
+    }
+
+    void Tell()
+    {
+        if (Host.Exists)
+            AudioOutput.Current.Device?.Changed(this);
+    }
+}

@@ -1,0 +1,13 @@
+namespace Korvel.Engine;
+
+/// <summary>An upright rectangle; x and y are its lower left corner.</summary>
+public record struct Rect(float X, float Y, float Width, float Height)
+{
+    public readonly float Right => X + Width;
+
+    public readonly float Top => Y + Height;
+
+    public readonly Vector2 Centre => new(X + Width / 2, Y + Height / 2);
+
+    public readonly bool Contains(Vector2 point) => point.X >= X && point.X < Right && point.Y >= Y && point.Y < Top;
+}

@@ -1,0 +1,84 @@
+namespace Korvel.Engine;
+
+/// <summary>Walks its object to a destination while it is enabled, and brakes there.</summary>
+public sealed class NavAgent : Component
+{
+    readonly List<Vector3> _path = [];
+    int _next;
+    Vector3 _destination;
+
+    [Authored] public float Speed = 4, Acceleration = 20, TurningSpeed = 540, StoppingDistance;
+    [Authored] public bool BrakesAtEnd = true, TurnsObject = true;
+
+    public Vector3 Velocity { get; set; }
+
+    public bool StandsOnGround => IsActiveAndEnabled;
+
+    public bool HasPath => _next < _path.Count;
+
+    public IReadOnlyList<Vector3> Path => _path;
+
+    public Vector3 Destination
+    {
+        get => _destination;
+        set
+        {
+            _destination = value;
+            NavMesh.Current.FindPath(Transform.Position, value, _path);
+            _next = 1;
+        }
+    }
+
+    public float RemainingDistance
+    {
+        get
+        {
+            float length = 0;
+            var from = Transform.Position;
+            for (int i = _next; i < _path.Count; from = _path[i++])
+                length += Vector3.Distance(from, _path[i]);
+            return length;
+        }
+    }
+
+    public void Stop()
+    {
+        _path.Clear();
+        _next = 0;
+        Velocity = Vector3.Zero;
+    }
+
+    protected internal override void OnDisabled() => Stop();
+
+    protected internal override void OnUpdate()
+    {
+        float time = Clock.DeltaTime;
+        if (!HasPath || time <= 0)
+            return;
+        float left = RemainingDistance - StoppingDistance;
+        if (left <= 0.001f)
+        {
+            Stop();
+            return;
+        }
+        float speed = MathF.Min(Speed, Velocity.Length() + Acceleration * time);
+        if (BrakesAtEnd)
+            speed = MathF.Min(speed, MathF.Max(MathF.Sqrt(2 * Acceleration * left), 0.2f));
+        float step = MathF.Min(speed * time, left);
+        var position = Transform.Position;
+        var before = position;
+        while (step > 0 && _next < _path.Count)
+        {
+            float way = Vector3.Distance(position, _path[_next]);
+            position = Maths.MoveToward(position, _path[_next], step);
+            step -= way;
+            if (step >= 0)
+                _next++;
+        }
+        Velocity = (position - before) / time;
+        Transform.Position = position;
+        var ahead = (position - before).WithY(0);
+        if (TurnsObject && ahead.LengthSquared() > 1e-8f)
+            Transform.Rotation = Maths.RotateToward(Transform.Rotation, Maths.LookRotation(ahead), TurningSpeed * time);
+    }
+}

@@ -1,0 +1,30 @@
+namespace Korvel.Engine;
+
+/// <summary>Where a unit's outline is drawn; with a silhouette it is also filled where something hides it.</summary>
+public enum HighlightMode
+{
+    OutlineAll,
+    OutlineVisible,
+    OutlineHidden,
+    OutlineAndSilhouette,
+    SilhouetteOnly,
+}
+
+/// <summary>A coloured edge around everything that its object and the objects below it show.</summary>
+public sealed class Outline : Component
+{
+    sealed class Switch
+    {
+        public bool IsOn = true;
+    }
+
+    [Authored] public Colour Colour = Colour.White;
+    [Authored] public float Width = 2;
+    [Authored] public HighlightMode Mode;
+
+    /// <summary>While it is enabled, and outlines are shown at all.</summary>
+    public bool IsShown => IsActiveAndEnabled && Host.Current.Store<Switch>().IsOn;
+
+    /// <summary>For all outlines at once.</summary>
+    public static void SetGlobalVisibility(bool value) => Host.Current.Store<Switch>().IsOn = value;
+}

@@ -1,0 +1,98 @@
+// A place of content/places in a scene. The window draws it; here its props become colliders that stop shots and obstacles
+// that people walk around, from the boxes of their shapes. A line that says solid=no is only seen.
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Engine;
+
+public sealed class Place : Component
+{
+    const float LowestWall = 0.3f;
+
+    /// <summary>A file of content/places.</summary>
+    [Authored] public string File = "";
+
+    /// <summary>An entry of content/daylight.txt.</summary>
+    [Authored] public string Light = "docks";
+
+    /// <summary>Grain of surfaces, reach of baked light and size of cells, as content/places explains.</summary>
+    [Authored] public float Grain = 1, Reach = 14, Cells = 12;
+
+    /// <summary>Radius of the ground that gets shadows of what moves; a model needs less and gets finer ones.</summary>
+    [Authored] public float Shadows = 15.5f;
+
+    /// <summary>Without this it is a model that nobody walks in.</summary>
+    [Authored] public bool IsSolid = true;
+
+    protected internal override void OnEnabled() => Host.Current.Store<PlaceList>().All.Add(this);
+
+    protected internal override void OnDisabled()
+    {
+        Host.Current.Store<PlaceList>().All.Remove(this);
+        NavMesh.Current.Remove(this);
+    }
+
+    protected internal override void OnCreated()
+    {
+        if (!IsSolid)
+            return;
+        var ground = new SceneObject("Ground") { Layer = Layers.IndexOf("Ground") };
+        ground.Transform.SetParent(Transform, keepWorldPose: false);
+        ground.Transform.LocalPosition = new(0, -0.5f, 0);
+        ground.AddComponent<BoxCollider>().Size = new(400, 1, 400);
+
+        var builder = new MeshBuilder();
+        builder.Brush.Coarse = 2;
+        new ShapeReader(builder) { Placed = AddProp }.Draw(Tables.Read("places/" + File).Below);
+    }
+
+    void AddProp(TableLine line, Matrix4x4 place, Box box)
+    {
+        if (line.Text("solid") == "no" || box.Min.X > box.Max.X)
+            return;
+        // From the space of tables into the world: what is ahead has a negative z there.
+        Matrix4x4.Decompose(place, out var scale, out var turn, out _);
+        scale = Vector3.Abs(scale);
+        var middle = Vector3.Transform(box.Centre, place) * new Vector3(1, 1, -1);
+        var size = box.Size * scale;
+        if (size.Y < LowestWall || middle.Y - size.Y / 2 > 8)
+            return;
+        var prop = new SceneObject(line.Word) { Layer = Layers.IndexOf("Wall") };
+        prop.Transform.SetParent(Transform, keepWorldPose: false);
+        prop.Transform.LocalPosition = middle;
+        prop.Transform.LocalRotation = new(-turn.X, -turn.Y, turn.Z, turn.W);
+        var collider = prop.AddComponent<BoxCollider>();
+        collider.Size = size;
+        collider.Place(force: true);
+        if (middle.Y - size.Y / 2 > 1)
+            return;
+        var world = prop.Transform;
+        NavMesh.Current.Add(this, new(new(world.Position.X, world.Position.Z), new Vector2(size.X, size.Z) / 2,
+            Maths.ToEuler(world.Rotation).Y));
+    }
+}
+
+/// <summary>The places that are seen now.</summary>
+public sealed class PlaceList
+{
+    internal List<Place> All { get; } = [];
+
+    internal List<Daylight> Lights { get; } = [];
+
+    public IReadOnlyList<Place> Places => All;
+
+    public Daylight? Light => Lights.Count > 0 ? Lights[^1] : null;
+}
+
+/// <summary>
+/// Light, fog and sky while its object is active; the one that became active last counts. Without one the nearest place
+/// has its own.
+/// </summary>
+public sealed class Daylight : Component
+{
+    /// <summary>An entry of content/daylight.txt.</summary>
+    [Authored] public string Light = "docks";
+
+    protected internal override void OnEnabled() => Host.Current.Store<PlaceList>().Lights.Add(this);
+
+    protected internal override void OnDisabled() => Host.Current.Store<PlaceList>().Lights.Remove(this);
+}

@@ -1,0 +1,534 @@
+// Makes steps from bytes. First it finds which instructions can be reached and where jumps land; then it goes through them in
+// order and keeps a list of operands that need not become values. Wherever something else can come in or look on, the list is
+// emptied onto the real stack.
+namespace quill;
+
+sealed class Decoder(Code code, int min, int max)
+{
+    /// <summary>The scratch place for a number that is looked up; only one other operand is there then.</summary>
+    internal const int Place = 1;
+
+    /// <summary>Of an operand stack, and of the variables of a function.</summary>
+    const int MostOperands = 30, MostLocals = 64;
+
+    readonly record struct Operand(OperandSource Source, int Index = 0, double Number = 0, NumberType Type = NumberType.Float)
+    {
+        public bool IsNumber => Source is OperandSource.Scratch or OperandSource.Number;
+    }
+
+    readonly byte[] _bytes = code.Bytes;
+    readonly SortedSet<int> _reached = [];
+    readonly HashSet<int> _landings = [];
+    readonly List<Operand> _operands = [];
+    readonly List<(int Step, int Ip)> _jumps = [];
+
+    /// <summary>The step that made the topmost operand, as long as it can be told to put its number elsewhere.</summary>
+    int _maker = -1;
+
+    public void Decode(int start)
+    {
+        Explore(start);
+        int next = -1;
+        foreach (int ip in _reached)
+        {
+            if (next != ip && next >= 0)
+                JumpTo(next);
+            if (_landings.Contains(ip))
+                Flush();
+            if (_operands.Count == 0)
+                code.MarkNext(ip);
+            next = Emit(ip);
+        }
+        if (next >= 0)
+            JumpTo(next);
+        foreach (var (step, ip) in _jumps)
+        {
+            int target = IsInside(ip) ? code.Find(ip) : -1;
+            code.Steps[step].Target = target >= 0 ? target : code.Add(new() { Operation = Operation.Leave, Ip = ip });
+        }
+    }
+
+    void Explore(int start)
+    {
+        var open = new Stack<int>([start]);
+        while (open.TryPop(out int ip))
+        {
+            if (!IsInside(ip) || (uint)ip >= (uint)_bytes.Length || code.Find(ip) >= 0 || !_reached.Add(ip) || !IsWhole(ip) || Lengths[_bytes[ip]] < 0)
+                continue;
+            int next = Next(ip);
+            switch ((Opcodes)_bytes[ip])
+            {
+                case Opcodes.Return or Opcodes.ReturnVal or Opcodes.ExitFrame:
+                    continue;
+                case Opcodes.Jump:
+                    Land(next + (short)Word(ip + 1));
+                    continue;
+                case Opcodes.JumpZ:
+                    Land(next + Word(ip + 1));
+                    break;
+                case Opcodes.DefArg:
+                    Land(next + Word(ip + 2));
+                    break;
+                case Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ when ShortCut(ip) is { } behind:
+                    Land(behind);
+                    next++;
+                    break;
+                case Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ:
+                    Land(next + Word(ip + 1));
+                    break;
+                case Opcodes.Lambda:
+                    next += (short)Word(ip + 1);
+                    break;
+                case Opcodes.Block:
+                    next += Word(ip + 2);
+                    break;
+            }
+            open.Push(next);
+        }
+
+        void Land(int ip)
+        {
+            _landings.Add(ip);
+            open.Push(ip);
+        }
+    }
+
+    /// <summary>
+    /// Short-circuit logic leaves its answer on the stack, and the next thing that happens is nearly always a jump that takes it
+    /// away again. Then the answer needs no place: this is where it all ends.
+    /// </summary>
+    int? ShortCut(int ip)
+    {
+        int next = Next(ip);
+        if (next >= _bytes.Length || _bytes[next] != (byte)Opcodes.Pop)
+            return null;
+        bool answer = _bytes[ip] == (byte)Opcodes.JumpPeekNZ;
+        int at = next + Word(ip + 1);
+        while (at < _bytes.Length && IsInside(at) && IsWhole(at))
+            switch ((Opcodes)_bytes[at])
+            {
+                case Opcodes.JumpZ:
+                    return Next(at) + (answer ? 0 : Word(at + 1));
+                case Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ when answer == (_bytes[at] == (byte)Opcodes.JumpPeekNZ):
+                    at = Next(at) + Word(at + 1);
+                    break;
+                case Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ when Next(at) < _bytes.Length && _bytes[Next(at)] == (byte)Opcodes.Pop:
+                    return Next(at) + 1;
+                case Opcodes.UnaryNot:
+                    (answer, at) = (!answer, at + 1);
+                    break;
+                default:
+                    return null;
+            }
+        return null;
+    }
+
+    /// <summary>The address that follows, or −1 when the code does not go on there.</summary>
+    int Emit(int ip)
+    {
+        if (!IsWhole(ip))
+        {
+            Real(new() { Operation = Operation.OutOfCode, Ip = ip });
+            return -1;
+        }
+        var opcode = (Opcodes)_bytes[ip];
+        int next = Next(ip);
+        if (_operands.Count >= MostOperands)
+            Flush();
+        switch (opcode)
+        {
+            case Opcodes.Constant:
+                Constant(Long(ip + 1));
+                break;
+            case Opcodes.GetVar or Opcodes.GetFuncFromVar when _bytes[ip + 1] < MostLocals:
+                Push(new(OperandSource.Local, _bytes[ip + 1]));
+                break;
+            case Opcodes.GetGVar when Long(ip + 1) < CompiledModule.MAX_GLOBALS:
+                Push(new(OperandSource.Global, Long(ip + 1)));
+                break;
+            case Opcodes.SetVar when _bytes[ip + 1] < MostLocals:
+                Set(Destination.Local, _bytes[ip + 1], Operation.Copy);
+                break;
+            case Opcodes.SetGVar when Long(ip + 1) < CompiledModule.MAX_GLOBALS:
+                Set(Destination.Global, Long(ip + 1), Operation.CopyGlobal);
+                break;
+            case Opcodes.DeclVar when _bytes[ip + 1] < MostLocals:
+                int slot = _bytes[ip + 1];
+                if (_operands.Exists(operand => operand.Source == OperandSource.Local && operand.Index == slot))
+                    Flush();        // it will be another value object
+                _maker = -1;
+                Add(new() { Operation = Operation.Declare, Place = slot, Info = (uint)Long(ip + 2) });
+                break;
+            case Opcodes.Inc or Opcodes.Dec when _bytes[ip + 1] < MostLocals:
+                Add(new() { Operation = Operation.Increase, Place = _bytes[ip + 1], Number = opcode == Opcodes.Inc ? 1 : -1 });
+                break;
+
+            case Opcodes.Add or Opcodes.Sub or Opcodes.Mul or Opcodes.Div or Opcodes.Mod or Opcodes.And or Opcodes.Or
+                or Opcodes.LT or Opcodes.LTE or Opcodes.GT or Opcodes.GTE or Opcodes.Equal or Opcodes.NotEqual:
+                Binary(opcode, next);
+                break;
+            case Opcodes.UnaryNot or Opcodes.UnaryNeg:
+                var only = Take();
+                Result(new() { Operation = opcode == Opcodes.UnaryNot ? Operation.Not : Operation.Neg, A = only.Source, a = (short)only.Index, Number = only.Number },
+                    opcode == Opcodes.UnaryNot ? NumberType.Bool : NumberType.Float);
+                break;
+            case Opcodes.Pop:
+                if (_operands.Count > 0)
+                    Take();
+                else
+                    Add(new() { Operation = Operation.Pop });
+                break;
+
+            case Opcodes.Jump:
+                JumpTo(next + (short)Word(ip + 1));
+                return -1;
+            case Opcodes.JumpZ:
+                Branch(Destination.JumpIfNot, next + Word(ip + 1));
+                break;
+            case Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ when ShortCut(ip) is { } behind:
+                Branch(opcode == Opcodes.JumpPeekZ ? Destination.JumpIfNot : Destination.JumpIf, behind);
+                return next + 1;
+            case Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ:
+                Flush();
+                Jump(new() { Operation = opcode == Opcodes.JumpPeekZ ? Operation.PeekJumpIfNot : Operation.PeekJumpIf }, next + Word(ip + 1));
+                break;
+
+            case Opcodes.InitFrame:
+                Begin(ip);
+                break;
+            case Opcodes.ArgVar:
+                Real(new() { Operation = Operation.Argument, Place = _bytes[ip + 1] });
+                break;
+            case Opcodes.ArgRef:
+                Real(new() { Operation = Operation.ArgumentRef, Place = _bytes[ip + 1] });
+                break;
+            case Opcodes.DefArg:
+                Flush();
+                Jump(new() { Operation = Operation.DefaultArgument, a = _bytes[ip + 1] }, next + Word(ip + 2));
+                break;
+
+            case Opcodes.Call:
+                Real(new() { Operation = Operation.Call, Argument = Long(ip + 1), Info = Info(ip + 4), Ip = next - 1 });
+                break;
+            case Opcodes.CallFunc:
+                Real(new() { Operation = Operation.CallFunction, Argument = Long(ip + 1), Info = Info(ip + 4), Ip = next - 1 });
+                break;
+            case Opcodes.CallNative:
+                Real(new() { Operation = Operation.CallNative, Argument = Long(ip + 1), Info = Info(ip + 4), Ip = next - 1 });
+                break;
+            case Opcodes.CallMethodNative:
+                Real(new() { Operation = Operation.CallMember, Argument = Word(ip + 1), Info = Info(ip + 3), Ip = next - 1 });
+                break;
+            case Opcodes.GetAttr:
+                var subject = TakeValue();
+                Find(new() { Operation = Operation.GetField, A = subject.Source, a = (short)subject.Index, Argument = Word(ip + 1), Ip = next - 1 }, next);
+                break;
+            case Opcodes.ArrIdx:
+                var index = Take();
+                var container = TakeValue();
+                Find(new() { Operation = Operation.Index, A = container.Source, a = (short)container.Index, B = index.Source, b = (short)index.Index, Number = index.Number, Ip = ip }, next);
+                break;
+            case Opcodes.MapIdx:
+                var key = TakeValue();
+                var map = TakeValue();
+                Find(new() { Operation = Operation.IndexMap, A = map.Source, a = (short)map.Index, B = key.Source, b = (short)key.Index, Ip = ip }, next);
+                break;
+            case Opcodes.CallMethod or Opcodes.CallMethodVirt or Opcodes.CallMethodIface or Opcodes.CallMethodIfaceNative
+                or Opcodes.CallPtr:
+                Real(new() { Operation = Operation.CallOther, Ip = ip });
+                break;
+            case Opcodes.ReturnVal when _bytes[ip + 1] == 1 && min < 0 && _operands is [{ IsNumber: true } number] && _bytes[^1] == (byte)Opcodes.ExitFrame:
+                Set(Destination.Caller, 0, default);
+                Add(new() { Operation = Operation.Return });
+                return -1;
+            case Opcodes.ReturnVal when _bytes[ip + 1] == 1 && min < 0 && _operands is [{ Source: OperandSource.Local } variable] && _bytes[^1] == (byte)Opcodes.ExitFrame:
+                Take();
+                Add(new() { Operation = Operation.ReturnLocal, a = (short)variable.Index });
+                return -1;
+            case Opcodes.ReturnVal:
+                Real(new() { Operation = Operation.ReturnValues, Argument = _bytes[ip + 1] });
+                return Return();
+            case Opcodes.Return:
+                return Return();
+            case Opcodes.ExitFrame:
+                Real(new() { Operation = Operation.Return });
+                return -1;
+            case Opcodes.Block:
+                Real(new() { Operation = Operation.Block, Ip = ip });
+                return next + Word(ip + 2);
+            case Opcodes.Lambda:
+                Real(new() { Operation = Operation.Plain, Ip = ip });
+                return next + (short)Word(ip + 1);
+            case var unknown when Lengths[(int)unknown] < 0:
+                Real(new() { Operation = Operation.Unknown, Ip = ip });
+                return -1;
+            default:
+                Real(new() { Operation = Operation.Plain, Ip = ip });
+                break;
+        }
+        return next;
+    }
+
+    /// <summary>
+    /// Functions begin by taking their arguments in order. Info then says how many those are, b where the first goes, Ip where
+    /// the code goes on behind them, and a whether anything looks at the last variable, which describes the arguments.
+    /// </summary>
+    void Begin(int ip)
+    {
+        int count = _bytes[ip + 1], arguments = 0, at = ip + 2, first = at + 1 < _bytes.Length ? _bytes[at + 1] : 0;
+        for (; at + 1 < _bytes.Length && _bytes[at] == (byte)Opcodes.ArgVar && _bytes[at + 1] == first + arguments && !_landings.Contains(at); at += 2)
+            arguments++;
+        bool usual = count is > 0 and <= MostLocals && first + arguments < count && arguments > 0;
+        Real(new()
+        {
+            Operation = Operation.InitFrame, Argument = count, Info = usual ? (uint)arguments : uint.MaxValue, Ip = at, b = (short)first,
+            a = UsesVariable(count - 1) ? (short)1 : (short)0,
+        });
+    }
+
+    /// <summary>Whether anything that can be reached names it; blocks and closures may.</summary>
+    bool UsesVariable(int variable)
+    {
+        foreach (int ip in _reached)
+            if (IsWhole(ip))
+                switch ((Opcodes)_bytes[ip])
+                {
+                    case Opcodes.DefArg or Opcodes.Block:
+                        return true;
+                    case Opcodes.GetVar or Opcodes.SetVar or Opcodes.DeclVar or Opcodes.ArgVar or Opcodes.ArgRef or Opcodes.GetFuncFromVar
+                        or Opcodes.Inc or Opcodes.Dec or Opcodes.UseUpval when _bytes[ip + 1] == variable:
+                        return true;
+                }
+        return false;
+    }
+
+    /// <summary>A function leaves its frame at once; a block leaves it to the strand around it.</summary>
+    int Return()
+    {
+        Flush();
+        int end = _bytes.Length - 1;
+        if (min < 0 && _bytes[end] == (byte)Opcodes.ExitFrame)
+            Add(new() { Operation = Operation.Return });
+        else
+            JumpTo(end);
+        return -1;
+    }
+
+    void Constant(int index)
+    {
+        var constant = index < code.Constants.Length ? code.Constants[index] : null;
+        if (constant?.type is ConstType.INT or ConstType.FLT or ConstType.BOOL)
+            Push(new(OperandSource.Number, 0, constant.type == ConstType.BOOL ? constant.num == 1 ? 1 : 0 : constant.num, constant.type switch
+            {
+                ConstType.INT => NumberType.Int,
+                ConstType.FLT => NumberType.Float,
+                _ => NumberType.Bool,
+            }));
+        else
+            Real(new() { Operation = Operation.PushConstant, Argument = index });
+    }
+
+    void Set(Destination destination, int variable, Operation copy)
+    {
+        int maker = _maker;
+        var operand = Take();
+        if (operand.Source == OperandSource.Scratch && maker >= 0)
+            (code.Steps[maker].Destination, code.Steps[maker].Place) = (destination, variable);
+        else if (operand.IsNumber)
+            Add(new() { Operation = Operation.Store, A = operand.Source, a = (short)operand.Index, Number = operand.Number, Type = operand.Type, Destination = destination, Place = variable });
+        else
+            Add(new() { Operation = copy, A = operand.Source, a = (short)operand.Index, Place = variable });
+    }
+
+    void Binary(Opcodes opcode, int next)
+    {
+        Operand b = Take(), a = Take();
+        if (a.Source == OperandSource.Number && b.Source == OperandSource.Number)
+        {
+            // Only one constant fits into a step; the other goes through a scratch place.
+            int place = _operands.Count;
+            Add(new() { Operation = Operation.Store, A = OperandSource.Number, Number = a.Number, Destination = Destination.Scratch, Place = place });
+            a = new(OperandSource.Scratch, place, 0, a.Type);
+        }
+        var step = new Step
+        {
+            A = a.Source, B = b.Source, a = (short)a.Index, b = (short)b.Index, Number = a.Source == OperandSource.Number ? a.Number : b.Number, Ip = next,
+        };
+        if (opcode is Opcodes.Equal or Opcodes.NotEqual)
+        {
+            if (a.IsNumber && !b.IsNumber)
+                (step.A, step.B, step.a, step.b) = (step.B, step.A, step.b, step.a);
+            step.Operation = a.IsNumber || b.IsNumber ? Operation.EqualNumber : Operation.EqualValue;
+            step.Negated = opcode == Opcodes.NotEqual;
+            Result(step, NumberType.Bool);
+            return;
+        }
+        if (opcode == Opcodes.Add && !a.IsNumber && !b.IsNumber)
+        {
+            // Texts would go on with a value on the stack, so nothing else may be left beside it.
+            Flush();
+            step.Operation = Operation.AddAny;
+            Result(step, NumberType.Float);
+            return;
+        }
+        step.Operation = opcode switch
+        {
+            Opcodes.Add => Operation.Add,
+            Opcodes.Sub => Operation.Sub,
+            Opcodes.Mul => Operation.Mul,
+            Opcodes.Div => Operation.Div,
+            Opcodes.Mod => Operation.Mod,
+            Opcodes.And => Operation.And,
+            Opcodes.Or => Operation.Or,
+            Opcodes.LT => Operation.LT,
+            Opcodes.LTE => Operation.LTE,
+            Opcodes.GT => Operation.GT,
+            _ => Operation.GTE,
+        };
+        Result(step, step.Operation < Operation.LT ? NumberType.Float : NumberType.Bool);
+    }
+
+    void Result(Step step, NumberType type)
+    {
+        int place = _operands.Count;
+        (step.Destination, step.Place, step.Type) = (Destination.Scratch, place, type);
+        _maker = Add(step);
+        _operands.Add(new(OperandSource.Scratch, place, 0, type));
+    }
+
+    void Branch(Destination destination, int ip)
+    {
+        int maker = _maker;
+        var answer = Take();
+        if (answer.Source == OperandSource.Scratch && maker >= 0 && _operands.Count == 0)
+        {
+            code.Steps[maker].Destination = destination;
+            _jumps.Add((maker, ip));
+            return;
+        }
+        Flush();
+        Jump(new() { Operation = Operation.Store, Destination = destination, A = answer.Source, a = (short)answer.Index, Number = answer.Number }, ip);
+    }
+
+    void JumpTo(int ip)
+    {
+        Flush();
+        Jump(new() { Operation = Operation.Jump }, ip);
+    }
+
+    void Jump(Step step, int ip) => _jumps.Add((Add(step), ip));
+
+    /// <summary>
+    /// A step that looks something up. The one operand named before it need not go to the real stack when the next instruction
+    /// takes both away; and when that only calculates, a number is all that is wanted of what was found.
+    /// </summary>
+    void Find(Step step, int next)
+    {
+        var opcode = _operands is [{ Source: not OperandSource.Scratch }] && IsInside(next) && next < _bytes.Length && !_landings.Contains(next)
+            ? (Opcodes)_bytes[next] : default;
+        switch (opcode)
+        {
+            case Opcodes.Sub or Opcodes.Mul or Opcodes.Div or Opcodes.Mod or Opcodes.LT or Opcodes.LTE or Opcodes.GT or Opcodes.GTE:
+                step.Destination = Destination.Scratch;
+                Add(step);
+                Push(new(OperandSource.Scratch, Place));
+                break;
+            case Opcodes.Add or Opcodes.Equal or Opcodes.NotEqual:
+                step.Destination = Destination.Stack;
+                Add(step);
+                Push(new(OperandSource.Stack));
+                break;
+            default:
+                Flush();
+                step.Destination = Destination.Stack;
+                Add(step);
+                break;
+        }
+    }
+
+    /// <summary>A step that works on the real stack.</summary>
+    void Real(in Step step)
+    {
+        Flush();
+        Add(step);
+    }
+
+    void Flush()
+    {
+        foreach (var operand in _operands)
+            Add(new()
+            {
+                Operation = operand.Source switch { OperandSource.Local => Operation.PushLocal, OperandSource.Global => Operation.PushGlobal, _ => Operation.Store },
+                Destination = Destination.Stack, A = operand.Source, a = (short)operand.Index, Number = operand.Number, Type = operand.Type,
+            });
+        _operands.Clear();
+        _maker = -1;
+    }
+
+    int Add(in Step step)
+    {
+        _maker = -1;
+        return code.Add(step);
+    }
+
+    void Push(Operand operand)
+    {
+        _maker = -1;
+        _operands.Add(operand);
+    }
+
+    Operand Take()
+    {
+        _maker = -1;
+        if (_operands.Count == 0)
+            return new(OperandSource.Stack);
+        var top = _operands[^1];
+        _operands.RemoveAt(_operands.Count - 1);
+        return top;
+    }
+
+    /// <summary>An operand that is more than a number: one that only exists as such becomes a value first.</summary>
+    Operand TakeValue()
+    {
+        if (_operands.Count > 0 && _operands[^1].IsNumber)
+            Flush();
+        return Take();
+    }
+
+    bool IsInside(int ip) => ip >= min && ip <= max;
+
+    bool IsWhole(int ip) => ip + Math.Max(Lengths[_bytes[ip]], (sbyte)0) < _bytes.Length;
+
+    int Next(int ip) => ip + 1 + Math.Max(Lengths[_bytes[ip]], (sbyte)0);
+
+    int Word(int at) => _bytes[at] | _bytes[at + 1] << 8;
+
+    int Long(int at) => Word(at) | _bytes[at + 2] << 16;
+
+    uint Info(int at) => (uint)(Word(at) | Word(at + 2) << 16);
+
+    /// <summary>Bytes of operands by instruction; −1 where there is none.</summary>
+    static readonly sbyte[] Lengths = MakeLengths();
+
+    static sbyte[] MakeLengths()
+    {
+        var lengths = new sbyte[256];
+        Array.Fill(lengths, (sbyte)-1);
+        foreach (var opcode in Enum.GetValues<Opcodes>())
+            lengths[(int)opcode] = opcode switch
+            {
+                Opcodes.SetVar or Opcodes.GetVar or Opcodes.ArgVar or Opcodes.ArgRef or Opcodes.InitFrame or Opcodes.ReturnVal
+                    or Opcodes.GetFuncFromVar or Opcodes.Inc or Opcodes.Dec => 1,
+                Opcodes.Jump or Opcodes.JumpZ or Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ or Opcodes.Lambda
+                    or Opcodes.GetAttr or Opcodes.RefAttr or Opcodes.SetAttr or Opcodes.SetAttrInplace => 2,
+                Opcodes.Constant or Opcodes.SetGVar or Opcodes.GetGVar or Opcodes.GetFunc or Opcodes.GetFuncNative or Opcodes.TypeAs
+                    or Opcodes.TypeIs or Opcodes.Typeof or Opcodes.New or Opcodes.DefArg or Opcodes.Block or Opcodes.UseUpval => 3,
+                Opcodes.DeclVar or Opcodes.TypeCast or Opcodes.CallPtr or Opcodes.LastArgToTop => 4,
+                Opcodes.CallMethod or Opcodes.CallMethodNative or Opcodes.CallMethodVirt => 6,
+                Opcodes.Call or Opcodes.CallNative or Opcodes.CallFunc => 7,
+                Opcodes.CallMethodIface or Opcodes.CallMethodIfaceNative => 9,
+                _ => 0,
+            };
+        return lengths;
+    }
+}

@@ -1,0 +1,55 @@
+// How the machine enters a block of code.
+namespace quill;
+
+public sealed partial class VM
+{
+    /// <summary>The coroutine of the block that begins here, or none where it was deferred code, now registered.</summary>
+    static Coroutine? VisitBlock(ExecState exec, Frame frame, IDeferSupport? defer_support)
+    {
+        int ip = exec.ip;
+        var coroutine = TryMakeBlockCoroutine(ref ip, frame, exec, out int size, defer_support);
+        exec.ip = ip;
+        if (coroutine is not BranchyBlock group)
+            return coroutine;
+        for (int at = ip, end = ip + size; at < end;)
+        {
+            int inner = at + 1;
+            var branch = TryMakeBlockCoroutine(ref inner, frame, exec, out int length, group);
+            if (branch != null)
+                group.branches.Add(branch);
+            at = branch != null ? inner + length : inner;
+        }
+        return group;
+    }
+
+    static Coroutine? TryMakeBlockCoroutine(ref int ip, Frame frame, ExecState exec, out int size, IDeferSupport? defer_support)
+    {
+        var code = frame.code.Bytes;
+        var type = (BlockType)code[ip + 1];
+        size = code[ip + 2] | code[ip + 3] << 8;
+        ip += 3;
+        int min = ip + 1, max = ip + size;
+        switch (type)
+        {
+            case BlockType.SEQ when defer_support is BranchyBlock:
+                var branch = CoroutinePool.New<ParalBranchBlock>(frame.vm);
+                branch.Init(frame, min, max);
+                return branch;
+            case BlockType.SEQ:
+                var sequence = CoroutinePool.New<SeqBlock>(frame.vm);
+                sequence.Init(frame, exec.stack, min, max);
+                return sequence;
+            case BlockType.DEFER:
+                defer_support!.RegisterDefer(new(frame, min, max));
+                ip = max;
+                return null;
+            case BlockType.PARAL or BlockType.PARAL_ALL:
+                BranchyBlock group = type == BlockType.PARAL
+                    ? CoroutinePool.New<ParalBlock>(frame.vm) : CoroutinePool.New<ParalAllBlock>(frame.vm);
+                group.Init(min, max);
+                return group;
+            default:
+                throw new Exception("Not supported block type: " + type);
+        }
+    }
+}

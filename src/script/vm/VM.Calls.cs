@@ -1,0 +1,144 @@
+// Calls. The new frame gets its arguments in reverse, so the called function pops the first one first, with a word on top that
+// says how many there are; the usual kind of function is spared that way round.
+using System.Runtime.CompilerServices;
+
+namespace quill;
+
+public sealed partial class VM
+{
+    enum Called { Native, Script, Waits }
+
+    /// <summary>Methods and function values.</summary>
+    Called CallOther(ExecState exec, Frame frame, ValStack stack, ref BHS status)
+    {
+        var code = frame.code.Bytes;
+        int ip = exec.ip;
+        var opcode = (Opcodes)code[ip];
+        switch (opcode)
+        {
+            case Opcodes.CallMethod or Opcodes.CallMethodVirt or Opcodes.CallMethodIface:
+            {
+                int member = Decode16(code, ref ip);
+                var constant = opcode == Opcodes.CallMethodIface ? frame.code.Constants[Decode24(code, ref ip)] : null;
+                uint info = Decode32(code, ref ip);
+                exec.ip = ip;
+                CallMethod(exec, frame, opcode, member, constant, info);
+                return Called.Script;
+            }
+            case Opcodes.CallPtr:
+            {
+                uint info = Decode32(code, ref ip);
+                exec.ip = ip;
+                var value = stack.Pop();
+                var ptr = (FuncPtr)value.obj!;
+                if (ptr.native == null)
+                {
+                    var called = ptr.MakeFrame(this, frame, stack);
+                    value.Release();
+                    Call(exec, called, info, -1);
+                    return Called.Script;
+                }
+                bool waits = CallNative(exec, frame, ptr.native, info, ref status);
+                value.Release();
+                return waits ? Called.Waits : Called.Native;
+            }
+            default:
+            {
+                int member = Decode16(code, ref ip);
+                var type = opcode == Opcodes.CallMethodIfaceNative ? frame.code.Constants[Decode24(code, ref ip)].Type : null;
+                uint info = Decode32(code, ref ip);
+                exec.ip = ip;
+                var members = type != null ? ((InterfaceSymbol)type).members
+                    : ClassOf(stack[stack.Count - 1 - (int)(info & 0x3F)]).AllMembers;
+                return CallNative(exec, frame, (FuncSymbolNative)members[member], info, ref status) ? Called.Waits : Called.Native;
+            }
+        }
+    }
+
+    Frame FrameOf(FuncSymbolScript function, Frame caller, ValStack stack)
+    {
+        var frame = Frame.New(this);
+        frame.Init(caller.fb, stack, function._module!, function.ip_addr);
+        return frame;
+    }
+
+    void CallMethod(ExecState exec, Frame caller, Opcodes opcode, int member, Const? constant, uint info)
+    {
+        var stack = exec.stack;
+        int depth = stack.Count - 1 - (int)(info & 0x3F);
+        var self = stack[depth];
+        stack.RemoveAt(depth);
+        var type = ClassOf(self);
+        var method = opcode switch
+        {
+            Opcodes.CallMethod => type.AllMembers[member],
+            Opcodes.CallMethodVirt => type._vtable![member],
+            _ => type._itable![(InterfaceSymbol)constant!.Type!][member],
+        };
+        var frame = FrameOf((FuncSymbolScript)method, caller, stack);
+        frame.locals.Resize(1);
+        frame.locals[0] = self;
+        Call(exec, frame, info, -1);
+    }
+
+    /// <param name="back">The step of the caller that comes next.</param>
+    /// <returns>The step that the called function begins with.</returns>
+    int Call(ExecState exec, Frame frame, uint info, int back)
+    {
+        var stack = exec.stack;
+        var code = frame.code;
+        int at = frame.start_ip, entry = code.EntryAt(at, -1, STOP_IP);
+        ref var begin = ref code.Steps[entry];
+        if (begin.Operation == Operation.InitFrame && begin.Info == info && begin.b == frame.locals.head)
+        {
+            // A function that takes just what it is given: its arguments go where it would put them itself.
+            frame.locals.head = begin.Argument;
+            var locals = frame.locals.storage;
+            for (int i = begin.b + (int)info - 1; i >= begin.b; i--)
+                locals[i] = Own(stack.Pop());
+            if (begin.a != 0)
+                locals[begin.Argument - 1] = Val.NewInt(this, info);
+            at = begin.Ip;
+            entry += 1 + (int)info;
+        }
+        else
+        {
+            for (uint left = info & 0x3F; left > 0; left--)
+                frame._stack.Push(stack.Pop());
+            frame._stack.Push(Val.NewInt(this, info));
+        }
+        (frame.return_ip, frame.return_step) = (exec.ip, back);
+        exec.stack = frame._stack;
+        exec.frames.Push(frame);
+        ref var region = ref exec.regions.storage[exec.regions.head++];
+        if (region.frame != frame || region is not { defer_support: null, min_ip: -1, max_ip: STOP_IP })
+            region = new(frame, null, -1, STOP_IP);
+        exec.ip = at;
+        return entry;
+    }
+
+    /// <summary>A copy; a value that nobody else holds may as well be the copy.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    static Val Own(Val value) => value._refs == 1 ? value : Copied(value);
+
+    static Val Copied(Val value)
+    {
+        var copy = value.CloneValue();
+        value.Release();
+        return copy;
+    }
+
+    /// <summary>True when the strand must not go on now.</summary>
+    static bool CallNative(ExecState exec, Frame frame, FuncSymbolNative function, uint info, ref BHS status)
+    {
+        exec.coroutine = function.cb(frame, exec.stack, new(info), ref status);
+        if (exec.coroutine != null)
+            return true;
+        if (status != BHS.SUCCESS)
+            return true;
+        if (!frame.fb.IsStopped)
+            return false;
+        exec.ip++;
+        return true;
+    }
+}

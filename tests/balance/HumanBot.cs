@@ -1,0 +1,63 @@
+using System.Numerics;
+using Korvel.Engine.Entities;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>
+/// Fights with the reaction and the aim of a person: sees late, aims beside at first, and comes out of cover for a moment only.
+/// </summary>
+sealed class HumanBot(GameDriver driver, int seed)
+{
+    const float Reaction = 0.3f, Exposure = 2, Rest = 0.8f, LosesSight = 0.4f;
+
+    /// <summary>Units of the canvas by which the aim misses: at first, and once it has settled.</summary>
+    const float MissAtFirst = 40, MissAtLast = 12, Settling = 0.5f;
+
+    readonly Random _random = new(seed);
+    readonly Dictionary<Entity, float> _seen = [];
+    Entity _target;
+    Vector2 _side;
+    float _aimed, _out, _rest, _blind;
+
+    /// <summary>Before each frame.</summary>
+    public void Fight()
+    {
+        Look();
+        bool canFight = GameDriver.State(GameDriver.Unit) is "cover" or "fire";
+        if (!_target.IsAlive || !Noticed(_target))
+            Choose();
+        _rest -= GameDriver.Frame;
+        _blind = _target.IsAlive ? 0 : _blind + GameDriver.Frame;
+        if (!canFight || _out > Exposure || _blind > LosesSight)
+        {
+            if (driver.IsDown)
+                (_rest, _out) = (Rest, 0);
+            driver.Hide();
+            return;
+        }
+        if (_rest > 0 || !_target.IsAlive)
+            return;
+        driver.ComeOut();
+        _out += GameDriver.Frame;
+        _aimed += GameDriver.Frame;
+        float miss = MissAtFirst + (MissAtLast - MissAtFirst) * Math.Min(1, _aimed / Settling);
+        driver.AimAt(GameDriver.PartOf(_target, "Chest"), _side * miss);
+    }
+
+    void Look()
+    {
+        foreach (var enemy in GameDriver.Enemies)
+            _seen[enemy] = enemy.Has<ecs.IgnoreDamageTag>() ? 0 : _seen.GetValueOrDefault(enemy) + GameDriver.Frame;
+    }
+
+    bool Noticed(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && _seen.GetValueOrDefault(enemy) > Reaction;
+
+    void Choose()
+    {
+        _target = GameDriver.Enemies.Where(Noticed)
+            .OrderBy(enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, GameDriver.Unit.Get<ecs.TRS>().pos)).FirstOrDefault();
+        _aimed = 0;
+        float angle = _random.NextSingle() * MathF.Tau;
+        _side = new(MathF.Cos(angle), MathF.Sin(angle));
+    }
+}

@@ -1,0 +1,184 @@
+using System.Collections;
+
+namespace Korvel.Engine.Tests;
+
+[AuthoredRecord]
+public struct Link
+{
+    [Authored] public int Length;
+    [Authored] public Transform? To;
+}
+
+public sealed class Diary : Component
+{
+    [Authored] public Link Link;
+    [Authored] public string Label = "";
+    [Authored] public Transform? Target;
+    [Authored] public List<SceneObject> Friends = [];
+
+    public static List<string> Of => Host.Current.Store<List<string>>();
+
+    void Note(string what) => Of.Add($"{(Label == "" ? Name : Label)} {what}");
+
+    protected override void OnCreated() => Note("created");
+    protected override void OnEnabled() => Note("enabled");
+    protected override void OnFirstRun() => Note("first");
+    protected override void OnUpdate() => Note("update");
+    protected override void OnLateUpdate() => Note("late");
+    protected override void OnDisabled() => Note("disabled");
+    protected override void OnDestroyed() => Note("destroyed");
+}
+
+public class LifecycleTests
+{
+    static Host NewHost(MemoryContent? content = null)
+    {
+        ComponentTypes.Add(typeof(Diary).Assembly);
+        return new Host(new() { Content = content ?? new MemoryContent(), Storage = new Storage(Directory.CreateTempSubdirectory("vosk").FullName) });
+    }
+
+    static string Take()
+    {
+        string text = string.Join(", ", Diary.Of);
+        Diary.Of.Clear();
+        return text;
+    }
+
+    [Fact]
+    public void Callbacks_come_in_the_order_of_a_life()
+    {
+        using var host = NewHost();
+        var subject = new SceneObject("a");
+        subject.AddComponent<Diary>();
+        Assert.Equal("a created, a enabled", Take());
+        host.Step(0.1f);
+        Assert.Equal("a first, a update, a late", Take());
+        subject.SetActive(false);
+        host.Step(0.1f);
+        subject.SetActive(true);
+        Assert.Equal("a disabled, a enabled", Take());
+
+        var reference = subject.GetComponent<Diary>()!;
+        EngineObject.Destroy(subject);
+        Assert.True(reference != null && reference.IsAlive());
+        host.Step(0.1f);
+        Assert.Equal("a update, a late, a disabled, a destroyed", Take());
+        Assert.True(subject == null && reference == null && !reference.IsAlive());
+        Assert.Empty(host.Errors);
+    }
+
+    [Fact]
+    public void Templates_become_copies_whose_references_stay_inside()
+    {
+        var content = new MemoryContent
+        {
+            ["templates/Inner.yaml"] = "name: Inner\ncomponents:\n- Diary: {Label: inner, Target: $Leaf, Link: {Length: 2, To: $Leaf}}\nchildren:\n- name: Leaf\n",
+            ["templates/Outer.yaml"] = """
+                position: [1, 2, 3]
+                components:
+                - Diary: {Label: outer, Friends: [$A/Leaf, $B]}
+                children:
+                - {name: A, use: Inner, components: [{Diary: {Label: changed}}]}
+                - {name: B, active: false, components: [Diary]}
+                """,
+            ["scenes/Yard.yaml"] = "children:\n- {name: One, use: Outer}\n- name: Two\n",
+        };
+        using var host = NewHost(content);
+        var template = Resources.Load<Diary>("Outer")!;
+        Assert.Empty(Diary.Of);
+        var copy = EngineObject.Instantiate(template);
+        Assert.Equal("outer created, outer enabled, changed created, changed enabled", Take());
+        Assert.Equal("Outer(Clone)", copy.Name);
+        Assert.Equal(new Vector3(1, 2, 3), copy.Transform.Position);
+        Assert.Same(copy.Transform.Find("A/Leaf")!.Object, copy.Friends[0]);
+        Assert.Same(copy.Transform.Find("A/Leaf"), copy.Transform.Find("A")!.GetComponent<Diary>()!.Target);
+        Assert.NotSame(template.Friends[0], copy.Friends[0]);
+        var link = copy.Transform.Find("A")!.GetComponent<Diary>()!.Link;
+        Assert.Equal((2, copy.Transform.Find("A/Leaf")), (link.Length, link.To));
+
+        var load = Scenes.Load("Yard");
+        Assert.False(load.IsDone);
+        host.Step(0.1f);
+        Assert.Equal("Assets/Scenes/Yard.yaml", load.Scene!.Path);
+        Assert.NotNull(SceneObject.Find("Two"));
+        Scenes.Active = load.Scene;
+        var born = new SceneObject("born");
+        var unloading = Scenes.Unload(load.Scene);
+        host.Step(0.1f);
+        host.Step(0.1f);
+        Assert.True(unloading.IsCompleted && born == null && SceneObject.Find("Two") == null && copy.IsAlive());
+    }
+
+    [Theory]
+    [InlineData("components: [Missing]", "T.yaml:1", "no component \"Missing\"")]
+    [InlineData("components:\n- Diary: {Nope: 1}", "T.yaml:2", "no field \"Nope\"")]
+    [InlineData("components:\n- Diary: {Target: $Far/Away}", "T.yaml:2", "no object \"Far/Away\"")]
+    [InlineData("use: T", "circle", "T.yaml -> templates/T.yaml")]
+    [InlineData("use: U", "T.yaml:1", "no template \"U\"")]
+    [InlineData("position: [1, x, 2]", "T.yaml:1", "\"x\" is no Single")]
+    [InlineData("name: T\ntag: Nobody", "T.yaml:2", "no tag Nobody")]
+    [InlineData("components:\n- Diary: {}\n  Label: lost", "T.yaml:2", "a component was expected")]
+    [InlineData("components:\n- Diary: 5", "T.yaml:2", "names with values were expected")]
+    [InlineData("components:\n- Diary: {Target: '@Nothing'}", "T.yaml:2", "no Transform \"Nothing\"")]
+    [InlineData("name: [1", "T.yaml:", "flow sequence")]
+    public void Wrong_content_gives_one_clear_error(string yaml, string where, string what)
+    {
+        using var host = NewHost(new MemoryContent { ["templates/T.yaml"] = yaml });
+        var error = Assert.Throws<ContentException>(() => Resources.Load<SceneObject>("T"));
+        Assert.Contains(where, error.Message);
+        Assert.Contains(what, error.Message);
+    }
+
+    [Fact]
+    public void Routines_and_tasks_run_on_the_frame_and_end_with_their_owner()
+    {
+        using var host = NewHost();
+        var owner = new SceneObject().AddComponent<Diary>();
+        var steps = new List<int>();
+        owner.StartRoutine(Count());
+        Assert.Equal([0], steps);
+        host.Step(0.1f);
+        host.Step(0.1f);
+        Assert.Equal([0, 1], steps);
+        host.Step(0.45f);
+        host.Step(0.1f);
+        Assert.Equal([0, 1, 2, 3], steps);
+        owner.Object.SetActive(false);
+        host.Step(0.1f);
+        owner.Object.SetActive(true);
+        host.Step(0.1f);
+        Assert.Equal([0, 1, 2, 3], steps);
+
+        int frame = -1;
+        var task = Work();
+        host.Step(0.2f);
+        Assert.False(task.IsCompleted);
+        host.Step(0.2f);
+        Assert.True(task.IsCompleted);
+        Assert.Equal(Clock.FrameCount, frame);
+
+        async Task Work()
+        {
+            await FrameTask.Delay(300);
+            frame = Clock.FrameCount;
+        }
+
+        IEnumerator Count()
+        {
+            steps.Add(0);
+            yield return new WaitFrames(1);
+            steps.Add(1);
+            yield return new WaitSeconds(0.5f);
+            steps.Add(2);
+            yield return Inner();
+            while (true)
+                yield return null;
+        }
+
+        IEnumerator Inner()
+        {
+            yield return null;
+            steps.Add(3);
+        }
+    }
+}

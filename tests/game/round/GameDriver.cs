@@ -1,0 +1,169 @@
+using System.Globalization;
+using System.Numerics;
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Logs;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>
+/// Plays the whole game as a person does, without a window: it sees windows, texts and where things stand on the screen, and
+/// has one finger. Any line of error in the log ends the game.
+/// </summary>
+sealed class GameDriver : IDisposable
+{
+    public const float Frame = 1 / 60f;
+
+    readonly Host _host;
+    readonly List<string> _errors = [];
+    Vector2 _finger;
+
+    public GameDriver(string folder, int seed = 1)
+    {
+        G.AddComponentTypes();
+        _host = new(new() { Content = FolderContent.OfGame(), Storage = new Storage(folder), Seed = seed, PhysicsStep = Frame });
+        Log.OnError = _errors.Add;
+        Scenes.Load("loader");
+    }
+
+    public bool IsDown => Pointer.Current.IsDown;
+
+    public static EntityWorld Level => G.ECS!.Get(EnumWorld.LEVEL).World;
+
+    public static Entity Unit => new FilterQuery().With<ecs.Unit>().With<ecs.IsPlayerControlTag>().In(Level).First;
+
+    public static List<Entity> Enemies
+    {
+        get
+        {
+            var found = new List<Entity>();
+            foreach (var unit in new FilterQuery().With<ecs.Unit>().Without<ecs.IsPlayerControlTag>().In(Level))
+                if (unit.Get<ecs.Health>().IsAlive)
+                    found.Add(unit);
+            return found;
+        }
+    }
+
+    public static string State(Entity unit) => unit.Get<ecs.State>().name ?? "";
+
+    public void Step()
+    {
+        _host.Step(Frame);
+        if (_errors.Count > 0)
+            throw new InvalidOperationException(string.Join('\n', _errors));
+    }
+
+    public void Wait(float seconds)
+    {
+        for (float left = seconds; left > 0; left -= Frame)
+            Step();
+    }
+
+    /// <summary>Fails when it takes longer.</summary>
+    public void Until(string what, float seconds, Func<bool> done, Action? meanwhile = null)
+    {
+        for (float left = seconds; !done(); left -= Frame)
+        {
+            if (left <= 0)
+                throw new TimeoutException($"Not within {seconds} s: {what}. Seen: {string.Join(", ", Windows.Select(window => window.Name))}");
+            meanwhile?.Invoke();
+            Step();
+        }
+    }
+
+    /// <summary>None before start-up has come to them.</summary>
+    static IReadOnlyList<Window> Windows => G.ECS == null ? [] : UI.GetVisibleStack();
+
+    public static bool Sees(string window) => Windows.Any(seen => seen.Name == window);
+
+    public static Transform Find(string window, string path) =>
+        Windows.Single(seen => seen.Name == window).Transform.Find(path) ?? throw new ArgumentException($"{window} has no {path}");
+
+    public static string Text(string window, string path) => Find(window, path).GetComponent<Label>()!.Text;
+
+    /// <summary>The first number of a text.</summary>
+    public static int Number(string window, string path) =>
+        int.Parse(string.Concat(Text(window, path).SkipWhile(sign => !char.IsDigit(sign)).TakeWhile(char.IsDigit)), CultureInfo.InvariantCulture);
+
+    /// <summary>Waits until the button can be hit where it is seen, and touches it there.</summary>
+    public void Press(string window, string path, float within = 10)
+    {
+        Until($"{window}/{path} can be pressed", within, () => Sees(window) && Find(window, path) is { Object.ActiveInScene: true } button
+            && button.GetComponentInChildren<Button>() is { CanBePressed: true } && IsHit(button));
+        Wait(0.2f);
+        Touch(Place(Find(window, path)));
+    }
+
+    public void Touch(Vector2 pixel)
+    {
+        Pointer.Current.Press(pixel);
+        Wait(0.05f);
+        Pointer.Current.Release(pixel);
+        Step();
+    }
+
+    /// <summary>Puts the finger down beside every button: the unit leaves its cover.</summary>
+    public void ComeOut()
+    {
+        if (IsDown)
+            return;
+        _finger = _host.ScreenSize * new Vector2(0.5f, 0.35f);
+        Pointer.Current.Press(_finger);
+        Step();
+    }
+
+    public void Hide()
+    {
+        if (IsDown)
+            Pointer.Current.Release(_finger);
+        Step();
+    }
+
+    /// <summary>Draws the aim toward a point of the world, as far as a finger gets in one frame.</summary>
+    /// <param name="miss">So many units of the canvas beside it.</param>
+    public void AimAt(Vector3 point, Vector2 miss = default)
+    {
+        var seen = CameraManager.Main.WorldToScreen(point) + new Vector3(miss * UI.Canvas.ScaleFactor, 0);
+        var aim = UI.GetWindow<PointAimWindow>()!.GetScreenAimPos();
+        _finger += (new Vector2(seen.X, seen.Y) - new Vector2(aim.X, aim.Y)) * 0.15f;
+        Pointer.Current.Move(_finger);
+    }
+
+    /// <summary>Shoots at whoever is out of cover, and goes back into its own cover from time to time.</summary>
+    public void Fight(string part = "Head")
+    {
+        var target = Enemies.Where(enemy => !enemy.Has<ecs.IgnoreDamageTag>())
+            .OrderBy(enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, Unit.Get<ecs.TRS>().pos)).FirstOrDefault();
+        if (!target.IsAlive || State(Unit) is "run" or "dead")
+        {
+            if (IsDown)
+                Hide();
+            return;
+        }
+        ComeOut();
+        AimAt(PartOf(target, part));
+    }
+
+    public static Vector3 PartOf(Entity unit, string part) => unit.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part)!.Bounds.Centre;
+
+    /// <summary>Closes the game as its window does.</summary>
+    public void Quit() => _host.Quit();
+
+    public void Dispose()
+    {
+        Log.OnError = null;
+        _host.Dispose();
+    }
+
+    static Vector2 Place(Transform element) => UI.Canvas.ToScreen(element.Position + new Vector3(((RectTransform)element).Rect.Centre, 0));
+
+    static bool IsHit(Transform element)
+    {
+        for (Transform? at = Pointer.Find(Place(element))?.Transform; at is not null; at = at.Parent)
+            if (ReferenceEquals(at, element))
+                return true;
+        return false;
+    }
+}
