@@ -121,15 +121,15 @@ public class EngineBench
         public int Boxes { get; private set; }
         public Matrix3x2 Place { get; set; }
         public float Strength { get; set; }
-        public void Box(float x, float y, float width, float height, in Shade shade, float cut, float border, Colour line, float soft) => Boxes++;
-        public void Ring(float x, float y, float radius, float thickness, Colour colour, float part) { }
-        public void Icon(string name, float x, float y, float height, Colour sign) { }
+        public void Box(float x, float y, float width, float height, in Shade shade, float cut, float border, Color line, float soft) => Boxes++;
+        public void Ring(float x, float y, float radius, float thickness, Color color, float part) { }
+        public void Icon(string name, float x, float y, float height, Color sign) { }
         public float AspectOf(string name) => 1;
-        public void Text(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, float outline, Colour line, float spacing, float soft, float lean) { }
+        public void Text(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, float outline, Color line, float spacing, float soft, float lean) { }
         public void Picture(RenderTexture source, float width, float height) { }
         public void BeginClip(RectTransform area) { }
         public void EndClip() { }
-        public void BeginMove(Vector3 way, float scale, Vector3 centre) { }
+        public void BeginMove(Vector3 way, float scale, Vector3 center) { }
         public void EndMove() { }
     }
 }

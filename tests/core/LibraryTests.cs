@@ -131,7 +131,7 @@ public sealed class LibraryTests : IDisposable
     }
 
     [Fact]
-    public void Bits_times_and_colours_keep_their_rules()
+    public void Bits_times_and_colors_keep_their_rules()
     {
         long mask = 0;
         mask.MaskSet(40, true);

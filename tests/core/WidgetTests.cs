@@ -163,7 +163,7 @@ public sealed class WidgetTests : IDisposable
         var entry = languages.GetComponentsInChildren<Button>()[1];
         var place = _canvas.ToScreen(entry.Transform.Position);
         Tap((int)place.X, (int)place.Y);
-        Assert.Equal(("Polski", "Polski", "Dzień dobry"), (list.Caption!.Text, languages.activeItemText.Text, Localisation.Translate("Hello")));
+        Assert.Equal(("Polski", "Polski", "Dzień dobry"), (list.Caption!.Text, languages.activeItemText.Text, Localization.Translate("Hello")));
         Assert.False(list.IsOpen);
         Assert.Empty(languages.GetComponentsInChildren<Button>());
         Assert.Empty(_host.Errors);

@@ -1,5 +1,6 @@
 using Korvel.Pictures;
 using Raylib_cs;
+using Color = Raylib_cs.Color;
 
 [assembly: Xunit.v3.Parallelization(Mode = Xunit.Sdk.ParallelMode.None)]
 
@@ -11,7 +12,7 @@ public class WindowTests
     static Host NewHost()
     {
         ComponentTypes.Add(typeof(Actor).Assembly);
-        string root = Path.GetDirectoryName(Path.GetDirectoryName(FolderContent.OfGame().PathOf("colours.txt")))!;
+        string root = Path.GetDirectoryName(Path.GetDirectoryName(FolderContent.OfGame().PathOf("colors.txt")))!;
         return new Host(new HostOptions
         {
             Content = new FolderContent(Path.Combine(root, "tests", "pictures", "content"), Path.Combine(root, "content")),

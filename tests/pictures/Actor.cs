@@ -47,7 +47,7 @@ public sealed class Actor : Component
         {
             _shot = 0;
             var muzzle = _body[Bone.Weapon].ToWorldPoint(new(0, 0.05f, 0.62f));
-            var way = At == default ? _body[Bone.Weapon].Forward : (At - muzzle).Normalised();
+            var way = At == default ? _body[Bone.Weapon].Forward : (At - muzzle).Normalized();
             Effects.Play(Fires, muzzle, way);
             if (At != default)
                 Effects.Play("hit", At);

@@ -26,7 +26,7 @@ ComponentTypes.Add(typeof(Actor).Assembly);
 ComponentTypes.Add(typeof(Korvel.Vosk.Core.Window).Assembly);
 ComponentTypes.Add(typeof(Korvel.Vosk.Bindings.Registration).Assembly);
 var game = FolderContent.OfGame();
-string root = Path.GetDirectoryName(Path.GetDirectoryName(game.PathOf("colours.txt")))!;
+string root = Path.GetDirectoryName(Path.GetDirectoryName(game.PathOf("colors.txt")))!;
 var content = new FolderContent(Path.Combine(root, "tests", "pictures", "content"), Path.Combine(root, "content"), Path.Combine(root, "artifacts", "packed"));
 using var host = new Host(new HostOptions { Content = content, ScreenSize = new(size[0], size[1]) });
 string folder = options.GetValueOrDefault("to", Path.Combine(root, "artifacts", "pictures"));

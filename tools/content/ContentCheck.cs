@@ -66,7 +66,7 @@ public static class ContentCheck
         string[]? lines = null;
         foreach (var component in tree.GetComponentsInChildren<Component>(inactive: true))
         {
-            if (component is Localize { Term.Length: > 0 } text && !Localisation.Has(text.Term))
+            if (component is Localize { Term.Length: > 0 } text && !Localization.Has(text.Term))
                 Add(text.Term, "term");
             foreach (var field in component.GetAllFields(field => field.IsDefined(typeof(SheafConfigAttribute))))
             {

@@ -264,7 +264,7 @@ namespace Korvel.Generators
                 switch (type.Name)
                 {
                     case "Val": return v;
-                    case "Entity" or "Vector2" or "Vector3" or "Quaternion" or "Colour": return $"ScriptValue.To{type.Name}({v})";
+                    case "Entity" or "Vector2" or "Vector3" or "Quaternion" or "Color": return $"ScriptValue.To{type.Name}({v})";
                     case "List" or "HList": return $"ScriptValue.To{type.Name}<{Name(ElementOf(type))}>({v}, static e => {Read(ElementOf(type), "e")})";
                 }
                 return type.IsValueType ? $"ScriptValue.ToStruct<{Name(type)}>({v})" : $"ScriptValue.ToObject<{Name(type)}>({v})";

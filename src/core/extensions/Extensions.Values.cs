@@ -44,7 +44,7 @@ public static partial class Extensions
     public static int Max(params int[] values) => values.Length == 0 ? 0 : Enumerable.Max(values);
 
     /// <summary>Always the same for a number, and far from those of its neighbours: for drawing many things apart.</summary>
-    public static Colour AsColor(this int n)
+    public static Color AsColor(this int n)
     {
         uint h = (uint)n;
         h = h + 0x7ed55d16 + (h << 12);
@@ -59,7 +59,7 @@ public static partial class Extensions
         return lo == hi ? new(0.75f, 0, 0) : new((r - lo) * s, (g - lo) * s, (b - lo) * s);
     }
 
-    public static Colour SetAlpha(this Colour color, float value) => color.WithAlpha(value);
+    public static Color SetAlpha(this Color color, float value) => color.WithAlpha(value);
 
     [DoesNotReturn]
     public static void SimulateStorageFullException() => throw new IOException("Pretending that storage is full!", unchecked((int)0x80070070));

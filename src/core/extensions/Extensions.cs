@@ -97,7 +97,7 @@ public static partial class Extensions
         return true;
     }
 
-    public static void SetAlpha(this Image image, float alpha) => image.Colour = image.Colour.WithAlpha(alpha);
+    public static void SetAlpha(this Image image, float alpha) => image.Color = image.Color.WithAlpha(alpha);
 
     public static Sprite? GetSprite(this SceneObject? o) => o.IsAlive() ? o.Transform.GetFirstComponent<Image>()?.Sprite : null;
 

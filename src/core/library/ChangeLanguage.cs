@@ -13,8 +13,8 @@ public sealed class ChangeLanguage : Component
         _dropdown = GetComponent<Dropdown>();
         if (_dropdown == null)
             return;
-        _languages = Localisation.Current.Languages;
-        _dropdown.SetOptions(_languages.Select(NameOf), _languages.ToList().IndexOf(Localisation.Current.Language));
+        _languages = Localization.Current.Languages;
+        _dropdown.SetOptions(_languages.Select(NameOf), _languages.ToList().IndexOf(Localization.Current.Language));
         _dropdown.Changed.Remove(Choose);
         _dropdown.Changed.Add(Choose);
         ShowActive();
@@ -24,11 +24,11 @@ public sealed class ChangeLanguage : Component
     {
         if (index < 0)
             _dropdown!.Value = index = 0;
-        Localisation.Current.Language = _languages[index];
+        Localization.Current.Language = _languages[index];
         ShowActive();
     }
 
-    void ShowActive() => activeItemText.Text = NameOf(Localisation.Current.Language);
+    void ShowActive() => activeItemText.Text = NameOf(Localization.Current.Language);
 
-    static string NameOf(string language) => Localisation.FindIn(language, language) ?? language;
+    static string NameOf(string language) => Localization.FindIn(language, language) ?? language;
 }

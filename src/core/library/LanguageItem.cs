@@ -12,13 +12,13 @@ public sealed class LanguageItem : Component
 
     public void SetTextFromTerm(string term)
     {
-        text.Text = Localisation.Translate(term);
+        text.Text = Localization.Translate(term);
         SetFlagTerm(term);
     }
 
     public void SetFlagTerm(string term)
     {
-        if (Localisation.FindIn(term, FlagTerm) is { } flag)
+        if (Localization.FindIn(term, FlagTerm) is { } flag)
             flagImage.Sprite = Assets.Load<Sprite>(flag);
     }
 

@@ -45,7 +45,7 @@ public static class MathHelper
         Vector3 startTargetPosition, Vector3 targetMoveDirection, float targetMoveSpeed, Vector3 hauntingPoint, float haunterSpeed, out Vector3 hitPoint)
     {
         bool can = CanCatchUpToThePoint(startTargetPosition, targetMoveDirection, targetMoveSpeed, hauntingPoint, haunterSpeed, out float time);
-        hitPoint = startTargetPosition + targetMoveDirection.Normalised() * (targetMoveSpeed * time);
+        hitPoint = startTargetPosition + targetMoveDirection.Normalized() * (targetMoveSpeed * time);
         return can;
     }
 

@@ -24,11 +24,11 @@ public static class VectorExtensions
     public static int CompareMagnitudeYZ(this Vector3 vector, Vector3 other) => vector.MagnitudeYZ().CompareTo(other.MagnitudeYZ());
 
     /// <summary>Whatever the plane, its two numbers stand in x and y of the result.</summary>
-    public static Vector3 NormalizeXY(this Vector3 vector) => new Vector3(XY(vector), 0).Normalised();
+    public static Vector3 NormalizeXY(this Vector3 vector) => new Vector3(XY(vector), 0).Normalized();
 
-    public static Vector3 NormalizeXZ(this Vector3 vector) => new Vector3(XZ(vector), 0).Normalised();
+    public static Vector3 NormalizeXZ(this Vector3 vector) => new Vector3(XZ(vector), 0).Normalized();
 
-    public static Vector3 NormalizeYZ(this Vector3 vector) => new Vector3(YZ(vector), 0).Normalised();
+    public static Vector3 NormalizeYZ(this Vector3 vector) => new Vector3(YZ(vector), 0).Normalized();
 
     /// <summary>First about z, then x, then y.</summary>
     public static Vector3 RotateXYZ(this Vector3 vector, float eulerX, float eulerY, float eulerZ) =>

@@ -114,6 +114,6 @@ public sealed class LoaderView : Component
     {
         _timer = _updateMessageInterval;
         if (_message.IsAlive() && _messagesVariants.Length > 0)
-            _message.Text = Localisation.Translate(_messagesVariants.RandomValue());
+            _message.Text = Localization.Translate(_messagesVariants.RandomValue());
     }
 }

@@ -31,7 +31,7 @@ public sealed class BackgroundController : Component
             Fade(false, _hideCurve, _hideTime, _maxBackgroundAlpha, 0);
     }
 
-    public static void SetAlpha(Graphic image, float alpha) => image.Colour = image.Colour.WithAlpha(alpha);
+    public static void SetAlpha(Graphic image, float alpha) => image.Color = image.Color.WithAlpha(alpha);
 
     void Fade(bool shows, Curve curve, float seconds, float from, float to)
     {

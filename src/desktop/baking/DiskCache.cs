@@ -87,7 +87,7 @@ static class DiskCache
     /// <summary>All tables that shapes are drawn from.</summary>
     public static IEnumerable<string> ShapeTables => Resources.Content.Files
         .Where(file => file.StartsWith("shapes/", StringComparison.Ordinal)).Order(StringComparer.Ordinal)
-        .Append("colours.txt").Append("daylight.txt").Select(file => "@" + file);
+        .Append("colors.txt").Append("daylight.txt").Select(file => "@" + file);
 
     public static void WriteArray<T>(this BinaryWriter writer, T[] values) where T : unmanaged
     {

@@ -9,13 +9,13 @@ namespace Korvel.Desktop;
 sealed class Models
 {
     readonly Dictionary<(string Look, int Coarse), GpuMesh> _figures = [];
-    readonly Dictionary<(string Shape, int Coarse, string Colours), GpuMesh> _things = [];
+    readonly Dictionary<(string Shape, int Coarse, string Colors), GpuMesh> _things = [];
     readonly Dictionary<Engine.Renderer, GpuMesh> _found = [];
 
     public GpuMesh Figure(string look, int coarse) =>
         _figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse);
 
-    /// <summary>The shape that a renderer names, with its colours.</summary>
+    /// <summary>The shape that a renderer names, with its colors.</summary>
     public GpuMesh Thing(Engine.Renderer renderer) =>
         _found.TryGetValue(renderer, out var mesh) ? mesh : _found[renderer] = FindThing(renderer);
 
@@ -29,12 +29,12 @@ sealed class Models
 
     GpuMesh FindThing(Engine.Renderer renderer)
     {
-        string colours = string.Join(' ', renderer.Colours.Select(colour => $"{colour.Key}={colour.Value}"));
-        var key = (renderer.Shape, renderer.Coarse, colours);
+        string colors = string.Join(' ', renderer.Colors.Select(color => $"{color.Key}={color.Value}"));
+        var key = (renderer.Shape, renderer.Coarse, colors);
         if (!_things.TryGetValue(key, out var mesh))
         {
-            string name = string.Create(CultureInfo.InvariantCulture, $"thing-{renderer.Shape}-{renderer.Coarse}-{(uint)Hash.CRC32(colours):x}");
-            _things[key] = mesh = Make(name, [colours], () => Build($"{renderer.Shape} 0 0 0 {colours}", renderer.Coarse));
+            string name = string.Create(CultureInfo.InvariantCulture, $"thing-{renderer.Shape}-{renderer.Coarse}-{(uint)Hash.CRC32(colors):x}");
+            _things[key] = mesh = Make(name, [colors], () => Build($"{renderer.Shape} 0 0 0 {colors}", renderer.Coarse));
         }
         return mesh;
     }

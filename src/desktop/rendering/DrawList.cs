@@ -5,7 +5,7 @@ using Korvel.Engine.Shapes;
 namespace Korvel.Desktop;
 
 [StructLayout(LayoutKind.Sequential)]
-record struct SpriteVertex(Vector3 Position, Vector2 Texture, uint Colour);
+record struct SpriteVertex(Vector3 Position, Vector2 Texture, uint Color);
 
 sealed class DrawList
 {
@@ -59,16 +59,16 @@ sealed class DrawnModel
     public Matrix4x4[] Bones { get; } = new Matrix4x4[(int)Engine.Animation.Bone.Count];
     public int BoneCount { get; set; }
 
-    /// <summary>Multiplies all colours.</summary>
+    /// <summary>Multiplies all colors.</summary>
     public Vector4 Base { get; set; }
 
-    /// <summary>Colours turn to this one, as far as its strength says.</summary>
+    /// <summary>Colors turn to this one, as far as its strength says.</summary>
     public Vector4 Tint { get; set; }
 
     /// <summary>Light along the outline, for a body that is hit or chosen, and between which angles it grows.</summary>
     public Vector4 Rim { get; set; }
     public Vector2 RimRange { get; set; }
 
-    /// <summary>A coloured edge around it, if it has one.</summary>
+    /// <summary>A colored edge around it, if it has one.</summary>
     public Outline? Outline { get; set; }
 }

@@ -146,7 +146,7 @@ sealed class DrawListBuilder
         float radius = place?.Shadows ?? 15.5f, ground = place?.Transform.Position.Y ?? 0;
         float slope = MathF.Max(-view.Ahead.Y, 0.01f);
         float ahead = MathF.Min((view.Eye.Y - ground) / slope * MathF.Sqrt(1 - slope * slope), 15.5f * ShadowsAhead);
-        var middle = view.Eye + (view.Ahead with { Y = 0 }).Normalised() * MathF.Max(ahead, 0);
+        var middle = view.Eye + (view.Ahead with { Y = 0 }).Normalized() * MathF.Max(ahead, 0);
         middle.Y = ground;
 
         var wanted = (light, radius, DrawList.World.Count);
@@ -189,9 +189,9 @@ sealed class DrawListBuilder
 
     static void Paint(DrawnModel model, Material material)
     {
-        var plain = material.GetColour("_BaseColor");
-        var tint = material.GetColour("_Color");
-        var rim = material.GetColour("_RimColor");
+        var plain = material.GetColor("_BaseColor");
+        var tint = material.GetColor("_Color");
+        var rim = material.GetColor("_RimColor");
         model.Base = new(plain.R, plain.G, plain.B, plain.A);
         model.Tint = new(tint.R, tint.G, tint.B, tint.A);
         model.Rim = new(rim.R, rim.G, rim.B, rim.A);
@@ -210,21 +210,21 @@ sealed class DrawListBuilder
             for (int i = 1; i < trail.Count; i++)
             {
                 var ((from, age), (to, _)) = (trail[i - 1], trail[i]);
-                _sprites.Line(from, to, trail.Width * (1 - age), Ink(trail.Colour, 1 - age));
+                _sprites.Line(from, to, trail.Width * (1 - age), Ink(trail.Color, 1 - age));
             }
         foreach (var line in lines.Lines)
             for (int i = 1; i < line.Count; i++)
-                _sprites.Line(line[i - 1], line[i], line.Width, Ink(Colour.Lerp(line.StartColour, line.EndColour, (i - 0.5f) / (line.Count - 1)), 1));
+                _sprites.Line(line[i - 1], line[i], line.Width, Ink(Color.Lerp(line.StartColor, line.EndColor, (i - 0.5f) / (line.Count - 1)), 1));
         foreach (var ribbon in lines.Ribbons)
             for (int i = 1; i < ribbon.Rungs.Count; i++)
             {
                 var (from, to) = (ribbon.Rungs[i - 1], ribbon.Rungs[i]);
-                _sprites.Band(from.Left, from.Right, to.Left, to.Right, Ink(to.Colour, 1));
+                _sprites.Band(from.Left, from.Right, to.Left, to.Right, Ink(to.Color, 1));
             }
         if (air.Length > 0)
             _sprites.DrawAir(air, Clock.Time);
 
-        static Vector4 Ink(Colour colour, float strength) => new(colour.R, colour.G, colour.B, colour.A * strength);
+        static Vector4 Ink(Color color, float strength) => new(color.R, color.G, color.B, color.A * strength);
     }
 
     static Matrix4x4 FrameOf(Transform at) => Matrix4x4.CreateScale(at.WorldScale)

@@ -8,11 +8,11 @@ namespace Korvel.Desktop;
 
 static unsafe class Gl
 {
-    public const uint Triangles = 4, UnsignedInt = 0x1405, DepthBit = 0x100, ColourBit = 0x4000;
+    public const uint Triangles = 4, UnsignedInt = 0x1405, DepthBit = 0x100, ColorBit = 0x4000;
     public const uint Nearest = 0x2600, Linear = 0x2601, PolygonOffsetFill = 0x8037, RendererName = 0x1F01;
     public const uint Renderbuffer = 0x8D41, Rgba8 = 0x8058, Depth24Stencil8 = 0x88F0;
     public const uint Framebuffer = 0x8D40, ReadFramebuffer = 0x8CA8, DrawFramebuffer = 0x8CA9;
-    public const uint ColourAttachment = 0x8CE0, DepthStencilAttachment = 0x821A;
+    public const uint ColorAttachment = 0x8CE0, DepthStencilAttachment = 0x821A;
     public const uint Texture2D = 0x0DE1, CompareMode = 0x884C, Rgba = 0x1908, UnsignedByte = 0x1401;
     public const uint StencilTest = 0x0B90, StencilBit = 0x400, Always = 0x0207, NotEqual = 0x0205, Keep = 0x1E00, Replace = 0x1E01;
 
@@ -89,14 +89,14 @@ static unsafe class Gl
 /// </summary>
 sealed unsafe class Target : IDisposable
 {
-    readonly uint _colour, _depth;
+    readonly uint _color, _depth;
 
     public Target(Vector2 size, int samples)
     {
         Size = size;
         Framebuffer = Rlgl.LoadFramebuffer();
         Gl.BindFramebuffer(Gl.Framebuffer, Framebuffer);
-        _colour = Attach(Gl.Rgba8, Gl.ColourAttachment);
+        _color = Attach(Gl.Rgba8, Gl.ColorAttachment);
         _depth = Attach(Gl.Depth24Stencil8, Gl.DepthStencilAttachment);
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
 
@@ -131,9 +131,9 @@ sealed unsafe class Target : IDisposable
 
     public void Dispose()
     {
-        uint colour = _colour, depth = _depth;
+        uint color = _color, depth = _depth;
         Rlgl.UnloadFramebuffer(Framebuffer);
-        Gl.DeleteRenderbuffers(1, &colour);
+        Gl.DeleteRenderbuffers(1, &color);
         Gl.DeleteRenderbuffers(1, &depth);
     }
 }

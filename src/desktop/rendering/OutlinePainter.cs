@@ -1,4 +1,4 @@
-// Coloured edges around chosen bodies. The body itself is marked in the stencil; then a thicker copy of it is drawn wherever
+// Colored edges around chosen bodies. The body itself is marked in the stencil; then a thicker copy of it is drawn wherever
 // there is no mark, so that only its edge remains. What is hidden by walls is told apart by the depth.
 using Korvel.Vosk;
 using Raylib_cs;
@@ -52,7 +52,7 @@ sealed unsafe class OutlinePainter : IDisposable
             HighlightMode.OutlineHidden or HighlightMode.SilhouetteOnly => Gl.Behind,
             _ => Gl.Always,
         });
-        _program.Set("ink", new Vector4(outline.Colour.R, outline.Colour.G, outline.Colour.B, 1));
+        _program.Set("ink", new Vector4(outline.Color.R, outline.Color.G, outline.Color.B, 1));
         DrawAll(models, outline, mode == HighlightMode.SilhouetteOnly ? 0 : outline.Width * Thickness);
     }
 

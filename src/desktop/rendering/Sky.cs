@@ -33,22 +33,22 @@ static class Sky
     public static uint Paint(string place)
     {
         var day = new DaylightTable(place);
-        return DiskCache.Get("sky-" + place, ["@daylight.txt", "@colours.txt"], Bitmap.Read, () => Paint(day), Bitmap.Write)
+        return DiskCache.Get("sky-" + place, ["@daylight.txt", "@colors.txt"], Bitmap.Read, () => Paint(day), Bitmap.Write)
             .Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT);
     }
 
-    /// <summary>A quarter turn of the sky, which is mirrored around the eye: colours by height, and long flat clouds.</summary>
+    /// <summary>A quarter turn of the sky, which is mirrored around the eye: colors by height, and long flat clouds.</summary>
     static Bitmap Paint(DaylightTable day)
     {
-        var colours = Enumerable.Range(0, 4).Select(i => Palette.Find(day.Sky.Text(i))).ToArray();
+        var colors = Enumerable.Range(0, 4).Select(i => Palette.Find(day.Sky.Text(i))).ToArray();
         var (lit, shade, amount) = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
         return Bitmap.Paint(Width, Height, (x, y) =>
         {
             float around = ((x + 0.5f) / Width - 0.5f) * MathF.PI / 2;
             float height = Math.Clamp(1 - 1.12f * (y + 0.5f) / Height, 0, 1);
-            var sky = Vector3.Lerp(colours[3], colours[2], MathF.Min(1, height / 0.07f));
-            sky = Vector3.Lerp(sky, colours[1], Noise.Step(0.07f, 0.22f, height));
-            sky = Vector3.Lerp(sky, colours[0], Noise.Step(0.20f, 0.55f, height));
+            var sky = Vector3.Lerp(colors[3], colors[2], MathF.Min(1, height / 0.07f));
+            sky = Vector3.Lerp(sky, colors[1], Noise.Step(0.07f, 0.22f, height));
+            sky = Vector3.Lerp(sky, colors[0], Noise.Step(0.20f, 0.55f, height));
             float glow = MathF.Exp(-MathF.Pow((around + 0.55f) * 1.5f, 2) - 6 * height);
             sky = Vector3.Lerp(sky, lit, 0.55f * glow);
 

@@ -68,13 +68,13 @@ sealed class SpriteWriter
         for (int line = 0; line < recipes.Length; line++)
         {
             var recipe = recipes[line];
-            var centre = _drawList.View.Eye + _drawList.View.Ahead * recipe.Within.Z * 0.45f;
+            var center = _drawList.View.Eye + _drawList.View.Ahead * recipe.Within.Z * 0.45f;
             for (int i = 0; i < recipe.Many; i++)
             {
                 var random = new ParticleRandom(7, line, i);
                 var place = random.Anywhere() * recipe.Within + recipe.Drift * time
                     + 0.15f * new Vector3(MathF.Sin(time * 0.7f + i), MathF.Sin(time * 0.5f + i * 2), MathF.Cos(time * 0.6f + i));
-                place = Wrap(place - centre, recipe.Within) + centre;
+                place = Wrap(place - center, recipe.Within) + center;
                 float size = 1 - recipe.Vary * random.Next();
                 // What is right before the eye would be a large spot.
                 float strength = Noise.Step(1.5f, 4.5f, Vector3.Distance(place, _drawList.View.Eye));
@@ -95,7 +95,7 @@ sealed class SpriteWriter
         if (recipe.Fling > 0)
         {
             // Flung sprites leave fast and are slowed by the air.
-            along = (random.Anywhere() - new Vector3(0.5f, 0.25f, 0.5f)).Normalised();
+            along = (random.Anywhere() - new Vector3(0.5f, 0.25f, 0.5f)).Normalized();
             place += along * (recipe.Fling * size * (1 - (1 - part) * (1 - part)));
             along -= Vector3.UnitY * recipe.Fall * age * 2;
         }
@@ -121,7 +121,7 @@ sealed class SpriteWriter
         var along = to - from;
         if (along.LengthSquared() < 1e-8f)
             return;
-        var right = Vector3.Cross(along, from - _drawList.View.Eye).Normalised();
+        var right = Vector3.Cross(along, from - _drawList.View.Eye).Normalized();
         Add(SpriteShape.Streak, (from + to) / 2, right * width / 2, along * 0.55f, ink);
     }
 
@@ -137,15 +137,15 @@ sealed class SpriteWriter
         if (_drawList.SpriteVertices + 6 > _drawList.Sprites.Length || ink.W <= 0.002f)
             return;
         bool covers = sprite is SpriteShape.Smoke or SpriteShape.Dust or SpriteShape.Flake;
-        uint colour = Palette.Pack(ink.X * ink.W, ink.Y * ink.W, ink.Z * ink.W, covers ? ink.W : 0);
+        uint color = Palette.Pack(ink.X * ink.W, ink.Y * ink.W, ink.Z * ink.W, covers ? ink.W : 0);
         float left = ((int)sprite + 0.01f) / Textures.SpriteCount, end = ((int)sprite + 0.99f) / Textures.SpriteCount;
         var corners = _drawList.Sprites.AsSpan(_drawList.SpriteVertices, 6);
-        corners[0] = new(place - right - up, new(left, 1), colour);
-        corners[1] = new(place + right - up, new(end, 1), colour);
-        corners[2] = new(place + right + up, new(end, 0), colour);
+        corners[0] = new(place - right - up, new(left, 1), color);
+        corners[1] = new(place + right - up, new(end, 1), color);
+        corners[2] = new(place + right + up, new(end, 0), color);
         corners[3] = corners[0];
         corners[4] = corners[2];
-        corners[5] = new(place - right + up, new(left, 0), colour);
+        corners[5] = new(place - right + up, new(left, 0), color);
         _drawList.SpriteVertices += 6;
     }
 

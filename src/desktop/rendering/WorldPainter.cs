@@ -92,7 +92,7 @@ sealed unsafe class WorldPainter : IDisposable
         DrawSprites(drawList);
         Rlgl.EnableDepthMask();
         Rlgl.DisableDepthTest();
-        Gl.Copy(_target.Framebuffer, drawnSize, destination, size, Gl.ColourBit);
+        Gl.Copy(_target.Framebuffer, drawnSize, destination, size, Gl.ColorBit);
         Gl.BindFramebuffer(Gl.Framebuffer, destination);
         Rlgl.Viewport(0, 0, (int)size.X, (int)size.Y);
         AfterStep?.Invoke("sprites");

@@ -78,28 +78,28 @@ sealed unsafe class CanvasPainter : ICanvasPainter
         Flush();
     }
 
-    public void Box(float x, float y, float width, float height, in Shade shade, float cut, float border, Colour line, float soft)
+    public void Box(float x, float y, float width, float height, in Shade shade, float cut, float border, Color line, float soft)
     {
         Vector2 half = new Vector2(width, height) / 2, outer = half + new Vector2(soft + 2);
         Add(new Vector2(x, y) + half, outer, -outer, outer, half, half, new(Plate, cut, border, soft), shade, line);
     }
 
-    public void Ring(float x, float y, float radius, float thickness, Colour colour, float part)
+    public void Ring(float x, float y, float radius, float thickness, Color color, float part)
     {
         Vector2 size = new(radius), outer = new(radius + 2);
-        Add(new(x, y), outer, -outer, outer, size, size, new(Circle, part, thickness, 0), colour, default);
+        Add(new(x, y), outer, -outer, outer, size, size, new(Circle, part, thickness, 0), color, default);
     }
 
-    public void Icon(string name, float x, float y, float height, Colour sign)
+    public void Icon(string name, float x, float y, float height, Color sign)
     {
         if (_icons.TryFind(name, out var icon))
             Add(new(x, y), new Vector2(height * icon.Aspect, height) / 2, icon.Low, icon.High, default, default,
-                new(Image, 0, 0, 0), Colour.White, sign);
+                new(Image, 0, 0, 0), Color.White, sign);
     }
 
     public float AspectOf(string name) => _icons.TryFind(name, out var icon) ? icon.Aspect : 1;
 
-    public void Text(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, float outline, Colour line,
+    public void Text(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, float outline, Color line,
         float spacing, float soft, float lean)
     {
         var upright = _whole;
@@ -126,7 +126,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter
         Flush();
         _images = texture;
         // Cameras' pictures lie upside down in their textures.
-        Add(new(width / 2, height / 2), new(width / 2, height / 2), new(0, 1), new(1, 0), default, default, new(Image, 0, 0, 0), Colour.White, default);
+        Add(new(width / 2, height / 2), new(width / 2, height / 2), new(0, 1), new(1, 0), default, default, new(Image, 0, 0, 0), Color.White, default);
         Flush();
         _images = _icons.Texture;
     }
@@ -161,10 +161,10 @@ sealed unsafe class CanvasPainter : ICanvasPainter
             Rlgl.DisableScissorTest();
     }
 
-    public void BeginMove(Vector3 way, float scale, Vector3 centre)
+    public void BeginMove(Vector3 way, float scale, Vector3 center)
     {
         _moves.Push(_move);
-        _move = Matrix3x2.CreateScale(scale, new Vector2(centre.X, -centre.Y)) * Matrix3x2.CreateTranslation(way.X, -way.Y) * _move;
+        _move = Matrix3x2.CreateScale(scale, new Vector2(center.X, -center.Y)) * Matrix3x2.CreateTranslation(way.X, -way.Y) * _move;
     }
 
     public void EndMove() => _move = _moves.Pop();
@@ -177,7 +177,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter
 
     /// <summary>A rectangle; the shader reads between two values each at its upper left and its lower right corner.</summary>
     void Add(Vector2 middle, Vector2 half, Vector2 insideLow, Vector2 insideHigh, Vector2 sizeLow, Vector2 sizeHigh,
-        Vector4 shape, in Shade shade, Colour line)
+        Vector4 shape, in Shade shade, Color line)
     {
         if (_count + 6 > MostCorners)
             Flush();
@@ -199,9 +199,9 @@ sealed unsafe class CanvasPainter : ICanvasPainter
         }
     }
 
-    uint Pack(Colour colour) => Palette.Pack(colour.R, colour.G, colour.B, colour.A * Strength);
+    uint Pack(Color color) => Palette.Pack(color.R, color.G, color.B, color.A * Strength);
 
-    static uint PackPlain(Colour colour) => Palette.Pack(colour.R, colour.G, colour.B, colour.A);
+    static uint PackPlain(Color color) => Palette.Pack(color.R, color.G, color.B, color.A);
 
     void Flush()
     {

@@ -98,7 +98,7 @@ sealed class IconAtlas
         var box = mesh.Bounds;
         float size = MathF.Max(box.Size.X, box.Size.Y);
         LightBaking.Bake(mesh, new RayTree(mesh), drawList.Day, 32, size * 0.6f);
-        Look(drawList, box.Centre, size);
+        Look(drawList, box.Center, size);
         var gpu = new GpuMesh(mesh, new Cell(0, mesh.Indices.Length, box.Min, box.Max));
         drawList.World.Add(gpu);
         return gpu;

@@ -213,7 +213,7 @@ public sealed class Tweens
         Float(() => group.Alpha, value => group.Alpha = value, alpha, seconds).OwnedBy(group);
 
     public static Tween Fade(Graphic graphic, float alpha, float seconds) =>
-        Float(() => graphic.Colour.A, value => graphic.Colour.A = value, alpha, seconds).OwnedBy(graphic);
+        Float(() => graphic.Color.A, value => graphic.Color.A = value, alpha, seconds).OwnedBy(graphic);
 
     public static Tween Move(Transform subject, Vector3 to, float seconds) =>
         Vector(() => subject.Position, value => subject.Position = value, to, seconds).OwnedBy(subject);

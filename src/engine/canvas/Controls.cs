@@ -168,7 +168,7 @@ public class Slider : Component, IPointerTarget
         }
     }
 
-    public float Normalised
+    public float Normalized
     {
         get => Max <= Min ? 0 : (_value - Min) / (Max - Min);
         set => Value = Min + (Max - Min) * Maths.Clamp01(value);
@@ -187,15 +187,15 @@ public class Slider : Component, IPointerTarget
         if (!Draggable || GetComponentInParent<Canvas>() is not { } canvas)
             return;
         var rect = (RectTransform)Transform;
-        Normalised = (rect.ToLocalPoint(canvas.FromScreen(pixel)).X - rect.Rect.X) / rect.Width;
+        Normalized = (rect.ToLocalPoint(canvas.FromScreen(pixel)).X - rect.Rect.X) / rect.Width;
     }
 
     void Show()
     {
         if (Fill.IsAlive())
-            Fill.FillAmount = Normalised;
+            Fill.FillAmount = Normalized;
         if (Knob.IsAlive())
-            (Knob.AnchorMin, Knob.AnchorMax) = (Knob.AnchorMin with { X = Normalised }, Knob.AnchorMax with { X = Normalised });
+            (Knob.AnchorMin, Knob.AnchorMax) = (Knob.AnchorMin with { X = Normalized }, Knob.AnchorMax with { X = Normalized });
     }
 }
 

@@ -4,7 +4,7 @@ namespace Korvel.Engine;
 public abstract class Graphic : Component
 {
     /// <summary>Multiplies whatever is drawn.</summary>
-    [Authored] public Colour Colour = Colour.White;
+    [Authored] public Color Color = Color.White;
 
     /// <summary>Whether the pointer meets it.</summary>
     [Authored] public bool IsTarget;
@@ -14,29 +14,29 @@ public abstract class Graphic : Component
     protected internal abstract void Draw(ICanvasPainter painter, Vector2 size);
 }
 
-/// <summary>A plate in one of the game's styles: plate, chosen, card, button, cell, groove; or plain, of any colours.</summary>
+/// <summary>A plate in one of the game's styles: plate, chosen, card, button, cell, groove; or plain, of any colors.</summary>
 public sealed class Panel : Graphic
 {
     [Authored] public string Style = "plain";
 
-    /// <summary>Colours of a plain panel or of a button, as <see cref="Shades.Find"/> reads them.</summary>
+    /// <summary>Colors of a plain panel or of a button, as <see cref="Shades.Find"/> reads them.</summary>
     [Authored] public string Shade = "plate";
     [Authored] public float Cut, Border, Soft;
     [Authored] public string Line = "line@.42";
 
-    /// <summary>Height of a card's coloured head.</summary>
+    /// <summary>Height of a card's colored head.</summary>
     [Authored] public float Head;
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {
-        painter.Strength *= Colour.A;
+        painter.Strength *= Color.A;
         switch (Style)
         {
             case "plate": painter.Plate(size.X, size.Y, Cut == 0 ? 22 : Cut); break;
             case "chosen": painter.Plate(size.X, size.Y, Cut == 0 ? 22 : Cut, chosen: true); break;
             case "card": painter.Card(size.X, size.Y, Head); break;
             case "button": DrawButton(painter, size); break;
-            case "cell": painter.Cell(size.X, size.Y, Colour with { A = 1 }); break;
+            case "cell": painter.Cell(size.X, size.Y, Color with { A = 1 }); break;
             default:
                 painter.Box(0, 0, size.X, size.Y, Shades.Find(Shade), Cut, Border, Border > 0 ? Shades.One(Line) : default, Soft);
                 break;
@@ -62,7 +62,7 @@ public sealed class Image : Graphic
     [Authored] public FillKind Fill;
     [Authored] public float FillAmount = 1;
 
-    /// <summary>Colours of a filled bar; and how many parts lines divide it into.</summary>
+    /// <summary>Colors of a filled bar; and how many parts lines divide it into.</summary>
     [Authored] public string Shade = "";
     [Authored] public int Parts = 1;
     [Authored] public float Thickness = 8;
@@ -73,7 +73,7 @@ public sealed class Image : Graphic
     float _before = -1;
     double _lostAt;
 
-    /// <summary>A sign takes the colour; a picture keeps its own.</summary>
+    /// <summary>A sign takes the color; a picture keeps its own.</summary>
     [Authored] public bool IsSign;
 
     /// <summary>A straight bar without the groove it lies in, for several that lie over each other.</summary>
@@ -81,12 +81,12 @@ public sealed class Image : Graphic
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {
-        var shade = Shade.Length > 0 ? Shades.Find(Shade) * Colour.A : Colour;
+        var shade = Shade.Length > 0 ? Shades.Find(Shade) * Color.A : Color;
         if (Sprite.IsAlive())
         {
-            painter.Strength *= Colour.A;
+            painter.Strength *= Color.A;
             float height = MathF.Min(size.Y, size.X / MathF.Max(painter.AspectOf(Sprite.Name), 0.01f));
-            painter.Icon(Sprite.Name, size.X / 2, size.Y / 2, height, IsSign ? Colour with { A = 1 } : default);
+            painter.Icon(Sprite.Name, size.X / 2, size.Y / 2, height, IsSign ? Color with { A = 1 } : default);
         }
         else if (Fill == FillKind.Straight && IsBare)
             painter.Box(0, 0, size.X * Maths.Clamp01(FillAmount), size.Y, shade);
@@ -119,7 +119,7 @@ public sealed class RawImage : Graphic
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {
-        painter.Strength *= Colour.A;
+        painter.Strength *= Color.A;
         if (Source != null)
             painter.Picture(Source, size.X, size.Y);
     }

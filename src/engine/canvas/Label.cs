@@ -8,7 +8,7 @@ public enum TextAlign { Left, Middle, Right }
 
 public sealed class Label : Graphic
 {
-    readonly record struct Piece(string Text, string? Icon, Colour? Colour, float Width, bool BreaksLine, string? Link = null);
+    readonly record struct Piece(string Text, string? Icon, Color? Color, float Width, bool BreaksLine, string? Link = null);
 
     readonly List<Piece> _pieces = [];
     string _text = "", _shown = "\0";
@@ -26,7 +26,7 @@ public sealed class Label : Graphic
     [Authored] public float Size = 42;
     [Authored] public TextAlign Align = TextAlign.Left;
 
-    /// <summary>Colours from top to bottom, by name; multiplied by the colour.</summary>
+    /// <summary>Colors from top to bottom, by name; multiplied by the color.</summary>
     [Authored] public string Shade = "text";
     [Authored] public float Outline, Spacing, Lean;
     [Authored] public string Line = "ink";
@@ -44,7 +44,7 @@ public sealed class Label : Graphic
     {
         if (_text.Length == 0)
             return;
-        painter.Strength *= Colour.A;
+        painter.Strength *= Color.A;
         float height = Lay(size), y = size.Y / 2 - (_lines - 1) * height * 0.5f;
         for (int first = 0; first < _pieces.Count; y += height)
         {
@@ -103,15 +103,15 @@ public sealed class Label : Graphic
     {
         if (piece.Icon != null)
         {
-            painter.Icon(piece.Icon, x + piece.Width * height / 2, y, height * 0.86f, piece.Colour ?? default);
+            painter.Icon(piece.Icon, x + piece.Width * height / 2, y, height * 0.86f, piece.Color ?? default);
             return;
         }
-        var shade = piece.Colour is { } own ? own : Tinted(Shades.Find(Shade));
+        var shade = piece.Color is { } own ? own : Tinted(Shades.Find(Shade));
         if (piece.Link != null)
             painter.Box(x, y + height * 0.36f, piece.Width * height, height * 0.05f, shade);
         if (IsTitle)
         {
-            painter.Text(piece.Text, x, y + height * 0.05f, height, new Colour(0, 0, 0, 0.45f), height * 0.07f, new(0, 0, 0, 0.45f), Spacing, 0.06f, Lean);
+            painter.Text(piece.Text, x, y + height * 0.05f, height, new Color(0, 0, 0, 0.45f), height * 0.07f, new(0, 0, 0, 0.45f), Spacing, 0.06f, Lean);
             painter.Text(piece.Text, x, y, height, shade, height * 0.05f, Shades.One("ink"), Spacing, 0, Lean);
         }
         else
@@ -120,10 +120,10 @@ public sealed class Label : Graphic
         }
     }
 
-    Shade Tinted(in Shade shade) => Colour is { R: 1, G: 1, B: 1 } ? shade
+    Shade Tinted(in Shade shade) => Color is { R: 1, G: 1, B: 1 } ? shade
         : new(Mix(shade.Top), Mix(shade.Bottom));
 
-    Colour Mix(Colour colour) => new(colour.R * Colour.R, colour.G * Colour.G, colour.B * Colour.B, colour.A);
+    Color Mix(Color color) => new(color.R * Color.R, color.G * Color.G, color.B * Color.B, color.A);
 
     void Read()
     {
@@ -132,7 +132,7 @@ public sealed class Label : Graphic
         _shown = _text;
         _pieces.Clear();
         _lines = 1;
-        Colour? colour = null;
+        Color? color = null;
         string? link = null;
         bool breaks = false;
         int at = 0;
@@ -153,7 +153,7 @@ public sealed class Label : Graphic
             Add(_text[at..mark]);
             if (end < 0)
                 break;
-            Mark(_text[(mark + 1)..end], ref colour, ref link, ref breaks);
+            Mark(_text[(mark + 1)..end], ref color, ref link, ref breaks);
             at = end + 1;
         }
         _widthAtOne = 0;
@@ -167,22 +167,22 @@ public sealed class Label : Graphic
         void Add(string text)
         {
             if (text.Length > 0)
-                _pieces.Add(new(text, null, colour, Font.WidthOf(text) + Spacing / Size * text.Length, breaks, link));
+                _pieces.Add(new(text, null, color, Font.WidthOf(text) + Spacing / Size * text.Length, breaks, link));
             breaks &= text.Length == 0;
         }
     }
 
-    void Mark(string mark, ref Colour? colour, ref string? link, ref bool breaks)
+    void Mark(string mark, ref Color? color, ref string? link, ref bool breaks)
     {
         string name = mark.Split('=', ' ')[0].ToLowerInvariant();
         string value = mark[(mark.IndexOf('=') + 1)..].Split(' ')[0].Trim('"');
         switch (name)
         {
             case "color":
-                colour = Colour.TryParse(value, out var read) ? read : null;
+                color = Color.TryParse(value, out var read) ? read : null;
                 break;
             case "/color":
-                colour = null;
+                color = null;
                 break;
             case "link":
                 link = mark[(mark.IndexOf('=') + 1)..].Trim('"');
@@ -196,7 +196,7 @@ public sealed class Label : Graphic
                 break;
             case "sprite":
                 string icon = int.TryParse(value, CultureInfo.InvariantCulture, out int index) && index < Sprites.Count ? Sprites[index] : value;
-                _pieces.Add(new("", icon, mark.Contains("color=#") && Colour.TryParse(mark.AsSpan(mark.IndexOf("color=#", StringComparison.Ordinal) + 7), out var tint)
+                _pieces.Add(new("", icon, mark.Contains("color=#") && Color.TryParse(mark.AsSpan(mark.IndexOf("color=#", StringComparison.Ordinal) + 7), out var tint)
                     ? tint : null, 0.9f, breaks));
                 breaks = false;
                 break;

@@ -2,10 +2,10 @@
 // them. Places count from an element's upper left corner, downwards.
 namespace Korvel.Engine;
 
-/// <summary>What a plate or a letter is filled with: one colour at its top, another at its bottom.</summary>
-public readonly record struct Shade(Colour Top, Colour Bottom)
+/// <summary>What a plate or a letter is filled with: one color at its top, another at its bottom.</summary>
+public readonly record struct Shade(Color Top, Color Bottom)
 {
-    public static implicit operator Shade(Colour colour) => new(colour, colour);
+    public static implicit operator Shade(Color color) => new(color, color);
 
     public static Shade operator *(in Shade shade, float strength) =>
         new(shade.Top with { A = shade.Top.A * strength }, shade.Bottom with { A = shade.Bottom.A * strength });
@@ -20,19 +20,19 @@ public interface ICanvasPainter
 
     /// <param name="cut">Size of the two cut corners; negative rounds all four instead.</param>
     /// <param name="soft">How far the edge is blurred: for shadows and glows.</param>
-    void Box(float x, float y, float width, float height, in Shade shade, float cut = 0, float border = 0, Colour line = default, float soft = 0);
+    void Box(float x, float y, float width, float height, in Shade shade, float cut = 0, float border = 0, Color line = default, float soft = 0);
 
     /// <param name="part">How much of the ring is drawn, clockwise from the top.</param>
-    void Ring(float x, float y, float radius, float thickness, Colour colour, float part = 1);
+    void Ring(float x, float y, float radius, float thickness, Color color, float part = 1);
 
-    /// <param name="sign">Signs are only an outline and take this colour; pictures keep their own.</param>
-    void Icon(string name, float x, float y, float height, Colour sign = default);
+    /// <param name="sign">Signs are only an outline and take this color; pictures keep their own.</param>
+    void Icon(string name, float x, float y, float height, Color sign = default);
 
     /// <summary>Width of an icon by its height.</summary>
     float AspectOf(string name);
 
     /// <param name="y">The middle of the capitals.</param>
-    void Text(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, float outline = 0, Colour line = default,
+    void Text(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, float outline = 0, Color line = default,
         float spacing = 0, float soft = 0, float lean = 0);
 
     /// <summary>A picture that a camera draws.</summary>
@@ -43,7 +43,7 @@ public interface ICanvasPainter
     void EndClip();
 
     /// <summary>Everything until the end is moved and scaled around a point of the canvas.</summary>
-    void BeginMove(Vector3 way, float scale, Vector3 centre);
+    void BeginMove(Vector3 way, float scale, Vector3 center);
 
     void EndMove();
 }

@@ -3,9 +3,9 @@ namespace Korvel.Engine;
 
 public static class PanelStyles
 {
-    static readonly Colour Shadow = new(0, 0, 0, 0.45f);
+    static readonly Color Shadow = new(0, 0, 0, 0.45f);
 
-    static Colour Light(float strength) => new(1, 1, 1, strength);
+    static Color Light(float strength) => new(1, 1, 1, strength);
 
     /// <summary>A dark plate with its upper left and lower right corner cut. The chosen one has an amber border.</summary>
     public static void Plate(this ICanvasPainter painter, float width, float height, float cut, bool chosen = false)
@@ -53,11 +53,11 @@ public static class PanelStyles
             painter.Box(width * i / parts - 1.5f, 0, 3, height, Shades.Find("groove@.86"));
     }
 
-    /// <summary>The ground of a reward or an item, in the colour of its grade.</summary>
-    public static void Cell(this ICanvasPainter painter, float width, float height, Colour grade)
+    /// <summary>The ground of a reward or an item, in the color of its grade.</summary>
+    public static void Cell(this ICanvasPainter painter, float width, float height, Color grade)
     {
         var plate = Shades.Find("plate").Bottom;
-        painter.Box(0, 0, width, height, new Shade(Colour.Lerp(grade, plate, 0.45f), Colour.Lerp(grade, plate, 0.80f)), 18, 3.5f, grade);
+        painter.Box(0, 0, width, height, new Shade(Color.Lerp(grade, plate, 0.45f), Color.Lerp(grade, plate, 0.80f)), 18, 3.5f, grade);
         painter.Box(10, height / 2, width - 20, height * 0.42f, new Shade(grade with { A = 0 }, grade with { A = 0.25f }), -20, soft: 16);
     }
 }

@@ -50,7 +50,7 @@ public sealed class ScrollView : Component, IPointerTarget
     public void Show(RectTransform element)
     {
         var rect = (RectTransform)Transform;
-        var middle = rect.ToLocalPoint(element.ToWorldPoint(new(element.Rect.Centre, 0)));
+        var middle = rect.ToLocalPoint(element.ToWorldPoint(new(element.Rect.Center, 0)));
         float above = middle.Y + element.Height / 2 - (rect.Rect.Y + rect.Height), below = rect.Rect.Y - (middle.Y - element.Height / 2);
         if (above > 0)
             Offset = Math.Clamp(Offset - above, 0, Longest);

@@ -2,13 +2,13 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
 
-/// <summary>Colours of the interface by their names in content/colours.txt: "amber" is the pair amber and amber-low.</summary>
+/// <summary>Colors of the interface by their names in content/colors.txt: "amber" is the pair amber and amber-low.</summary>
 public static class Shades
 {
     sealed class Cache
     {
         public readonly Dictionary<string, Shade> Known = [];
-        public readonly Dictionary<string, Colour> Single = [], Lips = [];
+        public readonly Dictionary<string, Color> Single = [], Lips = [];
     }
 
     /// <summary>NAME, NAME@STRENGTH, RRGGBB, or two of them with a space between: top and bottom.</summary>
@@ -28,21 +28,21 @@ public static class Shades
         return known[text] = shade;
     }
 
-    public static Colour One(string text)
+    public static Color One(string text)
     {
         var known = Host.Current.Store<Cache>().Single;
-        if (known.TryGetValue(text, out var colour))
-            return colour;
+        if (known.TryGetValue(text, out var color))
+            return color;
         var ink = Shapes.Palette.FindInk(text);
         return known[text] = new(ink.X, ink.Y, ink.Z, ink.W);
     }
 
-    /// <summary>The side of a button that is seen below its face: "NAME-lip", or a dark form of its lower colour.</summary>
-    public static Colour Lip(string shade)
+    /// <summary>The side of a button that is seen below its face: "NAME-lip", or a dark form of its lower color.</summary>
+    public static Color Lip(string shade)
     {
         var known = Host.Current.Store<Cache>().Lips;
-        if (!known.TryGetValue(shade, out var colour))
-            known[shade] = colour = Shapes.Palette.TryFind(shade + "-lip") is { } lip ? new(lip.X, lip.Y, lip.Z, 1) : One(shade + "-low*.55");
-        return colour;
+        if (!known.TryGetValue(shade, out var color))
+            known[shade] = color = Shapes.Palette.TryFind(shade + "-lip") is { } lip ? new(lip.X, lip.Y, lip.Z, 1) : One(shade + "-low*.55");
+        return color;
     }
 }

@@ -5,7 +5,7 @@ public record struct Box(Vector3 Min, Vector3 Max)
 {
     public static readonly Box Empty = new(new(float.MaxValue), new(float.MinValue));
 
-    public readonly Vector3 Centre => (Min + Max) / 2;
+    public readonly Vector3 Center => (Min + Max) / 2;
 
     public readonly Vector3 Size => Max - Min;
 

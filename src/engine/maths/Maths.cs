@@ -45,7 +45,7 @@ public static class Maths
     }
 
     /// <summary>The zero vector where there is no direction to speak of.</summary>
-    public static Vector3 Normalised(this Vector3 vector)
+    public static Vector3 Normalized(this Vector3 vector)
     {
         float length = vector.Length();
         return length > 1e-5f ? vector / length : Vector3.Zero;
@@ -104,12 +104,12 @@ public static class Maths
     /// <summary>Looks along a direction; without one it is the identity.</summary>
     public static Quaternion LookRotation(Vector3 forward, Vector3? up = null)
     {
-        forward = forward.Normalised();
+        forward = forward.Normalized();
         if (forward == Vector3.Zero)
             return Quaternion.Identity;
-        var right = Vector3.Cross(up ?? Vector3.UnitY, forward).Normalised();
+        var right = Vector3.Cross(up ?? Vector3.UnitY, forward).Normalized();
         if (right == Vector3.Zero)
-            right = MathF.Abs(forward.Y) > 0.9f ? Vector3.UnitX : Vector3.Cross(Vector3.UnitY, forward).Normalised();
+            right = MathF.Abs(forward.Y) > 0.9f ? Vector3.UnitX : Vector3.Cross(Vector3.UnitY, forward).Normalized();
         var top = Vector3.Cross(forward, right);
         return Quaternion.CreateFromRotationMatrix(new Matrix4x4(
             right.X, right.Y, right.Z, 0, top.X, top.Y, top.Z, 0, forward.X, forward.Y, forward.Z, 0, 0, 0, 0, 1));
@@ -127,13 +127,13 @@ public static class Maths
     /// <summary>The shortest turn from one direction to another.</summary>
     public static Quaternion FromTo(Vector3 from, Vector3 to)
     {
-        (from, to) = (from.Normalised(), to.Normalised());
+        (from, to) = (from.Normalized(), to.Normalized());
         if (from == Vector3.Zero || to == Vector3.Zero)
             return Quaternion.Identity;
         float dot = Vector3.Dot(from, to);
         if (dot < -0.999999f)
         {
-            var aside = Vector3.Cross(from, MathF.Abs(from.X) < 0.9f ? Vector3.UnitX : Vector3.UnitY).Normalised();
+            var aside = Vector3.Cross(from, MathF.Abs(from.X) < 0.9f ? Vector3.UnitX : Vector3.UnitY).Normalized();
             return new Quaternion(aside, 0);
         }
         return Quaternion.Normalize(new Quaternion(Vector3.Cross(from, to), 1 + dot));

@@ -7,7 +7,7 @@ public record struct Rect(float X, float Y, float Width, float Height)
 
     public readonly float Top => Y + Height;
 
-    public readonly Vector2 Centre => new(X + Width / 2, Y + Height / 2);
+    public readonly Vector2 Center => new(X + Width / 2, Y + Height / 2);
 
     public readonly bool Contains(Vector2 point) => point.X >= X && point.X < Right && point.Y >= Y && point.Y < Top;
 }

@@ -5,20 +5,20 @@ using System.Numerics;
 namespace Korvel.Engine;
 
 /// <summary>The footprint of something nobody walks through: a turned rectangle on the ground.</summary>
-public readonly record struct Footprint(Vector2 Centre, Vector2 HalfSize, float Yaw)
+public readonly record struct Footprint(Vector2 Center, Vector2 HalfSize, float Yaw)
 {
     /// <summary>Into the frame of the rectangle.</summary>
     internal Vector2 ToLocal(Vector2 point)
     {
         var (sin, cos) = MathF.SinCos(Yaw * Maths.DegreesToRadians);
-        var way = point - Centre;
+        var way = point - Center;
         return new(way.X * cos - way.Y * sin, way.X * sin + way.Y * cos);
     }
 
     internal Vector2 ToWorld(Vector2 local)
     {
         var (sin, cos) = MathF.SinCos(Yaw * Maths.DegreesToRadians);
-        return Centre + new Vector2(local.X * cos + local.Y * sin, -local.X * sin + local.Y * cos);
+        return Center + new Vector2(local.X * cos + local.Y * sin, -local.X * sin + local.Y * cos);
     }
 
     internal bool Crosses(Vector2 from, Vector2 to, float margin)

@@ -8,13 +8,13 @@ namespace Korvel.Engine;
 
 public abstract class Collider : Component
 {
-    Vector3 _position, _scale, _halfSize, _centre;
+    Vector3 _position, _scale, _halfSize, _center;
     Quaternion _rotation;
     RigidBodyShape? _shape;
     RigidBody? _bodyAbove;
 
     /// <summary>Middle of the shape, in the object's own space.</summary>
-    [Authored] public Vector3 Centre;
+    [Authored] public Vector3 Center;
 
     /// <summary>An area that only notices; queries pass through it.</summary>
     [Authored] public bool IsTrigger;
@@ -30,8 +30,8 @@ public abstract class Collider : Component
             for (int corner = 0; corner < 4; corner++)
                 extents = Vector3.Max(extents, Vector3.Abs(Transform.ToWorldVector(
                     HalfSize * new Vector3((corner & 1) * 2 - 1, (corner & 2) - 1, 1))));
-            var centre = Transform.ToWorldPoint(Centre);
-            return new(centre - extents, centre + extents);
+            var center = Transform.ToWorldPoint(Center);
+            return new(center - extents, center + extents);
         }
     }
 
@@ -45,8 +45,8 @@ public abstract class Collider : Component
     /// <summary>The point of the shape that is nearest to a point; the point itself where it lies inside.</summary>
     public virtual Vector3 ClosestPoint(Vector3 point)
     {
-        var local = Transform.ToLocalPoint(point) - Centre;
-        return Transform.ToWorldPoint(Vector3.Clamp(local, -HalfSize, HalfSize) + Centre);
+        var local = Transform.ToLocalPoint(point) - Center;
+        return Transform.ToWorldPoint(Vector3.Clamp(local, -HalfSize, HalfSize) + Center);
     }
 
     protected internal override void OnEnabled()
@@ -76,7 +76,7 @@ public abstract class Collider : Component
     internal RigidBodyShape ShapeFor(Transform body)
     {
         var back = Quaternion.Conjugate(body.Rotation);
-        var middle = (Transform.ToWorldPoint(Centre) - body.Position).Turned(back);
+        var middle = (Transform.ToWorldPoint(Center) - body.Position).Turned(back);
         var turn = back * Transform.Rotation;
         return new TransformedShape(MakeShape(Vector3.Abs(Transform.WorldScale)), new JVector(middle.X, middle.Y, middle.Z),
             JMatrix.CreateFromQuaternion(new JQuaternion(turn.X, turn.Y, turn.Z, turn.W)));
@@ -87,7 +87,7 @@ public abstract class Collider : Component
     {
         var transform = Transform;
         var (position, rotation, scale) = (transform.Position, transform.Rotation, transform.WorldScale);
-        if (!force && position == _position && rotation == _rotation && scale == _scale && HalfSize == _halfSize && Centre == _centre)
+        if (!force && position == _position && rotation == _rotation && scale == _scale && HalfSize == _halfSize && Center == _center)
             return;
         if (_shape == null || scale != _scale || HalfSize != _halfSize)
         {
@@ -96,9 +96,9 @@ public abstract class Collider : Component
             _shape = MakeShape(Vector3.Abs(scale));
             Body!.AddShape(_shape, MassInertiaUpdateMode.Preserve);
         }
-        (_position, _rotation, _scale, _halfSize, _centre) = (position, rotation, scale, HalfSize, Centre);
-        var centre = transform.ToWorldPoint(Centre);
-        Body!.Position = new JVector(centre.X, centre.Y, centre.Z);
+        (_position, _rotation, _scale, _halfSize, _center) = (position, rotation, scale, HalfSize, Center);
+        var center = transform.ToWorldPoint(Center);
+        Body!.Position = new JVector(center.X, center.Y, center.Z);
         var turn = rotation.LengthSquared() < 1e-6f ? Quaternion.Identity : Quaternion.Normalize(rotation);
         Body.Orientation = new JQuaternion(turn.X, turn.Y, turn.Z, turn.W);
     }
@@ -125,10 +125,10 @@ public sealed class SphereCollider : Collider
 
     public override Vector3 ClosestPoint(Vector3 point)
     {
-        var centre = Transform.ToWorldPoint(Centre);
+        var center = Transform.ToWorldPoint(Center);
         float radius = Radius * Transform.WorldScale.X;
-        var way = point - centre;
-        return way.Length() <= radius ? point : centre + Vector3.Normalize(way) * radius;
+        var way = point - center;
+        return way.Length() <= radius ? point : center + Vector3.Normalize(way) * radius;
     }
 
     protected override RigidBodyShape MakeShape(Vector3 scale) => new SphereShape(Radius * MathF.Max(scale.X, MathF.Max(scale.Y, scale.Z)));

@@ -23,9 +23,9 @@ public sealed partial class Physics
     }
 
     /// <summary>Pushes a body away from a point, weaker with the distance up to the radius; 0 reaches everywhere with full strength.</summary>
-    public static void Explode(RigidBody body, float force, Vector3 centre, float radius = 0)
+    public static void Explode(RigidBody body, float force, Vector3 center, float radius = 0)
     {
-        var way = body.Position - centre;
+        var way = body.Position - center;
         float part = radius > 0 ? 1 - Maths.Clamp01(way.Length() / radius) : 1;
         body.AddForce((way == Vector3.Zero ? Vector3.UnitY : Vector3.Normalize(way)) * force * part);
     }
@@ -91,7 +91,7 @@ public sealed partial class Physics
         var (a, b) = (one.Bounds, other.Bounds);
         if (a.Min.X > b.Max.X || a.Max.X < b.Min.X || a.Min.Y > b.Max.Y || a.Max.Y < b.Min.Y || a.Min.Z > b.Max.Z || a.Max.Z < b.Min.Z)
             return false;
-        var point = a.Centre;
+        var point = a.Center;
         for (int i = 0; i < 12; i++)
         {
             var there = other.ClosestPoint(point);

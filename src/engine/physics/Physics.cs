@@ -61,13 +61,13 @@ public sealed partial class Physics : IDisposable
         Host.Current.Store<Physics>().Cast(origin, direction, length, layers, triggers);
 
     /// <summary>Every collider that touches the sphere, each once.</summary>
-    public static List<Collider> OverlapSphere(Vector3 centre, float radius, int layers = AllLayers, bool triggers = false)
+    public static List<Collider> OverlapSphere(Vector3 center, float radius, int layers = AllLayers, bool triggers = false)
     {
         var physics = Host.Current.Store<Physics>();
         var found = new List<Collider>();
         foreach (var collider in physics.Colliders)
             if ((layers & 1 << collider.Object.Layer) != 0 && (triggers || !collider.IsTrigger)
-                && Vector3.Distance(collider.ClosestPoint(centre), centre) <= radius)
+                && Vector3.Distance(collider.ClosestPoint(center), center) <= radius)
                 found.Add(collider);
         return found;
     }
@@ -92,7 +92,7 @@ public sealed partial class Physics : IDisposable
     List<RayHit> Cast(Vector3 origin, Vector3 direction, float length, int layers, bool triggers)
     {
         _hits.Clear();
-        direction = direction.Normalised();
+        direction = direction.Normalized();
         if (direction == Vector3.Zero || length <= 0)
             return _hits;
         foreach (var collider in Colliders)

@@ -91,7 +91,7 @@ public sealed class Camera : Component
     public Ray ViewportRay(Vector2 point)
     {
         var near = ViewportToWorld(new(point, Near));
-        return IsOrthographic ? new(near, Transform.Forward) : new(near, (near - Transform.Position).Normalised());
+        return IsOrthographic ? new(near, Transform.Forward) : new(near, (near - Transform.Position).Normalized());
     }
 
     public Ray ScreenRay(Vector2 point) => ViewportRay(point / Host.Current.ScreenSize);

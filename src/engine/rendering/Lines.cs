@@ -12,7 +12,7 @@ public sealed class Trail : Component
     /// <summary>It begins at the present place whenever this is switched on.</summary>
     [Authored] public bool IsEmitting = true;
     [Authored] public float Seconds = 0.25f, Width = 0.06f;
-    [Authored] public Colour Colour = new(1, 0.8f, 0.5f, 1);
+    [Authored] public Color Color = new(1, 0.8f, 0.5f, 1);
 
     public int Count { get; private set; }
 
@@ -59,7 +59,7 @@ public sealed class LineView : Component
     Vector3[] _points = [];
 
     [Authored] public float Width = 0.04f;
-    [Authored] public Colour StartColour = Colour.White, EndColour = Colour.White;
+    [Authored] public Color StartColor = Color.White, EndColor = Color.White;
 
     /// <summary>New points stand at the origin.</summary>
     public int Count
@@ -82,13 +82,13 @@ public sealed class LineView : Component
 /// <summary>A strip of light between two edges; whoever owns it writes the edges each frame.</summary>
 public sealed class Ribbon : Component
 {
-    readonly List<(Vector3 Left, Vector3 Right, Colour Colour)> _rungs = [];
+    readonly List<(Vector3 Left, Vector3 Right, Color Color)> _rungs = [];
 
-    public IReadOnlyList<(Vector3 Left, Vector3 Right, Colour Colour)> Rungs => _rungs;
+    public IReadOnlyList<(Vector3 Left, Vector3 Right, Color Color)> Rungs => _rungs;
 
     public void Clear() => _rungs.Clear();
 
-    public void Add(Vector3 left, Vector3 right, Colour colour) => _rungs.Add((left, right, colour));
+    public void Add(Vector3 left, Vector3 right, Color color) => _rungs.Add((left, right, color));
 
     protected internal override void OnEnabled() => Host.Current.Store<LineList>().Ribbons.Add(this);
 

@@ -10,7 +10,7 @@ public enum HighlightMode
     SilhouetteOnly,
 }
 
-/// <summary>A coloured edge around everything that its object and the objects below it show.</summary>
+/// <summary>A colored edge around everything that its object and the objects below it show.</summary>
 public sealed class Outline : Component
 {
     sealed class Switch
@@ -18,7 +18,7 @@ public sealed class Outline : Component
         public bool IsOn = true;
     }
 
-    [Authored] public Colour Colour = Colour.White;
+    [Authored] public Color Color = Color.White;
     [Authored] public float Width = 2;
     [Authored] public HighlightMode Mode;
 

@@ -52,7 +52,7 @@ public sealed class Place : Component
         // From the space of tables into the world: what is ahead has a negative z there.
         Matrix4x4.Decompose(place, out var scale, out var turn, out _);
         scale = Vector3.Abs(scale);
-        var middle = Vector3.Transform(box.Centre, place) * new Vector3(1, 1, -1);
+        var middle = Vector3.Transform(box.Center, place) * new Vector3(1, 1, -1);
         var size = box.Size * scale;
         if (size.Y < LowestWall || middle.Y - size.Y / 2 > 8)
             return;

@@ -1,36 +1,36 @@
 namespace Korvel.Engine;
 
-/// <summary>Numbers and colours by name, such as "_BaseColor", that a renderer is drawn with. It can be a file below "assets".</summary>
+/// <summary>Numbers and colors by name, such as "_BaseColor", that a renderer is drawn with. It can be a file below "assets".</summary>
 public sealed class Material : DataAsset
 {
     [Authored] Dictionary<string, float> _floats = [];
-    [Authored] Dictionary<string, Colour> _colours = [];
+    [Authored] Dictionary<string, Color> _colors = [];
 
     public float GetFloat(string name) => _floats.GetValueOrDefault(name);
 
     public void SetFloat(string name, float value) => _floats[name] = value;
 
-    public Colour GetColour(string name) => _colours.GetValueOrDefault(name);
+    public Color GetColor(string name) => _colors.GetValueOrDefault(name);
 
-    public void SetColour(string name, Colour value) => _colours[name] = value;
+    public void SetColor(string name, Color value) => _colors[name] = value;
 
     /// <summary>One that changes nothing about how a shape is painted.</summary>
     public static Material Plain()
     {
         var plain = new Material();
-        plain.SetColour("_BaseColor", Colour.White);
+        plain.SetColor("_BaseColor", Color.White);
         return plain;
     }
 
-    public bool Has(string name) => _floats.ContainsKey(name) || _colours.ContainsKey(name);
+    public bool Has(string name) => _floats.ContainsKey(name) || _colors.ContainsKey(name);
 
     public Material Copy()
     {
         var copy = new Material { Name = Name };
         foreach (var (name, value) in _floats)
             copy._floats.Add(name, value);
-        foreach (var (name, value) in _colours)
-            copy._colours.Add(name, value);
+        foreach (var (name, value) in _colors)
+            copy._colors.Add(name, value);
         return copy;
     }
 }
@@ -43,22 +43,22 @@ public sealed class Renderer : Component
     /// <summary>A shape; empty where a <see cref="Figures.FigureBody"/> on the same object is drawn.</summary>
     [Authored] public string Shape = "";
 
-    /// <summary>Colours of the shape by their names in it.</summary>
-    [Authored] public Dictionary<string, string> Colours = [];
+    /// <summary>Colors of the shape by their names in it.</summary>
+    [Authored] public Dictionary<string, string> Colors = [];
 
     /// <summary>1 and 2 leave out details, for what is seen from afar.</summary>
     [Authored] public int Coarse;
 
     /// <summary>Half the size of the box around it, and its middle above the object.</summary>
     [Authored] public Vector3 Extents = new(0.5f, 0.95f, 0.5f);
-    [Authored] public Vector3 Centre = new(0, 0.92f, 0);
+    [Authored] public Vector3 Center = new(0, 0.92f, 0);
 
     public Box Bounds
     {
         get
         {
-            var centre = Transform.ToWorldPoint(Centre);
-            return new(centre - Extents, centre + Extents);
+            var center = Transform.ToWorldPoint(Center);
+            return new(center - Extents, center + Extents);
         }
     }
 

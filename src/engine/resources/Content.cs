@@ -40,7 +40,7 @@ public sealed class FolderContent : ContentSource
     public static FolderContent OfGame()
     {
         for (var at = new DirectoryInfo(AppContext.BaseDirectory); at != null; at = at.Parent)
-            if (File.Exists(Path.Combine(at.FullName, "content", "colours.txt")))
+            if (File.Exists(Path.Combine(at.FullName, "content", "colors.txt")))
                 return new(Path.Combine(at.FullName, "content"), Path.Combine(at.FullName, "packed"), Path.Combine(at.FullName, "artifacts", "packed"));
         throw new DirectoryNotFoundException("The folder \"content\" is missing");
     }

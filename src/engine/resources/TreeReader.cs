@@ -212,17 +212,17 @@ sealed class TreeReader(ResourceIndex resources)
         }
     }
 
-    /// <summary>Values without references: numbers, texts, enumerations, vectors, colours, curves.</summary>
+    /// <summary>Values without references: numbers, texts, enumerations, vectors, colors, curves.</summary>
     static object? Plain(YamlNode node, Type type, string file)
     {
         if (type == typeof(Curve))
             return new Curve([.. Sequence(node, file).Select(point => Numbers(point, file, 2)).Select(pair => (pair[0], pair[1]))]);
-        if (type == typeof(Colour))
+        if (type == typeof(Color))
         {
             if (node is YamlScalarNode { Value: { } hex })
-                return Colour.TryParse(hex, out var colour) ? colour : throw Fault(node, file, $"\"{hex}\" is no colour (RRGGBB or RRGGBBAA)");
+                return Color.TryParse(hex, out var color) ? color : throw Fault(node, file, $"\"{hex}\" is no color (RRGGBB or RRGGBBAA)");
             float[] parts = Numbers(node, file, 4, 1);
-            return new Colour(parts[0], parts[1], parts[2], parts[3]);
+            return new Color(parts[0], parts[1], parts[2], parts[3]);
         }
         if (type == typeof(Vector2))
             return Numbers(node, file, 2) is var two ? new Vector2(two[0], two[1]) : default;

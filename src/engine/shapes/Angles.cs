@@ -1,7 +1,7 @@
 // Turns in degrees, as all tables write them: yaw to the left, pitch backwards, roll to the left; rolled first, yawed last.
 namespace Korvel.Engine.Shapes;
 
-using Colour = System.Numerics.Vector3;
+using Color = System.Numerics.Vector3;
 using Ink = System.Numerics.Vector4;
 
 public static class Angles

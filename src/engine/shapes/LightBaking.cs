@@ -1,9 +1,9 @@
 // Bakes soft light into the vertices: contact shadows and the glow that a red wall throws on the ground, free at run time.
 // Each vertex sends rays over the hemisphere above it. A ray that meets nothing brings the light of the sky from there; a
-// ray that meets something brings that thing's colour in the sun and sky light that falls on it.
+// ray that meets something brings that thing's color in the sun and sky light that falls on it.
 namespace Korvel.Engine.Shapes;
 
-using Colour = System.Numerics.Vector3;
+using Color = System.Numerics.Vector3;
 using Ink = System.Numerics.Vector4;
 
 public static class LightBaking
@@ -18,15 +18,15 @@ public static class LightBaking
             float sun = Vector3.Dot(normal, day.Sun);
             if (sun > 0 && world.Meet(origin + direction * distance + normal * 0.01f, day.Sun, 60, out _, any: true) == null)
                 light += day.SunLight * sun;
-            return met.Colour * light;
+            return met.Color * light;
         });
 
     /// <summary>For figures, which move: only how much of the sky their own body hides.</summary>
     public static void BakeOcclusion(Mesh mesh, RayTree body, int rays = 64, float reach = 0.35f) =>
         Gather(mesh, rays, (origin, direction) =>
-            body.Meet(origin, direction, reach, out float distance) == null ? Colour.One : new Colour(0.6f * distance / reach));
+            body.Meet(origin, direction, reach, out float distance) == null ? Color.One : new Color(0.6f * distance / reach));
 
-    static void Gather(Mesh mesh, int rays, Func<Vector3, Vector3, Colour> look)
+    static void Gather(Mesh mesh, int rays, Func<Vector3, Vector3, Color> look)
     {
         // Evenly spread over the disc below the hemisphere, which weighs each direction by how squarely its light falls.
         var spread = new Vector3[rays];
@@ -42,7 +42,7 @@ public static class LightBaking
             var up = vertex.Normal;
             var side = Vector3.Normalize(Vector3.Cross(MathF.Abs(up.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX, up));
             var ahead = Vector3.Cross(up, side);
-            var light = Colour.Zero;
+            var light = Color.Zero;
             foreach (var ray in spread)
                 light += look(vertex.Position + up * 0.012f, side * ray.X + up * ray.Y + ahead * ray.Z);
             vertex.Light = Palette.Pack(Vector3.SquareRoot(light / rays / 2));

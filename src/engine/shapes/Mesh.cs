@@ -3,7 +3,7 @@ using System.Runtime.InteropServices;
 
 namespace Korvel.Engine.Shapes;
 
-using Colour = System.Numerics.Vector3;
+using Color = System.Numerics.Vector3;
 using Ink = System.Numerics.Vector4;
 
 [StructLayout(LayoutKind.Sequential)]
@@ -11,7 +11,7 @@ public record struct Vertex
 {
     public Vector3 Position, Normal;
     public Vector2 Texture;
-    public uint Colour;
+    public uint Color;
     public uint Material;   // gloss, glow, detail, and the number of the bone
     public uint Light;      // baked light: the root of half its strength, so that 0 to 2 fits into a byte
 }

@@ -3,7 +3,7 @@
 // Each solid is smoothed for itself, so solids may stand in each other freely.
 namespace Korvel.Engine.Shapes;
 
-using Colour = System.Numerics.Vector3;
+using Color = System.Numerics.Vector3;
 using Ink = System.Numerics.Vector4;
 
 public sealed partial class MeshBuilder
@@ -30,7 +30,7 @@ public sealed partial class MeshBuilder
                 Position = corner.Position,
                 Normal = Rounded(Vector3.Normalize(normal), 500),
                 Texture = corner.Texture,
-                Colour = corner.Colour,
+                Color = corner.Color,
                 Material = corner.Material,
                 Light = uint.MaxValue,
             };

@@ -2,14 +2,14 @@
 // pulled along z.
 namespace Korvel.Engine.Shapes;
 
-using Colour = System.Numerics.Vector3;
+using Color = System.Numerics.Vector3;
 using Ink = System.Numerics.Vector4;
 
 public sealed partial class MeshBuilder
 {
     /// <param name="bevel">Width of the sloping rim around the front and the back.</param>
-    /// <param name="face">Colour of the front and the back; the sides have the brush's.</param>
-    public void Extrude(Vector2[] outline, float back, float front, float bevel = 0, Colour? face = null)
+    /// <param name="face">Color of the front and the back; the sides have the brush's.</param>
+    public void Extrude(Vector2[] outline, float back, float front, float bevel = 0, Color? face = null)
     {
         solid++;
         int count = outline.Length;
@@ -20,23 +20,23 @@ public sealed partial class MeshBuilder
             inner[i] = Inset(outline[(i + count - 1) % count], outline[i], outline[(i + 1) % count], bevel);
         foreach (var (a, b, c) in CutUp(inner))
         {
-            Triangle(new(inner[a], front), new(inner[b], front), new(inner[c], front), face ?? Brush.Colour);
-            Triangle(new(inner[a], back), new(inner[c], back), new(inner[b], back), face ?? Brush.Colour);
+            Triangle(new(inner[a], front), new(inner[b], front), new(inner[c], front), face ?? Brush.Color);
+            Triangle(new(inner[a], back), new(inner[c], back), new(inner[b], back), face ?? Brush.Color);
         }
 
         float slope = bevel * 0.8f, top = front - slope, bottom = back + slope;
         for (int i = 0; i < count; i++)
         {
             int next = (i + 1) % count;
-            Patch(new(outline[i], bottom), new(outline[next] - outline[i], 0), new(0, 0, top - bottom), Brush.Colour);
+            Patch(new(outline[i], bottom), new(outline[next] - outline[i], 0), new(0, 0, top - bottom), Brush.Color);
             Rim(new(outline[i], top), new(outline[next], top), new(inner[next], front), new(inner[i], front));
             Rim(new(inner[i], back), new(inner[next], back), new(outline[next], bottom), new(outline[i], bottom));
         }
 
         void Rim(Vector3 a, Vector3 b, Vector3 c, Vector3 d)
         {
-            Triangle(a, b, c, Brush.Colour * Brush.EdgeLight);
-            Triangle(a, c, d, Brush.Colour * Brush.EdgeLight);
+            Triangle(a, b, c, Brush.Color * Brush.EdgeLight);
+            Triangle(a, c, d, Brush.Color * Brush.EdgeLight);
         }
     }
 

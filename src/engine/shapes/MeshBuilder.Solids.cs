@@ -2,11 +2,11 @@
 // barrels, trunks, sandbags and boots are all lofts; their rings may be anything between round and square.
 namespace Korvel.Engine.Shapes;
 
-using Colour = System.Numerics.Vector3;
+using Color = System.Numerics.Vector3;
 using Ink = System.Numerics.Vector4;
 
 /// <summary>A ring of a loft: its height, its half widths, and how far its middle is moved aside.</summary>
-public readonly record struct Ring(float Height, float X, float Z, float ShiftX = 0, float ShiftZ = 0, Colour? Colour = null);
+public readonly record struct Ring(float Height, float X, float Z, float ShiftX = 0, float ShiftZ = 0, Color? Color = null);
 
 public sealed partial class MeshBuilder
 {
@@ -23,7 +23,7 @@ public sealed partial class MeshBuilder
         var half = size / 2;
         bevel = bevel < SmallestBevel ? 0 : MathF.Min(bevel, 0.98f * MathF.Min(half.X, MathF.Min(half.Y, half.Z)));
         var flat = half - new Vector3(bevel);
-        var edge = Brush.Colour * Brush.EdgeLight;
+        var edge = Brush.Color * Brush.EdgeLight;
         Vector3[] axes = [Vector3.UnitX, Vector3.UnitY, Vector3.UnitZ];
         for (int i = 0; i < 3; i++)
         {
@@ -32,7 +32,7 @@ public sealed partial class MeshBuilder
             var (a, b, c, A, B, C) = (x * flat, y * flat, z * flat, x * half, y * half, z * half);
             foreach (int side in BothSides)
             {
-                Outward(A * side - b - c, 2 * b, 2 * c, Brush.Colour);
+                Outward(A * side - b - c, 2 * b, 2 * c, Brush.Color);
                 foreach (int other in BothSides)
                     Outward(B * side + c * other - a, 2 * a, (b - B) * side + (C - c) * other, edge);
             }
@@ -46,11 +46,11 @@ public sealed partial class MeshBuilder
             Triangle(middle + a * sign, middle + b * sign, middle + c * sign, edge);
         }
 
-        void Outward(Vector3 corner, Vector3 across, Vector3 up, Colour colour)
+        void Outward(Vector3 corner, Vector3 across, Vector3 up, Color color)
         {
             if (Vector3.Dot(Vector3.Cross(across, up), corner + (across + up) / 2) < 0)
                 (across, up) = (up, across);
-            Patch(middle + corner, across, up, colour);
+            Patch(middle + corner, across, up, color);
         }
     }
 
@@ -59,11 +59,11 @@ public sealed partial class MeshBuilder
     {
         sides = Sides(sides);
         var points = new Vector3[rings.Length, sides];
-        var colours = new Colour[rings.Length];
+        var colors = new Color[rings.Length];
         for (int i = 0; i < rings.Length; i++)
         {
             var ring = rings[i];
-            colours[i] = ring.Colour ?? Brush.Colour;
+            colors[i] = ring.Color ?? Brush.Color;
             for (int side = 0; side < sides; side++)
             {
                 var (sin, cos) = MathF.SinCos((side + 0.5f) / sides * MathF.Tau);
@@ -71,16 +71,16 @@ public sealed partial class MeshBuilder
                 points[i, side] = new(ring.ShiftX + x, ring.Height, ring.ShiftZ + z);
             }
         }
-        Skin(points, colours);
+        Skin(points, colors);
 
         float Squared(float part) => MathF.Sign(part) * MathF.Pow(MathF.Abs(part), 2 / squareness);
     }
 
     /// <summary>Covers rings of points and closes both ends. The rings may be stacked upwards or downwards.</summary>
-    void Skin(Vector3[,] points, Colour[] colours)
+    void Skin(Vector3[,] points, Color[] colors)
     {
         solid++;
-        int last = colours.Length - 1, sides = points.GetLength(1);
+        int last = colors.Length - 1, sides = points.GetLength(1);
         bool upwards = points[last, 0].Y >= points[0, 0].Y;
         Vector3 first = Middle(0), end = Middle(last);
         for (int side = 0; side < sides; side++)
@@ -90,11 +90,11 @@ public sealed partial class MeshBuilder
             for (int i = 0; i < last; i++)
             {
                 var (a, b, c, d) = (points[i, left], points[i, right], points[i + 1, right], points[i + 1, left]);
-                Triangle(a, b, c, colours[i], colours[i], colours[i + 1]);
-                Triangle(a, c, d, colours[i], colours[i + 1], colours[i + 1]);
+                Triangle(a, b, c, colors[i], colors[i], colors[i + 1]);
+                Triangle(a, c, d, colors[i], colors[i + 1], colors[i + 1]);
             }
-            Triangle(first, points[0, right], points[0, left], colours[0]);
-            Triangle(end, points[last, left], points[last, right], colours[last]);
+            Triangle(first, points[0, right], points[0, left], colors[0]);
+            Triangle(end, points[last, left], points[last, right], colors[last]);
         }
 
         Vector3 Middle(int ring) =>
@@ -103,7 +103,7 @@ public sealed partial class MeshBuilder
 
     public void Cylinder(Vector3 foot, float radius, float height, int sides, float bevel, float topRadius)
     {
-        var edge = Brush.Colour * Brush.EdgeLight;
+        var edge = Brush.Color * Brush.EdgeLight;
         var rings = new List<Ring> { new(0, radius - bevel, radius - bevel), new(bevel, radius, radius) };
         int cells = Cells(height);
         for (int i = 1; i < cells; i++)
@@ -111,8 +111,8 @@ public sealed partial class MeshBuilder
             float part = (float)i / cells, here = float.Lerp(radius, topRadius, part);
             rings.Add(new(height * part, here, here));
         }
-        rings.Add(new(height - bevel, topRadius, topRadius, Colour: edge));
-        rings.Add(new(height, topRadius - bevel, topRadius - bevel, Colour: edge));
+        rings.Add(new(height - bevel, topRadius, topRadius, Color: edge));
+        rings.Add(new(height, topRadius - bevel, topRadius - bevel, Color: edge));
         var before = Brush;
         Move(Matrix4x4.CreateTranslation(foot));
         Loft(sides, 2, [.. rings]);
@@ -162,6 +162,6 @@ public sealed partial class MeshBuilder
                 points[ring, side] = middle + radii * new Vector3(cos * width, height, sin * width) * push;
             }
         }
-        Skin(points, [.. Enumerable.Repeat(Brush.Colour, rings + 1)]);
+        Skin(points, [.. Enumerable.Repeat(Brush.Color, rings + 1)]);
     }
 }

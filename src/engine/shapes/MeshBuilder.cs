@@ -1,14 +1,14 @@
 // Collects triangles. Its other files: .Solids and .Outlines make solids of them, .Normals joins them into a mesh.
 namespace Korvel.Engine.Shapes;
 
-using Colour = System.Numerics.Vector3;
+using Color = System.Numerics.Vector3;
 using Ink = System.Numerics.Vector4;
 
 /// <summary>How the next solid is drawn. Copy it before a change and put it back afterwards.</summary>
 public record struct Brush()
 {
     public Matrix4x4 Place = Matrix4x4.Identity;
-    public Colour Colour = Colour.One;
+    public Color Color = Color.One;
     public float Gloss = 0.1f;
     public float Glow = 0;
     public float Detail = 0.5f;          // how much of the detail texture's grain and stains shows
@@ -27,7 +27,7 @@ public record struct Brush()
 
 public sealed partial class MeshBuilder
 {
-    record struct Corner(Vector3 Position, Vector2 Texture, uint Colour, uint Material, int Solid, Vector3 Face);
+    record struct Corner(Vector3 Position, Vector2 Texture, uint Color, uint Material, int Solid, Vector3 Face);
 
     readonly List<Corner> corners = [];
     int solid;      // number of the solid that is being drawn; each is smoothed for itself
@@ -53,14 +53,14 @@ public sealed partial class MeshBuilder
     public void Sheet(Vector3 corner, Vector3 across, Vector3 up)
     {
         solid++;
-        Patch(corner, across, up, Brush.Colour);
+        Patch(corner, across, up, Brush.Color);
     }
 
     public void Quad(Vector3 a, Vector3 b, Vector3 c, Vector3 d)
     {
         solid++;
-        Triangle(a, b, c, Brush.Colour);
-        Triangle(a, c, d, Brush.Colour);
+        Triangle(a, b, c, Brush.Color);
+        Triangle(a, c, d, Brush.Color);
     }
 
     /// <summary>A part of a texture, upright and looking along z.</summary>
@@ -77,7 +77,7 @@ public sealed partial class MeshBuilder
     }
 
     /// <summary>A flat parallelogram that looks along across x up, cut into cells.</summary>
-    void Patch(Vector3 corner, Vector3 across, Vector3 up, Colour colour)
+    void Patch(Vector3 corner, Vector3 across, Vector3 up, Color color)
     {
         int columns = Cells(across.Length()), rows = Cells(up.Length());
         (across, up) = (across / columns, up / rows);
@@ -86,36 +86,36 @@ public sealed partial class MeshBuilder
             for (int row = 0; row < rows; row++)
             {
                 var low = corner + across * column + up * row;
-                Triangle(low, low + across, low + across + up, colour);
-                Triangle(low, low + across + up, low + up, colour);
+                Triangle(low, low + across, low + across + up, color);
+                Triangle(low, low + across + up, low + up, color);
             }
         }
     }
 
     int Cells(float length) => Math.Clamp((int)MathF.Ceiling(length / Brush.Cell), 1, 60);
 
-    void Triangle(Vector3 a, Vector3 b, Vector3 c, Colour colour) => Triangle(a, b, c, colour, colour, colour);
+    void Triangle(Vector3 a, Vector3 b, Vector3 c, Color color) => Triangle(a, b, c, color, color, color);
 
-    void Triangle(Vector3 a, Vector3 b, Vector3 c, Colour colourA, Colour colourB, Colour colourC)
+    void Triangle(Vector3 a, Vector3 b, Vector3 c, Color colorA, Color colorB, Color colorC)
     {
         if (Brush.Place.GetDeterminant() < 0)   // a mirrored place turns triangles inside out
-            (b, c, colourB, colourC) = (c, b, colourC, colourB);
+            (b, c, colorB, colorC) = (c, b, colorC, colorB);
         var normal = Vector3.Cross(b - a, c - a);
         var face = Vector3.Cross(Placed(b) - Placed(a), Placed(c) - Placed(a));
         if (normal.LengthSquared() < 1e-14f || face.LengthSquared() < 1e-30f)
             return;     // where there is no bevel, for example
         uint material = Palette.Pack(Brush.Gloss, Brush.Glow, Brush.Detail, Brush.Bone / 255f);
-        Add(a, colourA);
-        Add(b, colourB);
-        Add(c, colourC);
+        Add(a, colorA);
+        Add(b, colorB);
+        Add(c, colorC);
 
         Vector3 Placed(Vector3 point) => Vector3.Transform(point, Brush.Place);
 
-        void Add(Vector3 point, Colour colour)
+        void Add(Vector3 point, Color color)
         {
             var position = Placed(point);
-            colour *= Brush.Patches?.Invoke(position) ?? 1;
-            corners.Add(new(position, Unfold(point, normal), Palette.Pack(colour), material, solid, face));
+            color *= Brush.Patches?.Invoke(position) ?? 1;
+            corners.Add(new(position, Unfold(point, normal), Palette.Pack(color), material, solid, face));
         }
     }
 

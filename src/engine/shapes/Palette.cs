@@ -1,35 +1,35 @@
-// Colours as they look on the screen. A table writes them as six hexadecimal digits or as a name of content/colours.txt,
+// Colors as they look on the screen. A table writes them as six hexadecimal digits or as a name of content/colors.txt,
 // with '*' for lighter or darker and '@' for see-through: 8f4f38, rust, rust*0.7, rust@0.5
-// In a shape, a name that stands for several colours means one of them at random.
+// In a shape, a name that stands for several colors means one of them at random.
 using System.Globalization;
 
 namespace Korvel.Engine.Shapes;
 
-using Colour = System.Numerics.Vector3;
+using Color = System.Numerics.Vector3;
 using Ink = System.Numerics.Vector4;
 
 public static class Palette
 {
     sealed class Cache
     {
-        public readonly Dictionary<string, string[]> Names = !Resources.Content.Has("colours.txt") ? []
-            : Tables.Read("colours").Below.ToDictionary(line => line.Word, line => line.Words.ToArray());
+        public readonly Dictionary<string, string[]> Names = !Resources.Content.Has("colors.txt") ? []
+            : Tables.Read("colors").Below.ToDictionary(line => line.Word, line => line.Words.ToArray());
     }
 
-    public static Colour Find(string text) => TryFind(text) ?? throw new ContentException($"'{text}' is no colour");
+    public static Color Find(string text) => TryFind(text) ?? throw new ContentException($"'{text}' is no color");
 
-    /// <param name="random">Chooses where a name stands for several colours; otherwise it is the first one.</param>
-    public static Colour? TryFind(string text, Random? random = null)
+    /// <param name="random">Chooses where a name stands for several colors; otherwise it is the first one.</param>
+    public static Color? TryFind(string text, Random? random = null)
     {
         var (name, light) = Split(text, '*');
         if (Host.Current.Store<Cache>().Names.TryGetValue(name, out var several))
             name = several[random?.Next(several.Length) ?? 0];
         if (name.Length != 6 || !int.TryParse(name, NumberStyles.HexNumber, CultureInfo.InvariantCulture, out int digits))
             return null;
-        return new Colour(digits >> 16, digits >> 8 & 255, digits & 255) / 255 * light;
+        return new Color(digits >> 16, digits >> 8 & 255, digits & 255) / 255 * light;
     }
 
-    /// <summary>A colour of the interface, with its strength.</summary>
+    /// <summary>A color of the interface, with its strength.</summary>
     public static Ink FindInk(string text)
     {
         var (name, strength) = Split(text, '@');
@@ -49,6 +49,6 @@ public static class Palette
         static uint Byte(float value) => (uint)(Math.Clamp(value, 0, 1) * 255 + 0.5f);
     }
 
-    public static uint Pack(Colour colour) => Pack(colour.X, colour.Y, colour.Z, 1);
+    public static uint Pack(Color color) => Pack(color.X, color.Y, color.Z, 1);
     public static uint Pack(Ink ink) => Pack(ink.X, ink.Y, ink.Z, ink.W);
 }

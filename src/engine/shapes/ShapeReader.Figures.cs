@@ -1,4 +1,4 @@
-// What a figure wears, drawn part by part onto its bones. content/figures.txt says who wears what in which colours.
+// What a figure wears, drawn part by part onto its bones. content/figures.txt says who wears what in which colors.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Engine.Shapes;
@@ -10,7 +10,7 @@ public sealed partial class ShapeReader
     public void DrawFigure(TableLine look)
     {
         width = look.Number("width", 1);
-        given.Push(look["colours"].Named.ToDictionary(colour => colour.Key, colour => Palette.Find(colour.Value)));
+        given.Push(look["colors"].Named.ToDictionary(color => color.Key, color => Palette.Find(color.Value)));
         foreach (string part in look["wears"].Words)
             Draw(Shapes[part].Below);
         given.Pop();

@@ -1,7 +1,7 @@
 // What the words of shapes mean: solids with their usual sizes, and things that need a curve or a long loop.
 namespace Korvel.Engine.Shapes;
 
-using Colour = System.Numerics.Vector3;
+using Color = System.Numerics.Vector3;
 using Ink = System.Numerics.Vector4;
 
 public sealed partial class ShapeReader
@@ -49,7 +49,7 @@ public sealed partial class ShapeReader
         {
             for (int strip = 0; strip < 4; strip++)
             {
-                mesh.Brush.Colour = before.Colour * (strip == 2 ? 0.72f : 0.97f + 0.01f * (i * 7 % 5));
+                mesh.Brush.Color = before.Color * (strip == 2 ? 0.72f : 0.97f + 0.01f * (i * 7 % 5));
                 mesh.Sheet(line.Vector(0) + Edge(i, strip), Edge(i, strip + 1) - Edge(i, strip), new(0, line.Number(4), 0));
             }
         }

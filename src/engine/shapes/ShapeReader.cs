@@ -2,19 +2,19 @@
 // explained at the head of content/shapes/props.txt. A line that begins with the name of another shape places that one, and
 // the lines below it stand in the same place:
 //
-//   crate  1.75 0.14 -9.7  8  size=1.05,0.74,1.05  wood=86663d       # x y z, yaw pitch roll, then size and colours
+//   crate  1.75 0.14 -9.7  8  size=1.05,0.74,1.05  wood=86663d       # x y z, yaw pitch roll, then size and colors
 //     ball  0 1.1 0  0.1 0.1 0.1
 //
-// Inside a shape its colours go by the names that they are given here: 'wood' in this case.
+// Inside a shape its colors go by the names that they are given here: 'wood' in this case.
 namespace Korvel.Engine.Shapes;
 
-using Colour = System.Numerics.Vector3;
+using Color = System.Numerics.Vector3;
 using Ink = System.Numerics.Vector4;
 
 /// <summary>Takes the paint on walls and ground: words, stripes, stains. It needs letters, so it is drawn elsewhere.</summary>
 public interface IMarkings
 {
-    void Add(TableLine line, Matrix4x4 place, Colour colour);
+    void Add(TableLine line, Matrix4x4 place, Color color);
 }
 
 public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = null)
@@ -36,7 +36,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
 
     int depth;
     readonly Random random = new(5);
-    readonly Stack<Dictionary<string, Colour>> given = [];
+    readonly Stack<Dictionary<string, Color>> given = [];
 
     public void Draw(IEnumerable<TableLine> lines)
     {
@@ -81,15 +81,15 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     void Shape(TableLine line)
     {
         var shape = Shapes.GetValueOrDefault(line.Word) ?? throw line.Wrong("there is no such shape");
-        var colours = new Dictionary<string, Colour>();
+        var colors = new Dictionary<string, Color>();
         foreach (var (name, text) in line.Named)
         {
-            if (TryFind(text) is { } colour)
-                colours[name] = colour;
+            if (TryFind(text) is { } color)
+                colors[name] = color;
         }
         var place = Place(line);
         int first = mesh.Corners;
-        given.Push(colours);
+        given.Push(colors);
         depth++;
         Inside(place, shape.Below);
         depth--;
@@ -146,7 +146,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
 
     void Paint(TableLine line)
     {
-        mesh.Brush.Colour = Find(line.Text(0)) * Vary(line);
+        mesh.Brush.Color = Find(line.Text(0)) * Vary(line);
         mesh.Brush.Gloss = line.Number("gloss", 0.1f);
         mesh.Brush.Glow = line.Number("glow", 0);
         mesh.Brush.Detail = line.Number("detail", 0.5f) * Grain;
@@ -155,19 +155,19 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     /// <summary>1, or with 'vary' a little more or less at random.</summary>
     float Vary(TableLine line) => 1 + line.Number("vary", 0) * (random.NextSingle() * 2 - 1);
 
-    Colour Find(string text) => TryFind(text) ?? Palette.Find(text);
+    Color Find(string text) => TryFind(text) ?? Palette.Find(text);
 
-    /// <summary>A colour that was given to one of the shapes being drawn, the innermost first, or a common one.</summary>
-    Colour? TryFind(string text)
+    /// <summary>A color that was given to one of the shapes being drawn, the innermost first, or a common one.</summary>
+    Color? TryFind(string text)
     {
         var (name, light) = Palette.Split(text, '*');
-        foreach (var colours in given)
+        foreach (var colors in given)
         {
-            if (colours.TryGetValue(name, out var colour))
-                return colour * light;
+            if (colors.TryGetValue(name, out var color))
+                return color * light;
         }
         return Palette.TryFind(text, random);
     }
 
-    Colour? Optional(TableLine line, string name) => line.Named.TryGetValue(name, out var text) ? Find(text) : null;
+    Color? Optional(TableLine line, string name) => line.Named.TryGetValue(name, out var text) ? Find(text) : null;
 }

@@ -10,7 +10,7 @@ using System.Text.RegularExpressions;
 
 namespace Korvel.Engine.Shapes;
 
-using Colour = System.Numerics.Vector3;
+using Color = System.Numerics.Vector3;
 using Ink = System.Numerics.Vector4;
 
 /// <summary>The tables of the running host's content.</summary>

@@ -214,7 +214,7 @@ public static class EquipmentExtension
     /// <summary>The body that is worn, if there is one.</summary>
     public static ProtoUnit? GetUnitFromSlot(this Equipment equipment) => equipment.GetSlotEquipment(EnumUnitEquipmentSlot.SKIN) as ProtoUnit;
 
-    public static Colour GetColorByColorMark(EnumColorMarkType colorMarkType) => colorMarkType switch
+    public static Color GetColorByColorMark(EnumColorMarkType colorMarkType) => colorMarkType switch
     {
         EnumColorMarkType.RED => new(1, 0.294f, 0.212f),
         EnumColorMarkType.GREEN => new(0.31f, 0.749f, 0.357f),

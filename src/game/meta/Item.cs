@@ -220,7 +220,7 @@ public struct Item
 
     public void Sub(Item other) => Amount -= other._amount;
 
-    /// <summary>Whether one can pay or stack with the other. Colour and craft level do not matter.</summary>
+    /// <summary>Whether one can pay or stack with the other. Color and craft level do not matter.</summary>
     public bool IsCompatible(Item other) => ProtoId == other.ProtoId
         && (Proto == null || Grade == other.Grade && Level == other.Level && CompareAffixes(other));
 

@@ -1,4 +1,4 @@
-// How the game's values travel in those of scripts. Vectors, colours and entities lie in the numbers, everything else is an
+// How the game's values travel in those of scripts. Vectors, colors and entities lie in the numbers, everything else is an
 // object with the script type that the line in natives.txt promises.
 using quill;
 
@@ -39,7 +39,7 @@ public static class ScriptValue
 
     public static Quaternion ToQuaternion(Val v) => new((float)v._num, (float)v._num2, (float)v._num3, (float)v._num4);
 
-    public static Colour ToColour(Val v) => new((float)v._num, (float)v._num2, (float)v._num3, (float)v._num4);
+    public static Color ToColor(Val v) => new((float)v._num, (float)v._num2, (float)v._num3, (float)v._num4);
 
     /// <summary>A negative generation means the one that the id has now.</summary>
     public static Entity ToEntity(Val v)
@@ -114,7 +114,7 @@ public static class ScriptValue
         (r.type, r._num, r._num2, r._num3, r._num4) = (CommonTypes.Of(r.vm).Quaternion, v.X, v.Y, v.Z, v.W);
     }
 
-    public static void Set(Val r, Colour v, IType? _)
+    public static void Set(Val r, Color v, IType? _)
     {
         r.Reset();
         (r.type, r._num, r._num2, r._num3, r._num4) = (CommonTypes.Of(r.vm).Color, v.R, v.G, v.B, v.A);

@@ -138,27 +138,27 @@ public sealed class PropTests : IDisposable
         var model = With<WeaponModelController>(weapon.Object, ("_renderers", new[] { renderer }));
         model.Init();
         model.SetColorMark(EnumColorMarkType.RED, 0, 0);
-        Assert.Equal(EquipmentExtension.GetColorByColorMark(EnumColorMarkType.RED).WithAlpha(1), renderer.Materials[0].GetColour("_Color"));
+        Assert.Equal(EquipmentExtension.GetColorByColorMark(EnumColorMarkType.RED).WithAlpha(1), renderer.Materials[0].GetColor("_Color"));
         model.SetColorMark(EnumColorMarkType.NONE, 0, 0);
-        Assert.Equal(0, renderer.Materials[0].GetColour("_Color").A);
+        Assert.Equal(0, renderer.Materials[0].GetColor("_Color").A);
         model.MakeImpulse(0.1f, 1);             // without a source nothing shakes
     }
 
     [Fact]
     public void Scripts_repaint_what_they_chose()
     {
-        using var host = new Host(new() { Content = new MemoryContent { ["assets/Materials/Rust.yaml"] = "class: Material\n_colours: {_BaseColor: \"804020\"}\n_floats: {_RimMax: 0.5}\n" } });
+        using var host = new Host(new() { Content = new MemoryContent { ["assets/Materials/Rust.yaml"] = "class: Material\n_colors: {_BaseColor: \"804020\"}\n_floats: {_RimMax: 0.5}\n" } });
         var wall = new SceneObject("Wall");
         var renderer = wall.AddComponent<Renderer>();
         renderer.Materials = [Material.Plain(), Material.Plain()];
         var materials = new ecs.ObjectMaterials();
         materials.TakeFrom(wall.Transform);
         materials.ChangeMaterial();
-        Assert.Equal(Colour.White, renderer.Materials[0].GetColour("_BaseColor"));
+        Assert.Equal(Color.White, renderer.Materials[0].GetColor("_BaseColor"));
         materials.ChangeMaterial("Materials/Rust");
         Assert.Equal(2, renderer.Materials.Length);
         Assert.Same(renderer.Materials[0], renderer.Materials[1]);
-        Assert.Equal((128 / 255f, 0.5f), (renderer.Materials[0].GetColour("_BaseColor").R, renderer.Materials[0].GetFloat("_RimMax")));
+        Assert.Equal((128 / 255f, 0.5f), (renderer.Materials[0].GetColor("_BaseColor").R, renderer.Materials[0].GetFloat("_RimMax")));
         Assert.Throws<Core.NullResourcesLoadException>(() => materials.ChangeMaterial("Materials/Gold"));
     }
 }

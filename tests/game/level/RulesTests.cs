@@ -226,7 +226,7 @@ public sealed class RulesTests : IDisposable
         var camera = new SceneObject("camera").AddComponent<Camera>();
         (camera.Target, camera.IsOrthographic, camera.OrthographicSize) = (new(100, 100), true, 5);
         var renderer = new SceneObject("body").AddComponent<Renderer>();
-        renderer.Centre = default;
+        renderer.Center = default;
         var unit = _level.NewEntity();
         unit.Get<ecs.RendererComponent>().Renderer = renderer;
         unit.Get<ecs.CheckVisibleState>().CamerasForChecking = [camera];

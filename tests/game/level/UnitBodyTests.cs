@@ -44,7 +44,7 @@ public sealed class UnitBodyTests : IDisposable
         _unit.EquipWeapon(weapon.Transform, EnumItemType.ASSAULT_RIFLE);
     }
 
-    float HeadHeight => _unit.GetColliderFromEffector("Head")!.Bounds.Centre.Y;
+    float HeadHeight => _unit.GetColliderFromEffector("Head")!.Bounds.Center.Y;
 
     [Fact]
     public void A_shot_at_the_head_that_is_seen_meets_it_in_every_pose()
@@ -66,7 +66,7 @@ public sealed class UnitBodyTests : IDisposable
         Run(0.5f);
         Check(1.2f, 1.8f, "aim-over-cover");
         var barrel = _unit.Transform.Find("WeaponBone")!;
-        Assert.True(Vector3.Dot(barrel.Forward, (new Vector3(3, 1.4f, 8) - barrel.Position).Normalised()) > 0.995f, "the barrel points at the aim");
+        Assert.True(Vector3.Dot(barrel.Forward, (new Vector3(3, 1.4f, 8) - barrel.Position).Normalized()) > 0.995f, "the barrel points at the aim");
 
         _unit.StartMove(false);
         for (int i = 0; i < 30; i++)
@@ -104,17 +104,17 @@ public sealed class UnitBodyTests : IDisposable
     [Fact]
     public void The_dead_lie_and_the_revived_stand()
     {
-        var colour = _unit.Renderer!.Materials[0].GetColour("_BaseColor");
+        var color = _unit.Renderer!.Materials[0].GetColor("_BaseColor");
         var shot = new DamageData { Collider = _unit.GetColliderFromEffector("Head"), Force = -Vector3.UnitZ };
         _unit.Death(shot);
         _unit.Death(shot);
         Run(0.8f);
         Assert.InRange(HeadHeight, 0, 0.4f);
-        Assert.Equal(colour.R / 2, _unit.Renderer.Materials[0].GetColour("_BaseColor").R);
+        Assert.Equal(color.R / 2, _unit.Renderer.Materials[0].GetColor("_BaseColor").R);
         _unit.Revive();
         Run(0.5f);
         Assert.InRange(HeadHeight, 1.5f, 1.9f);
-        Assert.Equal(colour, _unit.Renderer.Materials[0].GetColour("_BaseColor"));
+        Assert.Equal(color, _unit.Renderer.Materials[0].GetColor("_BaseColor"));
 
         _unit.SetSit(true);                 // whoever sits falls without a clip
         _unit.Death(shot);

@@ -146,7 +146,7 @@ sealed class GameDriver : IDisposable
         AimAt(PartOf(target, part));
     }
 
-    public static Vector3 PartOf(Entity unit, string part) => unit.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part)!.Bounds.Centre;
+    public static Vector3 PartOf(Entity unit, string part) => unit.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part)!.Bounds.Center;
 
     /// <summary>Closes the game as its window does.</summary>
     public void Quit() => _host.Quit();
@@ -157,7 +157,7 @@ sealed class GameDriver : IDisposable
         _host.Dispose();
     }
 
-    static Vector2 Place(Transform element) => UI.Canvas.ToScreen(element.Position + new Vector3(((RectTransform)element).Rect.Centre, 0));
+    static Vector2 Place(Transform element) => UI.Canvas.ToScreen(element.Position + new Vector3(((RectTransform)element).Rect.Center, 0));
 
     static bool IsHit(Transform element)
     {

@@ -86,9 +86,9 @@ public sealed class AnnouncementTests : IDisposable
 
         var view = window.Transform.Find("Boosters/BoosterView_blast")!.GetComponent<BoosterView>()!;
         var back = view.Transform.Find("Back")!.GetComponent<Graphic>()!;
-        Assert.Equal((0.2f, 0.25f), (back.Colour.A, view.Transform.Find("Cooldown")!.GetComponent<Slider>()!.Value));
+        Assert.Equal((0.2f, 0.25f), (back.Color.A, view.Transform.Find("Cooldown")!.GetComponent<Slider>()!.Value));
         view.HideCooldown();
-        Assert.Equal(1, back.Colour.A);
+        Assert.Equal(1, back.Color.A);
     }
 
     [Fact]

@@ -68,16 +68,16 @@ public sealed class LevelWindowTests : IDisposable
         Assert.Equal("57", LabelOf(hud, "Health/Number").Text);
         hud.Health.HitBack();
         _stage.Run(0.1f);
-        Assert.True(edge.Colour.A > 0.3f);
+        Assert.True(edge.Color.A > 0.3f);
         _stage.Run(1);
-        Assert.InRange(edge.Colour.A, 0, 0.02f);
+        Assert.InRange(edge.Color.A, 0, 0.02f);
 
         hud.Health.SetBack(0);
         _stage.Run(1);
-        Assert.InRange(edge.Colour.A, 0.9f, 1);
+        Assert.InRange(edge.Color.A, 0.9f, 1);
         hud.Health.SetBack(1);
         _stage.Run(1);
-        Assert.InRange(edge.Colour.A, 0, 0.02f);
+        Assert.InRange(edge.Color.A, 0, 0.02f);
     }
 
     [Fact]
@@ -201,8 +201,8 @@ public sealed class LevelWindowTests : IDisposable
             var window = UI.Show<FloatTextWindow>();
             for (int i = 0; i < 20; i++)
             {
-                window.ShowUIText(new() { text = "12", fontSize = 55, color = Colour.White, duration = 0.2f, isCritical = i % 2 == 0 });
-                window.ShowWorldText(new() { text = "12", fontSize = 55, color = Colour.White, target = Vector3.UnitY });
+                window.ShowUIText(new() { text = "12", fontSize = 55, color = Color.White, duration = 0.2f, isCritical = i % 2 == 0 });
+                window.ShowWorldText(new() { text = "12", fontSize = 55, color = Color.White, target = Vector3.UnitY });
                 _stage.Run(1.4f);
             }
             Assert.Equal(1, window.Transform.ChildCount);

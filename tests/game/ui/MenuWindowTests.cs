@@ -145,8 +145,8 @@ public sealed class MenuWindowTests : IDisposable
             _stage.Run(0.2f);
         }
         Assert.Equal(0, Listeners());
-        Localisation.Current.Language = "none";
+        Localization.Current.Language = "none";
         G.Character.UpdateProfileLevel();
-        Localisation.Current.Language = "en";
+        Localization.Current.Language = "en";
     }
 }

@@ -86,7 +86,7 @@ public sealed class WindowStage : IDisposable
     }
 
     public static Vector2 PixelOf(RectTransform element) =>
-        UI.Canvas.ToScreen(element.ToWorldPoint(new(element.Rect.Centre, 0)));
+        UI.Canvas.ToScreen(element.ToWorldPoint(new(element.Rect.Center, 0)));
 
     public void Dispose() => Host.Dispose();
 

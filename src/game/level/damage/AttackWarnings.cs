@@ -6,22 +6,22 @@ public struct AttackConeIndicatorComponent
 {
     public float radius;
     public float angle;
-    public Colour color;
-    public Colour dangerColor;
+    public Color color;
+    public Color dangerColor;
     public float dangerThickness;
     public float dangerProgress;
-    public Colour outlineColor;
+    public Color outlineColor;
     public float outlineThickness;
 }
 
 public struct AttackDiscIndicatorComponent
 {
     public float radius;
-    public Colour color;
-    public Colour dangerColor;
+    public Color color;
+    public Color dangerColor;
     public float dangerThickness;
     public float dangerProgress;
-    public Colour outlineColor;
+    public Color outlineColor;
     public float outlineThickness;
 }
 
@@ -29,8 +29,8 @@ public struct AttackRayIndicatorComponent
 {
     public float distance;
     public float thickness;
-    public Colour color;
-    public Colour dangerColor;
+    public Color color;
+    public Color dangerColor;
     public float dangerProgress;
 }
 
@@ -39,10 +39,10 @@ public struct AttackArcIndicatorComponent
     public float startRadius;
     public float endRadius;
     public float angle;
-    public Colour color;
-    public Colour dangerColor;
+    public Color color;
+    public Color dangerColor;
     public float dangerThickness;
     public float dangerProgress;
-    public Colour outlineColor;
+    public Color outlineColor;
     public float outlineThickness;
 }

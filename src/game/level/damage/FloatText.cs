@@ -10,7 +10,7 @@ public struct FloatTextEvent
     public float offset;
     public string text;
     public float fontSize;
-    public Colour color;
+    public Color color;
     public bool worldSpace;
 
     /// <summary>Where it flies to; zero is nowhere.</summary>
@@ -22,7 +22,7 @@ public struct FloatTextEvent
 /// <summary>The number of each hit on somebody else than the player, and a word for a deadly one on the head.</summary>
 public sealed class SendDamageFloatTextEventsSystem : EntitySystem
 {
-    static readonly Colour Critical = new(1, 0.388124f, 0.0941176f), Ordinary = new(1, 0.7975f, 0), Headshot = new(1, 0.1650943f, 0.2129552f);
+    static readonly Color Critical = new(1, 0.388124f, 0.0941176f), Ordinary = new(1, 0.7975f, 0), Headshot = new(1, 0.1650943f, 0.2129552f);
 
     Filter _hits = null!;
 

@@ -92,10 +92,10 @@ public sealed class CombatTargetPositionsSystem : EntitySystem
             {
                 ref var attacker = ref request.inflictor.Get<Combatant>();
                 attacker.Target = request.target;
-                var centre = request.target.Get<TRS>().pos2d;
-                var way = request.inflictor.Get<TRS>().pos2d - centre;
+                var center = request.target.Get<TRS>().pos2d;
+                var way = request.inflictor.Get<TRS>().pos2d - center;
                 float reach = attacker.attack_radius + request.target.Get<Combatant>().radius;
-                request.attack_pos2d = way.Length() <= reach ? centre + way : centre + way / way.Length() * reach;
+                request.attack_pos2d = way.Length() <= reach ? center + way : center + way / way.Length() * reach;
             }
             entity.Get<DoneTag>();
         }

@@ -42,7 +42,7 @@ public sealed class SplineComputer : Component
     {
         const float near = 0.002f;
         percent = Math.Clamp(percent, near, 1 - near);
-        return (PlaceAt(percent + near) - PlaceAt(percent - near)).Normalised();
+        return (PlaceAt(percent + near) - PlaceAt(percent - near)).Normalized();
     }
 
     /// <summary>The part of the way that comes nearest to a point.</summary>

@@ -145,7 +145,7 @@ public struct Highlight
 
     public readonly void SetActive(bool state) => Outline!.Enabled = state;
 
-    public readonly void OverrideHighlightData(Colour color, float width) => (Outline!.Colour, Outline.Width) = (color, width);
+    public readonly void OverrideHighlightData(Color color, float width) => (Outline!.Color, Outline.Width) = (color, width);
 }
 
 public struct ObjectMaterials

@@ -91,13 +91,13 @@ public sealed class TriggerZone : Component
     public event Action<Collider>? OnTrigger;
 
     /// <summary>For drawing the zones apart.</summary>
-    public static Colour GetColor(TriggerZoneId id) => id switch
+    public static Color GetColor(TriggerZoneId id) => id switch
     {
         TriggerZoneId.z1 => new(0, 0, 1),
         TriggerZoneId.z2 => new(0, 1, 0),
         TriggerZoneId.z3 => new(1, 0, 0),
         TriggerZoneId.z4 => new(1, 235 / 255f, 4 / 255f),
-        _ => Colour.White,
+        _ => Color.White,
     };
 
     protected override void OnTriggerEntered(Collider other) => OnTrigger?.Invoke(other);
@@ -187,5 +187,5 @@ public static class ColliderExtensions
 {
     /// <summary>Anywhere inside the box, in the world.</summary>
     public static Vector3 GetRandomPoint(this BoxCollider box) => box.Transform.ToWorldPoint(
-        box.Centre + box.Size * new Vector3(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)));
+        box.Center + box.Size * new Vector3(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)));
 }

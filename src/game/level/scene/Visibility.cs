@@ -16,11 +16,11 @@ public struct CheckVisibleState
 
     public readonly bool IsVisible(Renderer renderer)
     {
-        var centre = renderer.Bounds.Centre;
+        var center = renderer.Bounds.Center;
         if (Any)
-            return Camera.Main is { } main && IsInside(main.WorldToViewport(centre), 0);
+            return Camera.Main is { } main && IsInside(main.WorldToViewport(center), 0);
         foreach (var camera in CamerasForChecking ?? [])
-            if (IsInside(camera.WorldToViewport(centre), Border))
+            if (IsInside(camera.WorldToViewport(center), Border))
                 return true;
         return false;
     }

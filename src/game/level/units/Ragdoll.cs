@@ -26,7 +26,7 @@ public sealed class Ragdoll : Component
         if (_bones.Length == 0)
             return;
         _bones[0].SetActive(true);
-        _bones[0].AddTorque(direction.Normalised() * Torque);
+        _bones[0].AddTorque(direction.Normalized() * Torque);
         foreach (var bone in _bones)
         {
             bone.SetActive(true);

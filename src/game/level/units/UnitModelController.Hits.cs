@@ -53,7 +53,7 @@ public sealed partial class UnitModelController
     /// <summary>The body gives way, and plays a clip that fits the place and the side. Always 0.</summary>
     public float MakeHit(DamageData data)
     {
-        var direction = data.Force.Normalised();
+        var direction = data.Force.Normalized();
         _hitReaction.Hit(data.Collider, direction, data.Point);
         FindPossibleAnimations(data.Collider, direction, _hitConfigs);
         if (_possibleAnimations.Count > 0)
@@ -66,8 +66,8 @@ public sealed partial class UnitModelController
         _hitReaction.IsFullBodyOn = false;
         DisableUpperBody(true);
         SetColorMark(EnumColorMarkType.NONE, 2, 2);
-        var colour = _materials[0].GetColour(BASE_COLOR);
-        SetBaseColor(new(colour.R / 2, colour.G / 2, colour.B / 2, colour.A / 2));
+        var color = _materials[0].GetColor(BASE_COLOR);
+        SetBaseColor(new(color.R / 2, color.G / 2, color.B / 2, color.A / 2));
         _state.IsGraphStopped = true;
         if (explosiveDeath)
             _renderer!.Enabled = false;
@@ -89,7 +89,7 @@ public sealed partial class UnitModelController
         _animator.SetLayerWeight(2, 1);
         DisableUpperBody(false);
         _renderer!.Enabled = true;
-        SetBaseColor(_materials[0].GetColour(BASE_COLOR));
+        SetBaseColor(_materials[0].GetColor(BASE_COLOR));
         IsRagdoll = false;
         _animator.ResetTrigger(Die);
         if (_poser != null)

@@ -9,14 +9,14 @@ public sealed partial class UnitModelController
     /// <summary>As the template has them. Changes go into the renderer's own.</summary>
     Material[] _materials = [];
     [Authored] List<Renderer> _bodyRenderers = [];
-    [Authored] Colour _defaultOutlineColor = new(247 / 255f, 217 / 255f, 20 / 255f);
+    [Authored] Color _defaultOutlineColor = new(247 / 255f, 217 / 255f, 20 / 255f);
 
     Outline _highlight = null!;
     HighlightData? _highlightData;
 
     public struct HighlightData
     {
-        public Colour Color;
+        public Color Color;
         public float Width;
         public HighlightMode Mode;
     }
@@ -29,22 +29,22 @@ public sealed partial class UnitModelController
     [NotForScripts]
     public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
     {
-        var colour = EquipmentExtension.GetColorByColorMark(colorMarkType);
+        var color = EquipmentExtension.GetColorByColorMark(colorMarkType);
         if (colorMarkType == EnumColorMarkType.NONE)
             rimMin = rimMax = 2;
         foreach (var material in _renderer!.Materials)
         {
-            material.SetColour(RIM_COLOR, colour);
+            material.SetColor(RIM_COLOR, color);
             material.SetFloat(RIM_MIN, rimMin);
             material.SetFloat(RIM_MAX, rimMax);
         }
     }
 
     [NotForScripts]
-    public void SetBaseColor(Colour color)
+    public void SetBaseColor(Color color)
     {
         foreach (var material in _renderer!.Materials)
-            material.SetColour(BASE_COLOR, color);
+            material.SetColor(BASE_COLOR, color);
     }
 
     public void Highlight(bool state) => _highlight.Enabled = state;
@@ -52,16 +52,16 @@ public sealed partial class UnitModelController
     public void RestoreHighlightData()
     {
         _highlightData ??= new() { Color = _defaultOutlineColor, Width = 2, Mode = HighlightMode.OutlineVisible };
-        (_highlight.Colour, _highlight.Width, _highlight.Mode) = (_highlightData.Value.Color, _highlightData.Value.Width, _highlightData.Value.Mode);
+        (_highlight.Color, _highlight.Width, _highlight.Mode) = (_highlightData.Value.Color, _highlightData.Value.Width, _highlightData.Value.Mode);
     }
 
     /// <summary>Until the default is restored.</summary>
-    public void OverrideHighlightData(Colour color, float width) => (_highlight.Colour, _highlight.Width) = (color, width);
+    public void OverrideHighlightData(Color color, float width) => (_highlight.Color, _highlight.Width) = (color, width);
 
-    public void SetHighlightData(Colour color, HighlightMode mode)
+    public void SetHighlightData(Color color, HighlightMode mode)
     {
         _highlightData = _highlightData!.Value with { Color = color, Mode = mode };
-        (_highlight.Colour, _highlight.Mode) = (color, mode);
+        (_highlight.Color, _highlight.Mode) = (color, mode);
     }
 
     public void SetHighlightMode(HighlightMode mode)

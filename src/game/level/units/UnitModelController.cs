@@ -3,7 +3,7 @@
 //
 //   UnitModelController.cs             set-up, the work of each frame
 //   UnitModelController.Hits.cs        where it was hit, how it staggers, dies and rises again
-//   UnitModelController.Look.cs        colours, outline, layers
+//   UnitModelController.Look.cs        colors, outline, layers
 //   UnitModelController.Weapon.cs      holding, aiming, shooting, reloading
 //   UnitModelController.Movement.cs    running, covers, other ways to stand
 using Korvel.Engine.Animation;
@@ -94,7 +94,7 @@ public sealed partial class UnitModelController : Component
     protected override void OnLateUpdate()
     {
         if (_gun.IsAlive() && _fpCamera.IsAlive())
-            _fpCamera.Forward = (_aimForward!.Position - _gun.Transform.Position).Normalised();
+            _fpCamera.Forward = (_aimForward!.Position - _gun.Transform.Position).Normalized();
     }
 
     NullReferenceException Missing(string component) => new($"The body \"{Object.GetFullPath()}\" has no {component}");

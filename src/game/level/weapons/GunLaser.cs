@@ -4,7 +4,7 @@ namespace Korvel.Vosk
     [ScriptType]
     public sealed class GunLaser : Component
     {
-        static readonly Colour Red = new(1, 0, 0, 1);
+        static readonly Color Red = new(1, 0, 0, 1);
 
         [Authored] LineView _lineRenderer = null!;
 
@@ -13,7 +13,7 @@ namespace Korvel.Vosk
         public void Init(Vector3 pos1, Vector3 pos2, float time)
         {
             SetPositions(pos1, pos2);
-            Tweens.Float(0, 1, time, part => _lineRenderer.StartColour = _lineRenderer.EndColour = Colour.Lerp(Colour.Clear, Red, part))
+            Tweens.Float(0, 1, time, part => _lineRenderer.StartColor = _lineRenderer.EndColor = Color.Lerp(Color.Clear, Red, part))
                 .Eased(Ease.InQuad).OwnedBy(this);
         }
 

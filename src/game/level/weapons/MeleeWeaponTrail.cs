@@ -37,7 +37,7 @@ public sealed class MeleeWeaponTrail : Component
     [Authored] float _lifeTime = 1, _minVertexDistance = 0.1f, _maxVertexDistance = 10, _maxAngle = 3;
 
     /// <summary>Transparent stands for white that fades.</summary>
-    [Authored] Colour _color = Colour.Clear;
+    [Authored] Color _color = Color.Clear;
     [Authored] int subdivisions = 4;
     [Authored] Transform _base = null!, _tip = null!;
 
@@ -52,9 +52,9 @@ public sealed class MeleeWeaponTrail : Component
 
     public float trail_length => Vector3.Distance(_base.Position, _tip.Position);
 
-    public void SetColor(Colour color) => _color = color;
+    public void SetColor(Color color) => _color = color;
 
-    public void ClearColor() => _color = Colour.Clear;
+    public void ClearColor() => _color = Color.Clear;
 
     public static Shared RequestShared()
     {

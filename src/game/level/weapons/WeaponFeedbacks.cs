@@ -84,13 +84,13 @@ public sealed class ChaingunFireFX : Component, IFireListener
     [Authored] ParticleSystem _particle = null!;
 
     /// <summary>Where the fire flickers, around the muzzle.</summary>
-    [Authored] Vector3 _randomCentre, _randomSize;
+    [Authored] Vector3 _randomCenter, _randomSize;
 
     Vector3 _rotationSpeed, _currentSpeed;
 
     public void OnFire()
     {
-        Transform.LocalPosition = _randomCentre + _randomSize * new Vector3(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f));
+        Transform.LocalPosition = _randomCenter + _randomSize * new Vector3(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f));
         _currentSpeed = _rotationSpeed;
     }
 

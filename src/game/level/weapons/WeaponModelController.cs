@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 
-/// <summary>A weapon as it is seen: its own movements, the kick that the camera feels, the tint of its colour mark.</summary>
+/// <summary>A weapon as it is seen: its own movements, the kick that the camera feels, the tint of its color mark.</summary>
 [ScriptType]
 public sealed class WeaponModelController : Component
 {
@@ -55,10 +55,10 @@ public sealed class WeaponModelController : Component
     /// <summary>Weapons show a mark as a plain tint, so the rim does not count.</summary>
     public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
     {
-        var colour = EquipmentExtension.GetColorByColorMark(colorMarkType).WithAlpha(colorMarkType == EnumColorMarkType.NONE ? 0 : 1);
+        var color = EquipmentExtension.GetColorByColorMark(colorMarkType).WithAlpha(colorMarkType == EnumColorMarkType.NONE ? 0 : 1);
         foreach (var renderer in _renderers)
             foreach (var material in renderer.Materials)
-                material.SetColour(MASK_COLOR, colour);
+                material.SetColor(MASK_COLOR, color);
     }
 }
 

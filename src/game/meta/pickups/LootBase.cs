@@ -143,7 +143,7 @@ public class LootBase : Component
         {
             TargetType = MoveTargetType.World;
             Target = by.AttachedBody?.Transform ?? by.Transform;
-            TargetOffset = by.Bounds.Centre - by.Transform.Position;
+            TargetOffset = by.Bounds.Center - by.Transform.Position;
         }
         OnPlayerTouched?.Invoke();
         MoveToTarget();

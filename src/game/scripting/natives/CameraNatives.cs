@@ -78,11 +78,11 @@ public static class CameraNatives
 
     public static Vector3 WorldToCanvasPoint(Vector3 world) => UI.Canvas.WorldToCanvasPosition(world);
 
-    /// <summary>Far ones count as far from the centre, too.</summary>
+    /// <summary>Far ones count as far from the center, too.</summary>
     public static Entity GetEnemyClosestToCenter(List<Entity> enemies)
     {
-        var centre = new Vector3(Host.Current.ScreenSize / 2, 0);
-        return enemies.Count == 0 ? default : enemies.MinBy(enemy => Vector3.Distance(centre, WorldToScreenPoint(enemy.Get<ecs.TRS>().pos)));
+        var center = new Vector3(Host.Current.ScreenSize / 2, 0);
+        return enemies.Count == 0 ? default : enemies.MinBy(enemy => Vector3.Distance(center, WorldToScreenPoint(enemy.Get<ecs.TRS>().pos)));
     }
 
     /// <param name="screenPoint">From 0 to 1 across the picture, and so is the radius.</param>

@@ -67,7 +67,7 @@ public static class CombatNatives
     {
         var (seer, seen) = (unit.Get<ecs.UnitView>().Model!, target.Get<ecs.UnitView>().Model!);
         var sensor = seer.Sensor!;
-        var way = seen.GetColliderFromEffector("Chest")!.Bounds.Centre - sensor.Transform.Position;
+        var way = seen.GetColliderFromEffector("Chest")!.Bounds.Center - sensor.Transform.Position;
         float length = way.Length();
         (sensor.IsWorldDirection, sensor.Direction, sensor.Length) = (true, length > 1e-5f ? way / length : default, length);
         sensor.Cast();

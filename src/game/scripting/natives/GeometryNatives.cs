@@ -1,4 +1,4 @@
-// Vectors, rotations and colours. They are values: a method named set_NAME returns the changed one.
+// Vectors, rotations and colors. They are values: a method named set_NAME returns the changed one.
 namespace Korvel.Vosk.Bindings;
 
 [Natives("Vector2")]
@@ -44,7 +44,7 @@ public static class Vector3Members
 
     public static float sqrMagnitude(Vector3 self) => self.LengthSquared();
 
-    public static Vector3 normalized(Vector3 self) => self.Normalised();
+    public static Vector3 normalized(Vector3 self) => self.Normalized();
 
     [Named("Equals", "==")]
     public static bool Equals(Vector3 self, Vector3 v) => Maths.Same(self, v);
@@ -102,32 +102,32 @@ public static class QuaternionMembers
 [Natives("Color")]
 public static class ColorMembers
 {
-    public static float r(Colour self) => self.R;
+    public static float r(Color self) => self.R;
 
-    public static Colour set_r(Colour self, float r) => self with { R = r };
+    public static Color set_r(Color self, float r) => self with { R = r };
 
-    public static float g(Colour self) => self.G;
+    public static float g(Color self) => self.G;
 
-    public static Colour set_g(Colour self, float g) => self with { G = g };
+    public static Color set_g(Color self, float g) => self with { G = g };
 
-    public static float b(Colour self) => self.B;
+    public static float b(Color self) => self.B;
 
-    public static Colour set_b(Colour self, float b) => self with { B = b };
+    public static Color set_b(Color self, float b) => self with { B = b };
 
-    public static float a(Colour self) => self.A;
+    public static float a(Color self) => self.A;
 
-    public static Colour set_a(Colour self, float a) => self with { A = a };
+    public static Color set_a(Color self, float a) => self with { A = a };
 
     [Named("Equals", "==")]
-    public static bool Equals(Colour self, Colour v) => (ToVector(self) - ToVector(v)).LengthSquared() < 9.9999994e-11f;
+    public static bool Equals(Color self, Color v) => (ToVector(self) - ToVector(v)).LengthSquared() < 9.9999994e-11f;
 
     [Named("Add", "+")]
-    public static Colour Add(Colour self, Colour v) => new(self.R + v.R, self.G + v.G, self.B + v.B, self.A + v.A);
+    public static Color Add(Color self, Color v) => new(self.R + v.R, self.G + v.G, self.B + v.B, self.A + v.A);
 
     [Named("Sub", "-")]
-    public static Colour Sub(Colour self, Colour v) => new(self.R - v.R, self.G - v.G, self.B - v.B, self.A - v.A);
+    public static Color Sub(Color self, Color v) => new(self.R - v.R, self.G - v.G, self.B - v.B, self.A - v.A);
 
-    static Vector4 ToVector(Colour colour) => new(colour.R, colour.G, colour.B, colour.A);
+    static Vector4 ToVector(Color color) => new(color.R, color.G, color.B, color.A);
 }
 
 [Natives]
@@ -189,17 +189,17 @@ public static class GeometryNatives
 
     public static Quaternion Quaternion_identity() => Quaternion.Identity;
 
-    public static Colour NewColor(float r, float g, float b, float a) => new(r, g, b, a);
+    public static Color NewColor(float r, float g, float b, float a) => new(r, g, b, a);
 
-    public static Colour Color_red() => new(1, 0, 0);
+    public static Color Color_red() => new(1, 0, 0);
 
-    public static Colour Color_green() => new(0, 1, 0);
+    public static Color Color_green() => new(0, 1, 0);
 
-    public static Colour Color_yellow() => new(1, 235 / 255f, 4 / 255f);
+    public static Color Color_yellow() => new(1, 235 / 255f, 4 / 255f);
 
-    public static Colour Color_blue() => new(0, 0, 1);
+    public static Color Color_blue() => new(0, 0, 1);
 
-    public static Colour Color_magenta() => new(1, 0, 1);
+    public static Color Color_magenta() => new(1, 0, 1);
 
-    public static Colour Color_white() => Colour.White;
+    public static Color Color_white() => Color.White;
 }

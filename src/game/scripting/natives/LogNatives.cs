@@ -22,10 +22,10 @@ public static class LogNatives
     public static void DebugBreak() { }
 
     /// <summary>A line that a person sees while working on a level.</summary>
-    public static void DebugDrawLine(Vector3 a, Vector3 b, Colour? color = null, float time = 0)
+    public static void DebugDrawLine(Vector3 a, Vector3 b, Color? color = null, float time = 0)
     {
         var line = new SceneObject("Debug line").AddComponent<LineView>();
-        line.StartColour = line.EndColour = color ?? Colour.White;
+        line.StartColor = line.EndColor = color ?? Color.White;
         line.Count = 2;
         (line[0], line[1]) = (a, b);
         // What is destroyed at the end of this frame has been drawn in it.

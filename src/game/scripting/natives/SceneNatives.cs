@@ -63,7 +63,7 @@ public static class SceneNatives
                 body.IsKinematic = false;
                 var way = collider.ClosestPoint(point) - point;
                 float share = 1 - Maths.Clamp01(way.Length() / radius);
-                body.AddForce((body.Position - point).Normalised() * force * share);
+                body.AddForce((body.Position - point).Normalized() * force * share);
             }
     }
 
@@ -251,7 +251,7 @@ public static class ColliderMembers
     public static Transform transform(Collider self) => self.Transform;
 
     /// <summary>Of the box around it in the world.</summary>
-    public static Vector3 center(Collider self) => self.Bounds.Centre;
+    public static Vector3 center(Collider self) => self.Bounds.Center;
 
     public static Vector3 ClosestPoint(Collider self, Vector3 point) => self.ClosestPoint(point);
 }

@@ -55,7 +55,7 @@ public static class TweenNatives
         var wait = CoroutinePool.New<TweenWait>(vm);
         foreach (var renderer in agent.Get<ecs.TRS>().tfm!.GetComponentsInChildren<Renderer>())
             foreach (var material in renderer.Materials)
-                wait.For(Tweens.Float(() => material.GetColour(Paint).A, alpha => material.SetColour(Paint, material.GetColour(Paint).WithAlpha(alpha)), 0, time)
+                wait.For(Tweens.Float(() => material.GetColor(Paint).A, alpha => material.SetColor(Paint, material.GetColor(Paint).WithAlpha(alpha)), 0, time)
                     .OwnedBy(renderer));
         return wait;
     }

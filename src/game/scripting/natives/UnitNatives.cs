@@ -51,11 +51,11 @@ public static class UnitNatives
         return CoroutinePool.New<ConditionWait>(vm).Until(() => model.HasAnimEvent(name));
     }
 
-    /// <summary>Whether the two share a colour.</summary>
+    /// <summary>Whether the two share a color.</summary>
     public static bool IsMatchColorMarks(Entity first, Entity second)
     {
         var other = second.Get<ecs.ColorMarksTag>();
-        return first.Get<ecs.ColorMarksTag>().Colors?.Exists(colour => other.Contains(colour)) == true;
+        return first.Get<ecs.ColorMarksTag>().Colors?.Exists(color => other.Contains(color)) == true;
     }
 
     public static List<Entity> GetConvoyStageUnits(int stage)

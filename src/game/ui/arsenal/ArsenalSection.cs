@@ -206,7 +206,7 @@ public sealed class MainWindowArsenalScreen : MainWindowBaseScreen
 
     public ArsenalSection Arsenal => _arsenal;
 
-    public override string GetUnlockText() => $"{Localisation.Translate("UnlockAt")} {_requiredLevels}";
+    public override string GetUnlockText() => $"{Localization.Translate("UnlockAt")} {_requiredLevels}";
 
     public override bool IsUnlocked() => Save.Progress.GetCompletedLevels() >= _requiredLevels;
 

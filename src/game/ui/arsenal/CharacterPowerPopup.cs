@@ -5,7 +5,7 @@ public sealed class CharacterPowerPopup : Component
 {
     [Authored] float _showTime = 0.15f, _animationDelay = 0.15f, _animationTime = 0.6f, _afterAnimationDelay = 0.7f, _hideTime = 0.3f;
     [Authored] CanvasGroup _group = null!;
-    [Authored] Colour _incColor = Colour.White, _decColor = Colour.White;
+    [Authored] Color _incColor = Color.White, _decColor = Color.White;
     [Authored] Label _totalValue = null!, _additionalValue = null!;
 
     bool _isPlaying;
@@ -33,7 +33,7 @@ public sealed class CharacterPowerPopup : Component
         _targetTotalValue = newValue;
         int difference = newValue - prevValue;
         _additionalValue.Text = $"{(difference > 0 ? "+" : "-")}{Math.Abs(difference)}";
-        _additionalValue.Colour = difference > 0 ? _incColor : _decColor;
+        _additionalValue.Color = difference > 0 ? _incColor : _decColor;
         Evaluate();
     }
 

@@ -97,7 +97,7 @@ public sealed class EquipmentView : Component
         Write(_healthStat, "Stats/Health", _owner.GetTotalHealth());
         Write(_powerStat, "Stats/Power", _owner.GetTotalPower());
 
-        static void Write(Label label, string term, long value) => label.Text = $"<color=#9DB4C2>{Localisation.Translate(term)}</color>  {RewardItemView.Numbered(value)}";
+        static void Write(Label label, string term, long value) => label.Text = $"<color=#9DB4C2>{Localization.Translate(term)}</color>  {RewardItemView.Numbered(value)}";
     }
 
     public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>

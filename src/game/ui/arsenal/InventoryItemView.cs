@@ -84,8 +84,8 @@ public sealed class InventoryItemView : Component
     public void SetupSelectPanel(SelectPanelData data)
     {
         _selectPanelData = data;
-        _firstButtonText.Text = Localisation.Translate(data.FirstButton.Text);
-        _secondButtonText.Text = Localisation.Translate(data.SecondButton.Text);
+        _firstButtonText.Text = Localization.Translate(data.FirstButton.Text);
+        _secondButtonText.Text = Localization.Translate(data.SecondButton.Text);
     }
 
     public void SetSelectPanel(Transform panel) => _selectPanel = panel;

@@ -26,12 +26,12 @@ public sealed class ItemCharacteristicsInfoView : Component
         var next = item;
         next.SetCraftLevel(item.CraftLevel + 1);
         if (item.OutfitEquipment is { } outfit)
-            return $"{Localisation.Translate("Health")}: {Gain(outfit.level_stats.AtLevel(item.GetEffectiveLevel())?.hp ?? 0, outfit.level_stats.AtLevel(next.GetEffectiveLevel())?.hp ?? 0)}";
+            return $"{Localization.Translate("Health")}: {Gain(outfit.level_stats.AtLevel(item.GetEffectiveLevel())?.hp ?? 0, outfit.level_stats.AtLevel(next.GetEffectiveLevel())?.hp ?? 0)}";
         if (item.Weapon is not { } weapon)
             return "";
         float bonus = item.TryGetAffixValue(EnumModifier.BONUS_DAMAGE), factor = item.TryGetAffixValue(EnumModifier.MULTIPLIER_DAMAGE) + 1;
         var (now, then) = (weapon.level_stats.AtLevel(item.GetEffectiveLevel())!, weapon.level_stats.AtLevel(next.GetEffectiveLevel())!);
-        return $"{Localisation.Translate("Damage")}: {Gain((now.damage_min + bonus) * factor, (then.damage_min + bonus) * factor)}"
+        return $"{Localization.Translate("Damage")}: {Gain((now.damage_min + bonus) * factor, (then.damage_min + bonus) * factor)}"
             + $" - {Gain((now.damage_max + bonus) * factor, (then.damage_max + bonus) * factor)}";
 
         string Gain(float now, float then) => item.IsMaxCraftLevel() ? $"{MathF.Ceiling(now)}"

@@ -70,10 +70,10 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     {
         (_itemView, _inInventory, _currentItem, _playerPower) = (cell, inInventory, cell.Owner, G.Character.GetTotalPower());
         _powerPopup.ForceStop();
-        _header.Text = Localisation.Translate(_currentItem.Equipment!.name).ToUpperInvariant();
+        _header.Text = Localization.Translate(_currentItem.Equipment!.name).ToUpperInvariant();
         _previewContainer.ActivateSellButton(inInventory);
         _equipButton.Interactable = inInventory;
-        _equipButtonText.Text = Localisation.Translate(inInventory ? "Equip" : "Equipped");
+        _equipButtonText.Text = Localization.Translate(inInventory ? "Equip" : "Equipped");
         UpdateInfo(animated: false);
     }
 
@@ -126,9 +126,9 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         float part = most == 0 ? 1 : (float)_currentItem.CraftLevel / most;
         _progress?.Kill();
         if (animated)
-            _progress = Tweens.Float(() => _upgradeProgress.Normalised, value => _upgradeProgress.Normalised = value, part, 0.3f).OwnedBy(this);
+            _progress = Tweens.Float(() => _upgradeProgress.Normalized, value => _upgradeProgress.Normalized = value, part, 0.3f).OwnedBy(this);
         else
-            _upgradeProgress.Normalised = part;
+            _upgradeProgress.Normalized = part;
         ShowPrice();
         _upgradeButton.Interactable = CanUpgrade();
         if (_upgradeButton.Interactable)

@@ -46,7 +46,7 @@ public sealed class ChestProgressView : Component
     {
         _currentProgress = progress;
         Show(progress);
-        if (_filler.Normalised >= Full)
+        if (_filler.Normalized >= Full)
             OnProgressEnd?.Invoke();
     }
 
@@ -77,7 +77,7 @@ public sealed class ChestProgressView : Component
 
     void Show(float progress)
     {
-        _filler.Normalised = _chest!.MaxProgress == 0 ? 1 : progress / _chest.MaxProgress;
+        _filler.Normalized = _chest!.MaxProgress == 0 ? 1 : progress / _chest.MaxProgress;
         _text.Text = $"{(uint)progress} / {_chest.MaxProgress}";
     }
 

@@ -117,8 +117,8 @@ public sealed class ChestInfoWindow : ParameterWindow<ConfLootChest>
 
     protected override void OnShow(ConfLootChest chest)
     {
-        _chestName.Text = Localisation.Translate(chest.name).ToUpperInvariant();
-        _chestDesc.Text = Localisation.Translate(chest.decs);
+        _chestName.Text = Localization.Translate(chest.name).ToUpperInvariant();
+        _chestDesc.Text = Localization.Translate(chest.decs);
         _rewardsInfo.Clear();
         _rewardsInfo.AddElements(Item.SortByPriority(LootHelper.GetUniqueLoot(G.Configs.Get<ConfLootSheet>(chest.loot_sheet))));
     }

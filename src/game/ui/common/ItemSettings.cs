@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 [AuthoredRecord]
 public sealed class GradeSettings
 {
-    [Authored] public Colour BottomGlowColor = Colour.Clear;
+    [Authored] public Color BottomGlowColor = Color.Clear;
 }
 
 [AuthoredRecord]
@@ -17,10 +17,10 @@ public sealed class GradeData
 public sealed class ColorMarkData
 {
     [Authored] public EnumColorMarkType ColorMark;
-    [Authored] public Colour Color = Colour.White;
+    [Authored] public Color Color = Color.White;
 }
 
-/// <summary>How items look by their grade and their colour mark.</summary>
+/// <summary>How items look by their grade and their color mark.</summary>
 public sealed class ItemSettings : DataAsset
 {
     [Authored] public List<GradeData> Datas = [];
@@ -28,5 +28,5 @@ public sealed class ItemSettings : DataAsset
 
     public GradeSettings GetGradeSettings(EnumItemQuality quality) => Datas.First(data => data.Grade == quality).Settings;
 
-    public Colour GetColorSettings(EnumColorMarkType mark) => Colors.First(data => data.ColorMark == mark).Color;
+    public Color GetColorSettings(EnumColorMarkType mark) => Colors.First(data => data.ColorMark == mark).Color;
 }

@@ -14,7 +14,7 @@ public sealed class FillerItem : Component
 {
     const float Seconds = 0.75f;
 
-    [Authored] Colour _completedColor, _currentColor;
+    [Authored] Color _completedColor, _currentColor;
     [Authored] float _defaultHeight, _currentHeight;
     [Authored] Graphic _image = null!;
     [Authored] SceneObject? _specialIcon;
@@ -24,7 +24,7 @@ public sealed class FillerItem : Component
     public void SetState(EnumFillerItemState state, bool animated)
     {
         bool isCurrent = state == EnumFillerItemState.CURRENT;
-        _image.Colour = isCurrent ? _currentColor : _completedColor;
+        _image.Color = isCurrent ? _currentColor : _completedColor;
         _image.Object.SetActive(state != EnumFillerItemState.UNREACHED);
         var rect = _image.Rect;
         float height = isCurrent ? _currentHeight : _defaultHeight;

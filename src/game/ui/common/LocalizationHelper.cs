@@ -5,9 +5,9 @@ public static class LocalizationHelper
 {
     public static string? GetTranslation(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null)
     {
-        string language = overrideLanguage ?? Localisation.Current.Language;
-        return Localisation.FindIn(language, term)
-            ?? (categories ?? Localisation.Current.Categories).Select(category => Localisation.FindIn(language, $"{category}/{term}")).FirstOrDefault(text => text != null);
+        string language = overrideLanguage ?? Localization.Current.Language;
+        return Localization.FindIn(language, term)
+            ?? (categories ?? Localization.Current.Categories).Select(category => Localization.FindIn(language, $"{category}/{term}")).FirstOrDefault(text => text != null);
     }
 
     public static string GetTranslationOrTerm(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null) =>

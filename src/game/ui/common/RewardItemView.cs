@@ -15,8 +15,8 @@ public sealed class RewardItemView : Component
         if (item.Equipment != null)
         {
             _icon.Sprite = item.GetIcon();
-            ShowStats($"{Localisation.Translate("ItemView/Lvl", Value(item.GetEffectiveLevel() + 1))} <color=#00ffff>"
-                + $"{Localisation.Translate("ItemView/Pwr", Value(item.CalculatePower()))}</color>");
+            ShowStats($"{Localization.Translate("ItemView/Lvl", Value(item.GetEffectiveLevel() + 1))} <color=#00ffff>"
+                + $"{Localization.Translate("ItemView/Pwr", Value(item.CalculatePower()))}</color>");
         }
         else if (item.Stock != null)
         {
@@ -26,18 +26,18 @@ public sealed class RewardItemView : Component
         else if (G.Configs.Find<ConfBase>(item.ProtoId) is ConfLootChest chest)
         {
             _icon.Sprite = Resources.Load<Sprite>(chest.closed_icon);
-            SetBottomText(Localisation.Translate("Chest"));
+            SetBottomText(Localization.Translate("Chest"));
         }
         else
         {
             Object.SetActive(false);
             return;
         }
-        _back.Colour = _settings.GetGradeSettings(item.Grade).BottomGlowColor;
+        _back.Color = _settings.GetGradeSettings(item.Grade).BottomGlowColor;
         if (_colorMark.IsAlive())
         {
             _colorMark.Object.SetActive(item.Color != EnumColorMarkType.NONE);
-            _colorMark.Colour = _settings.GetColorSettings(item.Color);
+            _colorMark.Color = _settings.GetColorSettings(item.Color);
         }
     }
 

@@ -21,5 +21,5 @@ public sealed class TextLink
 {
     [Authored] public string Link = "", Text = "", Param = "";
 
-    public string Markup => $"<link=\"{Link}\"><u>{Localisation.Translate(Text)}</u></link>";
+    public string Markup => $"<link=\"{Link}\"><u>{Localization.Translate(Text)}</u></link>";
 }

@@ -28,7 +28,7 @@ public sealed class AimPanel : ParameterlessWindow
         _seq?.Tween.Kill();
         if (hard)
         {
-            (_back.Colour, _aim.Colour) = (_back.Colour.WithAlpha(0), _aim.Colour.WithAlpha(0));
+            (_back.Color, _aim.Color) = (_back.Color.WithAlpha(0), _aim.Color.WithAlpha(0));
             _aimView.SetActive(false);
             return;
         }

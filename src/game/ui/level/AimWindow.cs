@@ -50,7 +50,7 @@ public sealed class AimWindow : ParameterlessWindow
 
     public void SetCrossHair(string path) => _crosshair.Sprite = Assets.Load<Sprite>(path);
 
-    public void SetCrossHairColor(Colour color) => _crosshair.Colour = color;
+    public void SetCrossHairColor(Color color) => _crosshair.Color = color;
 
     public void ChangeAimButtonIcon(string path) => _aimIcon.Sprite = Assets.Load<Sprite>(path);
 

@@ -74,8 +74,8 @@ public sealed class BoosterView : Component
     [NotForScripts]
     public void Disable(bool disabled)
     {
-        _back.Colour = _back.Colour with { A = disabled ? DISABLED_ALPHA : _startAlpha };
-        _icon.Colour = _icon.Colour with { A = disabled ? DisabledIcon : 1 };
+        _back.Color = _back.Color with { A = disabled ? DISABLED_ALPHA : _startAlpha };
+        _icon.Color = _icon.Color with { A = disabled ? DisabledIcon : 1 };
     }
 
     /// <summary>Also works while the window is hidden.</summary>
@@ -84,7 +84,7 @@ public sealed class BoosterView : Component
     {
         SetIcon(config.icon_button);
         SetConfigId(config.id);
-        _startAlpha = _back.Colour.A;
+        _startAlpha = _back.Color.A;
         _cooldown.Hide();
         _active.Hide();
         _button.Clicked.Add(OnButtonClick);

@@ -42,7 +42,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
     }
 }
 
-/// <summary>How a kind of text looks. Without a shade it takes the colour that it comes with.</summary>
+/// <summary>How a kind of text looks. Without a shade it takes the color that it comes with.</summary>
 [AuthoredRecord]
 public sealed class FloatTextStyle
 {
@@ -73,11 +73,11 @@ public sealed class FloatTextUIItem : Component
 
     public void SetText(string text) => _text.Text = text;
 
-    public void SetColor(Colour color) => _text.Colour = color;
+    public void SetColor(Color color) => _text.Color = color;
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <summary>After text, colour and size.</summary>
+    /// <summary>After text, color and size.</summary>
     public void SetStyle(bool isCritical)
     {
         bool isNumber = _text.Text.Length > 0 && char.IsAsciiDigit(_text.Text[0]);
@@ -85,7 +85,7 @@ public sealed class FloatTextUIItem : Component
         _text.Size *= style.Scale;
         (_text.Outline, _text.Line) = (style.Outline, style.Line);
         if (style.Shade.Length > 0)
-            (_text.Shade, _text.Colour) = (style.Shade, Colour.White);
+            (_text.Shade, _text.Color) = (style.Shade, Color.White);
         else
             _text.Shade = "ffffff";
     }
@@ -131,7 +131,7 @@ public sealed class FloatTextWorldItem : Component
 
     public void SetText(string text) => _text.Text = text;
 
-    public void SetColor(Colour color) => _text.Colour = color;
+    public void SetColor(Color color) => _text.Color = color;
 
     public void SetSize(float size) => _text.Size = size;
 

@@ -7,7 +7,7 @@ public sealed class HeroViewWindow : ParameterlessWindow
     public sealed class PartyColors
     {
         [Authored] public EnumParty Party;
-        [Authored] public Colour Color1, Color2;
+        [Authored] public Color Color1, Color2;
     }
 
     [Authored] PartyColors[] _partyColors = [];
@@ -44,7 +44,7 @@ public sealed class HeroViewWindow : ParameterlessWindow
     /// <summary>What was asked for last, also without any view.</summary>
     public bool IsAllVisible() => _isVisible;
 
-    public PartyColors? GetColorsForParty(EnumParty party) => Array.Find(_partyColors, colours => colours.Party == party);
+    public PartyColors? GetColorsForParty(EnumParty party) => Array.Find(_partyColors, colors => colors.Party == party);
 }
 
 public sealed class HeroView : Component
@@ -87,7 +87,7 @@ public sealed class ResourceBar : Component
 
     public void SetColor(EnumParty party)
     {
-        if (UI.GetOrCreate<HeroViewWindow>().GetColorsForParty(party) is { } colours)
-            _instantBar.Colour = colours.Color1;
+        if (UI.GetOrCreate<HeroViewWindow>().GetColorsForParty(party) is { } colors)
+            _instantBar.Color = colors.Color1;
     }
 }

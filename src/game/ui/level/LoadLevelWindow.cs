@@ -27,7 +27,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         ShowPicture();
-        _title.Text = Localisation.Translate(WorldNavigator.GetCurrentLocation().name).ToUpperInvariant();
+        _title.Text = Localization.Translate(WorldNavigator.GetCurrentLocation().name).ToUpperInvariant();
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
         _loaderView.Fill(0.3f);

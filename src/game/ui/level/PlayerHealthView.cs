@@ -52,7 +52,7 @@ public sealed class PlayerHealthView : BaseStatBar
 
     protected override void OnUpdate()
     {
-        float target = MathF.Max(0, _backAlpha + _addAlpha), alpha = _damageBack.Colour.A;
+        float target = MathF.Max(0, _backAlpha + _addAlpha), alpha = _damageBack.Color.A;
         if (MathF.Abs(alpha - target) > Near)
             BackgroundController.SetAlpha(_damageBack, Maths.MoveToward(alpha, target, Clock.DeltaTime * _alphaSpeed));
         if (_addAlpha > 0)
@@ -60,7 +60,7 @@ public sealed class PlayerHealthView : BaseStatBar
     }
 }
 
-/// <summary>Colour that comes in from all four edges of its rectangle; the further in, the fainter.</summary>
+/// <summary>Color that comes in from all four edges of its rectangle; the further in, the fainter.</summary>
 public sealed class Vignette : Graphic
 {
     /// <summary>How far it reaches in, as a part of the height.</summary>
@@ -68,10 +68,10 @@ public sealed class Vignette : Graphic
 
     protected override void Draw(ICanvasPainter painter, Vector2 size)
     {
-        if (Colour.A <= 0)
+        if (Color.A <= 0)
             return;
         float depth = Depth * size.Y;
-        var shade = new Shade(Colour, Colour.WithAlpha(0));
+        var shade = new Shade(Color, Color.WithAlpha(0));
         var place = painter.Place;
         for (int side = 0; side < 4; side++)
         {

@@ -5,7 +5,7 @@ public sealed partial class PointAimWindow
 {
     const float Grow = 1.15f, ShortGrow = 0.15f, CrosshairSize = 10;
 
-    static readonly Colour Hit = new(1, 0, 0);
+    static readonly Color Hit = new(1, 0, 0);
 
     [Authored] Image _crosshair = null!;
     [Authored] Sprite? _defaultWeaponPoint;
@@ -25,7 +25,7 @@ public sealed partial class PointAimWindow
         _crosshair.Sprite = _defaultWeaponPoint;
     }
 
-    public void SetCrosshairColor(Colour color) => _crosshair.Colour = color;
+    public void SetCrosshairColor(Color color) => _crosshair.Color = color;
 
     /// <summary>Each hit grows the mark from where the last one left it, up to twice its size.</summary>
     public void StartHitMarkerSequence()
@@ -36,7 +36,7 @@ public sealed partial class PointAimWindow
         _hitMarkerSequence = new Sequence()
             .Call(() => SetCrosshairColor(Hit))
             .Append(Resize(grown, ShortGrow).Eased(Ease.OutSine))
-            .Call(() => SetCrosshairColor(Colour.White))
+            .Call(() => SetCrosshairColor(Color.White))
             .Append(Resize(_startHitMarkerRect, ShortGrow * grown.Length() / _startHitMarkerRect.Length()).Eased(Ease.InSine))
             .Pause(0.1f)
             .Append(Tweens.Fade(_group, 0, 0.3f).Eased(Ease.InSine))
@@ -64,7 +64,7 @@ public sealed partial class PointAimWindow
     void EndEffects()
     {
         _hitMarkerSequence?.Tween.Kill(complete: true);
-        SetCrosshairColor(Colour.White);
+        SetCrosshairColor(Color.White);
     }
 
     Tween Resize(Vector2 size, float seconds) => Tweens.Vector(() => new(_hitMarkerContainer.Size, 0),

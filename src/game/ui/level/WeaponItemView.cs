@@ -42,7 +42,7 @@ public sealed class WeaponItemView : Component
     public void SetColor(Image colorImage, EnumColorMarkType enumColorMarkType)
     {
         colorImage.Object.SetActive(enumColorMarkType != EnumColorMarkType.NONE);
-        colorImage.Colour = EquipmentExtension.GetColorByColorMark(enumColorMarkType);
+        colorImage.Color = EquipmentExtension.GetColorByColorMark(enumColorMarkType);
     }
 
     protected override void OnFirstRun() => _button.Clicked.Add(OnButtonClick);

@@ -55,7 +55,7 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
         window.Show();
     }
 
-    public void SetText(string term) => _priceText.Text = Localisation.Translate(term);
+    public void SetText(string term) => _priceText.Text = Localization.Translate(term);
 
     public void SetYesCallback(Action? action)
     {

@@ -27,7 +27,7 @@ public sealed class MarketTitleView : MarketItemView
         UpdateLocalization();
     }
 
-    public override void UpdateLocalization() => _title.Text = Localisation.Translate(_titleText);
+    public override void UpdateLocalization() => _title.Text = Localization.Translate(_titleText);
 
     public override void SyncView() { }
 }
@@ -76,12 +76,12 @@ public sealed class MarketOfferView : MarketItemView
         _buyButton.Object.SetActive(isMissing && state != MarketItemState.CANT_BUY);
         _priceText.Text = Offer.Config.type switch
         {
-            EnumMarketItemType.BATTLE_PASS => Localisation.Translate("ClaimInQuests"),
-            EnumMarketItemType.IN_APP => Localisation.Translate("ClaimInMarket"),
-            EnumMarketItemType.CAMPAIGN => Localisation.Translate("ClaimInMap"),
+            EnumMarketItemType.BATTLE_PASS => Localization.Translate("ClaimInQuests"),
+            EnumMarketItemType.IN_APP => Localization.Translate("ClaimInMarket"),
+            EnumMarketItemType.CAMPAIGN => Localization.Translate("ClaimInMap"),
             _ => $"<sprite=0> {RewardItemView.Numbered(Offer.Config.price.amount)}",
         };
-        _itemIcon.Colour = Colour.White.WithAlpha(isMissing ? 0.5f : 1);
+        _itemIcon.Color = Color.White.WithAlpha(isMissing ? 0.5f : 1);
         _equipmentIcon.SetActive(state == MarketItemState.EQUIPMENT);
         _lockIcon.SetActive(isMissing);
     }

@@ -72,7 +72,7 @@ public sealed class MarketSectionView : Component
 
     public void UpdateLocalization()
     {
-        _title.Text = Localisation.Translate(Section.Title);
+        _title.Text = Localization.Translate(Section.Title);
         _items.ForEach(item => item.UpdateLocalization());
     }
 

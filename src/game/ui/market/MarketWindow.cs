@@ -106,11 +106,11 @@ public sealed class MarketWindow : Component
     void ShowItem(MarketOffer offer)
     {
         var item = LootSpawn.Create(offer.Config.offer.proto_id, 1);
-        _itemName.Text = Localisation.Translate(offer.Proto.name).ToUpperInvariant();
+        _itemName.Text = Localization.Translate(offer.Proto.name).ToUpperInvariant();
         _itemStats.Text = item.Weapon != null ? Fact("Stats/Damage", StatsHelper.GetPlayerWeaponDps(item)) : Fact("Stats/Power", item.CalculatePower());
         CheckForNewItems();
 
-        static string Fact(string term, int value) => $"<color=#9DB4C2>{Localisation.Translate(term)}</color>  {RewardItemView.Numbered(value)}";
+        static string Fact(string term, int value) => $"<color=#9DB4C2>{Localization.Translate(term)}</color>  {RewardItemView.Numbered(value)}";
     }
 
     void CheckForNewItems()

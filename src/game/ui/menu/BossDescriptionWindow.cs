@@ -17,11 +17,11 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
 
     public void SetBoss(ConfBoss boss_conf, uint reward_amount)
     {
-        _title.Text = Localisation.Translate(boss_conf.name).ToUpperInvariant();
-        _info.Text = Localisation.Translate(boss_conf.description);
+        _title.Text = Localization.Translate(boss_conf.name).ToUpperInvariant();
+        _info.Text = Localization.Translate(boss_conf.description);
         _icon.Sprite = Resources.Load<Sprite>(boss_conf.icon);
         _age.Text = boss_conf.age;
-        _diff.Text = Localisation.Translate(boss_conf.difficulty);
+        _diff.Text = Localization.Translate(boss_conf.difficulty);
         _bossReward.Text = RewardItemView.Numbered(reward_amount);
     }
 

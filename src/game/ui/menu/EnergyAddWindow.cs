@@ -25,7 +25,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
             if (received)
                 AddEnergy(_conf.energy_for_ads_amount);
         });
-        _addByAdsButton.SetText($"{Localisation.Translate("Claim")} {_conf.energy_for_ads_amount} <sprite=energy>");
+        _addByAdsButton.SetText($"{Localization.Translate("Claim")} {_conf.energy_for_ads_amount} <sprite=energy>");
         if (_amountText.IsAlive())
             _amountText.Text = $"+{_conf.energy_for_hard_amount} <sprite=energy>";
         if (_priceText.IsAlive())
@@ -59,18 +59,18 @@ public sealed class EnergyAddWindow : ParameterlessWindow
         _currentEnergyText.Text = $"{current} / {most}";
         if (current >= most)
         {
-            _nextSupplyText.Text = Localisation.Translate("EnergyAddWindow/EnergyIsMax");
+            _nextSupplyText.Text = Localization.Translate("EnergyAddWindow/EnergyIsMax");
             return;
         }
         var left = TimeSpan.FromSeconds(EnergyHelper.GetEnergyRegenInterval()) - G.Character.EnergyRegeneration.PassedTime;
-        _nextSupplyText.Text = $"+{EnergyHelper.GetEnergyRegenAmount()} {Localisation.Translate("EnergyAddWindow/In")} {left.Minutes:00}:{left.Seconds:00}";
+        _nextSupplyText.Text = $"+{EnergyHelper.GetEnergyRegenAmount()} {Localization.Translate("EnergyAddWindow/In")} {left.Minutes:00}:{left.Seconds:00}";
     }
 
     void AddEnergyByHard()
     {
         if (_conf.hard_price.proto_id != 0 && !G.Character.Inventory.ConsumeItem(_conf.hard_price.proto_id, (uint)_conf.hard_price.amount))
         {
-            InfoBubbleWindow.ShowBubble(Localisation.Translate("not enough money"), _addByHardButton.Transform.Position);
+            InfoBubbleWindow.ShowBubble(Localization.Translate("not enough money"), _addByHardButton.Transform.Position);
             return;
         }
         UI.GetWindow<StockCountersWindow>()?.SyncCoinsCounter(false);

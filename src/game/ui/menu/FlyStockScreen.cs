@@ -12,13 +12,13 @@ public sealed class FlyStockScreen : Component
         Clear();
         var parent = Transform.FindRecursive("Loots")!;
         var template = Assets.Load<LootStock>("UI/LootStock");
-        var centre = parent.Position + UI.Canvas.FromScreen(new(Pointer.Current.Position.X, Pointer.Current.Position.Y));
-        centre.X = Math.Clamp(centre.X, parent.Position.X - MAX_X, parent.Position.X + MAX_X);
-        centre.Y = Math.Clamp(centre.Y, parent.Position.Y - MAX_Y, parent.Position.Y + MAX_Y);
+        var center = parent.Position + UI.Canvas.FromScreen(new(Pointer.Current.Position.X, Pointer.Current.Position.Y));
+        center.X = Math.Clamp(center.X, parent.Position.X - MAX_X, parent.Position.X + MAX_X);
+        center.Y = Math.Clamp(center.Y, parent.Position.Y - MAX_Y, parent.Position.Y + MAX_Y);
         for (int i = 0; i < count; i++)
         {
             var loot = Assets.Create(template, parent);
-            loot.Transform.Position = centre;
+            loot.Transform.Position = center;
             loot.Init(stock, target, false, false, 0, false);
             loot.OnTaken += arrived;
             loot.Object.SetLayer(Layers.IndexOf("UI"));

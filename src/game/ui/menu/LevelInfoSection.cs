@@ -9,7 +9,7 @@ public sealed class LevelInfoSection : Component
     [Authored] Localize _playerPower = null!, _requiredPower = null!;
     [Authored] Label _energyInfo = null!;
     [Authored] EnemiesInfo _enemiesInfo = null!;
-    [Authored] ColourLabels _labels = new();
+    [Authored] ColorLabels _labels = new();
     [Authored] RewardsInfo _rewardsInfo = null!;
     [Authored] LocationProgressFiller? _locationProgress;
     [Authored] MapSection? _map;
@@ -29,8 +29,8 @@ public sealed class LevelInfoSection : Component
         var level = G.Configs.Get<ConfLevel>(id != 0 ? id : location.GetLastCompletedLevel());
         int index = WorldNavigator.Levels.IndexOf(level);
 
-        string name = Localisation.Translate(level.name.Length > 0 ? level.name : conf.name);
-        _title.Text = $"<color=#FFB52E>{Localisation.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{index - (int)conf.start_level_index + 1}" })}</color>  {name.ToUpperInvariant()}";
+        string name = Localization.Translate(level.name.Length > 0 ? level.name : conf.name);
+        _title.Text = $"<color=#FFB52E>{Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{index - (int)conf.start_level_index + 1}" })}</color>  {name.ToUpperInvariant()}";
         _playerPower.SetParameter("VALUE", RewardItemView.Numbered(G.Character.GetTotalPower()));
         _requiredPower.SetParameter("VALUE", RewardItemView.Numbered(level.target_power));
         _map.OrNull()?.Init();
@@ -136,7 +136,7 @@ public sealed class ProfileLevelInfo : Component
         var rows = EnergyHelper.GetStats().scale_info;
         ulong before = _character!.ProfileLevel == 0 ? 0 : rows.AtLevel(_character.ProfileLevel - 1)!.exp_required;
         ulong span = _character.GetRequiredExpForLevel() - before, gained = _character.GetLevelExpCount();
-        _currentLevel.Text = Localisation.Translate("ItemView/Lvl", new Dictionary<string, string> { ["VALUE"] = $"{_character.GetUIProfileLevel()}" });
+        _currentLevel.Text = Localization.Translate("ItemView/Lvl", new Dictionary<string, string> { ["VALUE"] = $"{_character.GetUIProfileLevel()}" });
         if (_slider.IsAlive())
             _slider.Value = span == 0 ? 1 : (float)gained / span;
         if (_expInfo.IsAlive())

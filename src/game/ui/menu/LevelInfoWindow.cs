@@ -11,7 +11,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
     [Authored] Button _closeButton = null!, _playButton = null!;
     [Authored] Button? _playAutoX1Button, _playAutoX10Button;
     [Authored] EnemiesInfo _enemiesInfo = null!;
-    [Authored] ColourLabels _labels = new();
+    [Authored] ColorLabels _labels = new();
     [Authored] ChallengesInfo _challengesInfo = null!;
     [Authored] RewardsInfo _rewardsInfo = null!;
 

@@ -38,7 +38,7 @@ public sealed class MainWindow : ParameterlessWindow
 
     protected override void OnInit()
     {
-        Localisation.Current.LanguageChanged += UpdateLocalization;
+        Localization.Current.LanguageChanged += UpdateLocalization;
         foreach (var screen in _screens)
             screen.Init();
         _menu.OnScreenChanged += OpenScreen;
@@ -48,7 +48,7 @@ public sealed class MainWindow : ParameterlessWindow
         UpdateLocalization();
         OnClose += _ =>
         {
-            Localisation.Current.LanguageChanged -= UpdateLocalization;
+            Localization.Current.LanguageChanged -= UpdateLocalization;
             foreach (var screen in _screens)
                 screen.Dispose();
         };

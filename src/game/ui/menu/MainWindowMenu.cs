@@ -67,7 +67,7 @@ public sealed class MainWindowMenuButton : Component
     [Authored] Graphic _icon = null!;
     [Authored] Label _text = null!, _lockedText = null!;
     [Authored] SceneObject _focusTab = null!, _locked = null!, _notify = null!;
-    [Authored] Colour _defaultIconColor = Colour.White, _defaultTextColor = Colour.White, _activeIconColor = Colour.White, _activeTextColor = Colour.White;
+    [Authored] Color _defaultIconColor = Color.White, _defaultTextColor = Color.White, _activeIconColor = Color.White, _activeTextColor = Color.White;
 
     Action? _clickAction;
 
@@ -86,8 +86,8 @@ public sealed class MainWindowMenuButton : Component
 
     public void SetSelected(bool selected)
     {
-        _icon.Colour = selected ? _activeIconColor : _defaultIconColor;
-        _text.Colour = selected ? _activeTextColor : _defaultTextColor;
+        _icon.Color = selected ? _activeIconColor : _defaultIconColor;
+        _text.Color = selected ? _activeTextColor : _defaultTextColor;
         _focusTab.SetActive(selected);
     }
 

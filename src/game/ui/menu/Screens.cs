@@ -8,7 +8,7 @@ public abstract class MainWindowBaseScreen : Component
 
     public void Init()
     {
-        Localisation.Current.LanguageChanged += UpdateLocalization;
+        Localization.Current.LanguageChanged += UpdateLocalization;
         OnInit();
     }
 
@@ -18,7 +18,7 @@ public abstract class MainWindowBaseScreen : Component
 
     public void Dispose()
     {
-        Localisation.Current.LanguageChanged -= UpdateLocalization;
+        Localization.Current.LanguageChanged -= UpdateLocalization;
         OnDispose();
     }
 

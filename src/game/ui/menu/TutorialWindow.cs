@@ -55,7 +55,7 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     public void ShowTextTutorial(string term)
     {
-        _textTutorial.Text = Localisation.Translate(term);
+        _textTutorial.Text = Localization.Translate(term);
         _textTutorialContainer.SetActive(true);
     }
 
@@ -64,7 +64,7 @@ public sealed class TutorialWindow : ParameterlessWindow
     public void ShowLookTutorial(bool needShow) => _lookTutorial.SetActive(needShow);
 
     static Vector3 MiddleOf(Transform target) =>
-        target is RectTransform element ? element.ToWorldPoint(new(element.Rect.Centre, 0)) : target.Position;
+        target is RectTransform element ? element.ToWorldPoint(new(element.Rect.Center, 0)) : target.Position;
 
     /// <summary>Four dark panels that take the touches, around the element.</summary>
     void SetBlockingScreen(Transform target)

@@ -69,7 +69,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
             _lockedWeaponHeader.Object.SetActive(false);
             _unlockedWeaponHeader.Object.SetActive(true);
             _buttons.Object.SetActive(true);
-            (_unlockedWeaponHeader.Colour, _buttons.Alpha) = (_unlockedWeaponHeader.Colour.WithAlpha(0), 0);
+            (_unlockedWeaponHeader.Color, _buttons.Alpha) = (_unlockedWeaponHeader.Color.WithAlpha(0), 0);
         }).Append(Tweens.Fade(_unlockedWeaponHeader, 1, Fade)).Join(Tweens.Fade(_buttons, 1, Fade));
     }
 

@@ -53,7 +53,7 @@ public sealed class ReviveWindow : ParameterlessWindow
     {
         for (_timer = _timerStartValue; _timer > 0; _timer -= Clock.DeltaTime)
         {
-            _timerSlider.Normalised = _timer / _timerStartValue;
+            _timerSlider.Normalized = _timer / _timerStartValue;
             _timerText.Text = $"{(int)_timer}";
             if (!_noThanksButton.Object.ActiveSelf && _showNoThanksAfterSeconds < _timerStartValue - _timer)
                 _noThanksButton.Object.SetActive(true);

@@ -48,7 +48,7 @@ public sealed class WinWindow : ParameterlessWindow
     /// <summary>Counts for the next appearance only, and only once the window is shown.</summary>
     public void ShowCustomizeButtonOnly(string term, string clickEvent)
     {
-        _customizeButtonText.Text = Localisation.Translate(term);
+        _customizeButtonText.Text = Localization.Translate(term);
         (_customizeButtonClickEvent, _showCustomizeButtonOnly) = (clickEvent, true);
     }
 
@@ -73,7 +73,7 @@ public sealed class WinWindow : ParameterlessWindow
         int levelInLocation = ShowPlace(locationId, levelId);
         foreach (var (task, view) in tasks)
         {
-            view.SetName(Localisation.Translate(task.Name));
+            view.SetName(Localization.Translate(task.Name));
             FillTask(task, view, 0);
             view.SetDone(false);
         }
@@ -120,7 +120,7 @@ public sealed class WinWindow : ParameterlessWindow
         _locationInfo.Object.SetActive(levelIndex >= first);
         _locationInfo.SetParameter("LOCATION", $"{WorldNavigator.GetLocationSequenceNumber(locationId)}");
         _locationInfo.SetParameter("LEVEL", $"{inLocation + 1}");
-        _locationName.Text = Localisation.Translate(location.Conf.name).ToUpperInvariant();
+        _locationName.Text = Localization.Translate(location.Conf.name).ToUpperInvariant();
         _locationProgress.Init(location.BossConf?.icon, LocationProgressFiller.CreateFillerData(location), inLocation);
         return inLocation;
     }

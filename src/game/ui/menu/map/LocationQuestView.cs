@@ -24,7 +24,7 @@ public sealed class LocationQuestView : Component
         var stage = quest.GetActiveStage();
         if (_icon.IsAlive())
             _icon.Sprite = stage.GetReward().GetIcon();
-        _filler.Normalised = stage.GetNormalizedProgress();
+        _filler.Normalized = stage.GetNormalizedProgress();
         _progressText.Text = $"{stage.GetProgress()} / {stage.GetTargetProgress()}";
         ShowStages(active, quest.StagesCount);
         _button.Interactable = stage.IsCompleted;

@@ -48,7 +48,7 @@ public sealed class MapModel : Component
         plate.Shown = look;
         plate.Place.DestroyChilds();
         var top = Put("Plate", plate.Place, Vector3.Zero, "map-level");
-        top.Colours["colour"] = $"level-{look.ToString().ToLowerInvariant()}";
+        top.Colors["color"] = $"level-{look.ToString().ToLowerInvariant()}";
         top.Transform.LocalScale = Vector3.One * (look is EnumMapPlate.Now or EnumMapPlate.Boss ? 1.25f : 1);
     }
 

@@ -43,7 +43,7 @@ public sealed class MapSection : Component
         if (_maps.Count == 0)
             return;
         uint location = GetCurrentLocationId();
-        string name = Localisation.Translate(WorldNavigator.GetLocationConf(location)!.name);
+        string name = Localization.Translate(WorldNavigator.GetLocationConf(location)!.name);
         _title.Text = $"{WorldNavigator.GetLocationSequenceNumber(location)}. {name}".ToUpperInvariant();
     }
 
@@ -54,9 +54,9 @@ public sealed class MapSection : Component
         _playButton.OrNull()?.Clicked.Add(ShowLevel);
     }
 
-    protected override void OnEnabled() => Localisation.Current.LanguageChanged += UpdateLocalization;
+    protected override void OnEnabled() => Localization.Current.LanguageChanged += UpdateLocalization;
 
-    protected override void OnDisabled() => Localisation.Current.LanguageChanged -= UpdateLocalization;
+    protected override void OnDisabled() => Localization.Current.LanguageChanged -= UpdateLocalization;
 
     protected override void OnUpdate()
     {

@@ -2,31 +2,31 @@ using System.Globalization;
 
 namespace Korvel.Engine;
 
-/// <summary>A colour as four numbers that nothing clamps.</summary>
-public record struct Colour(float R, float G, float B, float A = 1)
+/// <summary>A color as four numbers that nothing clamps.</summary>
+public record struct Color(float R, float G, float B, float A = 1)
 {
-    public static readonly Colour White = new(1, 1, 1), Black = new(0, 0, 0), Clear = new(0, 0, 0, 0);
+    public static readonly Color White = new(1, 1, 1), Black = new(0, 0, 0), Clear = new(0, 0, 0, 0);
 
-    public static Colour Lerp(Colour from, Colour to, float factor)
+    public static Color Lerp(Color from, Color to, float factor)
     {
         factor = Maths.Clamp01(factor);
         return new(from.R + (to.R - from.R) * factor, from.G + (to.G - from.G) * factor,
             from.B + (to.B - from.B) * factor, from.A + (to.A - from.A) * factor);
     }
 
-    public readonly Colour WithAlpha(float alpha) => this with { A = alpha };
+    public readonly Color WithAlpha(float alpha) => this with { A = alpha };
 
     /// <summary>RRGGBB or RRGGBBAA, with or without a number sign.</summary>
-    public static bool TryParse(ReadOnlySpan<char> text, out Colour colour)
+    public static bool TryParse(ReadOnlySpan<char> text, out Color color)
     {
-        colour = White;
+        color = White;
         if (text.StartsWith("#"))
             text = text[1..];
         if (text.Length is not (6 or 8) || !uint.TryParse(text, NumberStyles.HexNumber, CultureInfo.InvariantCulture, out uint bits))
             return false;
         if (text.Length == 6)
             bits = bits << 8 | 0xFF;
-        colour = new((bits >> 24) / 255f, (bits >> 16 & 255) / 255f, (bits >> 8 & 255) / 255f, (bits & 255) / 255f);
+        color = new((bits >> 24) / 255f, (bits >> 16 & 255) / 255f, (bits >> 8 & 255) / 255f, (bits & 255) / 255f);
         return true;
     }
 

@@ -1,12 +1,12 @@
 // Texts by their terms, so that no template and no code holds a word. A language is a file of content/texts: one term a line.
 namespace Korvel.Engine;
 
-public sealed class Localisation
+public sealed class Localization
 {
     Dictionary<string, string>? _terms;
     string _language = "en";
 
-    public static Localisation Current => Host.Current.Store<Localisation>();
+    public static Localization Current => Host.Current.Store<Localization>();
 
     public event Action? LanguageChanged;
 
@@ -91,15 +91,15 @@ public sealed class Localize : Component
 
     protected internal override void OnEnabled()
     {
-        Localisation.Current.LanguageChanged += Refresh;
+        Localization.Current.LanguageChanged += Refresh;
         Refresh();
     }
 
-    protected internal override void OnDisabled() => Localisation.Current.LanguageChanged -= Refresh;
+    protected internal override void OnDisabled() => Localization.Current.LanguageChanged -= Refresh;
 
     void Refresh()
     {
         if (IsActiveAndEnabled && _term.Length > 0 && GetComponent<Label>() is { } label)
-            label.Text = Localisation.Translate(_term, _values);
+            label.Text = Localization.Translate(_term, _values);
     }
 }
