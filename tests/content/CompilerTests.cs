@@ -46,6 +46,52 @@ public class CompilerTests
     public void Code_gives_what_it_says(string body, double expected) => Assert.Equal(expected, One(body));
 
     [Fact]
+    public void Functions_deferred_code_and_branches_keep_the_variables_that_they_name()
+    {
+        var vm = Load(("m", """
+            var log = ""
+            func Pair(n: int): int, int { return n, n * 10 }
+            func Captured(): string {
+              var all: []func() = []
+              for i in 0..2 {
+                var a, b = Pair(i + 1)
+                all.Add(func() { log += "" + a + "/" + b + " " })
+              }
+              { var c, d = Pair(7) }
+              for x in [8, 9] { var e = x }
+              log = ""
+              for f in all { f() }
+              return log
+            }
+            func Deferred(): string {
+              log = ""
+              Defers()
+              return log
+            }
+            func Defers() {
+              { var name = "first "
+                defer { var own = name; log += own } }
+              { var other = "second "
+                var more, less = Pair(3)
+                defer { log += other + more } }
+              for last in 0..3 { var x, y = Pair(last) }
+            }
+            func Branches(): string {
+              log = ""
+              paral_all {
+                { var a = "a"; yield; log += a }
+                { var b = "b"; { var c = "c"; yield; log += b + c } }
+                { for i in 0..2 { var d = "d" + i; yield; log += d } }
+              }
+              return log
+            }
+            """));
+        Assert.Equal("1/10 2/20 ", Run(vm, "m.Captured").Results[0]);
+        Assert.Equal("second 3first ", Run(vm, "m.Deferred").Results[0]);
+        Assert.Equal("abcd0d1", Run(vm, "m.Branches").Results[0]);
+    }
+
+    [Fact]
     public void Texts_and_records_work()
     {
         Assert.Equal("n 3", One("return \"n \" + 3", "string"));

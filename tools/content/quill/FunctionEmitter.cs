@@ -13,6 +13,9 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
     readonly Stack<(List<int> Breaks, List<int> Continues)> _loops = new();
     int _slots, _mostSlots;
 
+    /// <summary>Deferred code runs when everything else is over, so the variables that it may name keep their slots.</summary>
+    int _keptSlots;
+
     ByteWriter Code => unit.Code;
 
     public void Emit(FunctionNode node)
@@ -58,8 +61,7 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
                 _scopes.Add([]);
                 foreach (var inner in block.Body)
                     Statement(inner);
-                _scopes.RemoveAt(_scopes.Count - 1);
-                _slots = slots;
+                EndScope(slots);
                 break;
             case VariableStatement variable: Variable(variable); break;
             case AssignStatement assign: Assign(assign); break;
@@ -74,14 +76,11 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
                 Code.Number(0, 3);
                 Code.Number(0, 4);
                 break;
-            case DeferStatement defer: Block(BlockType.DEFER, () => Statement(defer.Body)); break;
-            case ParallelStatement group:
-                Block(group.WaitsForAll ? BlockType.PARAL_ALL : BlockType.PARAL, () =>
-                {
-                    foreach (var branch in group.Branches)
-                        Block(BlockType.SEQ, () => Statement(branch));
-                });
+            case DeferStatement defer:
+                _keptSlots = _slots;
+                Block(BlockType.DEFER, () => Statement(defer.Body));
                 break;
+            case ParallelStatement group: Parallel(group); break;
         }
         if (Code.Length > before && statement is not BlockStatement)
             unit.Lines.Add(Code.Length - 1, statement.Place.Line);
@@ -104,10 +103,7 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
                 Report(variable.Place, $"\"{variable.Names[0]}\" needs a type or a value");
                 type = Types.Any;
             }
-            int slot = Declare(variable.Names[0], type, variable.Place);
-            Op(Opcodes.DeclVar);
-            Code.Number(slot, 1);
-            Code.Number(unit.Constant(type), 3);
+            int slot = Begin(variable.Names[0], type, variable.Place);
             if (variable.Value != null)
                 Set(slot);
             return;
@@ -118,7 +114,7 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
         for (int i = 0; i < variable.Names.Count; i++)
         {
             var type = i < results.Count ? results[i] : Types.Any;
-            Set(Declare(variable.Names[i], type, variable.Place));
+            Set(Begin(variable.Names[i], type, variable.Place));
         }
     }
 
@@ -237,7 +233,7 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
     {
         int slots = _slots;
         _scopes.Add([]);
-        int index = Declare("$index", Types.Float, loop.Place), end = Declare("$end", Types.Any, loop.Place);
+        int index = Begin("$index", Types.Int, loop.Place), end = Begin("$end", Types.Any, loop.Place);
         var source = Value(loop.Source, null);
         IType item = Types.Int;
         if (loop.End != null)
@@ -281,9 +277,7 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
             else
                 CallMember(source, FindMember(source, "At")!, 1);
         }
-        Op(Opcodes.DeclVar);
-        Code.Number(variable, 1);
-        Code.Number(unit.Constant(item), 3);
+        Begin(variable, item);
         Set(variable);
         _loops.Push(([], []));
         Statement(loop.Body);
@@ -294,8 +288,30 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
         JumpBack(start);
         Land(toEnd);
         breaks.ForEach(Land);
+        EndScope(slots);
+    }
+
+    /// <summary>All branches run at the same time, so each has slots of its own.</summary>
+    void Parallel(ParallelStatement group)
+    {
+        int slots = _slots, most = _mostSlots;
+        Block(group.WaitsForAll ? BlockType.PARAL_ALL : BlockType.PARAL, () =>
+        {
+            foreach (var branch in group.Branches)
+            {
+                _mostSlots = _slots;
+                Block(BlockType.SEQ, () => Statement(branch));
+                _slots = _mostSlots;
+            }
+        });
+        _mostSlots = Math.Max(most, _mostSlots);
+        _slots = Math.Max(slots, _keptSlots);
+    }
+
+    void EndScope(int slots)
+    {
         _scopes.RemoveAt(_scopes.Count - 1);
-        _slots = slots;
+        _slots = Math.Max(slots, _keptSlots);
     }
 
     void Return(ReturnStatement result)
@@ -359,6 +375,23 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
         if (!_scopes[^1].TryAdd(name, (slot, type)))
             Report(place, $"\"{name}\" is declared twice");
         return slot;
+    }
+
+    /// <summary>
+    /// Declares a variable in a value of its own: whatever function captured the slot's former variable keeps that one.
+    /// </summary>
+    int Begin(string name, IType type, Place place)
+    {
+        int slot = Declare(name, type, place);
+        Begin(slot, type);
+        return slot;
+    }
+
+    void Begin(int slot, IType type)
+    {
+        Op(Opcodes.DeclVar);
+        Code.Number(slot, 1);
+        Code.Number(unit.Constant(type), 3);
     }
 
     (int Slot, IType Type)? FindLocal(string name)
