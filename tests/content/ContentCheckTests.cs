@@ -1,3 +1,5 @@
+using Korvel.Config;
+
 namespace Korvel.Content.Tests;
 
 public class ContentCheckTests
@@ -6,7 +8,7 @@ public class ContentCheckTests
     public void Names_that_lead_nowhere_are_found_wherever_they_stand()
     {
         string content = Directory.CreateTempSubdirectory("vosk").FullName;
-        Write("configs/units.yaml", "- strid: a\n  class: ProtoUnit\n  icon: UI/Icons/known\n  prefab: Bodies/Missing\n  script: unit.Man\n- strid: b\n  class: ProtoUnit\n  icon: UI/Icons/unknown\n  prefab: Body\n  script: unit.Main");
+        Write("configs/units.yaml", "- strid: a\n  id: 7\n  class: ProtoUnit\n  icon: UI/Icons/known\n  prefab: Bodies/Missing\n  script: unit.Man\n- strid: b\n  class: ProtoUnit\n  icon: UI/Icons/unknown\n  prefab: Body\n  script: unit.Main");
         Write("scripts/unit.quill", "func Main(self: Entity) {\n    Start(func() { Sound_Play(\"bang\") })\n    GetConfByStr(\"@units/a\")\n    GetConfByStr(\"@units/c\")\n}");
         Write("icons.txt", "known 100 0 0\n  box 0 0 0  1 1 1\n");
         Write("texts/en.txt", "Known = known");
@@ -18,9 +20,10 @@ public class ContentCheckTests
         {
             Assert.Equal(
             [
-                "configs/units.yaml:4 there is no template \"Bodies/Missing\"",
-                "configs/units.yaml:5 there is no script \"unit.Man\"",
-                "configs/units.yaml:8 there is no sprite \"UI/Icons/unknown\"",
+                "configs/units.yaml:5 there is no template \"Bodies/Missing\"",
+                "configs/units.yaml:6 there is no script \"unit.Man\"",
+                $"configs/units.yaml:7 saved games name @units/b by its number, which a new name must not change; add \"id: {"@units/b".ToCrc32()}\"",
+                "configs/units.yaml:9 there is no sprite \"UI/Icons/unknown\"",
                 "scenes/Levels/One.yaml:3 there is no template \"Bodies/Missing\"",
                 "scenes/Levels/Two.yaml:5 there is no ProtoStock \"@units/b\"",
                 "scripts/unit.quill:2 there is no sound \"bang\"",

@@ -13,6 +13,7 @@ public static class ContentCheck
     {
         var problems = new Problems();
         var data = new DesignData(Packing.Files(content, "configs", "*.yaml"), problems);
+        data.CheckSavedNumbers();
         var functions = FunctionsOf(Packing.Compile(content, problems));
         Vosk.G.AddComponentTypes();
         using var host = new Host(new HostOptions { Content = new FolderContent(content, packed) });

@@ -8,7 +8,7 @@
 //   tech_stats: {magazine: 8}
 //
 // In a file with a list, "strid: kills" names an entry after the file; with "@" in front a name stands for itself. The number
-// of a record is the CRC-32 of its name unless "id:" gives one. Where a list may hold derived records, an entry says its class.
+// of a record is the CRC-32 of its name unless "id:" gives one; what a saved game can name must have one. Where a list may hold derived records, an entry says its class.
 using System.Collections;
 using System.Globalization;
 using Korvel.Autogen;
@@ -59,6 +59,18 @@ public sealed class DesignData
         foreach (var entry in Entries)
             writer.Add(entry.Id, entry.Name, entry.Record);
         return writer.Write();
+    }
+
+    /// <summary>
+    /// Saved games name levels, items and others by their number. One that is made from the name would change with it, and
+    /// take stars and items from every player.
+    /// </summary>
+    public void CheckSavedNumbers()
+    {
+        Type[] saved = [.. _notes.SavedTargets().Select(name => AutogenBundle.Type(name)!.Type)];
+        foreach (var entry in Entries)
+            if (Text(entry.Node, "id") == null && saved.Any(type => type.IsAssignableFrom(entry.Type.Type)))
+                Fault(entry.File, entry.Node, $"saved games name {entry.Name} by its number, which a new name must not change; add \"id: {entry.Id}\"");
     }
 
     void ReadHeads(string file, string text)

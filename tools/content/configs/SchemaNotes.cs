@@ -35,6 +35,10 @@ public sealed partial class SchemaNotes
     public static string[] Targets(string note) =>
         note.StartsWith("->", StringComparison.Ordinal) ? [.. RecordName().Matches(note).Select(match => match.Value)] : [];
 
+    /// <summary>The kinds of records that a saved game names: its own records refer to them.</summary>
+    public IEnumerable<string> SavedTargets() =>
+        _notes.Where(note => note.Key.Owner.StartsWith("Data", StringComparison.Ordinal)).SelectMany(note => Targets(note.Value)).Distinct();
+
     /// <summary>"see EnumLootType": another field of that enumeration decides.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
