@@ -39,7 +39,8 @@ public sealed class GameWindow : IDisposable
     /// <summary>Frame by frame, until the player closes the window or the game ends by itself.</summary>
     public void Run()
     {
-        // A system that shuts down, or Ctrl+C in the terminal, closes the window: the game is still saved.
+        // A system that shuts down, or Ctrl+C in the terminal, closes the window: the game is still saved. Who asks twice
+        // does not want to wait for that.
         using var shutdown = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Close);
         using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Close);
         _clock.Restart();
@@ -47,7 +48,7 @@ public sealed class GameWindow : IDisposable
             Step();
         _host.Quit();
 
-        void Close(PosixSignalContext signal) => signal.Cancel = _closes = true;
+        void Close(PosixSignalContext signal) => (signal.Cancel, _closes) = (!_closes, true);
     }
 
     public void Step()

@@ -211,6 +211,7 @@ public class CompilerTests
     [InlineData("var e: Entity = 5", "Entity was expected, not int")]
     [InlineData("Wait(", "a value was expected")]
     [InlineData("var a = 1\nvar a = 2", "\"a\" is declared twice")]
+    [InlineData("var a = 1\nwhile true { a += 1; for i in 0..3 { break } }", "m.quill:3:1: this loop never ends and never waits: it needs a yield, a Wait or a break")]
     public void Faults_are_told_as_a_newcomer_reads_them(string body, string message)
     {
         var (types, _) = Registration.Register();

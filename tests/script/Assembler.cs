@@ -50,6 +50,16 @@ sealed class Assembler
         return this;
     }
 
+    public Assembler Block(BlockType type, Action<Assembler> body)
+    {
+        Op(Opcodes.Block, ((int)type, 1), (0, 2));
+        int start = _code.Count;
+        body(this);
+        int size = _code.Count - start;
+        (_code[start - 2], _code[start - 1]) = ((byte)size, (byte)(size >> 8));
+        return this;
+    }
+
     public Assembler Int(double number) => Constant(new(ConstType.INT, number, ""));
 
     public Assembler Float(double number) => Constant(new(ConstType.FLT, number, ""));

@@ -167,6 +167,52 @@ public class VMTests
         Assert.Equal("float:3", Describe(fiber.result[0]));
     }
 
+    [Fact]
+    public void Blocks_are_left_for_the_right_place_however_long_the_code_is()
+    {
+        for (int lines = 0; lines <= 70; lines++)
+        {
+            var code = Function(2).Int(0).Set(0).Int(0).Set(1);
+            for (int i = 0; i < lines; i++)
+                code.Op(Opcodes.Inc, (0, 1));
+            code.Block(BlockType.DEFER, static inner => inner.Op(Opcodes.Inc, (0, 1)))
+                .Block(BlockType.PARAL_ALL, static group => group
+                    .Block(BlockType.SEQ, static branch => branch.Op(Opcodes.CallNative, (0, 3), (0, 4)).Op(Opcodes.Inc, (1, 1)))
+                    .Block(BlockType.SEQ, static branch => branch.Op(Opcodes.Inc, (1, 1))))
+                .Block(BlockType.SEQ, static inner => inner.Op(Opcodes.Inc, (1, 1)))
+                .Get(0).Get(1).Return(2);
+            Assert.Equal($"int:{lines + 1} int:3", Run(code));
+        }
+    }
+
+    [Fact]
+    public void A_loop_without_end_and_wait_is_an_error_that_names_its_line()
+    {
+        var code = new Assembler().Function("F").Op(Opcodes.InitFrame, (2, 1)).Int(0).Set(0)
+            .Place("loop").Op(Opcodes.Inc, (0, 1)).Jump(Opcodes.Jump, "loop").Line(3).Op(Opcodes.Return);
+        var vm = code.Load();
+        vm.TryFindFuncAddr("m.F", out var address);
+        var error = Assert.Throws<VM.Error>(() => vm.Tick(vm.Start(address, default)));
+        Assert.Contains("more than 100 million loops", error.InnerException!.Message);
+        Assert.Equal(3, error.trace[0].line);
+    }
+
+    [Fact]
+    public void A_long_chain_of_lists_is_given_back()
+    {
+        var vm = new Assembler().Function("F").Load();
+        string before = vm.PoolReport();
+        var chain = ValList.New(vm);
+        for (int i = 0; i < 200_000; i++)
+        {
+            var next = ValList.New(vm);
+            next.Give(Val.NewObj(vm, chain, Types.Array));
+            chain = next;
+        }
+        chain.Release();
+        Assert.Equal(before, vm.PoolReport());
+    }
+
     [Theory]
     [InlineData(20, "Not supported opcode: 20")]
     [InlineData((int)Opcodes.Add, "")]

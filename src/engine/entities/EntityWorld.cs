@@ -87,8 +87,16 @@ public sealed class EntityWorld
         if (IsDestroyed)
             return;
         for (int id = 0; id < _used; id++)
-            if (_slots[id].InUse)
-                Destroy(id);
+            while (_slots[id].InUse)
+                try
+                {
+                    Destroy(id);
+                }
+                catch (Exception failure)
+                {
+                    // What failed is gone; the rest of the entity still has to go.
+                    Host.Current.Report(failure, $"Entity {id}");
+                }
         IsDestroyed = true;
     }
 

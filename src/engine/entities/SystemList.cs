@@ -59,9 +59,17 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
             remove();
     }
 
+    /// <summary>All of them, also when one fails.</summary>
     public override void Destroy()
     {
         foreach (var system in _systems)
-            system.Destroy();
+            try
+            {
+                system.Destroy();
+            }
+            catch (Exception failure)
+            {
+                Host.Current.Report(failure, system.GetType().Name);
+            }
     }
 }

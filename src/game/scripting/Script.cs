@@ -38,6 +38,19 @@ namespace quill
             }
         }
 
+        /// <summary>For whoever has more to do: what fails in the script's clean-up is only logged.</summary>
+        public static void StopSafely(VM.Fiber fiber)
+        {
+            try
+            {
+                G.VM.Stop(fiber);
+            }
+            catch (Exception failure)
+            {
+                Host.Current.Report(failure, "A script that was stopped");
+            }
+        }
+
         static VM.Fiber Detached(VM.Fiber fiber)
         {
             G.VM.Detach(fiber);

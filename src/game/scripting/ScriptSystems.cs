@@ -20,7 +20,7 @@ public struct RunScript : IRemovable
     public void OnRemoved()
     {
         if (script is { IsInTick: false })
-            G.VM.Stop(script);
+            Script.StopSafely(script);
         results?.ForEach(value => value.Release());
         this = default;
     }
@@ -63,7 +63,7 @@ public abstract class BaseScriptSystem : EntitySystem
             if (run.script is { } fiber)
             {
                 run.script = null;
-                G.VM.Stop(fiber);
+                Script.StopSafely(fiber);
             }
         }
     }

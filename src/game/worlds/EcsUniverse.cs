@@ -28,11 +28,12 @@ public sealed class EcsWorldWithSystems(EnumWorld type)
 {
     SystemList? _update, _fixedUpdate, _lateUpdate;
     int _running;
-    bool _isDestroyed;
 
     public EntityWorld World { get; } = new() { Kind = (int)type };
 
     public bool InDestroying { get; private set; }
+
+    public bool IsDestroyed { get; private set; }
 
     public void SetData(WorldData data)
     {
@@ -51,9 +52,9 @@ public sealed class EcsWorldWithSystems(EnumWorld type)
     public void Destroy()
     {
         InDestroying = true;
-        if (_running > 0 || _isDestroyed)
+        if (_running > 0 || IsDestroyed)
             return;
-        _isDestroyed = true;
+        IsDestroyed = true;
         _update?.Destroy();
         _fixedUpdate?.Destroy();
         _lateUpdate?.Destroy();
@@ -91,8 +92,11 @@ public sealed class EcsUniverse
         return world.World;
     }
 
+    /// <summary>One that is being destroyed makes room for the next of its kind.</summary>
     public void Add(EnumWorld type, EcsWorldWithSystems world)
     {
+        if (IsInDestroying(type))
+            _byType.Remove(type);
         _byType.Add(type, world);
         _worlds.Add(world);
     }
@@ -114,30 +118,44 @@ public sealed class EcsUniverse
         return EnumWorld.GAME;
     }
 
+    /// <summary>One that a script of its own destroys is found until the list has run in which that happens.</summary>
     public void Destroy(EnumWorld type)
     {
         var world = Get(type);
         world.Destroy();
+        Forget(world);
+    }
+
+    public void Update() => Run(static world => world.Update());
+
+    public void FixedUpdate() => Run(static world => world.FixedUpdate());
+
+    public void LateUpdate() => Run(static world => world.LateUpdate());
+
+    void Run(Action<EcsWorldWithSystems> phase)
+    {
+        for (int i = 0; i < _worlds.Count; i++)
+        {
+            var world = _worlds[i];
+            try
+            {
+                phase(world);
+            }
+            finally
+            {
+                Forget(world);
+            }
+        }
+    }
+
+    void Forget(EcsWorldWithSystems world)
+    {
+        if (!world.IsDestroyed)
+            return;
         _worlds.Remove(world);
-        _byType.Remove(type);
-    }
-
-    public void Update()
-    {
-        for (int i = 0; i < _worlds.Count; i++)
-            _worlds[i].Update();
-    }
-
-    public void FixedUpdate()
-    {
-        for (int i = 0; i < _worlds.Count; i++)
-            _worlds[i].FixedUpdate();
-    }
-
-    public void LateUpdate()
-    {
-        for (int i = 0; i < _worlds.Count; i++)
-            _worlds[i].LateUpdate();
+        foreach (var (type, found) in _byType)
+            if (found == world)
+                _byType.Remove(type);
     }
 }
 

@@ -20,8 +20,10 @@ public interface IValRefcounted
 }
 
 /// <summary>The one way in which they count.</summary>
-public abstract class ValRefcounted : IValRefcounted
+public abstract class ValRefcounted(VM vm) : IValRefcounted
 {
+    protected readonly VM vm = vm;
+
     /// <summary>1 or more while held, −1 in the pool.</summary>
     protected int _refs;
 
@@ -45,14 +47,14 @@ public abstract class ValRefcounted : IValRefcounted
     }
 
     /// <summary>Lets go of what it holds and returns to its pool.</summary>
-    protected abstract void Del();
+    protected internal abstract void Del();
 
     void ReleaseLast()
     {
         if (_refs <= 0)
             throw new Exception(_refs == 0 ? "Double free(0)" : "Invalid state(-1)");
         _refs = -1;
-        Del();
+        vm.Free(this);
     }
 }
 

@@ -7,9 +7,8 @@ namespace quill;
 public sealed class ValList : ValRefcounted
 {
     readonly List<Val> lst = [];
-    readonly VM vm;
 
-    ValList(VM vm) => this.vm = vm;
+    ValList(VM vm) : base(vm) { }
 
     public int Count => lst.Count;
 
@@ -73,7 +72,7 @@ public sealed class ValList : ValRefcounted
     /// <summary>The place of this very value object.</summary>
     public int IndexOf(Val value) => lst.IndexOf(value);
 
-    protected override void Del()
+    protected internal override void Del()
     {
         Clear();
         vm.vlsts_pool.Push(this);

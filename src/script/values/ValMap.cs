@@ -16,10 +16,9 @@ public sealed class ValMap : ValRefcounted
     }
 
     readonly Dictionary<Key, (Val Key, Val Value)> map = [];
-    readonly VM vm;
     int _changes;
 
-    ValMap(VM vm) => this.vm = vm;
+    ValMap(VM vm) : base(vm) { }
 
     public int Count => map.Count;
 
@@ -89,7 +88,7 @@ public sealed class ValMap : ValRefcounted
         _changes++;
     }
 
-    protected override void Del()
+    protected internal override void Del()
     {
         Clear();
         vm.vmaps_pool.Push(this);

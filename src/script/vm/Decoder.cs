@@ -44,7 +44,9 @@ sealed class Decoder(Code code, int min, int max)
         foreach (var (step, ip) in _jumps)
         {
             int target = IsInside(ip) ? code.Find(ip) : -1;
-            code.Steps[step].Target = target >= 0 ? target : code.Add(new() { Operation = Operation.Leave, Ip = ip });
+            if (target < 0)
+                target = code.Add(new() { Operation = Operation.Leave, Ip = ip });      // which may replace the array
+            code.Steps[step].Target = target;
         }
     }
 
@@ -180,7 +182,9 @@ sealed class Decoder(Code code, int min, int max)
                 break;
 
             case Opcodes.Jump:
-                JumpTo(next + (short)Word(ip + 1));
+                int way = (short)Word(ip + 1);
+                Flush();
+                Jump(new() { Operation = way < 0 ? Operation.JumpBack : Operation.Jump, Ip = ip }, next + way);
                 return -1;
             case Opcodes.JumpZ:
                 Branch(Destination.JumpIfNot, next + Word(ip + 1));

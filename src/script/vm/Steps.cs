@@ -13,7 +13,7 @@ enum Operation : byte
     Add, Sub, Mul, Div, Mod, LT, LTE, GT, GTE, And, Or, Not, Neg, Store, LastOfNumbers = Store,
 
     // What loops of numbers need besides.
-    Jump, Increase, Declare, Copy, LastOfQuick = Copy,
+    Jump, JumpBack, Increase, Declare, Copy, LastOfQuick = Copy,
     EqualNumber, EqualValue,
 
     /// <summary>Of two operands that may both be texts.</summary>

@@ -114,6 +114,8 @@ public sealed partial class VM
         if (region.frame != frame || region is not { defer_support: null, min_ip: -1, max_ip: STOP_IP })
             region = new(frame, null, -1, STOP_IP);
         exec.ip = at;
+        if (--turns_left < 0)
+            throw Endless();
         return entry;
     }
 

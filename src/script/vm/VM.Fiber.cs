@@ -231,10 +231,9 @@ public sealed partial class VM
     /// <summary>A function value: a script function with the variables it has captured, or a native one.</summary>
     public sealed class FuncPtr : ValRefcounted
     {
-        readonly VM vm;
         internal readonly FixedStack<Val> upvals = new(64);
 
-        FuncPtr(VM vm) => this.vm = vm;
+        FuncPtr(VM vm) : base(vm) { }
 
         public CompiledModule? module { get; private set; }
 
@@ -286,7 +285,7 @@ public sealed partial class VM
             return frame;
         }
 
-        protected override void Del()
+        protected internal override void Del()
         {
             (module, func_ip, native) = (null, -1, null);
             for (int i = upvals.Count - 1; i >= 0; i--)

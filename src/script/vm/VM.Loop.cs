@@ -286,6 +286,9 @@ public sealed partial class VM
                     exec.ip = step.Ip;
                     ExecutePlain(exec, frame, stack, locals);
                     continue;
+                case Operation.JumpBack:
+                    exec.ip = step.Ip;
+                    throw Endless();
                 case Operation.OutOfCode:
                     exec.ip = step.Ip;
                     throw new IndexOutOfRangeException($"The code ends within the instruction at {step.Ip}");

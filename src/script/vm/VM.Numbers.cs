@@ -77,6 +77,11 @@ public sealed partial class VM
                 case Operation.Jump:
                     at = step.Target;
                     continue;
+                case Operation.JumpBack:
+                    if (--turns_left < 0)
+                        return at - 1;
+                    at = step.Target;
+                    continue;
                 case Operation.Increase:
                     variables[step.Place]._num += step.Number;
                     continue;

@@ -1,5 +1,7 @@
 // The interpreter of Quill. A fiber is one running script; the machine never runs one by itself: whoever started it ticks
 // it. All objects that a running script needs come from pools, so in the steady state nothing is allocated.
+using System.Runtime.CompilerServices;
+
 namespace quill;
 
 /// <summary>How an instruction, a coroutine or a tick ended.</summary>
@@ -25,10 +27,19 @@ public sealed partial class VM : INamedResolver
     readonly Pool<Frame> frames_pool = new();
     readonly Pool<Fiber> fibers_pool = new();
     readonly Pool<FuncPtr> fptrs_pool = new();
+    readonly Stack<ValRefcounted> unheld = [];
+    bool freeing;
     readonly List<FuncSymbolNative> natives;
     readonly Frame init_frame;
     readonly Dictionary<int, Fiber> fibers = [];
     int fibers_ids;
+
+    /// <summary>How often scripts may jump back or call in one tick. No work of a frame comes near it; a loop without end does.</summary>
+    const int MOST_TURNS = 100_000_000;
+
+    /// <summary>Of those, what the outermost tick has left.</summary>
+    int turns_left;
+    int ticking;
 
     public VM(Types? types, IModuleLoader loader)
     {
@@ -64,6 +75,24 @@ public sealed partial class VM : INamedResolver
         $"values {vals_pool.miss - vals_pool.Free}, lists {vlsts_pool.miss - vlsts_pool.Free}, maps {vmaps_pool.miss - vmaps_pool.Free}, "
         + $"frames {frames_pool.miss - frames_pool.Free}, fibers {fibers_pool.miss - fibers_pool.Free}, functions {fptrs_pool.miss - fptrs_pool.Free}, "
         + $"waits {coro_pool.news - coro_pool.dels}";
+
+    /// <summary>One after the other, however long the chain of lists that hold each other.</summary>
+    internal void Free(ValRefcounted released)
+    {
+        unheld.Push(released);
+        if (freeing)
+            return;
+        freeing = true;
+        try
+        {
+            while (unheld.TryPop(out var next))
+                next.Del();
+        }
+        finally
+        {
+            freeing = false;
+        }
+    }
 
     public void InitDefaultVal(IType? type, Val value)
     {
@@ -140,8 +169,12 @@ public sealed partial class VM : INamedResolver
             return false;
         fiber.Retain();
         fiber.tick++;
+        if (ticking++ == 0)
+            turns_left = MOST_TURNS;
         try
         {
+            // Scripts that run scripts that run scripts take the program's own stack.
+            RuntimeHelpers.EnsureSufficientExecutionStack();
             fiber.IsInTick = true;
             fiber.status = Execute(fiber.exec, 0);
             fiber.IsInTick = false;
@@ -153,6 +186,10 @@ public sealed partial class VM : INamedResolver
             fiber.status = BHS.FAILURE;
             EndFailed(fiber, error);
             throw error;
+        }
+        finally
+        {
+            ticking--;
         }
         if (fiber.status != BHS.RUNNING && !fiber.IsStopped)
         {
@@ -198,6 +235,8 @@ public sealed partial class VM : INamedResolver
     {
         bool owned = !fiber.IsStopped;
         fiber.IsStopped = true;
+        int left = turns_left;
+        turns_left = MOST_TURNS;
         for (int i = owned ? 2 : 1; i > 0; i--)
             try
             {
@@ -207,7 +246,10 @@ public sealed partial class VM : INamedResolver
             {
                 error.Data["clean-up"] = failure;
             }
+        turns_left = left;
     }
+
+    static Exception Endless() => new($"Neither waits nor ends: more than {MOST_TURNS / 1_000_000} million loops and calls in one tick");
 
     Fiber Register(Fiber fiber)
     {

@@ -20,6 +20,13 @@ public sealed class WorldTests : IDisposable
         }
         func Short() { Note("short") }
         func Waits() { defer { Note("left") }; suspend() }
+        func LeavesBadly() {
+          defer { Note("also left") }
+          defer { var list: []int = []; list.RemoveAt(3) }
+          suspend()
+        }
+        func Ends() { DestroyWorld(MENU); Note("ended") }
+        func Looks() { while true { if HasWorld(MENU) { Note("there") }; Make(MENU); yield } }
         func HandsOver(e: ecs.Entity) {
           var next = new ConfQuill
           next.module = "m"
@@ -131,6 +138,37 @@ public sealed class WorldTests : IDisposable
         Assert.Equal("good, over", Take());
         _worlds.Update();
         Assert.Equal("good, good", Take());
+    }
+
+    [Fact]
+    public void A_world_goes_with_all_its_scripts_also_when_some_leave_badly()
+    {
+        var world = Start(EnumWorld.LEVEL, new ecs.UpdateScriptSystem(), new Doing(_log, "rest"));
+        string before = FramesAndFibers();
+        foreach (string function in (string[])["Waits", "LeavesBadly", "LeavesBadly", "Waits"])
+            Run(world, function);
+        _worlds.Update();
+        Take();
+        _worlds.Destroy(EnumWorld.LEVEL);
+        Assert.Equal("left, also left, also left, left, rest ends", Take());
+        Assert.True(world.IsDestroyed);
+        Assert.Equal(2, _host.Errors.Count);
+        Assert.Equal(before, FramesAndFibers());
+
+        static string FramesAndFibers() => string.Join(",", G.VM.PoolReport().Split(',')[3..5]);
+    }
+
+    [Fact]
+    public void Scripts_of_a_world_that_one_of_them_destroys_can_finish_their_frame()
+    {
+        var world = Start(EnumWorld.MENU, new ecs.UpdateScriptSystem());
+        Run(world, "Looks");
+        Run(world, "Ends");
+        Run(world, "Looks");
+        Run(world, "Looks");
+        _worlds.Update();
+        Assert.Equal("there, ended", Take());
+        Assert.True(world.IsDestroyed && !_worlds.Has(EnumWorld.MENU));
     }
 
     [Fact]

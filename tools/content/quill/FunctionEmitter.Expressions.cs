@@ -176,6 +176,7 @@ sealed partial class FunctionEmitter
                 }
                 uint given = Arguments("the function", signature, 0, call);
                 Value(call.Function, null);
+                CountExit(signature.attribs.HasFlag(FuncSignatureAttrib.Coro));
                 Op(Opcodes.CallPtr);
                 Code.Number(given, 4);
                 return signature.ret_type.Get()!;
@@ -185,6 +186,7 @@ sealed partial class FunctionEmitter
     IType CallScript(FunctionUnit function, CallExpression call)
     {
         uint info = Arguments(function.Symbol.name, function.Symbol.signature, function.Symbol.default_args_num, call);
+        CountExit(function.Waits);
         Op(Opcodes.CallFunc);
         Code.Number(ConstantOf(function), 3);
         Code.Number(info, 4);
@@ -194,6 +196,7 @@ sealed partial class FunctionEmitter
     IType CallNative(FuncSymbolNative function, CallExpression call)
     {
         uint info = Arguments(function.name, function.signature, function.default_args_num, call);
+        CountExit(function.attribs.HasFlag(FuncAttrib.Coro));
         Op(Opcodes.CallNative);
         Code.Number(function.scope_idx, 3);
         Code.Number(info, 4);
@@ -206,6 +209,8 @@ sealed partial class FunctionEmitter
         Code.Number(IndexOf(subject, method), 2);
         Code.Number(info, 4);
     }
+
+    void CountExit(bool waits) => _exits += waits ? 1 : 0;
 
     static int DefaultsOf(FuncSymbol function) => (function as FuncSymbolNative)?.default_args_num ?? ((FuncSymbolScript)function).default_args_num;
 

@@ -16,6 +16,9 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
     /// <summary>Deferred code runs when everything else is over, so the variables that it may name keep their slots.</summary>
     int _keptSlots;
 
+    /// <summary>So often something has waited or returned.</summary>
+    int _exits;
+
     ByteWriter Code => unit.Code;
 
     public void Emit(FunctionNode node)
@@ -72,6 +75,7 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
             case ReturnStatement result: Return(result); break;
             case BreakStatement leave: Leave(leave); break;
             case YieldStatement:
+                _exits++;
                 Op(Opcodes.CallNative);
                 Code.Number(0, 3);
                 Code.Number(0, 4);
@@ -217,12 +221,14 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
 
     void While(WhileStatement loop)
     {
-        int start = Code.Length;
+        int start = Code.Length, exits = _exits;
         Condition(loop.Condition);
         int toEnd = Jump(Opcodes.JumpZ);
         _loops.Push(([], []));
         Statement(loop.Body);
         var (breaks, continues) = _loops.Pop();
+        if (loop.Condition is BoolLiteral { Value: true } && breaks.Count == 0 && exits == _exits)
+            Report(loop.Place, "this loop never ends and never waits: it needs a yield, a Wait or a break");
         continues.ForEach(Land);
         JumpBack(start);
         Land(toEnd);
@@ -316,6 +322,7 @@ sealed partial class FunctionEmitter(CompiledUnit unit, FuncSymbolScript functio
 
     void Return(ReturnStatement result)
     {
+        _exits++;
         var wanted = ResultsOf(function.GetReturnType() ?? Types.Void);
         if (result.Values.Count != wanted.Count && !(result.Values.Count == 1 && wanted.Count > 1))
         {

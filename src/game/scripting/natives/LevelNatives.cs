@@ -24,7 +24,8 @@ public static class LevelNatives
             G.SaveGameState();
     }
 
-    public static bool HasWorld(EnumWorld type) => G.ECS!.Has(type);
+    /// <summary>One that is being destroyed does not count: the next may be made.</summary>
+    public static bool HasWorld(EnumWorld type) => G.ECS!.Has(type) && !G.ECS.IsInDestroying(type);
 
     public static Coroutine LoadScene(VM vm, string path) => CoroutinePool.New<SceneWait>(vm).For(path, G.LevelLoader!.LoadLevelAsync(path), isUnload: false);
 
@@ -35,7 +36,7 @@ public static class LevelNatives
     }
 
     /// <summary>The entity that stands for the level, if there is one.</summary>
-    public static Entity GetLevel() => HasWorld(EnumWorld.LEVEL) ? new FilterQuery().With<ecs.LevelTag>().In(Worlds.Level).First : default;
+    public static Entity GetLevel() => G.ECS!.Has(EnumWorld.LEVEL) ? new FilterQuery().With<ecs.LevelTag>().In(Worlds.Level).First : default;
 
     public static Coroutine WaitLevelStart(VM vm) => CoroutinePool.New<LevelStartWait>(vm).In(Worlds.Get(EnumWorld.MENU));
 
