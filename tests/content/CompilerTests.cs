@@ -204,7 +204,7 @@ public class CompilerTests
 
     [Theory]
     [InlineData("var x = nothing", "m.quill:2:9: there is no variable or function \"nothing\"")]
-    [InlineData("Wait(1, 2)", "m.quill:2:5: Wait takes 1 arguments, not 2")]
+    [InlineData("Wait(1, 2)", "m.quill:2:5: Wait takes 1 argument, not 2")]
     [InlineData("var a = \"x\" * 2", "string * int has no meaning")]
     [InlineData("var l = new ConfLevel; l.nme = 1", "ConfLevel has no field \"nme\"")]
     [InlineData("if 1 { }", "a condition was expected, not int")]

@@ -94,9 +94,9 @@ public sealed partial class VM
                 case Operation.AddAny:
                 {
                     Val b = Operand(step.B, step.b, locals, frame, stack), a = Operand(step.A, step.a, locals, frame, stack);
-                    if (a.type == Types.String && b.type == Types.String)
+                    if (AreTexts(a, b))
                     {
-                        if (step.Destination == Destination.Local && locals[step.Place] == a)
+                        if (step.Destination == Destination.Local && locals[step.Place] == a && a.type == Types.String)
                         {
                             a.Append(b.str);
                             GiveBack(step.B, b);

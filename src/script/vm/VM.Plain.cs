@@ -175,7 +175,7 @@ public sealed partial class VM
         switch (opcode)
         {
             case Opcodes.Add:
-                result = b.type == Types.String && a.type == Types.String ? Val.NewStr(this, a.str + b.str) : Val.NewFlt(this, a._num + b._num);
+                result = AreTexts(a, b) ? Val.NewStr(this, a.str + b.str) : Val.NewFlt(this, a._num + b._num);
                 break;
             case Opcodes.Sub: result = Val.NewFlt(this, a._num - b._num); break;
             case Opcodes.Mul: result = Val.NewFlt(this, a._num * b._num); break;
@@ -196,6 +196,11 @@ public sealed partial class VM
         a.Release();
         stack.Push(result);
     }
+
+    /// <summary>A null joins a text as an empty one.</summary>
+    static bool AreTexts(Val a, Val b) => a.type == Types.String ? b.type == Types.String || IsNull(b) : b.type == Types.String && IsNull(a);
+
+    static bool IsNull(Val value) => value.type == Types.Any && !value.HasObject;
 
     void ExecuteUnaryOp(Opcodes opcode, ValStack stack)
     {

@@ -322,7 +322,7 @@ public sealed class NativeTests : IDisposable
     {
         var function = Script($$"""
             var heard: int = 0
-            func Wait() { WaitGameEvent("bell", Hear) }
+            func Wait() { WaitGameEvent("bell", Hear as! func([]any)) }
             func Hear(args: []any) {
               heard = heard + 1
               {{then}}

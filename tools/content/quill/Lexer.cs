@@ -36,7 +36,13 @@ static class Lexer
                 int start = at;
                 while (at < text.Length && (char.IsDigit(text[at]) || text[at] == '.' && at + 1 < text.Length && char.IsDigit(text[at + 1])))
                     at++;
-                tokens.Add(new(TokenKind.Number, text[start..at], place));
+                string number = text[start..at];
+                if (number.IndexOf('.') != number.LastIndexOf('.'))
+                {
+                    fault(place, $"{number} is no number");
+                    number = "0";
+                }
+                tokens.Add(new(TokenKind.Number, number, place));
             }
             else if (string.CompareOrdinal(text, at, "as!", 0, 3) == 0)
             {
@@ -69,19 +75,19 @@ static class Lexer
     static string ReadText(string text, ref int at, Place place, Action<Place, string> fault)
     {
         var read = new StringBuilder();
-        for (at++; at < text.Length && text[at] != '"'; at++)
+        for (at++; at < text.Length && text[at] != '\n'; at++)
         {
-            if (text[at] == '\n')
+            if (text[at] == '"')
             {
-                fault(place, "the text has no closing quote");
+                at++;
                 return read.ToString();
             }
-            if (text[at] != '\\')
-                read.Append(text[at]);
-            else
+            if (text[at] == '\\' && at + 1 < text.Length && text[at + 1] != '\n')
                 read.Append(text[++at] switch { 'n' => '\n', 't' => '\t', var other => other });
+            else
+                read.Append(text[at]);
         }
-        at++;
+        fault(place, "the text has no closing quote");
         return read.ToString();
     }
 }

@@ -28,6 +28,8 @@ public sealed class Parser
     ModuleNode ReadModule()
     {
         string name = Path.GetFileNameWithoutExtension(_file);
+        var place = new Place(1, 1);
+        var classes = new List<ClassNode>();
         var imports = new List<(string, Place)>();
         var variables = new List<VariableStatement>();
         var functions = new List<FunctionNode>();
@@ -38,17 +40,19 @@ public sealed class Parser
             try
             {
                 if (TakeWord("module"))
-                    name = TakeName("the module's name");
+                    (place, name) = (Next.Place, TakeName("the module's name"));
                 else if (TakeWord("import"))
                     do
-                        imports.Add((TakeName("a module"), _tokens[_at - 1].Place));
+                        imports.Add(ReadImport());
                     while (Take(","));
+                else if (TakeWord("class"))
+                    classes.Add(ReadClass());
                 else if (TakeWord("var"))
                     variables.Add(ReadVariable(_tokens[_at - 1].Place));
                 else if (TakeWord("func"))
                     functions.Add(ReadFunction(_tokens[_at - 1].Place, TakeName("the function's name")));
                 else
-                    throw Wrong("func, var or import was expected");
+                    throw Wrong("func, var, class or import was expected");
                 EndLine();
             }
             catch (Fault)
@@ -56,12 +60,41 @@ public sealed class Parser
                 // The next thing that can begin a declaration stands at the beginning of a line.
                 if (_at == before)
                     _at++;
-                while (Next.Kind != TokenKind.End && !(Next.Place.Column == 1 && Next.Text is "func" or "var" or "import"))
+                while (Next.Kind != TokenKind.End && !(Next.Place.Column == 1 && Next.Text is "func" or "var" or "class" or "import"))
                     _at++;
             }
             SkipLines();
         }
-        return new(_file, name, imports, variables, functions, _lines);
+        return new(_file, place, name, imports, classes, variables, functions, _lines);
+    }
+
+    (string, Place) ReadImport()
+    {
+        var place = Next.Place;
+        string name = TakeName("a module");
+        while (Take("/"))
+            name += "/" + TakeName("a module");
+        return (name, place);
+    }
+
+    ClassNode ReadClass()
+    {
+        var place = Next.Place;
+        string name = TakeName("the class's name");
+        var fields = new List<ArgumentNode>();
+        Expect("{");
+        SkipLines();
+        while (!Take("}"))
+        {
+            var at = Next.Place;
+            string field = TakeName("a field's name");
+            Expect(":");
+            fields.Add(new(at, field, ReadType(), null));
+            if (!IsMark("}") && !Take(","))
+                EndLine();
+            SkipLines();
+        }
+        return new(place, name, fields);
     }
 
     FunctionNode ReadFunction(Place place, string name)
@@ -101,25 +134,40 @@ public sealed class Parser
             try
             {
                 body.Add(ReadStatement());
-                if (Next.Text != "}" && _tokens[_at - 1].Text != "}")
+                if (!IsMark("}") && _tokens[_at - 1] is not { Kind: TokenKind.Mark, Text: "}" })
                     EndLine();
             }
             catch (Fault)
             {
-                if (_at == before)
-                    _at++;
-                while (Next.Kind is not (TokenKind.NewLine or TokenKind.End))
-                    _at++;
+                SkipStatement(before);
             }
             SkipLines();
         }
         return new(place, body);
     }
 
+    /// <summary>Goes on behind the line of a fault, or behind the block that the line has opened.</summary>
+    void SkipStatement(int start)
+    {
+        int open = 0;
+        for (int i = start; i < _at; i++)
+            open += Depth(_tokens[i]);
+        if (_at == start)
+            open += Depth(_tokens[_at++]);
+        for (; Next.Kind != TokenKind.End && (open > 0 || Next.Kind != TokenKind.NewLine); _at++)
+        {
+            if (open <= 0 && IsMark("}"))
+                return;
+            open += Depth(Next);
+        }
+
+        static int Depth(Token token) => token.Kind != TokenKind.Mark ? 0 : token.Text == "{" ? 1 : token.Text == "}" ? -1 : 0;
+    }
+
     Statement ReadStatement()
     {
         var place = Next.Place;
-        if (Next.Text == "{" && Next.Kind == TokenKind.Mark)
+        if (IsMark("{"))
             return ReadBlock();
         if (Next.Kind == TokenKind.Name)
             switch (Next.Text)
@@ -135,7 +183,7 @@ public sealed class Parser
                 case "return":
                     _at++;
                     var values = new List<Expression>();
-                    if (Next.Kind != TokenKind.NewLine && Next.Text is not ("}" or ";"))
+                    if (Next.Kind is not (TokenKind.NewLine or TokenKind.End) && !IsMark("}") && !IsMark(";"))
                         do
                             values.Add(ReadExpression());
                         while (Take(","));
@@ -145,7 +193,7 @@ public sealed class Parser
         var targets = new List<Expression> { first };
         while (Take(","))
             targets.Add(ReadExpression());
-        if (Next.Text is "=" or "+=" or "-=" or "*=" or "/=")
+        if (Next is { Kind: TokenKind.Mark, Text: "=" or "+=" or "-=" or "*=" or "/=" })
             return new AssignStatement(place, targets, _tokens[_at++].Text, ReadExpression());
         return targets.Count == 1 ? new ExpressionStatement(place, first) : throw Wrong("= was expected");
     }
@@ -177,11 +225,12 @@ public sealed class Parser
     ForStatement ReadFor(Place place)
     {
         string name = TakeName("the loop's variable");
+        string? second = Take(",") ? TakeName("the value's variable") : null;
         if (!TakeWord("in"))
             throw Wrong("in was expected");
         var source = ReadExpression();
         var end = Take("..") ? ReadExpression() : null;
-        return new(place, name, source, end, ReadBlock());
+        return new(place, name, second, source, end, ReadBlock());
     }
 
     ParallelStatement ReadParallel(Place place)
@@ -204,7 +253,7 @@ public sealed class Parser
         bool waits = TakeWord("coro");
         if (TakeWord("func"))
         {
-            var result = Next.Text == "(" ? null : ReadType();
+            var result = IsMark("(") ? null : ReadType();
             Expect("(");
             var arguments = new List<TypeNode>();
             while (!Take(")"))
@@ -251,7 +300,7 @@ public sealed class Parser
     Expression ReadUnary()
     {
         var token = Next;
-        if (token.Kind == TokenKind.Mark && token.Text is "!" or "-")
+        if (token is { Kind: TokenKind.Mark, Text: "!" or "-" })
         {
             _at++;
             return new UnaryExpression(token.Place, token.Text, ReadUnary());
@@ -315,7 +364,9 @@ public sealed class Parser
                     _ => new NameExpression(token.Place, token.Text),
                 };
             case TokenKind.Mark when token.Text == "(":
+                SkipLines();
                 var inner = ReadExpression();
+                SkipLines();
                 Expect(")");
                 return inner;
             case TokenKind.Mark when token.Text == "[":
@@ -365,9 +416,11 @@ public sealed class Parser
         return new ArrayLiteral(place, items);
     }
 
+    bool IsMark(string mark) => Next.Kind == TokenKind.Mark && Next.Text == mark;
+
     bool Take(string mark)
     {
-        if (Next.Kind != TokenKind.Mark || Next.Text != mark)
+        if (!IsMark(mark))
             return false;
         _at++;
         return true;

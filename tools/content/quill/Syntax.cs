@@ -46,8 +46,9 @@ public sealed record ExpressionStatement(Place Place, Expression Value) : Statem
 public sealed record IfStatement(Place Place, Expression Condition, Statement Then, Statement? Else) : Statement(Place);
 public sealed record WhileStatement(Place Place, Expression Condition, Statement Body) : Statement(Place);
 
+/// <param name="Second">The value, where a map gives keys with their values.</param>
 /// <param name="End">For a range, up to but not including it.</param>
-public sealed record ForStatement(Place Place, string Name, Expression Source, Expression? End, Statement Body) : Statement(Place);
+public sealed record ForStatement(Place Place, string Name, string? Second, Expression Source, Expression? End, Statement Body) : Statement(Place);
 public sealed record ReturnStatement(Place Place, List<Expression> Values) : Statement(Place);
 public sealed record BreakStatement(Place Place, bool IsContinue) : Statement(Place);
 public sealed record YieldStatement(Place Place) : Statement(Place);
@@ -56,5 +57,6 @@ public sealed record DeferStatement(Place Place, Statement Body) : Statement(Pla
 
 public sealed record ArgumentNode(Place Place, string Name, TypeNode Type, Expression? Default);
 public sealed record FunctionNode(Place Place, string Name, List<ArgumentNode> Arguments, List<TypeNode> Results, BlockStatement Body);
-public sealed record ModuleNode(string File, string Name, List<(string Name, Place Place)> Imports, List<VariableStatement> Variables,
-    List<FunctionNode> Functions, string[] Lines);
+public sealed record ClassNode(Place Place, string Name, List<ArgumentNode> Fields);
+public sealed record ModuleNode(string File, Place Place, string Name, List<(string Name, Place Place)> Imports, List<ClassNode> Classes,
+    List<VariableStatement> Variables, List<FunctionNode> Functions, string[] Lines);

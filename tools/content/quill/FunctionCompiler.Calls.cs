@@ -1,0 +1,137 @@
+using quill;
+
+namespace Korvel.Content.Quill;
+
+sealed partial class FunctionCompiler
+{
+    /// <param name="Info">How many arguments there are, and which of those with a default were left out.</param>
+    readonly record struct Arguments(uint Info, Action Write, bool RunCode);
+
+    Value Called(CallExpression call)
+    {
+        switch (call.Function)
+        {
+            case NameExpression name when Find(name.Name) == null && _module.Variable(name.Name) == null:
+                if (_module.Function(name.Name) is { } own)
+                    return CallScript(own, call);
+                return _module.Compiler.FindNative(name.Name) is { } native ? CallNative(native, call)
+                    : Mistake(name.Place, $"there is no function \"{name.Name}\"");
+            case MemberExpression member when FindFunction(member) is { } found:
+                return found is FuncSymbolNative function ? CallNative(function, call) : CallScript((FuncSymbolScript)found, call);
+            case MemberExpression member when MemberOfName(member) == null:
+                var subject = One(member.Subject, null);
+                if (subject.Type == TypeRules.Wrong)
+                    return subject;
+                if ((subject.Type as ClassSymbol)?.Resolve(member.Name) is FuncSymbolNative method && !method.IsStatic())
+                    return CallMethod(subject, method, call);
+                return (subject.Type as ClassSymbol)?.Resolve(member.Name) is FieldSymbol ? CallValue(Field(subject, member), call)
+                    : Mistake(member.Place, $"{TypeRules.NameOf(subject.Type)} has no function \"{member.Name}\"" + (subject.Type == Types.Any ? "; say with as! what it is" : ""));
+            default:
+                return CallValue(One(call.Function, null), call);
+        }
+    }
+
+    /// <summary>Of another module, or on the name of a class: timing.Later, std.GetType, Vector3.Angle.</summary>
+    FuncSymbol? FindFunction(MemberExpression member)
+    {
+        string path = member.Name;
+        var subject = member.Subject;
+        for (; subject is MemberExpression outer; subject = outer.Subject)
+            path = outer.Name + "." + path;
+        if (subject is not NameExpression name || FindValue(name) != null)
+            return null;
+        if (_module.Compiler.Module(name.Name) is { } module)
+            return _module.Imports(name.Name) || module == _module ? module.Function(path) : null;
+        path = name.Name + "." + path;
+        if (_module.Imports(path[..path.LastIndexOf('.')].Replace('.', '/')))
+            return _module.Compiler.Types.FindRegisteredModule(path[..path.LastIndexOf('.')].Replace('.', '/'))?.ns.ResolveSymbolByPath(path) as FuncSymbol;
+        return (_module.Compiler.FindType(name.Name) as ClassSymbol)?.Resolve(member.Name) is FuncSymbolNative method && method.IsStatic() ? method : null;
+    }
+
+    Value CallScript(FuncSymbolScript function, CallExpression call)
+    {
+        if (Give(function.name, function, function.default_args_num, call) is not { } arguments)
+            return Value.Wrong;
+        return new(function.GetReturnType()!, () =>
+        {
+            arguments.Write();
+            Code.Line = call.Place.Line;
+            Code.OfFunction(Opcodes.CallFunc, function);
+            Code.Number(arguments.Info, 4);
+        }) { RunsCode = true };
+    }
+
+    Value CallNative(FuncSymbolNative function, CallExpression call)
+    {
+        if (Give(function.name, function, function.default_args_num, call) is not { } arguments)
+            return Value.Wrong;
+        return new(function.GetReturnType() ?? Types.Any, () =>
+        {
+            arguments.Write();
+            Code.Line = call.Place.Line;
+            Code.CallNative(function, arguments.Info);
+        }) { RunsCode = arguments.RunCode || MayRunCode(function), Ends = function.name is "Throw" or "suspend" };
+    }
+
+    Value CallMethod(Value subject, FuncSymbolNative method, CallExpression call)
+    {
+        if (Give(method.name, method, method.default_args_num, call) is not { } arguments)
+            return Value.Wrong;
+        var type = (ClassSymbol)subject.Type;
+        return new(method.GetReturnType() ?? Types.Any, () =>
+        {
+            subject.Write();
+            int member = IndexIn(type, method);
+            arguments.Write();
+            Code.Line = call.Place.Line;
+            Code.CallMember(member, arguments.Info);
+        }) { RunsCode = subject.RunsCode || arguments.RunCode || MayRunCode(method) };
+    }
+
+    Value CallValue(Value function, CallExpression call)
+    {
+        if (function.Type is not FuncSignature signature)
+            return function.Type == TypeRules.Wrong ? function : Mistake(call.Place, $"{TypeRules.NameOf(function.Type)} cannot be called");
+        if (Give("the function", signature, null, 0, call) is not { } arguments)
+            return Value.Wrong;
+        return new(signature.ret_type.Get()!, () =>
+        {
+            arguments.Write();
+            function.Write();
+            Code.Line = call.Place.Line;
+            Code.Op(Opcodes.CallPtr, arguments.Info, 4);
+        }) { RunsCode = true };
+    }
+
+    /// <summary>Others can only change variables while it waits, or when they are given to it as functions.</summary>
+    static bool MayRunCode(FuncSymbolNative function) => (function.attribs & FuncAttrib.Coro) != 0
+        || function.signature.arg_types.Exists(type => type.Get() is FuncSignature or ClassSymbol { name: "ConfQuill" });
+
+    Arguments? Give(string name, FuncSymbol function, int defaults, CallExpression call) => Give(name, function.signature, function, defaults, call);
+
+    Arguments? Give(string name, FuncSignature signature, FuncSymbol? function, int defaults, CallExpression call)
+    {
+        _calls.Add(new(signature, call.Place, _isDeferred));
+        int total = signature.arg_types.Count, given = call.Arguments.Count;
+        if (given > total || given < total - defaults)
+        {
+            Report(call.Place, $"{name} takes {(defaults > 0 ? $"{total - defaults} to {total} arguments" : Count(total, "argument"))}, not {given}");
+            return null;
+        }
+        var values = new List<Value>();
+        for (int i = 0; i < given; i++)
+        {
+            values.Add(Wanted(call.Arguments[i], signature.arg_types[i].Get() ?? Types.Any));
+            if (call.Arguments[i] is TextLiteral text && function is FuncSymbolNative)
+                _module.Compiler.Add(new NamedText(name, function.members[i].name, text.Value, _module.Node.File, text.Place.Line));
+        }
+        uint info = (uint)given;
+        for (int i = given; i < total; i++)
+            info |= 1u << 6 + i - (total - defaults);
+        return new(info, () =>
+        {
+            for (int i = 0; i < values.Count; i++)
+                WriteOwn(values[i], values[(i + 1)..].Exists(later => later.RunsCode));
+        }, values.Exists(value => value.RunsCode));
+    }
+}

@@ -1,0 +1,474 @@
+using quill;
+
+namespace Korvel.Content.Quill;
+
+sealed partial class FunctionCompiler
+{
+    sealed class Loop(Loop? around)
+    {
+        public Loop? Around => around;
+
+        /// <summary>Jumps that wait for their target.</summary>
+        public List<int> Breaks { get; } = [];
+        public List<int> Continues { get; } = [];
+
+        public bool HasBreak { get; set; }
+
+        /// <summary>By break, return or an error.</summary>
+        public bool IsLeft { get; set; }
+
+        /// <summary>Functions that clean up when the code around the loop is left, in the order in which they were deferred.</summary>
+        public Local? Deferred { get; set; }
+    }
+
+    static readonly GenericArrayTypeSymbol ListOfFunctions = new(null, new(new FuncSignature(FuncSignatureAttrib.None, new(Types.Void))));
+
+    Loop? _loop;
+
+    /// <summary>The outermost loop of the strand that deferred code belongs to.</summary>
+    Loop? _outermost;
+
+    Step Statement(Statement statement)
+    {
+        var step = statement switch
+        {
+            BlockStatement block => Block(block),
+            VariableStatement variable => Variable(variable),
+            AssignStatement assign => Assign(assign),
+            ExpressionStatement expression => Discard(expression),
+            IfStatement choice => If(choice),
+            WhileStatement loop => While(loop),
+            ForStatement loop => For(loop),
+            ReturnStatement result => Return(result),
+            BreakStatement leave => Leave(leave),
+            YieldStatement => Yield(statement.Place),
+            DeferStatement defer => Defer(defer),
+            _ => Parallel((ParallelStatement)statement),
+        };
+        return step with
+        {
+            Write = () =>
+            {
+                Code.Line = statement.Place.Line;
+                step.Write();
+            },
+        };
+    }
+
+    Step Block(BlockStatement block)
+    {
+        _scopes.Add([]);
+        var steps = block.Body.ConvertAll(Statement);
+        _scopes.RemoveAt(_scopes.Count - 1);
+        return new(() => InScope(() => steps.ForEach(step => step.Write())), steps.Exists(step => step.Ends));
+    }
+
+    Step Variable(VariableStatement variable)
+    {
+        var wanted = variable.Type == null ? null : _module.Resolve(variable.Type);
+        if (variable.Names.Count > 1 && variable.Value != null)
+        {
+            var values = Several(variable.Value, variable.Names.Count);
+            var locals = variable.Names.Select((name, i) =>
+            {
+                if (wanted != null)
+                    Check(values.Types[i], wanted, variable.Place);
+                return Declare(name, wanted ?? values.Types[i], variable.Place);
+            }).ToList();
+            return new(() =>
+            {
+                values.Write();
+                foreach (var local in locals)
+                {
+                    Begin(local);
+                    Set(local);
+                }
+            });
+        }
+        var first = variable.Value == null ? null : wanted == null ? One(variable.Value, null) : Wanted(variable.Value, wanted);
+        if (first == null && wanted == null)
+            Report(variable.Place, $"\"{variable.Names[0]}\" needs a type or a value");
+        var type = wanted ?? (first == null ? TypeRules.Wrong : first.Type == Types.Null ? Types.Any : first.Type);
+        var begun = variable.Names.ConvertAll(name => Declare(name, type, variable.Place));
+        return new(() =>
+        {
+            first?.Write();
+            foreach (var local in begun)
+            {
+                Begin(local);
+                if (first == null && type is ArrayTypeSymbol or MapTypeSymbol)
+                    Code.OfType(Opcodes.New, type);
+                else if (first == null)
+                    continue;
+                Set(local);
+            }
+        });
+    }
+
+    Step Discard(ExpressionStatement statement)
+    {
+        var value = Understand(statement.Value, null);
+        if (statement.Value is not CallExpression && value.Type != TypeRules.Wrong)
+            Report(statement.Place, "this changes nothing");
+        if (value.Ends)
+            MarkLeft();
+        return new(() =>
+        {
+            value.Write();
+            for (int i = TypeRules.ResultsOf(value.Type).Count; i > 0; i--)
+                Code.Op(Opcodes.Pop);
+        }, value.Ends);
+    }
+
+    Step If(IfStatement choice)
+    {
+        var condition = Condition(choice.Condition);
+        var then = Statement(choice.Then);
+        if (choice.Else == null)
+            return new(() =>
+            {
+                condition.Write();
+                int toEnd = Code.Jump(Opcodes.JumpZ);
+                then.Write();
+                Code.Land(toEnd);
+            });
+        var otherwise = Statement(choice.Else);
+        return new(() =>
+        {
+            condition.Write();
+            int toElse = Code.Jump(Opcodes.JumpZ);
+            then.Write();
+            int toEnd = Code.Jump(Opcodes.Jump);
+            Code.Land(toElse);
+            otherwise.Write();
+            Code.Land(toEnd);
+        }, then.Ends && otherwise.Ends);
+    }
+
+    Step While(WhileStatement written)
+    {
+        var condition = Condition(written.Condition);
+        int calls = _calls.Count;
+        var (loop, body) = Repeat(written.Body);
+        bool isEndless = written.Condition is BoolLiteral { Value: true };
+        if (isEndless && !loop.IsLeft)
+        {
+            var inside = _calls[calls..];
+            CheckLater(() =>
+            {
+                if (!inside.Exists(Waits))
+                    Report(written.Place, "this loop never ends and never waits: it needs a yield, a Wait or a break");
+            });
+        }
+        return new(() => InScope(() =>
+        {
+            BeginDeferred(loop);
+            int start = Code.Length;
+            condition.Write();
+            int toEnd = Code.Jump(Opcodes.JumpZ);
+            body.Write();
+            loop.Continues.ForEach(Code.Land);
+            Code.JumpBack(start);
+            Code.Land(toEnd);
+            loop.Breaks.ForEach(Code.Land);
+        }), isEndless && !loop.HasBreak);
+    }
+
+    (Loop Loop, Step Body) Repeat(Statement body)
+    {
+        var (around, outermost) = (_loop, _outermost);
+        var loop = _loop = new Loop(around);
+        _outermost ??= loop;
+        var step = Statement(body);
+        (_loop, _outermost) = (around, outermost);
+        return (loop, step);
+    }
+
+    Step For(ForStatement written)
+    {
+        var source = One(written.Source, null);
+        var end = written.End == null ? null : Wanted(written.End, Types.Int);
+        if (end != null)
+            Check(source.Type, Types.Int, written.Source.Place);
+        var (first, second) = end != null ? (Types.Int, null) : source.Type switch
+        {
+            ArrayTypeSymbol array => (array.item_type.Get()!, null),
+            MapTypeSymbol map => (map.key_type.Get()!, map.val_type.Get()),
+            ClassSymbol list when list.Resolve("At") is FuncSymbol at => (at.GetReturnType()!, null),
+            _ => ((IType)TypeRules.Wrong, (IType?)null),
+        };
+        if (first == TypeRules.Wrong && source.Type != TypeRules.Wrong)
+            Report(written.Source.Place, $"a list or a map was expected, not {TypeRules.NameOf(source.Type)}");
+        else if (written.Second != null && second == null && source.Type != TypeRules.Wrong)
+            Report(written.Place, "only a map gives two variables: a key and its value");
+        _scopes.Add([]);
+        var variable = Declare(written.Name, first, written.Place);
+        var value = written.Second == null ? null : Declare(written.Second, second ?? TypeRules.Wrong, written.Place);
+        var (loop, body) = Repeat(written.Body);
+        _scopes.RemoveAt(_scopes.Count - 1);
+        return new(() => InScope(() =>
+        {
+            BeginDeferred(loop);
+            if (end != null)
+                WriteRange(source, end, variable, loop, body);
+            else if (source.Type is MapTypeSymbol map)
+                WriteMapWalk(source, map, variable, value, loop, body);
+            else
+                WriteListWalk(source, variable, loop, body);
+            loop.Breaks.ForEach(Code.Land);
+        }));
+    }
+
+    void WriteRange(Value start, Value end, Local variable, Loop loop, Step body)
+    {
+        // The counter is the loop's variable itself, unless somebody else could change it or keep it.
+        bool isCounter = !variable.IsWritten && !variable.IsCaptured;
+        Local index = isCounter ? variable : new("", Types.Int), last = new("", Types.Int);
+        start.Write();
+        Begin(index);
+        Set(index);
+        if (!end.IsPlain)
+        {
+            end.Write();
+            Begin(last);
+            Set(last);
+        }
+        int again = Code.Length;
+        Get(index);
+        if (end.IsPlain)
+            end.Write();
+        else
+            Get(last);
+        Code.Op(Opcodes.LT);
+        int toEnd = Code.Jump(Opcodes.JumpZ);
+        if (!isCounter)
+        {
+            Get(index);
+            Begin(variable);
+            Set(variable);
+        }
+        WriteRound(index, again, toEnd, loop, body);
+    }
+
+    /// <summary>A list may grow while somebody walks over it, so its length is asked each time.</summary>
+    void WriteListWalk(Value source, Local variable, Loop loop, Step body)
+    {
+        Local list = new("", source.Type), index = new("", Types.Int);
+        source.Write();
+        Begin(list);
+        Set(list);
+        Begin(index);
+        int again = Code.Length;
+        Get(index);
+        Get(list);
+        WriteField((ClassSymbol)source.Type, (FieldSymbol)((ClassSymbol)source.Type).Resolve("Count")!);
+        Code.Op(Opcodes.LT);
+        int toEnd = Code.Jump(Opcodes.JumpZ);
+        Get(list);
+        Get(index);
+        if (source.Type is ArrayTypeSymbol)
+            Code.Op(Opcodes.ArrIdx);
+        else
+            Code.CallMember(((ClassSymbol)source.Type).AllMembers.IndexOf("At"), 1);
+        Begin(variable);
+        Set(variable);
+        WriteRound(index, again, toEnd, loop, body);
+    }
+
+    void WriteRound(Local index, int again, int toEnd, Loop loop, Step body)
+    {
+        body.Write();
+        loop.Continues.ForEach(Code.Land);
+        Code.Op(Opcodes.Inc, index.Slot, 1);
+        Code.JumpBack(again);
+        Code.Land(toEnd);
+    }
+
+    void WriteMapWalk(Value source, MapTypeSymbol map, Local key, Local? value, Loop loop, Step body)
+    {
+        Local cursor = new("", Types.Any);
+        source.Write();
+        WriteField(map, (FieldSymbol)map.Resolve("$Enumerator")!);
+        Begin(cursor);
+        Set(cursor);
+        int again = Code.Length;
+        Get(cursor);
+        WriteField(map.enumerator_type, (FieldSymbol)map.enumerator_type.Resolve("Next")!);
+        int toEnd = Code.Jump(Opcodes.JumpZ);
+        Get(cursor);
+        Code.CallMember(map.enumerator_type.AllMembers.IndexOf("Current"), 0);
+        Begin(key);
+        Set(key);
+        if (value == null)
+            Code.Op(Opcodes.Pop);
+        else
+        {
+            Begin(value);
+            Set(value);
+        }
+        body.Write();
+        loop.Continues.ForEach(Code.Land);
+        Code.JumpBack(again);
+        Code.Land(toEnd);
+    }
+
+    Step Return(ReturnStatement result)
+    {
+        MarkLeft();
+        var wanted = TypeRules.ResultsOf(Symbol.GetReturnType()!);
+        if (_isDeferred)
+        {
+            Report(result.Place, "deferred code cannot return");
+            return new(() => { }, true);
+        }
+        if (result.Values.Count == 1 && wanted.Count > 1)
+        {
+            var values = Several(result.Values[0], wanted.Count);
+            for (int i = 0; i < wanted.Count; i++)
+                Check(values.Types[i], wanted[i], result.Values[0].Place);
+            return new(() =>
+            {
+                values.Write();
+                Code.Op(Opcodes.ReturnVal, wanted.Count, 1);
+            }, true);
+        }
+        if (result.Values.Count != wanted.Count)
+        {
+            Report(result.Place, wanted.Count == 0 ? "the function has no result; write its type behind the arguments"
+                : $"the function gives {Count(wanted.Count, "value")}, not {result.Values.Count}");
+            return new(() => { }, true);
+        }
+        // The first of several results ends on top, so they are made from the last to the first.
+        var parts = result.Values.Zip(wanted, Wanted).Reverse().ToList();
+        return new(() =>
+        {
+            for (int i = 0; i < parts.Count; i++)
+                WriteOwn(parts[i], _hasDeferred || parts[(i + 1)..].Exists(later => later.RunsCode));
+            if (parts.Count == 0)
+                Code.Op(Opcodes.Return);
+            else
+                Code.Op(Opcodes.ReturnVal, parts.Count, 1);
+        }, true);
+    }
+
+    void MarkLeft()
+    {
+        for (var loop = _loop; loop != null; loop = loop.Around)
+            loop.IsLeft = true;
+    }
+
+    Step Leave(BreakStatement leave)
+    {
+        if (_loop is not { } loop)
+        {
+            Report(leave.Place, $"{(leave.IsContinue ? "continue" : "break")} stands in no loop{(_isDeferred ? "; deferred code cannot leave the one around it" : "")}");
+            return new(() => { }, true);
+        }
+        if (!leave.IsContinue)
+            loop.HasBreak = loop.IsLeft = true;
+        return new(() => (leave.IsContinue ? loop.Continues : loop.Breaks).Add(Code.Jump(Opcodes.Jump)), true);
+    }
+
+    Step Yield(Place place)
+    {
+        _calls.Add(new(null, place, _isDeferred));
+        return new(() => Code.CallNative(_module.Compiler.Types.nfunc_index[0], 0));
+    }
+
+    /// <summary>
+    /// Deferred code runs when the function is left, or the branch that it stands in. Inside a loop each round has variables of
+    /// its own, so there it becomes a function that has captured them; one block in front of the loop calls them all.
+    /// </summary>
+    Step Defer(DeferStatement defer)
+    {
+        if (_isDeferred)
+        {
+            Report(defer.Place, "deferred code cannot defer more");
+            return new(() => { });
+        }
+        _hasDeferred = true;
+        if (_outermost is { } loop)
+        {
+            var list = loop.Deferred ??= new("", ListOfFunctions);
+            var function = Function(new(defer.Place, "", [], [], (BlockStatement)defer.Body), isDeferred: true);
+            return new(() =>
+            {
+                Get(list);
+                function.Write();
+                Code.CallMember(ListOfFunctions.AllMembers.IndexOf("Add"), 1);
+            });
+        }
+        var around = _loop;
+        (_loop, _isDeferred) = (null, true);
+        var body = Statement(defer.Body);
+        (_loop, _isDeferred) = (around, false);
+        return new(() =>
+        {
+            _keptSlots = _slots;
+            Code.Block(BlockType.DEFER, body.Write);
+        });
+    }
+
+    void BeginDeferred(Loop loop)
+    {
+        if (loop.Deferred is not { } list)
+            return;
+        Begin(list);
+        Code.OfType(Opcodes.New, list.Type);
+        Set(list);
+        _keptSlots = _slots;
+        Code.Block(BlockType.DEFER, () => InScope(() =>
+        {
+            var index = new Local("", Types.Int);
+            Get(list);
+            WriteField(ListOfFunctions, (FieldSymbol)ListOfFunctions.Resolve("Count")!);
+            Begin(index);
+            Set(index);
+            int again = Code.Length;
+            Get(index);
+            Code.Push(0);
+            Code.Op(Opcodes.GT);
+            int toEnd = Code.Jump(Opcodes.JumpZ);
+            Code.Op(Opcodes.Dec, index.Slot, 1);
+            Get(list);
+            Get(index);
+            Code.Op(Opcodes.ArrIdx);
+            Code.Op(Opcodes.CallPtr, 0, 4);
+            Code.JumpBack(again);
+            Code.Land(toEnd);
+        }));
+    }
+
+    /// <summary>All branches run at the same time, so each has slots of its own.</summary>
+    Step Parallel(ParallelStatement group)
+    {
+        _hasBranches = true;
+        if (group.Branches.Count == 0)
+            Report(group.Place, "a group without branches never ends");
+        var outermost = _outermost;
+        var branches = group.Branches.ConvertAll(branch =>
+        {
+            _outermost = null;
+            return Statement(branch);
+        });
+        _outermost = outermost;
+        bool ends = group.WaitsForAll ? branches.Exists(branch => branch.Ends) : branches.TrueForAll(branch => branch.Ends);
+        return new(() => InScope(() =>
+        {
+            int most = _mostSlots;
+            Code.Block(group.WaitsForAll ? BlockType.PARAL_ALL : BlockType.PARAL, () =>
+            {
+                foreach (var branch in branches)
+                {
+                    _mostSlots = _slots;
+                    Code.Block(BlockType.SEQ, branch.Write);
+                    most = Math.Max(most, _mostSlots);
+                    _slots = _mostSlots;
+                }
+            });
+            _mostSlots = most;
+        }), ends);
+    }
+
+    static string Count(int count, string what) => $"{count} {what}{(count == 1 ? "" : "s")}";
+}

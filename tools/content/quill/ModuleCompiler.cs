@@ -1,0 +1,192 @@
+using quill;
+
+namespace Korvel.Content.Quill;
+
+/// <summary>A script on its way to a module: what it declares, and whom it imports.</summary>
+sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
+{
+    readonly Module _module = new(compiler.Types, node.Name, node.File);
+    readonly Dictionary<string, ClassSymbolScript> _classes = [];
+    readonly Dictionary<string, VariableSymbol> _variables = [];
+    readonly Dictionary<string, FunctionCompiler> _functions = [];
+    readonly List<(VariableSymbol Variable, Value? First)> _firstValues = [];
+    readonly List<string> _imports = [];
+    readonly Constants _constants = new();
+    Namespace _scope = null!;
+    byte[] _init = [];
+
+    public Compiler Compiler => compiler;
+
+    public ModuleNode Node => node;
+
+    /// <summary>Where code goes that is being written.</summary>
+    public CodeWriter Code { get; private set; } = null!;
+
+    public FuncSymbolScript? Function(string name) => _functions.GetValueOrDefault(name)?.Symbol;
+
+    public VariableSymbol? Variable(string name) => _variables.GetValueOrDefault(name);
+
+    public bool Imports(string name) => _imports.Contains(name);
+
+    public void Report(Place place, string message) => compiler.Report(node, place, message);
+
+    public void DeclareClasses()
+    {
+        _scope = new Namespace(_module, node.Name);
+        _module.ns.members.Add(_scope);
+        if (compiler.Types.ns.Resolve(node.Name) != null || compiler.Types.FindRegisteredModule(node.Name) != null)
+            Report(node.Place, $"\"{node.Name}\" is a name of the game's own; call the module something else");
+        foreach (var (name, place) in node.Imports)
+            if (name == node.Name)
+                Report(place, "a module cannot import itself");
+            else if (compiler.Module(name) == null && compiler.Types.FindRegisteredModule(name) == null)
+                Report(place, $"there is no module \"{name}\"");
+            else if (!Imports(name))
+                _imports.Add(name);
+        foreach (var written in node.Classes)
+        {
+            var symbol = new ClassSymbolScript(null, written.Name);
+            if (IsFree(written.Name, written.Place) && _classes.TryAdd(written.Name, symbol))
+                _scope.Define(symbol);
+        }
+    }
+
+    public void Declare()
+    {
+        foreach (var written in node.Classes)
+        {
+            var symbol = _classes[written.Name];
+            foreach (var field in written.Fields)
+                if (symbol.Resolve(field.Name) == null)
+                    symbol.Define(new FieldSymbolScript(null, field.Name, new(Resolve(field.Type))));
+                else
+                    Report(field.Place, $"\"{field.Name}\" is declared twice");
+            symbol.Setup();
+        }
+        foreach (var function in node.Functions)
+            if (IsFree(function.Name, function.Place))
+            {
+                var made = new FunctionCompiler(this, function);
+                _functions.Add(function.Name, made);
+                _scope.Define(made.Symbol);
+            }
+        foreach (var variable in node.Variables)
+            DeclareVariable(variable);
+    }
+
+    /// <summary>The type of a variable may come from its first value, which is therefore read here.</summary>
+    void DeclareVariable(VariableStatement variable)
+    {
+        var type = variable.Type == null ? null : Resolve(variable.Type);
+        Value? first = null;
+        if (variable.Names.Count > 1 && variable.Value != null)
+            Report(variable.Place, "a module's variables get their first values one by one");
+        else if (variable.Value != null)
+        {
+            first = new FunctionCompiler(this, new(variable.Place, "", [], [], new(variable.Place, []))).FirstValue(variable.Value, type);
+            if (!first.IsPlain && first.Type != TypeRules.Wrong)
+                Report(variable.Place, "a module's variable begins with a plain value, a list or a map of such, or new");
+        }
+        else if (type == null)
+            Report(variable.Place, $"\"{variable.Names[0]}\" needs a type or a value");
+        type ??= first == null || first.Type == Types.Null ? Types.Any : first.Type;
+        foreach (string name in variable.Names)
+            if (IsFree(name, variable.Place))
+            {
+                var symbol = new VariableSymbol(null, name, new(type));
+                _variables.Add(name, symbol);
+                _scope.Define(symbol);
+                _firstValues.Add((symbol, first));
+            }
+    }
+
+    bool IsFree(string name, Place place)
+    {
+        if (!_classes.ContainsKey(name) && !_variables.ContainsKey(name) && !_functions.ContainsKey(name))
+            return true;
+        Report(place, $"\"{name}\" is declared twice");
+        return false;
+    }
+
+    public void Understand()
+    {
+        if (GlobalCount > CompiledModule.MAX_GLOBALS)
+            Report(node.Place, $"{GlobalCount} variables, those of the imports included; a module has room for {CompiledModule.MAX_GLOBALS}");
+        foreach (var function in _functions.Values)
+            function.Understand();
+    }
+
+    public void Write()
+    {
+        // First values of the module's variables: a short run of instructions of its own.
+        Code = new(_constants);
+        foreach (var (variable, first) in _firstValues)
+        {
+            var type = variable.GetIType()!;
+            Code.Declare(variable.scope_idx, type);
+            if (first != null)
+                first.Write();
+            else if (type is ArrayTypeSymbol or MapTypeSymbol)
+                Code.OfType(Opcodes.New, type);
+            else
+                continue;
+            Code.Op(Opcodes.SetVar, variable.scope_idx, 1);
+        }
+        _init = Code.Finish();
+
+        Code = new(_constants);
+        foreach (var function in _functions.Values)
+            function.Write();
+        Code.Op(Opcodes.ExitFrame);
+    }
+
+    public CompiledModule Finish() => new(_module, GlobalCount, _imports, _constants.All, _init, Code.Finish(), Code.Lines);
+
+    int GlobalCount => _variables.Count + _imports.Sum(import => compiler.Module(import)?._variables.Count ?? 0);
+
+    /// <summary>Own variables first, then those of each import, in order.</summary>
+    public int GlobalIndex(ModuleCompiler owner, VariableSymbol variable)
+    {
+        if (owner == this)
+            return variable.scope_idx;
+        int index = _variables.Count;
+        foreach (string name in _imports)
+        {
+            var module = compiler.Module(name);
+            if (module == owner)
+                return index + variable.scope_idx;
+            index += module?._variables.Count ?? 0;
+        }
+        return -1;
+    }
+
+    public IType Resolve(TypeNode type)
+    {
+        switch (type)
+        {
+            case ArrayType array:
+                return new GenericArrayTypeSymbol(null, new(Resolve(array.Item)));
+            case MapType map:
+                return new GenericMapTypeSymbol(null, new(Resolve(map.Key)), new(Resolve(map.Value)));
+            case FunctionType function:
+                return new FuncSignature(function.Waits ? FuncSignatureAttrib.Coro : FuncSignatureAttrib.None,
+                    new(function.Result == null ? Types.Void : Resolve(function.Result)), function.Arguments.Select(argument => new Proxy<IType>(Resolve(argument))));
+            default:
+                string name = ((NamedType)type).Name;
+                if (FindType(name) is { } found)
+                    return found;
+                Report(type.Place, $"there is no type \"{name}\"");
+                return TypeRules.Wrong;
+        }
+    }
+
+    /// <summary>A class of this module, of an imported one with its module's name in front, or a type of the natives.</summary>
+    public IType? FindType(string name)
+    {
+        if (_classes.TryGetValue(name, out var own))
+            return own;
+        int dot = name.IndexOf('.');
+        return dot > 0 && Imports(name[..dot]) && compiler.Module(name[..dot])?._classes.GetValueOrDefault(name[(dot + 1)..]) is { } imported
+            ? imported : compiler.FindType(name);
+    }
+}

@@ -1,0 +1,58 @@
+using quill;
+
+namespace Korvel.Content.Quill;
+
+/// <summary>Which value may stand where.</summary>
+static class TypeRules
+{
+    /// <summary>Of what was reported already: it fits everywhere, so that one slip brings one message.</summary>
+    public static readonly BuiltinType Wrong = new("?", 0);
+
+    public static bool IsUnknown(IType type) => type == Types.Any || type == Wrong;
+
+    public static bool IsNumber(IType type) => type == Types.Int || type == Types.Float || type is EnumSymbol || IsUnknown(type);
+
+    /// <summary>Kept as such in the value itself, so a copy of it is another one: vectors, colors.</summary>
+    public static bool IsStruct(IType type) => type is ClassSymbolNative { name: "Vector2" or "Vector3" or "Quaternion" or "Color" };
+
+    /// <summary>Whole numbers and others pass for each other, and for members of enumerations; those of two enumerations do not.</summary>
+    public static bool Fits(IType given, IType wanted)
+    {
+        if (given == wanted || IsUnknown(given) || IsUnknown(wanted))
+            return true;
+        if (IsNumber(given) && IsNumber(wanted))
+            return given is not EnumSymbol || wanted is not EnumSymbol;
+        if (given == Types.Null)
+            return wanted is ClassSymbol or FuncSignature;
+        if (given is FuncSignature function && wanted is FuncSignature expected)
+            return FitsAs(function, expected);
+        return Types.Is(given, wanted);
+    }
+
+    /// <summary>A function that waits only stands where one may.</summary>
+    static bool FitsAs(FuncSignature given, FuncSignature wanted)
+    {
+        if ((given.attribs & FuncSignatureAttrib.Coro) != 0 && (wanted.attribs & FuncSignatureAttrib.Coro) == 0
+            || given.arg_types.Count != wanted.arg_types.Count || !SameResults(given.ret_type.Get()!, wanted.ret_type.Get()!))
+            return false;
+        return given.arg_types.Zip(wanted.arg_types).All(pair => Fits(pair.Second.Get()!, pair.First.Get()!));
+
+        static bool SameResults(IType given, IType wanted) => given == Types.Void || wanted == Types.Void ? given == wanted : Fits(given, wanted);
+    }
+
+    public static bool CanBeEqual(IType a, IType b) => Fits(a, b) || Fits(b, a);
+
+    public static List<IType> ResultsOf(IType type) => type == Types.Void ? [] : type is TupleType tuple ? [.. tuple.items.Select(item => item.Get()!)] : [type];
+
+    /// <summary>Some enumerations are not known to scripts; their members are numbers there.</summary>
+    public static IType TypeOf(FieldSymbol field) =>
+        field.GetIType() ?? (field.type.path.StartsWith("Enum", StringComparison.Ordinal) ? Types.Int : Types.Any);
+
+    public static string NameOf(IType type) => type switch
+    {
+        FuncSignature function => $"{((function.attribs & FuncSignatureAttrib.Coro) != 0 ? "coro " : "")}func "
+            + $"{(function.ret_type.Get() is { } result && result != Types.Void ? NameOf(result) : "")}({string.Join(", ", function.arg_types.Select(argument => NameOf(argument.Get()!)))})",
+        TupleType tuple => string.Join(", ", tuple.items.Select(item => NameOf(item.Get()!))),
+        _ => type == Types.Void ? "nothing" : type.GetName(),
+    };
+}
