@@ -34,21 +34,33 @@ public sealed unsafe class PictureCamera : IDisposable
         return _target.Read();
     }
 
-    /// <summary>Pictures of one size, side by side in one file.</summary>
-    public static void Save(IReadOnlyList<byte[]> pictures, int width, int height, string file)
+    /// <summary>Pictures of one size in one file, side by side in rows.</summary>
+    public static void Save(IReadOnlyList<byte[]> pictures, int width, int height, string file, int most = int.MaxValue)
     {
-        int row = width * 4, wide = row * pictures.Count;
-        var sheet = new byte[wide * height];
+        int columns = Math.Min(pictures.Count, most), rows = (pictures.Count + columns - 1) / columns;
+        int row = width * 4, wide = row * columns;
+        var sheet = new byte[wide * height * rows];
         for (int i = 0; i < pictures.Count; i++)
             for (int y = 0; y < height; y++)
-                pictures[i].AsSpan(y * row, row).CopyTo(sheet.AsSpan(y * wide + i * row));
+                pictures[i].AsSpan(y * row, row).CopyTo(sheet.AsSpan(((i / columns * height) + y) * wide + i % columns * row));
         for (int i = 3; i < sheet.Length; i += 4)
             sheet[i] = 255;
         fixed (byte* data = sheet)
         {
-            var image = new Raylib_cs.Image { Data = data, Width = width * pictures.Count, Height = height, Mipmaps = 1, Format = PixelFormat.UncompressedR8G8B8A8 };
+            var image = new Raylib_cs.Image { Data = data, Width = width * columns, Height = height * rows, Mipmaps = 1, Format = PixelFormat.UncompressedR8G8B8A8 };
             Raylib.ExportImage(image, file);
         }
+    }
+
+    /// <summary>A piece of a picture, given as parts of its width and height: left, top, width, height.</summary>
+    public static (byte[] Piece, int Width, int Height) Cut(byte[] picture, int width, int height, Vector4 piece)
+    {
+        int left = (int)(piece.X * width), top = (int)(piece.Y * height);
+        int wide = Math.Min((int)(piece.Z * width), width - left), high = Math.Min((int)(piece.W * height), height - top);
+        var cut = new byte[wide * high * 4];
+        for (int y = 0; y < high; y++)
+            picture.AsSpan(((top + y) * width + left) * 4, wide * 4).CopyTo(cut.AsSpan(y * wide * 4));
+        return (cut, wide, high);
     }
 
     public void Dispose()

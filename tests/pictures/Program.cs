@@ -3,6 +3,7 @@
 //   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]
 //   tests/picture NAME cost=yes                    prints what a frame costs at each quality
 //   tests/picture sounds [NAME..] [to=FOLDER]      writes sounds as files that any player plays
+//   tests/reel LEVEL ..                            plays a level and cuts strips out of it: see Reel.cs
 //
 // NAME is a scene (of the game, or of tests/pictures/content), a place of content/places or a template of a window. The host plays from the start, and
 // each given time becomes one picture, NAME.png; several times stand side by side in it. Without a time it is 1 second.
@@ -25,6 +26,8 @@ int[] size = [.. options.GetValueOrDefault("size", "720x1280").Split('x').Select
 ComponentTypes.Add(typeof(Actor).Assembly);
 ComponentTypes.Add(typeof(Korvel.Vosk.Core.Window).Assembly);
 ComponentTypes.Add(typeof(Korvel.Vosk.Bindings.Registration).Assembly);
+if (words[0] == "reel")
+    return Reel.Make(words[1..], options);
 var game = FolderContent.OfGame();
 string root = Path.GetDirectoryName(Path.GetDirectoryName(game.PathOf("colors.txt")))!;
 var content = new FolderContent(Path.Combine(root, "tests", "pictures", "content"), Path.Combine(root, "content"), Path.Combine(root, "artifacts", "packed"));

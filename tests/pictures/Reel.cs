@@ -1,0 +1,127 @@
+// Plays a level of the real game and cuts strips of pictures out of it:
+//
+//   tests/reel LEVEL                    plays it once and lists what happens in which frame
+//   tests/reel LEVEL shot kill:3 12.5   and cuts a strip from the first shot on, from the third kill, from a second
+//
+//   seed=1         the same seed gives the same fight                  seconds=180     the longest fight
+//   pictures=12    of each strip                                       apart=33        milliseconds between them
+//   size=360x640   of a picture; piece=.3,.2,.4,.4 cuts one out (left, top, width, height)
+//   quality=0..3   to=FOLDER
+using System.Globalization;
+using Korvel.Logs;
+using Korvel.Vosk;
+using Korvel.Vosk.Tests;
+
+namespace Korvel.Pictures;
+
+sealed class Reel(int level, int seed, float longest, Vector2 screen)
+{
+    /// <summary>A strip begins so many pictures before what it shows.</summary>
+    const int Before = 2;
+
+    /// <summary>Seconds that are played after the fight has ended.</summary>
+    const float Epilogue = 8;
+
+    public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
+    {
+        if (words.Length == 0 || !int.TryParse(words[0], out int level))
+        {
+            Console.Error.WriteLine("reel LEVEL [WHAT[:NUMBER] | SECOND]..");
+            return 2;
+        }
+        int[] size = [.. Option("size", "360x640").Split('x').Select(int.Parse)];
+        Log.Sink = static (_, _) => { };
+        var reel = new Reel(level, int.Parse(Option("seed", "1")), float.Parse(Option("seconds", "180")), new(size[0], size[1]));
+        var seen = reel.Play();
+        foreach (var (frame, what, details) in seen)
+            Console.WriteLine($"{frame,6} {frame * GameDriver.Frame,7:F2} s  {what,-10} {details}");
+        if (words.Length == 1)
+            return 0;
+
+        int count = int.Parse(Option("pictures", "12")), apart = Math.Max(1, (int)MathF.Round(float.Parse(Option("apart", "33")) / 1000 / GameDriver.Frame));
+        float[] piece = [.. Option("piece", "0,0,1,1").Split(',').Select(float.Parse)];
+        string folder = Option("to", Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
+        Directory.CreateDirectory(folder);
+        var strips = words[1..].Select(word => (Word: word, First: Math.Max(0, FrameOf(seen, word) - Before * apart), Pictures: new List<byte[]>())).ToList();
+        PictureCamera? camera = null;           // needs the running game
+        int last = strips.Max(strip => strip.First) + count * apart;
+        int width = 0, height = 0;
+        reel.Play(frame =>
+        {
+            camera ??= new PictureCamera(size[0], size[1], int.Parse(Option("quality", "0")));
+            byte[] picture = [];
+            foreach (var (_, first, pictures) in strips)
+                if (frame >= first && (frame - first) % apart == 0 && pictures.Count < count)
+                {
+                    (picture, width, height) = picture.Length > 0 ? (picture, width, height)
+                        : PictureCamera.Cut(camera.Take(), size[0], size[1], new(piece[0], piece[1], piece[2], piece[3]));
+                    pictures.Add(picture);
+                }
+        }, last);
+        foreach (var (word, _, pictures) in strips.Where(strip => strip.Pictures.Count > 0))
+        {
+            string file = Path.GetFullPath(Path.Combine(folder, $"reel-{level}-{word.Replace(':', '-')}.png"));
+            PictureCamera.Save(pictures, width, height, file, Math.Max(1, (count + 1) / 2));
+            Console.WriteLine(file);
+        }
+        camera?.Dispose();
+        return 0;
+
+        string Option(string name, string otherwise) => options.GetValueOrDefault(name, otherwise);
+    }
+
+    /// <param name="onFrame">Called where a frame is drawn.</param>
+    /// <param name="last">No frame after this one is needed.</param>
+    List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue)
+    {
+        string folder = Directory.CreateTempSubdirectory("reel").FullName;
+        try
+        {
+            using var driver = new GameDriver(folder, seed);
+            Host.Current.ScreenSize = screen;
+            Begin(driver);
+            var watcher = new Watcher();
+            var person = new HumanBot(driver, seed);
+            int frame = 0, end = Math.Min(last, (int)(longest / GameDriver.Frame));
+            Host.Current.Draw = () =>
+            {
+                onFrame?.Invoke(frame);
+                if (watcher.Look(frame++))
+                    end = Math.Min(end, frame + (int)(Epilogue / GameDriver.Frame));
+            };
+            while (frame < end)
+            {
+                if (GameDriver.Sees("PlayerWindow"))
+                    person.Fight();
+                driver.Step();
+            }
+            return watcher.Seen;
+        }
+        finally
+        {
+            Directory.Delete(folder, recursive: true);
+        }
+    }
+
+    void Begin(GameDriver driver)
+    {
+        driver.Press("GDPRWindow", "Card/Accept");
+        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+        for (int i = 0; i < level - 1; i++)
+            Save.Progress.SetCompleted(WorldNavigator.GetCurrentLocation().id, WorldNavigator.Levels[i].id, true);
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level", 15, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
+    }
+
+    /// <param name="word">A second, or what happens there: "kill", "kill:3" for the third one.</param>
+    static int FrameOf(List<Happening> seen, string word)
+    {
+        if (float.TryParse(word, CultureInfo.InvariantCulture, out float second))
+            return (int)(second / GameDriver.Frame);
+        string[] parts = word.Split(':');
+        var found = seen.Where(happening => happening.What == parts[0]).ToList();
+        int number = parts.Length > 1 ? int.Parse(parts[1]) : 1;
+        return number <= found.Count ? found[number - 1].Frame
+            : throw new ArgumentException($"There are {found.Count} times \"{parts[0]}\" in this fight, not {number}");
+    }
+}

@@ -1,0 +1,72 @@
+using Korvel.Engine.Entities;
+using Korvel.Vosk;
+using Korvel.Vosk.Tests;
+
+namespace Korvel.Pictures;
+
+/// <summary>Something that happened in a frame of a fight: what it was, and to whom or how much.</summary>
+readonly record struct Happening(int Frame, string What, string Details)
+{
+    public float Second => Frame * GameDriver.Frame;
+}
+
+/// <summary>Tells from one frame to the next what has happened.</summary>
+sealed class Watcher
+{
+    sealed class Known
+    {
+        public float Health;
+        public string State = "";
+        public int Clip = int.MaxValue;
+        public bool Reloads;
+    }
+
+    readonly Dictionary<Entity, Known> _units = [];
+    readonly List<string> _windows = [];
+
+    public List<Happening> Seen { get; } = [];
+
+    /// <summary>True in the frame in which the fight has ended.</summary>
+    public bool Look(int frame)
+    {
+        int before = Seen.Count;
+        foreach (var unit in new FilterQuery().With<ecs.Unit>().In(GameDriver.Level))
+            Look(frame, unit, unit.Has<ecs.IsPlayerControlTag>());
+        foreach (string window in new[] { "WinWindow", "LoseWindow" })
+            if (GameDriver.Sees(window) && !_windows.Contains(window))
+            {
+                _windows.Add(window);
+                Seen.Add(new(frame, "window", window));
+            }
+        return Seen.Skip(before).Any(static seen => seen.What is "window" or "death");
+    }
+
+    void Look(int frame, Entity unit, bool isPlayer)
+    {
+        float health = unit.Get<ecs.Health>().Current;
+        string state = GameDriver.State(unit), name = isPlayer ? "player" : unit.Get<ecs.TRS>().tfm?.Name ?? "";
+        if (!_units.TryGetValue(unit, out var known))
+        {
+            _units[unit] = known = new() { Health = health };
+            Tell("comes", name);
+        }
+        if (health < known.Health)
+            Tell(isPlayer ? health > 0 ? "hurt" : "death" : health > 0 ? "hit" : "kill", $"{name} {known.Health - health:0}");
+        if (state != known.State && (isPlayer || state == "fire"))
+            Tell(isPlayer ? state switch { "fire" => "out", "cover" => "hide", _ => state } : "warning", name);
+        var weapon = unit.Has<ecs.ActiveWeapon>() ? unit.Get<ecs.ActiveWeapon>().Entity : default;
+        if (weapon.IsAlive)
+        {
+            int clip = (int)weapon.Get<ecs.WeaponClip>().Current;
+            bool reloads = weapon.Get<ecs.ReloadingProgress>() is { Current: > 0, IsCompleted: false };
+            if (clip < known.Clip && known.Clip != int.MaxValue)
+                Tell(isPlayer ? "shot" : "enemy-shot", $"{name}, {clip} left");
+            if (reloads && !known.Reloads && isPlayer)
+                Tell("reload", "");
+            (known.Clip, known.Reloads) = (clip, reloads);
+        }
+        (known.Health, known.State) = (health, state);
+
+        void Tell(string what, string details) => Seen.Add(new(frame, what, details));
+    }
+}
