@@ -197,6 +197,9 @@ public sealed class CameraDirector
 
     public event Action<VirtualCamera>? Activated;
 
+    /// <summary>In each frame, when the view stands as it will be drawn.</summary>
+    public event Action? Placed;
+
     /// <summary>A short shake, in degrees.</summary>
     public void Kick(float strength) => (_kick, _kickTime) = (MathF.Max(strength, _kick * (1 - _kickTime / 0.3f)), 0);
 
@@ -230,6 +233,7 @@ public sealed class CameraDirector
         main.FieldOfView = Maths.Lerp(_fromView, active.FieldOfView, part);
         main.Far = active.Far;
         Shake(main, time);
+        Placed?.Invoke();
     }
 
     void Shake(Camera main, float time)

@@ -24,6 +24,14 @@ public sealed class RunningEffect
     /// <summary>It moves with this, while that lives.</summary>
     internal Transform? Follows { get; init; }
 
+    /// <summary>
+    /// Where it begins, until its first step has read that: who takes an object from a pool switches it on first and puts
+    /// it in its place afterwards.
+    /// </summary>
+    internal Transform? Start { get; set; }
+
+    internal bool IsNew { get; set; } = true;
+
     internal bool IsStopped { get; set; }
 }
 
@@ -35,15 +43,15 @@ public sealed class Effects
     public IReadOnlyList<RunningEffect> Running => _running;
 
     public static RunningEffect Play(string name, Vector3 position, Vector3 direction = default) =>
-        Host.Current.Store<Effects>().Add(name, position, direction, null, false);
+        Host.Current.Store<Effects>().Add(name, position, direction);
 
     /// <param name="seconds">0: as long as the effect's own table says.</param>
-    internal RunningEffect Add(string name, Vector3 position, Vector3 direction, Transform? follows, bool loops, float seconds = 0, float delay = 0)
+    internal RunningEffect Add(string name, Vector3 position, Vector3 direction, Transform? start = null, bool loops = false, float seconds = 0, float delay = 0)
     {
         var table = Resources.Content.Has("effects.txt") ? Tables.Read("effects").Find(name) : null;
         var effect = new RunningEffect
         {
-            Name = name, Position = position, Direction = direction, Follows = follows, Loops = loops, Seed = ++_seed,
+            Name = name, Position = position, Direction = direction, Start = start, Follows = loops ? start : null, Loops = loops, Seed = ++_seed,
             Length = seconds > 0 ? seconds : table?.Number("seconds", 0.25f) ?? 0.25f, Age = -delay,
         };
         _running.Add(effect);
@@ -55,7 +63,11 @@ public sealed class Effects
         for (int i = _running.Count - 1; i >= 0; i--)
         {
             var effect = _running[i];
-            effect.Age += time;
+            if (effect.Start is { } start && start.IsAlive())
+                (effect.Position, effect.Direction) = (start.Position, start.Forward);
+            if (!effect.IsNew)
+                effect.Age += time;             // the first picture shows its very beginning
+            (effect.Start, effect.IsNew) = (null, false);
             if (effect.Follows is { } follows)
             {
                 if (follows.IsAlive())
@@ -86,7 +98,7 @@ public sealed class ParticleSystem : Component
 
     public void Play(bool withChildren = true)
     {
-        _effect = Host.Current.Store<Effects>().Add(Effect, Transform.Position, Transform.Forward, Loops ? Transform : null, Loops, Lifetime, StartDelay);
+        _effect = Host.Current.Store<Effects>().Add(Effect, Transform.Position, Transform.Forward, Transform, Loops, Lifetime, StartDelay);
         if (withChildren)
             foreach (var below in GetComponentsInChildren<ParticleSystem>())
                 if (!ReferenceEquals(below, this))

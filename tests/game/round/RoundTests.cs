@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>The game from its first start on, played through its windows; nothing of it is replaced.</summary>
 public class RoundTests
 {
-    const string Pistol = "Weapons/Strip/WeaponItemView1/Numbers/Count";
+    const string Rifle = "Weapons/Strip/WeaponItemView1", Pistol = "Weapons/Strip/WeaponItemView2", Clip = "/Numbers/Count";
 
     static uint Money => (uint)G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
 
@@ -79,7 +79,7 @@ public class RoundTests
         Assert.Equal("Yard1", Scenes.Active.Name);
         Assert.Equal(75, G.Character.Inventory.GetTotalAmount(EnumStock.ENERGY));
 
-        int full = GameDriver.Number("PlayerWindow", Pistol);
+        int full = GameDriver.Number("PlayerWindow", Rifle + Clip);
         driver.Until("the first enemies are in their cover", 20, () => GameDriver.Enemies is { Count: 3 } all && all.TrueForAll(one => GameDriver.State(one) != "run"));
         driver.Wait(6);
         Assert.Equal("cover", GameDriver.State(GameDriver.Unit));
@@ -113,15 +113,21 @@ public class RoundTests
     {
         driver.Until("in cover", 5, () => GameDriver.State(GameDriver.Unit) == "cover");
         driver.ComeOut();
-        driver.Until("shots leave the magazine", 5, () => GameDriver.Number("PlayerWindow", Pistol) < full - 1);
+        driver.Until("shots leave the magazine", 5, () => GameDriver.Number("PlayerWindow", Rifle + Clip) < full - 1);
         driver.Hide();
         driver.Press("PlayerWindow", "Reload/Button");
         driver.Until("the bar runs", 1, () => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
         Assert.False(GameDriver.Find("PlayerWindow", "Reload/Button").Object.ActiveInScene);
-        driver.Until("the magazine is full", 5, () => GameDriver.Number("PlayerWindow", Pistol) == full);
+        driver.Until("the magazine is full", 5, () => GameDriver.Number("PlayerWindow", Rifle + Clip) == full);
 
-        driver.Press("PlayerWindow", "Weapons/Strip/WeaponItemView2");
-        driver.Until("the rifle is in the hand", 1, () => GameDriver.Unit.Get<ecs.ActiveWeapon>().Slot == EnumUnitEquipmentSlot.WEAPON_2);
+        Take(Pistol, EnumUnitEquipmentSlot.WEAPON_1);
+        Take(Rifle, EnumUnitEquipmentSlot.WEAPON_2);
+
+        void Take(string button, EnumUnitEquipmentSlot slot)
+        {
+            driver.Press("PlayerWindow", button);
+            driver.Until("the weapon is in the hand", 1, () => GameDriver.Unit.Get<ecs.ActiveWeapon>().Slot == slot);
+        }
     }
 
     /// <summary>A hit shows its number in the same frame; a deadly one in the head says so besides.</summary>

@@ -148,6 +148,33 @@ public sealed class LevelWindowTests : IDisposable
     }
 
     [Fact]
+    public void What_was_aimed_at_stays_under_the_aim_when_the_view_moves()
+    {
+        var eye = new SceneObject("eye").Transform;
+        CameraManager.SetTarget(eye, true);
+        _stage.Run(0.1f);
+        var window = UI.Show<PointAimWindow>();
+        window.SetAutoAim(false);
+        window.InitSensor();
+        var wall = new SceneObject("wall") { Transform = { Position = new(0, 0, 16.5f) } };
+        wall.AddComponent<BoxCollider>().Size = new(40, 40, 1);
+        _stage.Run(0.1f);
+        var target = window.GetWorldAimPos();
+
+        eye.LocalEuler = new(3, 2, 0);
+        eye.Position = new(0.2f, -0.4f, 0);
+        _stage.Run(0.5f);
+        Assert.NotEqual(540, window.GetScreenAimPos().X, 5f);
+        Assert.Equal(0, Vector3.Distance(target, window.GetWorldAimPos()), 0.03f);
+
+        window.HideAim();                               // on the way to the next cover it keeps its place on the glass
+        var place = window.GetScreenAimPos();
+        eye.LocalEuler = new(0, 40, 0);
+        _stage.Run(0.5f);
+        Assert.Equal(place, window.GetScreenAimPos());
+    }
+
+    [Fact]
     public void A_level_stands_still_while_the_pause_is_open()
     {
         var window = UI.Show<LevelPauseWindow>();

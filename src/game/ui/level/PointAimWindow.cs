@@ -10,6 +10,9 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>How far ahead the aim lies when nothing is under it.</summary>
     const float NothingHit = 10;
 
+    /// <summary>About how far away the enemies are: at this distance the aim stays on its point when the view moves.</summary>
+    const float HeldDistance = 16;
+
     [Authored] RectTransform _target = null!;
     [Authored] Button _button = null!;
 
@@ -27,6 +30,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     Vector2 _prevMousePos, _startAimPoint, _targetPos, _stabilityForce, _drift, _overrideTargetPos;
     Transform? _autoAimTarget;
     RaySensor? _sensor;
+    Vector3? _heldPoint;
     float _driftPower, _targetSpeed;
     Tween? _targetSpeedTweener;
 
@@ -116,6 +120,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         var listener = _button.Object.AddComponent<PointerListener>();
         listener.Pressed += _ => StartAiming();
         listener.Released += _ => StopAiming();
+        Host.Current.Store<CameraDirector>().Placed += HoldAim;
         SetAutoAim(true);
         PrepareEffects();
     }
@@ -130,6 +135,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     protected override void OnDestroyed()
     {
+        Host.Current.Store<CameraDirector>().Placed -= HoldAim;
         if (_sensor.IsAlive())
             Destroy(_sensor.Object);
         if (_zoomCamera.IsAlive())
@@ -153,6 +159,29 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         _drift = _driftPower == 0 ? Vector2.Zero : RandomDirection() * _driftPower;
         _stabilityForce = Vector2.Zero;
         _target.AnchoredPosition = Maths.Lerp(_target.AnchoredPosition, _targetPos, TimeService.Instance!.DeltaTime * _targetSpeed);
+    }
+
+    protected override void OnLateUpdate()
+    {
+        _heldPoint = null;
+        if (!_target.Object.ActiveInScene || !IsVisible() || Camera.Main is not { } camera)
+            return;
+        var aim = UI.Canvas.CanvasToViewportPosition(new(_target.AnchoredPosition, 0));
+        _heldPoint = camera.ViewportToWorld(new(aim.X, aim.Y, HeldDistance));
+    }
+
+    /// <summary>
+    /// What was aimed at stays under the aim: it moves on the glass as much as the world behind it, when the player hides,
+    /// comes out or his weapon kicks.
+    /// </summary>
+    void HoldAim()
+    {
+        if (_heldPoint is not { } point)
+            return;
+        var seen = UI.Canvas.WorldToCanvasPosition(point);
+        var way = new Vector2(seen.X, seen.Y) - _target.AnchoredPosition;
+        _target.AnchoredPosition += way;
+        _targetPos += way;
     }
 
     /// <summary>The whole way since the touch counts once the finger has taken over.</summary>

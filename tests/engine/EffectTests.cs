@@ -1,0 +1,27 @@
+namespace Korvel.Engine.Tests;
+
+public class EffectTests
+{
+    /// <summary>A pool switches an object on before anybody can put it in its place.</summary>
+    [Fact]
+    public void An_effect_begins_where_its_object_was_put_in_the_same_frame()
+    {
+        using var host = new Host();
+        var flash = new SceneObject("flash");
+        flash.AddComponent<ParticleSystem>().Effect = "flash";
+        for (int shot = 1; shot <= 2; shot++)
+        {
+            flash.SetActive(false);
+            flash.SetActive(true);
+            flash.Transform.Position = new(shot, 0, 0);
+            flash.Transform.Forward = Vector3.UnitX;
+            host.Step(0.02f);
+            flash.Transform.Position = new(9, 9, 9);
+            host.Step(0.02f);
+            var effect = host.Store<Effects>().Running[^1];
+            Assert.Equal(new(shot, 0, 0), effect.Position);
+            Assert.Equal(1, effect.Direction.X, 0.001f);
+            Assert.Equal(0.02f, effect.Age, 0.001f);
+        }
+    }
+}
