@@ -94,6 +94,21 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
+    public void A_window_that_is_shown_again_before_it_went_closes_the_next_time()
+    {
+        var window = UI.Show<PlainWindow>();
+        int closed = 0;
+        window.OnClose += _ => closed++;
+        window.Close();
+        window.Show();
+        Run(0.1f);
+        Assert.Equal((true, 0), (window.IsVisible(), closed));
+        window.Close();
+        Run(0.1f);
+        Assert.Equal((false, 1), (window.IsAlive(), closed));
+    }
+
+    [Fact]
     public void A_paused_game_still_slides_its_windows()
     {
         TimeService.Instance!.SetTimeScale(0);

@@ -6,9 +6,9 @@ namespace Korvel.Pictures;
 /// <summary>Takes pictures of the running host without showing a window.</summary>
 public sealed unsafe class PictureCamera : IDisposable
 {
-    readonly Vector2 _size;
     readonly GameRenderer _renderer;
-    readonly Target _target;
+    Vector2 _size;
+    Target _target;
 
     /// <param name="quality">From 0, the best, to 3.</param>
     public PictureCamera(int width, int height, int quality)
@@ -25,6 +25,16 @@ public sealed unsafe class PictureCamera : IDisposable
 
     public GameRenderer Renderer => _renderer;
 
+    public Vector2 Size
+    {
+        get => _size;
+        set
+        {
+            _target.Dispose();
+            (_size, _target) = (value, new Target(value, 0));
+        }
+    }
+
     public void Draw() => _renderer.Draw(_target.Framebuffer, _size);
 
     /// <summary>Top row first, four bytes a pixel.</summary>
@@ -34,20 +44,29 @@ public sealed unsafe class PictureCamera : IDisposable
         return _target.Read();
     }
 
-    /// <summary>Pictures of one size in one file, side by side in rows.</summary>
-    public static void Save(IReadOnlyList<byte[]> pictures, int width, int height, string file, int most = int.MaxValue)
+    /// <summary>Pictures of one size in one file, side by side in rows of at most so many.</summary>
+    public static void Save(IReadOnlyList<byte[]> pictures, int width, int height, string file, int most = int.MaxValue) =>
+        Save(pictures, [.. pictures.Select(_ => new Vector2(width, height))], file, most);
+
+    /// <summary>The first picture gives the height of a row; what is higher is not needed.</summary>
+    public static void Save(IReadOnlyList<byte[]> pictures, IReadOnlyList<Vector2> sizes, string file, int most = int.MaxValue)
     {
-        int columns = Math.Min(pictures.Count, most), rows = (pictures.Count + columns - 1) / columns;
-        int row = width * 4, wide = row * columns;
+        int height = (int)sizes[0].Y;
+        int wide = sizes.Chunk(most).Max(row => row.Sum(size => (int)size.X)) * 4, rows = (int)(((long)pictures.Count + most - 1) / most);
         var sheet = new byte[wide * height * rows];
-        for (int i = 0; i < pictures.Count; i++)
-            for (int y = 0; y < height; y++)
-                pictures[i].AsSpan(y * row, row).CopyTo(sheet.AsSpan(((i / columns * height) + y) * wide + i % columns * row));
+        for (int i = 0, at = 0; i < pictures.Count; i++)
+        {
+            int line = (int)sizes[i].X * 4;
+            at = i % most == 0 ? i / most * height * wide : at;
+            for (int y = 0; y < Math.Min(height, (int)sizes[i].Y); y++)
+                pictures[i].AsSpan(y * line, line).CopyTo(sheet.AsSpan(y * wide + at));
+            at += line;
+        }
         for (int i = 3; i < sheet.Length; i += 4)
             sheet[i] = 255;
         fixed (byte* data = sheet)
         {
-            var image = new Raylib_cs.Image { Data = data, Width = width * columns, Height = height * rows, Mipmaps = 1, Format = PixelFormat.UncompressedR8G8B8A8 };
+            var image = new Raylib_cs.Image { Data = data, Width = wide / 4, Height = height * rows, Mipmaps = 1, Format = PixelFormat.UncompressedR8G8B8A8 };
             Raylib.ExportImage(image, file);
         }
     }

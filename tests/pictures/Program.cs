@@ -1,6 +1,8 @@
 // Draws pictures of what people build:
 //
 //   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]
+//   tests/picture WINDOW [SECONDS..]               plays the game up to a window and draws it as the game fills it
+//   tests/picture windows [WINDOW..]               these or all of them, on three shapes of screens
 //   tests/picture NAME cost=yes                    prints what a frame costs at each quality
 //   tests/picture sounds [NAME..] [to=FOLDER]      writes sounds as files that any player plays
 //   tests/reel LEVEL ..                            plays a level and cuts strips out of it: see Reel.cs
@@ -31,7 +33,12 @@ if (words[0] == "reel")
 var game = FolderContent.OfGame();
 string root = Path.GetDirectoryName(Path.GetDirectoryName(game.PathOf("colors.txt")))!;
 var content = new FolderContent(Path.Combine(root, "tests", "pictures", "content"), Path.Combine(root, "content"), Path.Combine(root, "artifacts", "packed"));
-using var host = new Host(new HostOptions { Content = content, ScreenSize = new(size[0], size[1]) });
+HostOptions Options() => new()
+{
+    Content = content, ScreenSize = new(size[0], size[1]),
+    Storage = GameWindows.Has(words[0]) || words[0] == "windows" ? new(Directory.CreateTempSubdirectory("pictures").FullName) : null,
+};
+using var host = new Host(Options());
 string folder = options.GetValueOrDefault("to", Path.Combine(root, "artifacts", "pictures"));
 Directory.CreateDirectory(folder);
 if (words[0] == "sounds")
@@ -42,8 +49,18 @@ if (words[0] == "sounds")
 
 using var camera = new PictureCamera(size[0], size[1], int.Parse(options.GetValueOrDefault("quality", "0")));
 
+if (words[0] == "windows")
+{
+    GameWindows.DrawAll(words[1..], Options, camera, folder);
+    return 0;
+}
+
 float[] times = words.Length > 1 ? [.. words[1..].Select(float.Parse).Order()] : [1];
-var loading = Stage.Load(words[0], options);
+SceneLoad? loading = null;
+if (GameWindows.Has(words[0]))
+    new GameWindows(host).Show(words[0]);
+else
+    loading = Stage.Load(words[0], options);
 if (options.ContainsKey("cost"))
 {
     Costs.Print(host, camera);

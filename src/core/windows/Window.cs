@@ -75,13 +75,15 @@ public abstract class Window : Component
         _animator.SetTrigger(CloseTrigger);
     }
 
-    /// <summary>Hides, and in a later frame destroys the window.</summary>
+    /// <summary>Hides, and in a later frame destroys the window. One that was shown again meanwhile stays until the next call.</summary>
     public void Close()
     {
-        if (_isClosed || _isClosing)
+        if (_isClosed)
+            return;
+        Hide();
+        if (_isClosing)
             return;
         _isClosing = true;
-        Hide();
         UI.StartRoutine(CloseOnceHidden());
     }
 

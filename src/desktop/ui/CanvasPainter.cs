@@ -106,17 +106,26 @@ sealed unsafe class CanvasPainter : ICanvasPainter
         if (lean != 0)
             _whole = Matrix3x2.CreateSkew(-lean, 0, new(x, y)) * _whole;
         // The distances in the atlas go from 0 to 1 over twice their reach.
-        var shape = new Vector4(Glyph, 0, MathF.Min(0.47f, outline / size / LetterAtlas.Reach / 2), soft);
+        float reach = MathF.Min(0.47f, outline / size / LetterAtlas.Reach / 2);
+        // All outlines lie below all letters: otherwise each one would cover the end of the letter before it.
+        if (reach > 0 && line.A > 0)
+            Letters(text, x, y, size, line, new(Glyph, reach, 0, soft), spacing);
+        Letters(text, x, y, size, shade, new(Glyph, 0, 0, 0), spacing);
+        _whole = upright;
+    }
+
+    /// <param name="shape">Its second number makes the letters so much bolder.</param>
+    void Letters(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, Vector4 shape, float spacing)
+    {
         foreach (char character in text)
         {
             ref readonly var letter = ref _letters[character];
             var half = letter.Size * size / 2;
             var middle = new Vector2(x, y - size / 2) + letter.Offset * size + half;
             if (character != ' ')
-                Add(middle, half, letter.Part.Low, letter.Part.High, new(0, -0.1f), new(0, 1.1f), shape, shade, line);
+                Add(middle, half, letter.Part.Low, letter.Part.High, new(0, -0.1f), new(0, 1.1f), shape, shade, default);
             x += letter.Advance * size + spacing;
         }
-        _whole = upright;
     }
 
     public void Picture(RenderTexture source, float width, float height)

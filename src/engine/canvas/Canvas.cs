@@ -37,6 +37,15 @@ public sealed class Canvas : Component
 
     protected internal override void OnDisabled() => Host.Current.Store<CanvasList>().All.Remove(this);
 
+    /// <summary>The window may have another size by now; everything is placed against it.</summary>
+    protected internal override void OnUpdate()
+    {
+        if (_size == Size)
+            return;
+        _size = Size;
+        Transform.Outdate();
+    }
+
     /// <summary>What hangs on a unit must not turn with it.</summary>
     protected internal override void OnLateUpdate()
     {
@@ -50,11 +59,6 @@ public sealed class Canvas : Component
         {
             DrawInWorld(painter);
             return;
-        }
-        if (_size != Size)
-        {
-            _size = Size;
-            Transform.Outdate();
         }
         Draw(Transform, painter, 1);
     }

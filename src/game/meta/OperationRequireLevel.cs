@@ -6,6 +6,8 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed class OperationRequireLevel
 {
+    const string Key = "UnlockLevelMissions";
+
     static readonly JsonSerializerOptions Fields = new() { IncludeFields = true };
 
     public int pistol, assault_riffle, sniper;
@@ -15,7 +17,30 @@ public sealed class OperationRequireLevel
 
     public List<int> GetSortedValues => [.. new[] { pistol, assault_riffle, sniper }.Order()];
 
+    /// <summary>A value from outside that cannot be read leaves the built-in one, and is reported once.</summary>
     [NotForScripts]
-    public static OperationRequireLevel Get() =>
-        JsonSerializer.Deserialize<OperationRequireLevel>(G.RemoteConfigs.GetValue("UnlockLevelMissions")!.StringValue, Fields)!;
+    public static OperationRequireLevel Get()
+    {
+        string text = G.RemoteConfigs.GetValue(Key)!.StringValue;
+        try
+        {
+            return Read(text);
+        }
+        catch (JsonException failure)
+        {
+            var reported = Host.Current.Store<Reported>();
+            if (reported.Text != text)
+                Log.Error($"{Key} is not what it should be, the built-in value counts: {failure.Message}");
+            reported.Text = text;
+            return Read((string)RemoteConfigs.GetDefault(Key));
+        }
+    }
+
+    static OperationRequireLevel Read(string text) =>
+        JsonSerializer.Deserialize<OperationRequireLevel>(text, Fields) ?? throw new JsonException("there is nothing in it");
+
+    sealed class Reported
+    {
+        public string? Text;
+    }
 }

@@ -1,4 +1,5 @@
 using Korvel.Engine;
+using Korvel.Logs;
 using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
@@ -67,6 +68,21 @@ public class RemoteTests
         int before = controller.CurrentPresetIdx;
         Assert.Equal(saved >= 0, controller.TrySetPresetFromRemote());
         Assert.Equal((saved, saved >= 0 ? saved : before), (Save.QualityKey, controller.CurrentPresetIdx));
+    }
+
+    [Fact]
+    public void Broken_numbers_from_afar_leave_the_built_in_ones_and_are_reported_once()
+    {
+        using var stage = new WindowStage();
+        G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));
+        var loading = G.RemoteConfigs.Init();
+        Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 10_000));
+        int reported = 0;
+        Log.OnError = _ => reported++;
+        for (int i = 0; i < 3; i++)
+            Assert.Equal(40, OperationRequireLevel.Get().pistol);
+        Log.OnError = null;
+        Assert.Equal(1, reported);
     }
 
     [Theory]

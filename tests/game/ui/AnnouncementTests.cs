@@ -82,7 +82,7 @@ public sealed class AnnouncementTests : IDisposable
         var window = UI.GetOrCreate<BoostersWindow>();
         Assert.True(_stage.Tap(window, "Boosters/BoosterView_heal"));
         Assert.True(_stage.Tap(window, "Boosters/BoosterView_blast"));
-        Assert.Equal(["BoosterActivated 8"], _stage.TakeEvents());
+        Assert.Equal(["BoosterActivated 8 0"], _stage.TakeEvents());
 
         var view = window.Transform.Find("Boosters/BoosterView_blast")!.GetComponent<BoosterView>()!;
         var back = view.Transform.Find("Back")!.GetComponent<Graphic>()!;

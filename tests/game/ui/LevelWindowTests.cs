@@ -264,16 +264,25 @@ public sealed class LevelWindowTests : IDisposable
         var panel = UI.Show<AimPanel>();
         var camera = CameraManager.Main.Transform;
         var right = new SceneObject("right").Transform;
-        right.Position = camera.Position + camera.Forward * 10 + camera.Right * 20 - Vector3.UnitY;
+        panel.Indicators.AddIndicatorFor(null);
         panel.Indicators.AddIndicatorFor(right);
         panel.Indicators.AddIndicatorFor(right);
-        _stage.Run(0.1f);
         var arrows = panel.Indicators.Transform.GetChild(0);
         Assert.Equal(1, arrows.ChildCount);
-        Assert.Equal(-90, Maths.DeltaAngle(0, arrows.GetChild(0).LocalEuler.Z), 1f);
+        foreach (int ahead in new[] { 10, -10 })                // also when the camera has to turn round
+        {
+            right.Position = camera.Position + camera.Forward * ahead + camera.Right * 20 - Vector3.UnitY;
+            _stage.Run(0.1f);
+            Assert.Equal(-90, Maths.DeltaAngle(0, arrows.GetChild(0).LocalEuler.Z), 1f);
+        }
         panel.Indicators.RemoveIndicatorFor(right);
         _stage.Run(0.1f);
         Assert.False(panel.Indicators.HasIndicatorFor(right));
+        Assert.Equal(0, arrows.ChildCount);
+
+        panel.Indicators.AddIndicatorFor(right);
+        EngineObject.Destroy(right.Object);
+        _stage.Run(0.1f);
         Assert.Equal(0, arrows.ChildCount);
     }
 
@@ -293,6 +302,6 @@ public sealed class LevelWindowTests : IDisposable
         Assert.Equal(2, projectile.Transform.Position.Z, 0.25f);
         Assert.Empty(_stage.TakeEvents());
         _stage.Run(0.06f);
-        Assert.Contains("CollisionC_Enter 0", _stage.TakeEvents());
+        Assert.Contains("CollisionC_Enter 0 0", _stage.TakeEvents());
     }
 }

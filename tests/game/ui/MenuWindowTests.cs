@@ -84,6 +84,19 @@ public sealed class MenuWindowTests : IDisposable
     }
 
     [Fact]
+    public void What_changed_on_another_page_is_on_the_level_card()
+    {
+        var menu = ShowMenu();
+        string power = TextOf(menu, Page + "Card/Power");
+        menu.SetActiveScreen(1);
+        _stage.Run(0.1f);
+        G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/helmet"));
+        menu.SetActiveScreen(0);
+        _stage.Run(0.1f);
+        Assert.NotEqual(power, TextOf(menu, Page + "Card/Power"));
+    }
+
+    [Fact]
     public void Every_level_is_part_of_one_location() =>
         Assert.Equal(Enumerable.Range(0, WorldNavigator.Levels.Count), WorldNavigator.Locations.SelectMany(static location =>
             Enumerable.Range((int)location.start_level_index, (int)(location.finish_level_index - location.start_level_index) + 1)));
@@ -101,15 +114,16 @@ public sealed class MenuWindowTests : IDisposable
         Assert.Equal("LEVEL 2", TextOf(info, "Card/Title"));
         Assert.Equal(3, info.Transform.Find("Card/Tasks")!.ChildCount);
         Assert.True(_stage.Tap(info, "Card/Play"));
-        Assert.Equal(["Level_Play"], _stage.TakeEvents());
+        Assert.Equal([$"Level_Play {Location.ProtoID} {WorldNavigator.Levels[1].id}"], _stage.TakeEvents());
         _stage.Tap(info, "Card/Close");
         _stage.Run(0.1f);
         Assert.False(UI.IsShowed<LevelInfoWindow>());
 
-        // A level that was won is described, but "Play" would start another one.
+        // A level that was won is played again for the stars that are missing.
         UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(Location.ProtoID, (1, Location.GetLevel(WorldNavigator.Levels[0].id)!));
         _stage.Run(0.1f);
-        Assert.False(IsSeen(UI.GetWindow<LevelInfoWindow>()!, "Card/Play"));
+        Assert.True(_stage.Tap(UI.GetWindow<LevelInfoWindow>()!, "Card/Play"));
+        Assert.Equal([$"Level_Play {Location.ProtoID} {WorldNavigator.Levels[0].id}"], _stage.TakeEvents());
         Assert.Equal(1, UI.GetWindow<LevelInfoWindow>()!.Transform.Find("Card/Tasks")!.GetComponentsInChildren<StarElement>()
             .Count(row => row.Transform.Find("Star")!.Object.ActiveInScene));
     }

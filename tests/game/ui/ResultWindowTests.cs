@@ -189,5 +189,12 @@ public sealed class ResultWindowTests : IDisposable
         Assert.Equal(settings.Position, window.GetComponentInChildren<TutorialFinger>()!.Transform.Position);
         Assert.True(_stage.Tap(menu, "Pages/Content/Level/Settings"));
         Assert.True(UI.IsShowed<SettingsWindow>());
+
+        // What it was about has gone.
+        window.SetTarget(play, canUseBlockingScreen: true);
+        menu.Close();
+        _stage.Run(0.1f);
+        Assert.Null(window.GetComponentInChildren<TutorialFinger>());
+        Assert.False(IsSeen(window, "Locks"));
     }
 }

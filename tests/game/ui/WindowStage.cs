@@ -59,14 +59,17 @@ public sealed class WindowStage : IDisposable
             Host.Step(Frame);
     }
 
-    /// <summary>The events that windows have posted since the last time, with the number that came along.</summary>
+    /// <summary>The events that windows have posted since the last time, with the numbers that came along.</summary>
     public List<string> TakeEvents()
     {
         var names = new List<string>();
         foreach (var entity in _events)
         {
             var posted = entity.Get<ecs.GameEvent>();
-            names.Add(posted.args.Count > 0 ? $"{posted.name} {posted.args[0]._num}" : posted.name);
+            string text = posted.name;
+            for (int i = 0; i < posted.args.Count; i++)
+                text += $" {posted.args[i]._num}";
+            names.Add(text);
             entity.Destroy();
         }
         return names;

@@ -54,6 +54,9 @@ public sealed class RemoteConfigs
     /// <summary>Begins to fetch; nobody has to wait for it.</summary>
     public Task Init() => _remoteClient.LoadAsync();
 
+    /// <summary>What counts while nothing came from outside.</summary>
+    public static object GetDefault(string key) => Defaults[key];
+
     /// <summary>None for a key that nobody knows.</summary>
     public IConfigValue? GetValue(string key) => _remoteDataListener.GetConfig(key);
 

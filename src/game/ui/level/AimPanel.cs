@@ -50,9 +50,9 @@ public sealed class UIWorldPositionIndicators : Component
 
     public bool HasIndicatorFor(Transform? target) => _indicators.Exists(listed => listed.Target == target);
 
-    public void AddIndicatorFor(Transform target)
+    public void AddIndicatorFor(Transform? target)
     {
-        if (!HasIndicatorFor(target))
+        if (target.IsAlive() && !HasIndicatorFor(target))
             _indicators.Add((target, Assets.Create(_indicatorTemplate, IndicatorsContainer)));
     }
 
@@ -65,14 +65,20 @@ public sealed class UIWorldPositionIndicators : Component
         _indicators.RemoveAt(known);
     }
 
+    /// <summary>An arrow points to where the view has to turn, so also away from the middle for what lies behind it.</summary>
     protected override void OnUpdate()
     {
-        foreach (var (target, arrow) in _indicators)
+        var eye = CameraManager.Main.Transform;
+        for (int i = _indicators.Count - 1; i >= 0; i--)
         {
+            var (target, arrow) = _indicators[i];
             if (!target.IsAlive())
+            {
+                Destroy(arrow.Object);
+                _indicators.RemoveAt(i);
                 continue;
-            var place = CameraManager.Main.WorldToScreen(target.Position + Vector3.UnitY);
-            var way = new Vector3(place.X, place.Y, 0) - new Vector3(Host.Current.ScreenSize / 2, 0);
+            }
+            var way = eye.ToLocalPoint(target.Position + Vector3.UnitY) with { Z = 0 };
             arrow.LocalEuler = new(0, 0, Maths.SignedAngle(Vector3.UnitY, way, Vector3.UnitZ));
         }
     }

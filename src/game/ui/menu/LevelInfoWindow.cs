@@ -23,9 +23,9 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
     protected override void OnInit()
     {
         _closeButton.Clicked.Add(Close);
-        _playButton.Clicked.Add(() => GameEventsService.MakeEvent("Level_Play"));
-        _playAutoX1Button.OrNull()?.Clicked.Add(() => GameEventsService.MakeEvent("Level_AutoPlay", 1));
-        _playAutoX10Button.OrNull()?.Clicked.Add(() => GameEventsService.MakeEvent("Level_AutoPlay", 10));
+        _playButton.Clicked.Add(() => GameEventsService.MakeEvent("Level_Play", Number(_locationId), Number(_showedLevel.id)));
+        _playAutoX1Button.OrNull()?.Clicked.Add(() => AutoPlay(1));
+        _playAutoX10Button.OrNull()?.Clicked.Add(() => AutoPlay(10));
     }
 
     protected override void OnShow(uint locationId, (int Number, Progress.Level Level) shown)
@@ -47,10 +47,8 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
             Challenge(_showedLevel.star_2_goal, _showedLevel.star_2_value, level.StarTwo),
             Challenge(_showedLevel.star_3_goal, _showedLevel.star_3_value, level.StarThree),
         ]);
-        // "Play" starts the level whose turn it is, so it is only offered there.
-        bool isNext = Save.Progress.EnsureLocation(locationId).GetEnabledLevel() == _showedLevel.id;
         bool playsItself = level.GetStars() == STARS_FOR_AUTOPLAY;
-        _playButton.Object.SetActive(isNext && (!playsItself || !_playAutoX1Button.IsAlive()));
+        _playButton.Object.SetActive(!playsItself || !_playAutoX1Button.IsAlive());
         _playAutoX1Button.OrNull()?.Object.SetActive(playsItself);
         _playAutoX10Button.OrNull()?.Object.SetActive(playsItself);
         _enemiesInfo.Clear();
@@ -60,6 +58,11 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
     }
 
     protected override void OnHidden() => G.Character.Inventory.OnChange -= OnEnergyChange;
+
+    /// <summary>Which level it is stands behind the count.</summary>
+    void AutoPlay(int count) => GameEventsService.MakeEvent("Level_AutoPlay", Number(count), Number(_locationId), Number(_showedLevel.id));
+
+    static quill.Val Number(long number) => quill.Val.NewInt(G.VM, number);
 
     static ChallengeInfoData Challenge(uint task, uint value, bool isCompleted) =>
         new(G.Configs.Get<ConfTask>(task).description, value, isCompleted);

@@ -64,7 +64,8 @@ public sealed class MainWindowLevelInfoScreen : MainWindowBaseScreen
 
     public override bool IsUnlocked() => true;
 
-    protected override void OnInit() => _levelInfoSection.Init();
+    /// <summary>Whatever changed on the other pages counts here too.</summary>
+    protected override void OnOpen() => _levelInfoSection.Init();
 }
 
 /// <summary>Something that is still to come.</summary>

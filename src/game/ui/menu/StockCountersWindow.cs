@@ -90,6 +90,7 @@ public class StockCounter : Component
     Tween? _counting, _punch;
     uint? _amount;
     uint _shown;
+    string _postfix = "";
 
     public event Action? OnAddPressed;
 
@@ -102,12 +103,12 @@ public class StockCounter : Component
     public void UpdateFromSave(bool skipAnimation) =>
         UpdateCounter((uint)G.Character.Inventory.GetTotalAmount(Stock.id), skipAnimation, "");
 
-    /// <summary>Nothing happens when this amount is already shown, or on its way.</summary>
+    /// <summary>Nothing happens when all this is already shown, or on its way.</summary>
     public virtual void UpdateCounter(uint count, bool skipAnimation, string postfix)
     {
-        if (count == _amount)
+        if ((count, postfix) == (_amount, _postfix))
             return;
-        _amount = count;
+        (_amount, _postfix) = (count, postfix);
         _counting?.Kill();
         _punch?.Kill();
         _counter.Transform.LocalScale = Vector3.One;

@@ -53,6 +53,17 @@ public sealed class TutorialWindow : ParameterlessWindow
         _locks.SetActive(false);
     }
 
+    /// <summary>What a lesson was about may go while it is given; it must not leave a finger in the air or the screen closed.</summary>
+    protected override void OnUpdate()
+    {
+        foreach (var target in _targetFingers.Keys)
+            if (!target.IsAlive())
+            {
+                ClearTarget(target);
+                return;
+            }
+    }
+
     public void ShowTextTutorial(string term)
     {
         _textTutorial.Text = Localization.Translate(term);

@@ -72,8 +72,33 @@ public sealed class MapModel : Component
         _player.Transform.Position = PlaceOf(level).Position + new Vector3(0, 0.2f, 0);
     }
 
-    protected override void OnCreated()
+    /// <summary>Another location: the same plates and dots on another road. The light of a model has its name.</summary>
+    public void Change(string place)
     {
+        if (place == _place.File)
+            return;
+        var model = new SceneObject(place);
+        model.SetActive(false);
+        model.SetParent(Transform);
+        var next = model.AddComponent<Place>();
+        (next.File, next.Light, next.IsSolid) = (place, place, false);
+        (next.Grain, next.Reach, next.Cells, next.Shadows) = (_place.Grain, _place.Reach, _place.Cells, _place.Shadows);
+        _place.Enabled = false;
+        if (_place.Object != Object)
+            Destroy(_place.Object);
+        _place = next;
+        model.SetActive(true);
+        BuildRoad();
+    }
+
+    protected override void OnCreated() => BuildRoad();
+
+    void BuildRoad()
+    {
+        _levels.ForEach(static plate => Destroy(plate.Place.Object));
+        _ways.ForEach(static way => way.ForEach(static dot => Destroy(dot.Object)));
+        _levels.Clear();
+        _ways.Clear();
         var curve = new MapRoad(Tables.Read("places/" + _place.File)["road"]);
         int before = -1;
         foreach (int level in curve.Levels)

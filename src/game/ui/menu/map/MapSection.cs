@@ -3,38 +3,38 @@ namespace Korvel.Vosk;
 /// <summary>The campaign as a map: the location's name, its levels, and its quest for stars.</summary>
 public sealed class MapSection : Component
 {
-    const float Glide = 5;
-
     [Authored] Label _title = null!;
     [Authored] RectTransform _mapContainer = null!;
     [Authored] Button? _nextMapButton, _previousMapButton, _playButton;
     [Authored] LocationQuestView? _locationQuestView;
 
-    readonly List<MapView> _maps = [];
+    /// <summary>The maps of all locations that the player has reached, at their places in <see cref="WorldNavigator.Locations"/>.</summary>
+    readonly Dictionary<int, MapView> _maps = [];
     int _currentMap;
 
-    public uint GetCurrentLocationId() => _maps[_currentMap].LocationId;
+    public uint GetCurrentLocationId() => WorldNavigator.Locations[_currentMap].id;
 
-    /// <summary>Makes the map of the current location anew.</summary>
+    /// <summary>Makes the maps anew and shows that of the current location.</summary>
     public void Init()
     {
         _maps.Clear();
         _mapContainer.DestroyChilds();
-        _currentMap = 0;
-        var conf = WorldNavigator.GetCurrentLocation();
-        if (conf.map_path.Length == 0)
-            return;
-        var map = LoadMap(conf.map_path);
-        map.Init(Save.Progress.EnsureLocation(conf.id), blocked: false);
-        _maps.Add(map);
-        Refresh();
+        for (int i = 0; i < WorldNavigator.Locations.Count; i++)
+        {
+            var conf = WorldNavigator.Locations[i];
+            if (conf.map_path.Length == 0 || !WorldNavigator.IsLocationUnlocked(conf.id))
+                continue;
+            _maps[i] = LoadMap(conf.map_path);
+            _maps[i].Object.SetActive(false);
+        }
+        GoTo(WorldNavigator.Locations.IndexOf(WorldNavigator.GetCurrentLocation()));
     }
 
     public MapView LoadMap(string mapPath) => Assets.Create<MapView>(mapPath, _mapContainer);
 
-    public void NextMap() => GoTo(Math.Min(_currentMap + 1, _maps.Count - 1));
+    public void NextMap() => GoTo(_currentMap + 1);
 
-    public void PreviousMap() => GoTo(Math.Max(_currentMap - 1, 0));
+    public void PreviousMap() => GoTo(_currentMap - 1);
 
     public Transform GetLevelButton(int locationIndex, int levelIndex) => _maps[locationIndex].GetLevelButton(levelIndex);
 
@@ -60,23 +60,20 @@ public sealed class MapSection : Component
 
     protected override void OnUpdate()
     {
-        _nextMapButton.OrNull()?.Object.SetActive(_currentMap < _maps.Count - 1);
-        _previousMapButton.OrNull()?.Object.SetActive(_currentMap > 0);
-        if (_maps.Count == 0)
-            return;
-        var target = _mapContainer.AnchoredPosition with { X = -_maps[_currentMap].RectTransform.AnchoredPosition.X };
-        if (_mapContainer.AnchoredPosition != target)
-            _mapContainer.AnchoredPosition = Vector2.Lerp(_mapContainer.AnchoredPosition, target, Maths.Clamp01(Clock.DeltaTime * Glide));
+        _nextMapButton.OrNull()?.Object.SetActive(_maps.ContainsKey(_currentMap + 1));
+        _previousMapButton.OrNull()?.Object.SetActive(_maps.ContainsKey(_currentMap - 1));
     }
 
+    /// <summary>Past the first and the last map nothing happens. There is one model for all of them, so only one is seen.</summary>
     void GoTo(int map)
     {
+        if (!_maps.TryGetValue(map, out var shown))
+            return;
+        if (_maps.TryGetValue(_currentMap, out var before))
+            before.Object.SetActive(false);
         _currentMap = map;
-        Refresh();
-    }
-
-    void Refresh()
-    {
+        shown.Object.SetActive(true);
+        shown.Init(Save.Progress.EnsureLocation(GetCurrentLocationId()), blocked: false);
         UpdateLocalization();
         uint quest = WorldNavigator.GetLocationConf(GetCurrentLocationId())!.quest_id;
         if (_locationQuestView.IsAlive() && G.Quests.GetQuest(quest) is { } stars)
@@ -85,8 +82,11 @@ public sealed class MapSection : Component
 
     void ShowLevel()
     {
+        if (_maps.Count == 0)
+            return;
         var location = Save.Progress.EnsureLocation(GetCurrentLocationId());
-        var level = location.GetLevel(location.GetEnabledLevel())!;
+        uint next = location.GetEnabledLevel();
+        var level = location.GetLevel(next != 0 ? next : location.GetLastCompletedLevel())!;
         int number = WorldNavigator.Levels.IndexOf(level.Conf) - (int)location.Conf.start_level_index + 1;
         UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (number, level));
     }

@@ -8,6 +8,9 @@ public sealed class MapView : Component
     [Authored] MapSelectView _select = null!;
     [Authored] SceneObject? _blockedScreen, _tutorText;
 
+    /// <summary>The location's model: a place of content/places, whose light has the same name.</summary>
+    [Authored] string _model = "map";
+
     public uint LocationId { get; private set; }
 
     public RectTransform RectTransform => (RectTransform)Transform;
@@ -16,6 +19,7 @@ public sealed class MapView : Component
     {
         LocationId = location.ProtoID;
         var model = Scenes.FindFirst<MapModel>();
+        model?.Change(_model);
         int first = (int)location.Conf.start_level_index, count = (int)location.Conf.finish_level_index - first + 1;
         model?.SetLevelCount(blocked ? 0 : count);
         for (int i = 0; i < _roads.Length; i++)

@@ -1,0 +1,215 @@
+// Windows as a player meets them: the game is started, played as far as needed, and the window is filled by the game itself.
+using Korvel.Autogen;
+using Korvel.Vosk;
+using Korvel.Vosk.Core;
+using Level = Korvel.Vosk.Progress.Level;
+
+namespace Korvel.Pictures;
+
+sealed class GameWindows(Host host)
+{
+    const float Step = 1 / 60f;
+
+    /// <summary>Where in the game a window is met, and what opens it there.</summary>
+    sealed record Way(Action<GameWindows> Begin, Action? Open = null);
+
+    static readonly Way Menu = new(static game => game.ShowMenu()), Fight = new(static game => game.Play()),
+        Won = new(static game => game.End(win: true)), Lost = new(static game => game.End(win: false));
+
+    static readonly OrderedDictionary<string, Way> Ways = new()
+    {
+        ["GDPRWindow"] = new(static game => game.Start()),
+        ["MainWindow"] = Menu,
+        ["Arsenal"] = Menu with { Open = static () => Page(1) },
+        ["Market"] = Menu with { Open = static () => Page(2) },
+        ["LevelInfoWindow"] = Menu with { Open = static () => ShowLevel(0) },
+        ["SettingsWindow"] = Menu with { Open = static () => UI.Show<SettingsWindow>() },
+        ["EnergyAddWindow"] = Menu with { Open = static () => UI.Show<EnergyAddWindow>() },
+        ["ProfileUpWindow"] = Menu with { Open = static () => UI.Show<ProfileUpWindow, Character, int>(G.Character, 1) },
+        ["BossDescriptionWindow"] = Menu with { Open = static () => ShowBoss(isBeaten: false) },
+        ["BossReward"] = Menu with { Open = static () => ShowBoss(isBeaten: true) },
+        ["ItemInfoWindow"] = Menu with { Open = static () => { Page(1); UI.Show<ItemInfoWindow, InventoryItemView, bool>(Scenes.FindFirst<InventoryItemView>()!, true); } },
+        ["ChestInfoWindow"] = Menu with { Open = static () => UI.Show<ChestInfoWindow, ConfLootChest>(Chest) },
+        ["ChestsOpenWindow"] = Menu with { Open = static () => OpenChest() },
+        ["RewardOpenWindow"] = Menu with { Open = static () => GiveReward() },
+        ["SimpleConfirmationWindow"] = Menu with { Open = static () => SimpleConfirmationWindow.Ask("DontHaveEnoughResources") },
+        ["ConfirmationWindow"] = Menu with { Open = static () => { Page(2); AskToBuy(); } },
+        ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
+        ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun")) },
+        ["LoadLevelWindow"] = Menu with { Open = static () => UI.Show<LoadLevelWindow>() },
+        ["Fight"] = Fight,
+        ["LevelPauseWindow"] = Fight with { Open = static () => Press("LevelPauseWindow", "Pause") },
+        ["ReviveWindow"] = Fight with { Open = static () => UI.Show<ReviveWindow>() },
+        ["WinWindow"] = Won,
+        ["LoseWindow"] = Lost,
+    };
+
+    static readonly Vector2[] Sizes = [new(720, 1280), new(590, 1280), new(1280, 720)];
+
+    static ConfLootChest Chest => G.Configs.Get<ConfLootChest>("@chests/yard");
+
+    public static bool Has(string name) => Ways.ContainsKey(name);
+
+    /// <summary>Each window needs a host that has not been used yet.</summary>
+    public void Show(string name)
+    {
+        var way = Ways[name];
+        way.Begin(this);
+        way.Open?.Invoke();
+    }
+
+    /// <summary>Every window, or those that are named, on an upright screen, a narrow one and a wide one, side by side.</summary>
+    public static void DrawAll(IReadOnlyCollection<string> names, Func<HostOptions> options, PictureCamera camera, string folder)
+    {
+        foreach (string name in names.Count > 0 ? names : Ways.Keys)
+        {
+            using var host = new Host(options());
+            var game = new GameWindows(host);
+            game.Show(name);
+            game.Run(1.5f);
+            var pictures = new List<byte[]>();
+            foreach (var size in Sizes)
+            {
+                host.ScreenSize = camera.Size = size;
+                game.Run(0.5f);
+                pictures.Add(camera.Take());
+            }
+            string file = Path.Combine(folder, name + ".png");
+            PictureCamera.Save(pictures, Sizes, file);
+            Console.WriteLine(host.Errors.Count == 0 ? file : $"{file}, with errors: {string.Join(' ', host.Errors)}");
+        }
+    }
+
+    void Start()
+    {
+        Scenes.Load("loader");
+        Until("the question for consent", 20, static () => G.ECS != null && UI.IsShowed<GDPRWindow>());
+        Run(1);
+    }
+
+    /// <summary>Of somebody who has won two levels and owns a few things.</summary>
+    void ShowMenu()
+    {
+        Start();
+        var location = Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation());
+        foreach (int won in new[] { 0, 1 })
+        {
+            var level = location.GetLevel(WorldNavigator.Levels[won].id)!;
+            (level.IsCompleted, level.StarOne, level.StarTwo, level.StarThree) = (true, true, won == 0, false);
+        }
+        foreach (string thing in new[] { "@weapons/pistol", "@weapons/rifle", "@weapons/sniper_rifle", "@outfits/helmet", "@outfits/vest" })
+            G.Character.Inventory.AddItem(Thing(thing));
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 2480));
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 12));
+        Press("GDPRWindow", "Card/Accept");
+        Until("the menu", 20, static () => UI.IsShowed<MainWindow>() && !G.MainLoaderIsVisible);
+        UI.GetWindow<MainWindow>()!.GetLevelSection()!.Init();
+        UI.GetWindow<StockCountersWindow>()?.SyncCounters(true);
+        Run(2);
+    }
+
+    void Play()
+    {
+        ShowMenu();
+        GameEventsService.MakeEvent("Level_Play");
+        Until("the first enemies", 40, static () => UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>() && Enemies().Count > 0);
+        Run(4);
+    }
+
+    /// <summary>Whoever stands in the way of the result falls.</summary>
+    void End(bool win)
+    {
+        Play();
+        bool Ended() => win ? UI.IsShowed<WinWindow>() : UI.IsShowed<LoseWindow>();
+        for (float left = 120; !Ended(); left -= 0.5f)
+        {
+            if (left < 0)
+                throw new TimeoutException("The level does not end");
+            if (UI.IsShowed<ReviveWindow>())
+                GameEventsService.MakeEvent("Revive_Cancel");
+            foreach (var unit in win ? Enemies() : Units(isPlayer: true))
+                unit.World!.NewEntity().Set(new ecs.DamageEvent { receiver = unit, inflictor = Units(isPlayer: true)[0], data = new() { Amount = 100000 } });
+            Run(0.5f);
+        }
+    }
+
+    static List<Korvel.Engine.Entities.Entity> Enemies() => Units(isPlayer: false);
+
+    static List<Korvel.Engine.Entities.Entity> Units(bool isPlayer)
+    {
+        var found = new List<Korvel.Engine.Entities.Entity>();
+        foreach (var unit in new Korvel.Engine.Entities.FilterQuery().With<ecs.Unit>().In(G.ECS!.Get(EnumWorld.LEVEL).World))
+            if (unit.Has<ecs.IsPlayerControlTag>() == isPlayer && unit.Get<ecs.Health>().IsAlive)
+                found.Add(unit);
+        return found;
+    }
+
+    static Item Thing(string name) => LootSpawn.Create(G.Configs.Get<ConfBase>(name).id, 1);
+
+    static void Page(int page) => UI.GetWindow<MainWindow>()!.SetActiveScreen(page);
+
+    static void ShowLevel(int index)
+    {
+        var location = Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation());
+        UI.Show<LevelInfoWindow, uint, (int, Level)>(location.ProtoID, (index + 1, location.GetLevel(WorldNavigator.Levels[index].id)!));
+    }
+
+    static void ShowBoss(bool isBeaten)
+    {
+        var window = UI.GetOrCreate<BossDescriptionWindow>();
+        window.SetBoss(BossHelper.GetBossConf(0)!, 500);
+        if (isBeaten)
+            window.EnableRewardState();
+        else
+            window.EnableDefaultState();
+        window.Show();
+    }
+
+    static void OpenChest()
+    {
+        var window = UI.GetOrCreate<ChestsOpenWindow>();
+        window.InitChest(Chest, LootHelper.GenerateLoot(G.Configs.Get<ConfLootSheet>(Chest.loot_sheet)));
+        window.Show();
+    }
+
+    static void GiveReward()
+    {
+        var window = UI.GetOrCreate<RewardOpenWindow>();
+        window.AddItems(LootSpawn.Create((uint)EnumStock.MONEY, 200));
+        window.Show();
+    }
+
+    static void AskToBuy()
+    {
+        var window = UI.GetOrCreate<ConfirmationWindow>();
+        window.SetItemForBuy(Scenes.FindFirst<MarketOfferView>()!);
+        window.Show();
+    }
+
+    static void ShowFeature()
+    {
+        var window = UI.GetOrCreate<UnlockFeaturesWindow>();
+        window.Init("UI/Icons/chest", "Menu/Market");
+        window.Show();
+    }
+
+    static void Press(string window, string path) =>
+        (UI.GetVisibleStack().Single(seen => seen.Name == window).Transform.Find(path)?.GetComponent<Button>()
+            ?? throw new ArgumentException($"{window} has no button {path}")).Clicked.Raise();
+
+    void Run(float seconds)
+    {
+        for (float time = 0; time < seconds; time += Step)
+            host.Step(Step);
+    }
+
+    void Until(string what, float seconds, Func<bool> done)
+    {
+        for (float left = seconds; !done(); left -= Step)
+        {
+            if (left < 0)
+                throw new TimeoutException($"Not within {seconds} s: {what}");
+            host.Step(Step);
+        }
+    }
+}
