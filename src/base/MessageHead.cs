@@ -87,6 +87,35 @@ public readonly record struct MessageHead(MessageKind Kind, int Size, uint Lengt
         return true;
     }
 
+    /// <summary>What a value that begins with this byte is called in errors.</summary>
+    public static string NameOf(byte code) => code switch
+    {
+        < 0x80 => "PositiveFixNum",
+        < 0x90 => "FixMap",
+        < 0xA0 => "FixArray",
+        < 0xC0 => "FixRaw",
+        0xC0 => "Nil",
+        0xC2 => "False",
+        0xC3 => "True",
+        0xCA => "Float",
+        0xCB => "Double",
+        0xCC => "UInt8",
+        0xCD => "UInt16",
+        0xCE => "UInt32",
+        0xCF => "UInt64",
+        0xD0 => "Int8",
+        0xD1 => "Int16",
+        0xD2 => "Int32",
+        0xD3 => "Int64",
+        0xDA => "Raw16",
+        0xDB => "Raw32",
+        0xDC => "Array16",
+        0xDD => "Array32",
+        0xDE => "Map16",
+        0xDF => "Map32",
+        _ => "NegativeFixNum",
+    };
+
     static int BytesAfter(byte code) => code switch
     {
         0xC4 or 0xCC or 0xD0 or 0xD9 => 1,

@@ -150,23 +150,21 @@ public sealed class Configs
             return entry._conf;
         var record = factory_(entry.class_id);
         Error.Verify(record != null);
+        if (record is not BaseMetaStruct whole)
+            throw new Exception($"Config({entry.id}) invalid cast");
         try
         {
             entry_msgp_reader.Reset(Body(entry));
-            MetaIO.ReadAny((BaseMetaStruct)record, factory_, entry_msgp_reader, MetaSyncOpts.FLATTEN);
+            MetaIO.ReadAny(whole, factory_, entry_msgp_reader, MetaSyncOpts.FLATTEN);
         }
-        catch (InvalidCastException)
-        {
-            throw new Exception($"Config({entry.id}) invalid cast");
-        }
-        catch (Exception failure) when (failure is MetaException or FormatException)
+        catch (Exception failure) when (failure is MetaException or FormatException or InvalidCastException)
         {
             if (strict_loading_verification)
                 throw new Exception($"Config({entry.id}) read error", failure);
             Log.Error(failure.Message);
             return null;
         }
-        return entry._conf = (BaseMetaStruct)record;
+        return entry._conf = whole;
     }
 
     ReadOnlyMemory<byte> Body(ConfEntry entry)

@@ -5,7 +5,7 @@ namespace Korvel.Content.Quill.Tests;
 
 public class CompilerTests
 {
-    static VM Load(params (string Name, string Text)[] sources)
+    internal static VM Load(params (string Name, string Text)[] sources)
     {
         var (types, _) = Registration.Register();
         var (modules, problems) = Compiler.Compile(types, sources.Select(source => (source.Name + ".quill", source.Text)));
@@ -17,7 +17,7 @@ public class CompilerTests
     }
 
     /// <summary>Runs a function to its end and gives its results, with the number of ticks that it took.</summary>
-    static (object[] Results, int Ticks) Run(VM vm, string function, params Val[] arguments)
+    internal static (object[] Results, int Ticks) Run(VM vm, string function, params Val[] arguments)
     {
         Assert.True(vm.TryFindFuncAddr(function, out var address), $"there is no {function}");
         var fiber = vm.Start(address, default, arguments);

@@ -101,6 +101,17 @@ public class ModuleTests
             }
         Assert.True(refused > good.Length);
 
+        // A list or map that claims more than there is: nobody counts to four billion for it.
+        foreach (byte[] claim in (byte[][])[[0xDD, 0xFF, 0xFF, 0xFF, 0xFF], [0xDF, 0xFF, 0xFF, 0xFF, 0xFF]])
+        {
+            var reader = new marshall.MsgPackDataReader((byte[])[0x92, 1, .. claim]);
+            reader.BeginContainer();
+            reader.ReadI32();
+            Assert.Throws<FormatException>(reader.EndContainer);
+        }
+        Assert.Contains("UInt32", Assert.Throws<marshall.Error>(() => new marshall.MsgPackDataReader((byte[])[0xCE, 0, 0, 0, 1]).ReadString()).Message);
+        Assert.Throws<FormatException>(() => new marshall.MsgPackDataReader((byte[])[0xD9, 1, (byte)'a']).ReadString());
+
         byte[] Changed(int at, byte value)
         {
             byte[] bytes = [.. good];

@@ -198,6 +198,51 @@ public class VMTests
     }
 
     [Fact]
+    public void A_script_that_stops_itself_cleans_up_after_its_tick()
+    {
+        const int Stop = 3;
+        var code = new Assembler().Function("F").Op(Opcodes.InitFrame, (2, 1)).Op(Opcodes.ArgVar, (0, 1))
+            .Block(BlockType.DEFER, static inner => inner.Get(0).Int(100).Op(Opcodes.ArrAddInplace).Op(Opcodes.Pop))
+            .Get(0).Int(1).Op(Opcodes.ArrAddInplace).Op(Opcodes.Pop)
+            .Int(1).Op(Opcodes.CallNative, (Stop, 3), (1, 4))
+            .Get(0).Int(2).Op(Opcodes.ArrAddInplace).Op(Opcodes.Return);
+        var vm = code.Load();
+        vm.TryFindFuncAddr("m.F", out var address);
+        var list = ValList.New(vm);
+        list.Retain();
+        var fiber = vm.Start(address, new(1), Val.NewObj(vm, list, Types.Array));
+        Assert.Equal(1, fiber.id);
+        Assert.False(vm.Tick(fiber));
+        Assert.Equal([1, 100], Enumerable.Range(0, list.Count).Select(i => list[i].num));
+    }
+
+    [Fact]
+    public void Groups_may_stand_directly_in_groups()
+    {
+        var code = Function(1).Int(0).Set(0).Block(BlockType.PARAL_ALL, static group => group
+            .Block(BlockType.PARAL_ALL, static inner => inner
+                .Block(BlockType.SEQ, static branch => branch.Op(Opcodes.CallNative, (0, 3), (0, 4)).Op(Opcodes.Inc, (0, 1)))
+                .Block(BlockType.SEQ, static branch => branch.Op(Opcodes.Inc, (0, 1))))
+            .Block(BlockType.SEQ, static branch => branch.Op(Opcodes.Inc, (0, 1))));
+        Assert.Equal("int:3", Run(code.Get(0).Return(1)));
+    }
+
+    [Fact]
+    public void A_null_is_no_function()
+    {
+        var code = Function(0).Null().Op(Opcodes.CallPtr, (0, 4)).Function("Starts").Op(Opcodes.InitFrame, (1, 1)).Null().Op(Opcodes.CallNative, (2, 3), (1, 4)).Op(Opcodes.Return);
+        var vm = code.Load();
+        string before = vm.PoolReport();
+        foreach (string name in (string[])["F", "Starts"])
+        {
+            vm.TryFindFuncAddr("m." + name, out var address);
+            Assert.IsType<InvalidCastException>(Assert.Throws<VM.Error>(() => vm.Tick(vm.Start(address, default))).InnerException);
+        }
+        Assert.Equal(before, vm.PoolReport());
+        Assert.Null(vm.FindFiber(3));
+    }
+
+    [Fact]
     public void A_long_chain_of_lists_is_given_back()
     {
         var vm = new Assembler().Function("F").Load();

@@ -275,7 +275,7 @@ public sealed class MsgPackDataReader : IDataReader
 
     long Integer() => _head.Kind is MessageKind.Integer or MessageKind.Unsigned ? _head.Number : throw Mismatch();
 
-    MetaException Mismatch() => new(MetaError.TYPE_MISMATCH, NameOf(_bytes[_headAt]));
+    MetaException Mismatch() => new(MetaError.TYPE_MISMATCH, MessageHead.NameOf(_bytes[_headAt]));
 
     static readonly TypeIO[] Kinds = [.. Enumerable.Range(0, 256).Select(code => KindOf((byte)code))];
 
@@ -297,33 +297,5 @@ public sealed class MsgPackDataReader : IDataReader
         0xD2 => TypeIO.I32,
         0xD3 => TypeIO.I64,
         _ => TypeIO.Unknown,
-    };
-
-    static string NameOf(byte code) => code switch
-    {
-        < 0x80 => "PositiveFixNum",
-        < 0x90 => "FixMap",
-        < 0xA0 => "FixArray",
-        < 0xC0 => "FixRaw",
-        0xC0 => "Nil",
-        0xC2 => "False",
-        0xC3 => "True",
-        0xCA => "Float",
-        0xCB => "Double",
-        0xCC => "UInt8",
-        0xCD => "UInt16",
-        0xCE => "UInt32",
-        0xCF => "UInt64",
-        0xD0 => "Int8",
-        0xD1 => "Int16",
-        0xD2 => "Int32",
-        0xD3 => "Int64",
-        0xDA => "Raw16",
-        0xDB => "Raw32",
-        0xDC => "Array16",
-        0xDD => "Array32",
-        0xDE => "Map16",
-        0xDF => "Map32",
-        _ => "NegativeFixNum",
     };
 }

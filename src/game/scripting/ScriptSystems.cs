@@ -14,15 +14,33 @@ public struct RunScript : IRemovable
 
     /// <summary>Of the script that has ended, when the entity outlives it.</summary>
     public BHS status;
+
+    /// <summary>What that one returned; null as long as none has ended here.</summary>
     public List<Val>? results;
+
+    /// <summary>In place of the one that runs here, which is stopped. A script that replaces itself may end its tick.</summary>
+    public void Start(VM.Fiber next)
+    {
+        var former = script;
+        ForgetResults();
+        (script, status, force_stop) = (next, BHS.NONE, false);
+        if (former is { IsInTick: false })
+            Script.StopSafely(former);
+    }
 
     /// <summary>A script that takes this from itself still finishes its tick; then the system stops it.</summary>
     public void OnRemoved()
     {
         if (script is { IsInTick: false })
             Script.StopSafely(script);
-        results?.ForEach(value => value.Release());
+        ForgetResults();
         this = default;
+    }
+
+    void ForgetResults()
+    {
+        results?.ForEach(value => value.Release());
+        results = null;
     }
 }
 
@@ -71,19 +89,25 @@ public abstract class BaseScriptSystem : EntitySystem
     /// <summary>An error ends only the script that made it, but what remains of this run is left out.</summary>
     static void RunScript(Entity entity)
     {
-        var fiber = entity.Get<RunScript>().script;
-        if (fiber == null)
+        if (!entity.Has<RunScript>())
+            return;                         // another script has taken it away in this run
+        ref var run = ref entity.Get<RunScript>();
+        if (run.script is not { } fiber)
+        {
+            if (run.results != null && !entity.Has<ManualDestroyTag>())
+                entity.Destroy();
             return;
+        }
         fiber.Retain();
         bool runs = false;
         try
         {
-            if (entity.Get<RunScript>().force_stop)
-                G.VM.Stop(fiber);
+            if (run.force_stop)
+                Script.StopSafely(fiber);
             else
                 runs = G.VM.Tick(fiber);
-            if (runs && !(entity.Has<RunScript>() && ReferenceEquals(entity.Get<RunScript>().script, fiber)))
-                G.VM.Stop(fiber);
+            if (runs && !IsOf(entity, fiber))
+                Script.StopSafely(fiber);
         }
         catch (Exception failure)
         {
@@ -92,19 +116,18 @@ public abstract class BaseScriptSystem : EntitySystem
         }
         finally
         {
-            if (!runs)
+            if (!runs && IsOf(entity, fiber))
                 End(entity, fiber);
             fiber.Release();
         }
     }
 
+    /// <summary>Scripts may take the component away, or put another script there.</summary>
+    static bool IsOf(Entity entity, VM.Fiber fiber) => entity.Has<RunScript>() && ReferenceEquals(entity.Get<RunScript>().script, fiber);
+
     static void End(Entity entity, VM.Fiber fiber)
     {
-        if (!entity.IsAlive || !entity.Has<RunScript>())
-            return;
         ref var run = ref entity.Get<RunScript>();
-        if (!ReferenceEquals(run.script, fiber))
-            return;
         run.script = null;
         if (!entity.Has<ManualDestroyTag>())
         {

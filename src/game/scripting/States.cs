@@ -45,7 +45,7 @@ public struct State : IRemovable
     public void SetScript(VM.Frame frame, string name, StateInfo state)
     {
         (prevName, this.name) = (this.name, name);
-        if (current_script_entity.IsAlive)
+        if (current_script_entity.Has<RunScript>())
             current_script_entity.Get<RunScript>().force_stop = true;
         var runner = owner.World!.NewEntity();
         var argument = owner.ToVal(frame.vm);

@@ -153,6 +153,9 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
 
     readonly Stack<StructPos> structs_pos = new();
 
+    /// <summary>Of the value that was read last.</summary>
+    byte _first;
+
     public int Position { get; set; }
 
     public int BytesLeft => source.Length - Position;
@@ -160,13 +163,13 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
     public int ReadI32()
     {
         var head = Next();
-        return head.Kind == MessageKind.Integer && head.Size <= 5 ? (int)head.Number : throw Mismatch(head);
+        return head.Kind == MessageKind.Integer && head.Size <= 5 ? (int)head.Number : throw Mismatch();
     }
 
     public bool ReadBool()
     {
         var head = Next();
-        return head.Kind is MessageKind.Boolean or MessageKind.Integer ? head.Number != 0 : throw Mismatch(head);
+        return head.Kind is MessageKind.Boolean or MessageKind.Integer ? head.Number != 0 : throw Mismatch();
     }
 
     public string ReadString() => Encoding.UTF8.GetString(ReadRaw().Span);
@@ -175,7 +178,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
     {
         var head = Next();
         if (head.Kind != MessageKind.String)
-            throw Mismatch(head);
+            throw Mismatch();
         return Body(head);
     }
 
@@ -185,7 +188,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
         CheckSpace();
         var head = ReadHead();
         int count = head.Kind == MessageKind.Array && head.Length <= BytesLeft ? (int)head.Length
-            : head is { Kind: MessageKind.Integer, Number: -1 } ? -1 : throw Mismatch(head);
+            : head is { Kind: MessageKind.Integer, Number: -1 } ? -1 : throw Mismatch();
         if (structs_pos.Count == Deepest)
             throw new Error(ErrorCode.INVALID_POS, "nested too deep");
         structs_pos.Push(new(count, 0));
@@ -230,6 +233,8 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
         var head = ReadHead();
         if (head.Kind == MessageKind.String)
             Body(head);
+        else if (head.Kind is MessageKind.Array or MessageKind.Map && head.Length > BytesLeft)
+            throw new FormatException($"The data end within a list of {head.Length}");
         else if (head.Kind is MessageKind.Array or MessageKind.Map)
             for (long left = head.Length * (head.Kind == MessageKind.Map ? 2L : 1); left > 0; left--)
                 Skip(depth + 1);
@@ -239,8 +244,10 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
     {
         if (BytesLeft == 0)
             throw new Error(ErrorCode.IO_READ, "");
-        if (!MessageHead.TryRead(source.Span[Position..], out var head) || head.Kind is MessageKind.Binary or MessageKind.Extension)
+        var rest = source.Span[Position..];
+        if (!MessageHead.TryRead(rest, out var head) || head.Kind is MessageKind.Binary or MessageKind.Extension || rest[0] == 0xD9)
             throw new FormatException($"No value can begin at byte {Position}");
+        _first = rest[0];
         Position += head.Size;
         return head;
     }
@@ -254,7 +261,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
         return body;
     }
 
-    static Error Mismatch(in MessageHead head) => new(ErrorCode.TYPE_MISMATCH, "Got type: " + head.Kind);
+    Error Mismatch() => new(ErrorCode.TYPE_MISMATCH, "Got type: " + MessageHead.NameOf(_first));
 }
 
 /// <summary>The other half: what the compiler writes. Containers carry no count.</summary>

@@ -52,7 +52,7 @@ static class StandardModules
     static Coroutine? Start(VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status)
     {
         var function = stack.Pop();
-        var fiber = frame.vm.Start((VM.FuncPtr)function.obj!, frame, stack);
+        var fiber = frame.vm.Start(function.obj as VM.FuncPtr, frame, stack);
         function.Release();
         stack.Push(Val.NewInt(frame.vm, fiber.id));
         return null;

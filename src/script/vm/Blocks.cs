@@ -1,5 +1,7 @@
 // The blocks of the language that are more than a jump: sequences, parallel groups and deferred code. Each strand of a
 // block has an execution state of its own.
+using System.Runtime.ExceptionServices;
+
 namespace quill;
 
 public enum BlockType : byte
@@ -13,55 +15,52 @@ public readonly record struct DeferBlock(VM.Frame frm, int ip, int max_ip)
     /// <summary>The last registered runs first. All run; the first error is raised at the end.</summary>
     public static void ExitScope(List<DeferBlock>? defers, VM.ExecState exec)
     {
+        Exception? failure = null;
+        ExitScope(defers, exec, ref failure);
+        if (failure != null)
+            ExceptionDispatchInfo.Throw(failure);
+    }
+
+    internal static void ExitScope(List<DeferBlock>? defers, VM.ExecState exec, ref Exception? failure)
+    {
         if (defers is not { Count: > 0 })
             return;
-        Exception? first = null;
         var waiting = exec.coroutine;
+        exec.coroutine = null;
         while (defers.Count > 0)
         {
             var block = defers[^1];
             defers.RemoveAt(defers.Count - 1);
-            exec.coroutine = null;
-            try
-            {
-                block.Execute(exec);
-            }
-            catch (Exception failure)
-            {
-                first ??= failure;
-            }
+            block.Execute(exec, ref failure);
         }
         exec.coroutine = waiting;
-        if (first != null)
-            throw first;
     }
 
     public override string ToString() => $"Defer block: {ip} {max_ip}";
 
-    void Execute(VM.ExecState exec)
+    void Execute(VM.ExecState exec, ref Exception? failure)
     {
-        var (before, stack, regions) = (exec.ip, exec.stack, exec.regions.Count);
+        var (vm, running) = (frm.vm, frm.vm.running);
+        var (before, stack, regions, frames) = (exec.ip, exec.stack, exec.regions.Count, exec.frames.Count);
         exec.ip = ip;
         exec.stack = frm._stack;
         exec.regions.Push(new(frm, null, ip, max_ip));
         frm.fb.deferring++;
         try
         {
-            var status = frm.vm.Execute(exec, regions);
+            var status = vm.Execute(exec, regions);
             if (status != BHS.SUCCESS)
                 throw new Exception("Defer execution invalid status: " + status);
         }
-        finally
+        catch (Exception caught) when (vm.Locate(caught))
         {
-            frm.fb.deferring--;
-            if (exec.coroutine is { } waiting)
-            {
-                exec.coroutine = null;
-                CoroutinePool.Del(frm, exec, waiting);
-            }
-            exec.regions.Resize(regions);
-            (exec.ip, exec.stack) = (before, stack);
+            vm.running = running;
+            VM.Keep(ref failure, caught);
         }
+        exec.Leave(frm, frames, ref failure);
+        frm.fb.deferring--;
+        exec.regions.Resize(regions);
+        (exec.ip, exec.stack) = (before, stack);
     }
 }
 
@@ -71,9 +70,14 @@ abstract class StrandBlock : Coroutine, IDeferSupport
     protected readonly VM.ExecState exec = new();
     readonly List<DeferBlock> defers = [];
 
-    internal VM.ExecState Exec => exec;
-
     public void RegisterDefer(DeferBlock block) => defers.Add(block);
+
+    /// <summary>Runs until the strand waits or ends.</summary>
+    protected BHS Run(VM.Frame frame, VM.ExecState outer)
+    {
+        exec.outer = outer;
+        return frame.vm.Execute(exec, 0);
+    }
 
     protected void Init(VM.Frame frame, ValStack stack, int min, int max)
     {
@@ -84,51 +88,16 @@ abstract class StrandBlock : Coroutine, IDeferSupport
 
     public override void Cleanup(VM.Frame frame, VM.ExecState outer)
     {
-        Exception? first = null;
-        if (exec.coroutine is { } waiting)
-        {
-            exec.coroutine = null;
-            CleaningUp.End(frame, exec, waiting, ref first);
-        }
-        for (int i = exec.frames.Count - 1; i >= 0; i--)
-            CleaningUp.Leave(exec.frames[i].Defers, exec, ref first);
-        CleaningUp.Leave(defers, exec, ref first);
-        for (int i = exec.frames.Count - 1; i >= 0; i--)
-            exec.frames[i].Release();
-        exec.frames.Resize(0);
+        Exception? failure = null;
+        var (vm, before) = (frame.vm, frame.vm.running);
+        exec.outer = outer;
+        vm.running = exec;
+        exec.Leave(frame, 0, ref failure);
+        DeferBlock.ExitScope(defers, exec, ref failure);
         exec.regions.Resize(0);
-        if (first != null)
-            throw first;
-    }
-}
-
-/// <summary>Everything that has to be cleaned up is, also when a part of it fails; the first error is kept for the end.</summary>
-static class CleaningUp
-{
-    public static void End(VM.Frame frame, VM.ExecState exec, Coroutine waiting, ref Exception? first)
-    {
-        try
-        {
-            CoroutinePool.Del(frame, exec, waiting);
-        }
-        catch (Exception failure)
-        {
-            first ??= failure;
-        }
-    }
-
-    public static void Leave(List<DeferBlock>? defers, VM.ExecState exec, ref Exception? first)
-    {
-        if (defers is not { Count: > 0 })
-            return;
-        try
-        {
-            DeferBlock.ExitScope(defers, exec);
-        }
-        catch (Exception failure)
-        {
-            first ??= failure;
-        }
+        vm.running = before;
+        if (failure != null)
+            ExceptionDispatchInfo.Throw(failure);
     }
 }
 
@@ -139,7 +108,7 @@ sealed class SeqBlock : StrandBlock
 
     public override void Tick(VM.Frame frame, VM.ExecState outer, ref BHS status)
     {
-        status = frame.vm.Execute(exec, 0);
+        status = Run(frame, outer);
         outer.ip = exec.ip;
     }
 }
@@ -157,7 +126,7 @@ sealed class ParalBranchBlock : StrandBlock
 
     public override void Tick(VM.Frame frame, VM.ExecState outer, ref BHS status)
     {
-        status = frame.vm.Execute(exec, 0);
+        status = Run(frame, outer);
         if (status == BHS.SUCCESS)
             outer.ip = exec.ip > min_ip && exec.ip < max_ip ? max_ip + 1 : exec.ip;
     }
@@ -181,25 +150,22 @@ abstract class BranchyBlock : Coroutine, IDeferSupport
     readonly List<DeferBlock> defers = [];
     protected int min_ip, max_ip;
 
-    /// <summary>The one that is being ticked; stack traces follow it.</summary>
-    internal int i;
-
     internal readonly List<Coroutine> branches = [];
 
-    public void Init(int min, int max) => (min_ip, max_ip, i) = (min, max, 0);
+    public void Init(int min, int max) => (min_ip, max_ip) = (min, max);
 
     public void RegisterDefer(DeferBlock block) => defers.Add(block);
 
     /// <summary>Branches that still run are cancelled, in their order.</summary>
     public override void Cleanup(VM.Frame frame, VM.ExecState exec)
     {
-        Exception? first = null;
+        Exception? failure = null;
         foreach (var branch in branches)
-            CleaningUp.End(frame, exec, branch, ref first);
+            CoroutinePool.Del(frame, exec, branch, ref failure);
         branches.Clear();
-        CleaningUp.Leave(defers, exec, ref first);
-        if (first != null)
-            throw first;
+        DeferBlock.ExitScope(defers, exec, ref failure);
+        if (failure != null)
+            ExceptionDispatchInfo.Throw(failure);
     }
 
     protected void End(VM.Frame frame, VM.ExecState exec, int branch)
@@ -223,7 +189,7 @@ sealed class ParalBlock : BranchyBlock
     {
         exec.ip = min_ip;
         status = BHS.RUNNING;
-        for (i = 0; i < branches.Count; i++)
+        for (int i = 0; i < branches.Count; i++)
         {
             branches[i].Tick(frame, exec, ref status);
             if (status == BHS.RUNNING)
@@ -241,7 +207,7 @@ sealed class ParalAllBlock : BranchyBlock
     public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
     {
         exec.ip = min_ip;
-        for (i = 0; i < branches.Count;)
+        for (int i = 0; i < branches.Count;)
         {
             branches[i].Tick(frame, exec, ref status);
             if (frame.IsReleased || exec.ip < min_ip - 1 || exec.ip > max_ip + 1)

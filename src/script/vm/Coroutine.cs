@@ -68,6 +68,21 @@ public sealed class CoroutinePool
         if (coroutine.pool.Free > coroutine.pool.miss)
             throw new Exception($"Unbalanced New/Del {coroutine.pool.Free} {coroutine.pool.miss}");
     }
+
+    /// <summary>For a clean-up that goes on also when this fails.</summary>
+    internal static void Del(VM.Frame frame, VM.ExecState exec, Coroutine coroutine, ref Exception? failure)
+    {
+        var (vm, running) = (frame.vm, frame.vm.running);
+        try
+        {
+            Del(frame, exec, coroutine);
+        }
+        catch (Exception caught) when (vm.Locate(caught))
+        {
+            vm.running = running;
+            VM.Keep(ref failure, caught);
+        }
+    }
 }
 
 /// <summary>Waits until its fiber is stopped.</summary>

@@ -9,17 +9,25 @@ public sealed partial class VM
         int ip = exec.ip;
         var coroutine = TryMakeBlockCoroutine(ref ip, frame, exec, out int size, defer_support);
         exec.ip = ip;
-        if (coroutine is not BranchyBlock group)
-            return coroutine;
-        for (int at = ip, end = ip + size; at < end;)
+        if (coroutine is BranchyBlock group)
+            Fill(group, ip, ip + size, frame, exec);
+        return coroutine;
+    }
+
+    /// <summary>A branch may be a group itself.</summary>
+    static void Fill(BranchyBlock group, int ip, int end, Frame frame, ExecState exec)
+    {
+        while (ip < end)
         {
-            int inner = at + 1;
-            var branch = TryMakeBlockCoroutine(ref inner, frame, exec, out int length, group);
-            if (branch != null)
-                group.branches.Add(branch);
-            at = branch != null ? inner + length : inner;
+            ip++;
+            var branch = TryMakeBlockCoroutine(ref ip, frame, exec, out int size, group);
+            if (branch == null)
+                continue;
+            group.branches.Add(branch);
+            if (branch is BranchyBlock inner)
+                Fill(inner, ip, ip + size, frame, exec);
+            ip += size;
         }
-        return group;
     }
 
     static Coroutine? TryMakeBlockCoroutine(ref int ip, Frame frame, ExecState exec, out int size, IDeferSupport? defer_support)

@@ -30,7 +30,11 @@ public sealed partial class VM
                 uint info = Decode32(code, ref ip);
                 exec.ip = ip;
                 var value = stack.Pop();
-                var ptr = (FuncPtr)value.obj!;
+                if (value.obj is not FuncPtr ptr)
+                {
+                    value.Release();
+                    throw NoFunction();
+                }
                 if (ptr.native == null)
                 {
                     var called = ptr.MakeFrame(this, frame, stack);

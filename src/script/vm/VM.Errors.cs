@@ -10,6 +10,8 @@ public sealed partial class VM
     /// <summary>Whatever went wrong in a script, with the calls that led there, the innermost first.</summary>
     public sealed class Error(List<TraceItem> trace, Exception cause) : Exception(ToString(trace), cause)
     {
+        internal Error(Exception cause) : this(cause.Data[Place] as List<TraceItem> ?? [], cause) { }
+
         public List<TraceItem> trace { get; } = trace;
 
         public static string ToString(List<TraceItem> trace)
@@ -19,60 +21,65 @@ public sealed partial class VM
                 text.Append($"at {item.func}(..) +{item.ip} in {item.file}:{item.line}\n");
             return text.ToString();
         }
+
+        public override string ToString() =>
+            InnerException!.Data[CleanUp] is List<Exception> others ? $"{base.ToString()}\nand while it cleaned up: {string.Join("\n", others)}" : base.ToString();
     }
 
-}
+    /// <summary>What an error carries in its data: the calls that led to it, and errors of the clean-up that it brought about.</summary>
+    const string Place = "script", CleanUp = "clean-up";
 
-public static class FiberTraces
-{
-    /// <summary>The calls that led to this one, as text.</summary>
-    public static string DescribeCalls(this VM.Frame frame) => VM.Error.ToString(frame.fb.GetStackTrace());
-
-    public static List<VM.TraceItem> GetStackTrace(this VM.Fiber fiber)
+    /// <summary>
+    /// For the filter of whoever catches an error: only then the script still stands where it failed. It always says yes.
+    /// </summary>
+    internal bool Locate(Exception failure)
     {
-        var info = new List<VM.TraceItem>();
         try
         {
-            var calls = new List<VM.Frame>();
-            int ip = -1;
-            GetCalls(fiber.exec, calls, 1);
-            if (!TryGetTraceInfo(fiber.exec.coroutine, ref ip, calls))
-                ip = fiber.exec.ip;
-            for (int i = 0; i < calls.Count; i++)
-                info.Insert(0, Describe(calls[i], i == calls.Count - 1 ? ip : calls[i + 1].return_ip));
+            failure.Data[Place] ??= GetCalls();
         }
-        catch (Exception failure)
+        catch (Exception)
         {
-            // The trace is for a person; what could be collected is better than a second error.
-            info.Add(new("?", failure.Message, 0, 0));
+            // The trace is for a person; no second error may hide the first.
         }
-        return info;
-    }
-
-    static VM.TraceItem Describe(VM.Frame frame, int ip)
-    {
-        if (frame.module == null)
-            return new("?", "?", 0, ip);
-        var function = VM.TryMapIp2Func(frame.module, frame.start_ip);
-        return new((function?._module ?? frame.module).name + ".quill", function?.name ?? "?", frame.module.ip2src_line.TryMap(ip), ip);
-    }
-
-    /// <summary>Follows the blocks inward to the strand that runs.</summary>
-    static bool TryGetTraceInfo(Coroutine? coroutine, ref int ip, List<VM.Frame> calls)
-    {
-        while (coroutine is BranchyBlock group)
-            coroutine = group.i < group.branches.Count ? group.branches[group.i] : null;
-        if (coroutine is not StrandBlock strand)
-            return false;
-        GetCalls(strand.Exec, calls, 0);
-        if (!TryGetTraceInfo(strand.Exec.coroutine, ref ip, calls))
-            ip = strand.Exec.ip;
         return true;
     }
 
-    static void GetCalls(VM.ExecState exec, List<VM.Frame> calls, int offset)
+    /// <summary>Everything that has to be cleaned up is, also when a part of it fails; the first error takes the others along.</summary>
+    internal static void Keep(ref Exception? first, Exception failure)
     {
-        for (int i = offset; i < exec.frames.Count; i++)
-            calls.Add(exec.frames[i]);
+        if (first == null)
+            first = failure;
+        else if (first.Data[CleanUp] is List<Exception> others)
+            others.Add(new Error(failure));
+        else
+            first.Data[CleanUp] = new List<Exception> { new Error(failure) };
     }
+
+    /// <summary>The calls that led to the place that runs now, the innermost first.</summary>
+    List<TraceItem> GetCalls()
+    {
+        var calls = new List<TraceItem>();
+        int ip = running?.ip ?? 0;
+        for (var strand = running; strand != null; strand = strand.outer)
+            // At the bottom of a fiber lies the frame that receives its results.
+            for (int i = strand.frames.Count - 1; i >= (strand.outer == null ? 1 : 0); i--)
+            {
+                var frame = strand.frames[i];
+                calls.Add(Describe(frame, ip));
+                ip = frame.return_ip;
+            }
+        return calls;
+    }
+
+    static TraceItem Describe(Frame frame, int ip)
+    {
+        if (frame.module == null)
+            return new("?", "?", 0, ip);
+        var function = TryMapIp2Func(frame.module, frame.start_ip);
+        return new((function?._module ?? frame.module).name + ".quill", function?.name ?? "?", frame.module.ip2src_line.TryMap(ip), ip);
+    }
+
+    /// <summary>The calls that led to the native function that asks, as text.</summary>
+    public string DescribeCalls() => Error.ToString(GetCalls());
 }

@@ -21,6 +21,29 @@ public sealed partial class VM
 
         /// <summary>Where arguments and results go now.</summary>
         public ValStack stack = null!;
+
+        /// <summary>The strand around that of a block.</summary>
+        internal ExecState? outer;
+
+        /// <summary>So many strands run in each other, down to this one.</summary>
+        internal int depth;
+
+        /// <summary>Gives up what waits, and leaves calls until only so many are left, the innermost first.</summary>
+        internal void Leave(Frame frame, int calls, ref Exception? failure)
+        {
+            if (coroutine is { } waiting)
+            {
+                coroutine = null;
+                CoroutinePool.Del(frame, this, waiting, ref failure);
+            }
+            while (frames.Count > calls)
+            {
+                var called = frames.Peek();
+                DeferBlock.ExitScope(called.Defers, this, ref failure);
+                frames.Dec();
+                called.Release();
+            }
+        }
     }
 
     /// <summary>One running script.</summary>
@@ -94,49 +117,35 @@ public sealed partial class VM
                 throw new Exception(refs == 0 ? "Double free(0)" : "Invalid state(-1)");
             if (--refs > 0)
                 return;
+            Exception? failure = null;
+            if (!IsStopped)
+            {
+                IsStopped = true;
+                CleanUp(ref failure);
+            }
             refs = -1;
-            IsStopped = true;
-            try
-            {
-                Clear();
-            }
-            finally
-            {
-                vm.fibers.Remove(id);
-                vm.fibers_pool.Push(this);
-            }
+            vm.fibers.Remove(id);
+            vm.fibers_pool.Push(this);
+            if (failure != null)
+                throw new Error(failure);
         }
 
-        internal void TakeResults()
+        /// <summary>
+        /// Innermost first: what waits is cleaned up, then the frames run their deferred blocks. All of them run, also when one fails.
+        /// </summary>
+        internal void CleanUp(ref Exception? failure)
         {
+            var outer = vm.running;
+            vm.running = exec;
+            exec.Leave(exec.regions.Count > 0 ? exec.regions.Peek().frame : frame0, 1, ref failure);
             var returned = frame0._stack;
             for (int i = 0; i < returned.Count; i++)
                 result.Push(returned[i]);
             returned.Resize(0);
-        }
-
-        /// <summary>Innermost first: what waits is cleaned up, then the frames run their deferred blocks. All of them run,
-        /// also when one fails.</summary>
-        void Clear()
-        {
-            Exception? first = null;
-            if (exec.coroutine is { } waiting)
-            {
-                exec.coroutine = null;
-                CleaningUp.End(exec.regions.Count > 0 ? exec.regions.Peek().frame : frame0, exec, waiting, ref first);
-            }
-            TakeResults();
-            for (int i = exec.frames.Count - 1; i >= 0; i--)
-            {
-                var frame = exec.frames[i];
-                CleaningUp.Leave(frame.Defers, exec, ref first);
-                frame.Release();
-            }
-            exec.frames.Clear();
-            exec.regions.Clear();
+            exec.Leave(frame0, 0, ref failure);
+            exec.regions.Resize(0);
             tick = 0;
-            if (first != null)
-                throw first;
+            vm.running = outer;
         }
     }
 

@@ -15,44 +15,47 @@ public sealed partial class VM
     /// <summary>Runs a strand until it waits, fails, or has no more regions than the waterline.</summary>
     internal BHS Execute(ExecState exec, int waterline)
     {
-        while (exec.regions.head > waterline)
+        var outer = running;
+        if (outer != exec)
+        {
+            exec.depth = outer == null ? 1 : outer.depth + 1;
+            if (exec.depth > MOST_STRANDS)
+                throw new Exception($"Blocks and scripts run more than {MOST_STRANDS} others in each other");
+            running = exec;
+        }
+        var status = BHS.SUCCESS;
+        while (status == BHS.SUCCESS && exec.regions.head > waterline)
         {
             ref var region = ref exec.regions.storage[exec.regions.head - 1];
             var frame = region.frame;
             if (frame.fb.IsStopped && frame.fb.deferring == 0)
-                return BHS.SUCCESS;
+                break;
             if (exec.coroutine != null)
-            {
-                var status = ExecuteCoroutine(frame, exec);
-                if (status != BHS.SUCCESS)
-                    return status;
-            }
+                status = ExecuteCoroutine(frame, exec);
             else if (exec.ip < region.min_ip || exec.ip > region.max_ip)
-            {
                 exec.regions.Pop();
-            }
             else
-            {
-                var status = Run(exec, waterline);
-                if (status != BHS.SUCCESS)
-                    return status;
-            }
+                status = Run(exec, waterline);
         }
-        return BHS.SUCCESS;
+        running = outer;
+        return status;
     }
 
     static BHS ExecuteCoroutine(Frame frame, ExecState exec)
     {
         var coroutine = exec.coroutine!;
         var status = BHS.SUCCESS;
-        exec.ip++;
+        int ip = exec.ip;
         coroutine.Tick(frame, exec, ref status);
         switch (status)
         {
             case BHS.RUNNING:
-                exec.ip--;
+                exec.ip = ip;
                 return status;
             case BHS.SUCCESS:
+                // A block says where the code goes on, which is never the address within its head where it stands.
+                if (exec.ip == ip)
+                    exec.ip++;
                 exec.coroutine = null;
                 CoroutinePool.Del(frame, exec, coroutine);
                 return status;

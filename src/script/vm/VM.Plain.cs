@@ -104,7 +104,11 @@ public sealed partial class VM
             {
                 var type = frame.code.Constants[Decode24(code, ref ip)].Type;
                 var value = stack.Pop();
-                stack.Push(Types.Is(value.type, type) ? value.CloneValue() : Val.NewObj(this, null, Types.Any));
+                var result = Types.Is(value, type) ? value.CloneValue() : Val.NewObj(this, null, Types.Any);
+                // An object may be more than it was declared as; the new type opens its own members.
+                if (!Types.Is(result.type, type))
+                    result.type = result.HasObject ? type : Types.Any;
+                stack.Push(result);
                 value.Release();
                 break;
             }
@@ -112,7 +116,7 @@ public sealed partial class VM
             {
                 var type = frame.code.Constants[Decode24(code, ref ip)].Type;
                 var value = stack.Pop();
-                stack.Push(Val.NewBool(this, Types.Is(value.type, type)));
+                stack.Push(Val.NewBool(this, Types.Is(value, type)));
                 value.Release();
                 break;
             }

@@ -1,7 +1,5 @@
 // The interpreter of Quill. A fiber is one running script; the machine never runs one by itself: whoever started it ticks
 // it. All objects that a running script needs come from pools, so in the steady state nothing is allocated.
-using System.Runtime.CompilerServices;
-
 namespace quill;
 
 /// <summary>How an instruction, a coroutine or a tick ended.</summary>
@@ -37,9 +35,15 @@ public sealed partial class VM : INamedResolver
     /// <summary>How often scripts may jump back or call in one tick. No work of a frame comes near it; a loop without end does.</summary>
     const int MOST_TURNS = 100_000_000;
 
-    /// <summary>Of those, what the outermost tick has left.</summary>
+    /// <summary>Each of them takes some of the program's own stack.</summary>
+    const int MOST_STRANDS = 64;
+
+    /// <summary>Of the turns, what the outermost tick has left.</summary>
     int turns_left;
     int ticking;
+
+    /// <summary>The strand that runs now, the innermost.</summary>
+    internal ExecState? running;
 
     public VM(Types? types, IModuleLoader loader)
     {
@@ -134,8 +138,10 @@ public sealed partial class VM : INamedResolver
     }
 
     /// <summary>A fiber that begins at a function value; what it returns goes to the caller's stack.</summary>
-    public Fiber Start(FuncPtr ptr, Frame origin, ValStack origin_stack, params ReadOnlySpan<Val> args)
+    public Fiber Start(FuncPtr? ptr, Frame origin, ValStack origin_stack, params ReadOnlySpan<Val> args)
     {
+        if (ptr == null)
+            throw NoFunction();
         var fiber = Register(Fiber.New(this));
         if (ptr.native == null)
         {
@@ -160,7 +166,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>A function value; the caller owns its one reference.</summary>
     public FuncPtr MakeFuncPtr(in FuncAddr addr) => FuncPtr.New(this).Init(addr.module, addr.ip);
 
-    public Fiber Start(FuncPtr ptr, Frame origin, params ReadOnlySpan<Val> args) => Start(ptr, origin, origin._stack, args);
+    public Fiber Start(FuncPtr? ptr, Frame origin, params ReadOnlySpan<Val> args) => Start(ptr, origin, origin._stack, args);
 
     /// <summary>Runs the fiber until it waits. False when it has ended; the owner's reference is then gone.</summary>
     public bool Tick(Fiber fiber)
@@ -171,52 +177,41 @@ public sealed partial class VM : INamedResolver
         fiber.tick++;
         if (ticking++ == 0)
             turns_left = MOST_TURNS;
+        var outer = running;
+        Exception? failure = null;
+        fiber.IsInTick = true;
         try
         {
-            // Scripts that run scripts that run scripts take the program's own stack.
-            RuntimeHelpers.EnsureSufficientExecutionStack();
-            fiber.IsInTick = true;
             fiber.status = Execute(fiber.exec, 0);
-            fiber.IsInTick = false;
         }
-        catch (Exception failure)
+        catch (Exception caught) when (Locate(caught))
         {
-            var error = new Error(fiber.GetStackTrace(), failure);
-            fiber.IsInTick = false;
-            fiber.status = BHS.FAILURE;
-            EndFailed(fiber, error);
-            throw error;
+            (failure, fiber.status, running) = (caught, BHS.FAILURE, outer);
         }
-        finally
-        {
-            ticking--;
-        }
-        if (fiber.status != BHS.RUNNING && !fiber.IsStopped)
-        {
-            fiber.TakeResults();
-            fiber.IsStopped = true;
-            fiber.Release();
-        }
-        bool runs = !fiber.IsStopped;
+        fiber.IsInTick = false;
+        ticking--;
+        bool runs = failure == null && fiber.status == BHS.RUNNING && !fiber.IsStopped;
+        if (!runs)
+            End(fiber, ref failure);
         fiber.Release();
-        return runs;
+        return failure == null ? runs : throw new Error(failure);
     }
 
-    /// <summary>Ends it at once; what it still had to clean up runs when its last reference goes.</summary>
+    /// <summary>Ends it, and what it has deferred runs at once. A fiber that stops itself goes on to its next call first.</summary>
     public void Stop(Fiber fiber)
     {
         if (fiber.IsStopped)
             return;
-        fiber.IsStopped = true;
-        var trace = new List<TraceItem>();
-        try
+        if (fiber.IsInTick)
         {
+            fiber.IsStopped = true;
             fiber.Release();
+            return;
         }
-        catch (Exception failure) when (failure is not Error)
-        {
-            throw new Error(trace, failure);
-        }
+        Exception? failure = null;
+        End(fiber, ref failure);
+        if (failure != null)
+            throw new Error(failure);
     }
 
     public void Stop(int id)
@@ -230,24 +225,21 @@ public sealed partial class VM : INamedResolver
     /// <summary>The machine no longer finds it by its id.</summary>
     public void Detach(Fiber fiber) => fibers.Remove(fiber.id);
 
-    /// <summary>Errors of the clean-up are kept beside the one that ended the fiber.</summary>
-    void EndFailed(Fiber fiber, Error error)
+    /// <summary>Cleans up, also while others hold the fiber, and uses up its owner's reference.</summary>
+    void End(Fiber fiber, ref Exception? failure)
     {
         bool owned = !fiber.IsStopped;
         fiber.IsStopped = true;
+        // A script that has used up its turns may still clean up.
         int left = turns_left;
         turns_left = MOST_TURNS;
-        for (int i = owned ? 2 : 1; i > 0; i--)
-            try
-            {
-                fiber.Release();
-            }
-            catch (Exception failure)
-            {
-                error.Data["clean-up"] = failure;
-            }
+        fiber.CleanUp(ref failure);
         turns_left = left;
+        if (owned)
+            fiber.Release();
     }
+
+    static InvalidCastException NoFunction() => new("A function was expected, not null");
 
     static Exception Endless() => new($"Neither waits nor ends: more than {MOST_TURNS / 1_000_000} million loops and calls in one tick");
 

@@ -84,6 +84,15 @@ public sealed class NativeTests : IDisposable
         Assert.Equal([typeof(ecs.Health)], heir.Components);
     }
 
+    [Fact]
+    public void Scripts_that_run_themselves_for_ever_end_in_an_error()
+    {
+        var function = Script("func Deep(self: ConfQuill) { ExecuteConfQuill(self, [self], false) }")("Deep");
+        string error = ErrorOf(() => function.Execute(Val.NewObj(G.VM, function, Types.Any)));
+        Assert.Contains("in m.quill:1", error);
+        Assert.True(error.Length < 100_000, $"it takes {error.Length} letters to say so");
+    }
+
     [Theory]
     [InlineData("WaitDamage(e)")]
     [InlineData("WaitShootEvent(e)")]

@@ -121,7 +121,17 @@ public sealed class WorldTests : IDisposable
         _worlds.Update();
         Assert.Equal("short", Take());
         Assert.True(!stopped.IsAlive && kept.IsAlive);
-        Assert.Equal(BHS.SUCCESS, kept.Get<ecs.RunScript>().status);
+        Assert.True(ScriptNatives.IsRunScriptSuccess(kept));
+
+        // It goes once nothing holds it; until then it can run the next script.
+        ScriptNatives.StartScriptOnEntity(kept, new ConfQuill { module = "m", fn = "m.Good" }, null!);
+        Assert.False(ScriptNatives.IsRunScriptSuccess(kept));
+        kept.Get<ecs.RunScript>().force_stop = true;
+        _worlds.Update();
+        Assert.True(kept.IsAlive);
+        kept.Remove<ecs.ManualDestroyTag>();
+        _worlds.Update();
+        Assert.False(kept.IsAlive);
     }
 
     [Fact]

@@ -8,7 +8,7 @@ public static class LogNatives
 {
     public static void EngineLog(string msg) => Log.Info(msg);
 
-    public static void Error(VM.Frame frame, string msg) => Log.Error(msg + "\n" + frame.DescribeCalls());
+    public static void Error(VM.Frame frame, string msg) => Log.Error(msg + "\n" + frame.vm.DescribeCalls());
 
     /// <summary>For while a script is written; it leaves no line.</summary>
     [Named("Debug", "Warn")]
@@ -16,7 +16,7 @@ public static class LogNatives
 
     public static void Throw(string msg) => throw new Exception(msg);
 
-    public static void DebugStacktrace(VM.Frame frame) => Log.Error(frame.DescribeCalls());
+    public static void DebugStacktrace(VM.Frame frame) => Log.Error(frame.vm.DescribeCalls());
 
     /// <summary>A place for a debugger to stop at.</summary>
     public static void DebugBreak() { }

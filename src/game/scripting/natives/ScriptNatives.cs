@@ -36,15 +36,10 @@ public static class ScriptNatives
     public static Coroutine StartRunScriptCoroutine(VM vm, ConfQuill script, ValList args) =>
         CoroutinePool.New<ScriptWait>(vm).For(script.Start(Copy(args)));
 
-    /// <summary>In place of the one that runs there, which is stopped. A script that replaces itself may end its tick.</summary>
     public static void StartScriptOnEntity(Entity entity, ConfQuill? script, ValList args)
     {
-        if (script == null)
-            return;
-        var replaced = entity.Get<ecs.RunScript>().script;
-        entity.Get<ecs.RunScript>().script = script.Start(Copy(args));
-        if (replaced is { IsInTick: false })
-            G.VM.Stop(replaced);
+        if (script != null)
+            entity.Get<ecs.RunScript>().Start(script.Start(Copy(args)));
     }
 
     public static Val GetLevelScript(VM vm, ConfQuill script) => Val.NewObj(vm, Script.GetFuncPtr(script), Types.Any);

@@ -1,0 +1,105 @@
+using quill;
+using static Korvel.Content.Quill.Tests.CompilerTests;
+
+namespace Korvel.Content.Quill.Tests;
+
+/// <summary>How scripts end: by themselves, stopped, or with an error.</summary>
+public class RunningTests
+{
+    static VM.Fiber Start(VM vm, string function)
+    {
+        Assert.True(vm.TryFindFuncAddr(function, out var address));
+        return vm.Start(address, default);
+    }
+
+    static VM.Error Fail(VM vm, string function)
+    {
+        var fiber = Start(vm, function);
+        return Assert.Throws<VM.Error>(() =>
+        {
+            while (vm.Tick(fiber)) { }
+        });
+    }
+
+    static string Lines(VM.Error error) => string.Join(" ", error.trace.Select(item => item.line));
+
+    /// <summary>The line, and those of the calls that led there.</summary>
+    [Theory]
+    [InlineData("6", "while none[0] == 1 {\n yield\n}")]
+    [InlineData("6", "if none[0] == 1 {\n yield\n}")]
+    [InlineData("7", "if none.Count == 1 {\n} else if none[0] == 1 {\n yield\n}")]
+    [InlineData("6", "for x in [none[0]] {\n yield\n}")]
+    [InlineData("8", "Two(1,\n 2 + 3,\n none[0])")]
+    [InlineData("6", "Call(none[0], func() {\n yield\n})")]
+    [InlineData("7 3 6", "Call(1, func() {\n var x = none[0]\n})")]
+    [InlineData("7", "defer {\n none[0] = 1\n}\nyield")]
+    [InlineData("8", "paral {\n { defer {\n none[0] = 1 }\n suspend() }\n { yield } }")]
+    [InlineData("7", "{ defer {\n none[0] = 1 }\n yield }\nyield")]
+    [InlineData("4 7", "defer {\n Fails() }\nyield")]
+    public void An_error_names_its_own_line(string lines, string body) => Assert.Equal(lines, Lines(Fail(Load(("m", $$"""
+        var none: []int = []
+        func Two(a: int, b: int, c: int) { }
+        func Call(a: int, f: coro func()) { f() }
+        func Fails() { none[0] = 1 }
+        func F() {
+        {{body}}
+        }
+        """)), "m.F")));
+
+    /// <summary>Calls in a branch have a stack of their own, but the program has only one.</summary>
+    [Fact]
+    public void Branches_that_branch_for_ever_end_in_an_error()
+    {
+        var error = Fail(Load(("m", "func F() { paral { { F() } { yield } } }")), "m.F");
+        Assert.Contains("more than 64", error.InnerException!.Message);
+        Assert.All(error.trace, call => Assert.Equal(("F", 1), (call.func, call.line)));
+    }
+
+    [Fact]
+    public void A_script_cleans_up_once_as_soon_as_it_has_ended_whoever_still_holds_it()
+    {
+        var vm = Load(("m", """
+            var log = ""
+            func Waits() {
+              defer { log += "out " }
+              while log.Count < 100 { yield }
+            }
+            func Fails(): int {
+              defer { log += "first " }
+              defer { var none: []int = []
+                log += "second "
+                none.RemoveAt(1) }
+              yield
+              var none: []int = []
+              return none[7]
+            }
+            func Log(): string { return log }
+            """));
+        string Log() => (string)Run(vm, "m.Log").Results[0];
+
+        var fiber = Start(vm, "m.Waits");
+        fiber.Retain();
+        Assert.True(vm.Tick(fiber));
+        vm.Stop(fiber);
+        Assert.Equal("out ", Log());
+        vm.Stop(fiber);
+        fiber.Release();
+        Assert.Equal("out ", Log());
+
+        fiber = Start(vm, "m.Fails");
+        fiber.Retain();
+        Assert.True(vm.Tick(fiber));
+        var error = Assert.Throws<VM.Error>(() => vm.Tick(fiber));
+        Assert.Equal("out second first ", Log());
+        Assert.Equal("13", Lines(error));
+        Assert.Contains("Index 7", error.InnerException!.Message);
+        Assert.Contains("and while it cleaned up", error.ToString());
+        Assert.Contains("m.quill:10", error.ToString());
+        fiber.Release();
+
+        fiber = Start(vm, "m.Fails");
+        Assert.True(vm.Tick(fiber));
+        Assert.Equal("10", Lines(Assert.Throws<VM.Error>(() => vm.Stop(fiber))));
+        Assert.Equal("out second first second first ", Log());
+    }
+}
