@@ -23,14 +23,14 @@ public static class Numbers
         return value < 0 || double.IsPositiveInfinity(value) ? long.MinValue : long.MaxValue;
     }
 
-    /// <summary>A negative number keeps its bits: −1 is 4294967295. One that is too large is the largest value.</summary>
+    /// <summary>A negative number keeps the bits that it has as an int: −1 is 4294967295. One that is too large is the largest value.</summary>
     public static uint ToUInt32(double value)
     {
         if (value >= 0 && value < uint.MaxValue)
             return (uint)value;
         if (double.IsNaN(value))
             return 0;
-        return value < 0 ? (uint)ToInt64(value) : uint.MaxValue;
+        return value < 0 ? (uint)ToInt32(value) : uint.MaxValue;
     }
 
     public static ulong ToUInt64(double value)

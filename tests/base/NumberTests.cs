@@ -11,9 +11,9 @@ public class NumberTests
     [InlineData(double.NaN, 0, 0u)]
     [InlineData(3e9, int.MaxValue, 3000000000u)]
     [InlineData(1e30, int.MaxValue, uint.MaxValue)]
-    [InlineData(-1e30, int.MinValue, 0u)]
+    [InlineData(-1e10, int.MinValue, 2147483648u)]
     [InlineData(double.PositiveInfinity, int.MinValue, uint.MaxValue)]
-    [InlineData(double.NegativeInfinity, int.MinValue, 0u)]
+    [InlineData(double.NegativeInfinity, int.MinValue, 2147483648u)]
     public void Script_numbers_become_integers_alike_on_every_processor(double value, int signed, uint unsigned)
     {
         Assert.Equal(signed, Numbers.ToInt32(value));

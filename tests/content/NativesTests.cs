@@ -79,7 +79,7 @@ public partial class NativesTests
                 // These belong to an object of the scene, which this entity does not have.
                 if (family is "TRS" or "RB" or "DTPathFollower" || ValueFor(types, function.Groups["result"].Value) is not { } value)
                     continue;
-                string equal = function.Groups["result"].Value is "Quaternion" ? "a.y == b.y && a.w == b.w" : function.Groups["result"].Value is "Vector2" ? "a.x == b.x && a.y == b.y" : "a == b";
+                string equal = function.Groups["result"].Value is "Quaternion" ? "a.y == b.y && a.w == b.w" : function.Groups["result"].Value is "Vector2" || name == "MovementInputComponent_axis" ? "a.x == b.x && a.y == b.y" : "a == b";
                 text.Append($"  {{ var a = {value}\n    var b = {name}(e, a)\n    Check({equal}, \"{name} gives what it got\")\n    b = {name}(e)\n    Check({equal}, \"{name} keeps it\") }}\n");
             }
             text.Append($"  {family}_Del(e)\n  Check(!{family}_Exists(e), \"removed\")\n}}\n");

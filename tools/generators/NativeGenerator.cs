@@ -127,7 +127,10 @@ namespace Korvel.Generators
                     if (value is INamedTypeSymbol { DelegateInvokeMethod: { } })
                         continue;
                     // What was written is the answer, not what the object behind a property made of it.
-                    string body = canWrite
+                    string body = canWrite && value.Name == "List"
+                        ? $"var v = args.CountArgs() > 1 ? stack.Pop() : null; {entity}ref var c = ref e.Get<{full}>(); "
+                            + $"if (v != null) {{ {Refill(value, $"c.@{field}", "v")}; v.Release(); }} var n = c.@{field}; "
+                        : canWrite
                         ? $"var v = args.CountArgs() > 1 ? stack.Pop() : null; {entity}ref var c = ref e.Get<{full}>(); "
                             + $"{Name(value)} n; if (v == null) n = c.@{field}; else {{ c.@{field} = n = {Read(value, "v")}; v.Release(); }} "
                         : $"{entity}ref var c = ref e.Get<{full}>(); var n = c.@{field}; ";
@@ -148,8 +151,9 @@ namespace Korvel.Generators
                 {
                     Entry($"        _getters[\"{name}__Ref.{field}\"] = static (info, ctx, result) => {{ "
                         + $"{Set(value, "result", $"ScriptValue.Referenced<{full}>(ctx).@{field}", "info.Result")} }};");
+                    string target = $"ScriptValue.Referenced<{full}>(ctx).@{field}";
                     if (canWrite)
-                        Entry($"        _setters[\"{name}__Ref.{field}\"] = static (info, ctx, v) => ScriptValue.Referenced<{full}>(ctx).@{field} = {Read(value, "v")};");
+                        Entry($"        _setters[\"{name}__Ref.{field}\"] = static (info, ctx, v) => {(value.Name == "List" ? Refill(value, target, "v") : $"{target} = {Read(value, "v")}")};");
                 }
             }
 
@@ -243,10 +247,14 @@ namespace Korvel.Generators
                 Line("    {");
             }
 
+            /// <summary>A list of a component may be held by others too.</summary>
+            static string Refill(ITypeSymbol type, string list, string v) => $"ScriptValue.Refill({list}, {v}, static e => {Read(ElementOf(type), "e")})";
+
             static string Read(ITypeSymbol type, string v)
             {
-                if (type is INamedTypeSymbol { OriginalDefinition: { SpecialType: SpecialType.System_Nullable_T } } nullable)
-                    type = nullable.TypeArguments[0];
+                bool mayBeNull = type is INamedTypeSymbol { OriginalDefinition: { SpecialType: SpecialType.System_Nullable_T } };
+                if (mayBeNull)
+                    type = ((INamedTypeSymbol)type).TypeArguments[0];
                 if (type.TypeKind == TypeKind.Enum)
                     return $"({Name(type)})Numbers.ToInt32({v}._num)";
                 switch (type.SpecialType)
@@ -267,7 +275,7 @@ namespace Korvel.Generators
                     case "Entity" or "Vector2" or "Vector3" or "Quaternion" or "Color": return $"ScriptValue.To{type.Name}({v})";
                     case "List" or "HList": return $"ScriptValue.To{type.Name}<{Name(ElementOf(type))}>({v}, static e => {Read(ElementOf(type), "e")})";
                 }
-                return type.IsValueType ? $"ScriptValue.ToStruct<{Name(type)}>({v})" : $"ScriptValue.ToObject<{Name(type)}>({v})";
+                return type.IsValueType ? $"ScriptValue.{(mayBeNull ? "ToNullable" : "ToStruct")}<{Name(type)}>({v})" : $"ScriptValue.ToObject<{Name(type)}>({v})";
             }
 
             static string Push(ITypeSymbol type, string value, string script)

@@ -61,8 +61,9 @@ public sealed class CameraController : Component
 
     public void SetActive(CameraItem item, bool updateFollowTarget, bool updateAimTarget)
     {
-        if (item?.camera is not { } camera)
-            throw new ArgumentNullException(nameof(item));
+        // A level's camera goes with it.
+        if (item?.camera.OrNull() is not { } camera)
+            throw new ArgumentNullException(nameof(item), "There is no such camera, or no longer");
         if (updateFollowTarget)
             camera.Follow = TargetFollower.Transform;
         if (updateAimTarget)

@@ -4,7 +4,7 @@ namespace Korvel.Vosk;
 
 /// <summary>How many levels must be won before each kind of special operation opens.</summary>
 [ScriptType]
-public sealed class OperationRequireLevel
+public struct OperationRequireLevel
 {
     const string Key = "UnlockLevelMissions";
 
@@ -13,9 +13,9 @@ public sealed class OperationRequireLevel
     public int pistol, assault_riffle, sniper;
 
     /// <summary>When the first of them opens.</summary>
-    public int Menu => Math.Min(pistol, Math.Min(assault_riffle, sniper));
+    public readonly int Menu => Math.Min(pistol, Math.Min(assault_riffle, sniper));
 
-    public List<int> GetSortedValues => [.. new[] { pistol, assault_riffle, sniper }.Order()];
+    public readonly List<int> GetSortedValues => [.. new[] { pistol, assault_riffle, sniper }.Order()];
 
     /// <summary>A value from outside that cannot be read leaves the built-in one, and is reported once.</summary>
     [NotForScripts]
@@ -37,7 +37,7 @@ public sealed class OperationRequireLevel
     }
 
     static OperationRequireLevel Read(string text) =>
-        JsonSerializer.Deserialize<OperationRequireLevel>(text, Fields) ?? throw new JsonException("there is nothing in it");
+        JsonSerializer.Deserialize<OperationRequireLevel?>(text, Fields) ?? throw new JsonException("there is nothing in it");
 
     sealed class Reported
     {

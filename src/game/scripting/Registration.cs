@@ -197,6 +197,8 @@ public sealed class Registration
         string[] parts = text.Split(':');
         string name = parts[0].Trim();
         var native = ScriptTypes.Find(name);
+        if (canMake && native is not { IsValueType: true } && native?.GetConstructor([]) == null && name is not ("Vector2" or "Vector3" or "Quaternion" or "Color"))
+            _natives.NotBuilt.Add("new " + name);
         ClassCreator? creator = canMake ? (_, result, type) =>
             result.SetObj(Activator.CreateInstance(native ?? throw new NotImplementedException("not built yet: new " + name)), type) : null;
         if (canMake && name is "Vector2" or "Vector3" or "Quaternion" or "Color")
@@ -319,6 +321,7 @@ static class ScriptTypes
     static readonly Lazy<Dictionary<string, Type>> Known = new(static () => Assembly.GetExecutingAssembly().GetTypes()
         .Select(type => (Type: type, Mark: type.GetCustomAttribute<ScriptTypeAttribute>()))
         .Where(found => found.Mark != null)
+        .Append((Type: typeof(NavAgent), Mark: new("NavMeshAgent")))        // the engine knows no scripts
         .ToDictionary(found => found.Mark!.Name ?? found.Type.Name, found => found.Type));
 
     public static Type? Find(string name) => Known.Value.GetValueOrDefault(name);

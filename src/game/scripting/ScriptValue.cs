@@ -59,26 +59,40 @@ public static class ScriptValue
         var other => throw new InvalidCastException($"A {typeof(T).Name} was expected, not a {other.GetType().Name}"),
     };
 
-    public static T ToStruct<T>(Val v) where T : struct => v._obj is T value ? value : v._obj == null ? default
-        : throw new InvalidCastException($"A {typeof(T).Name} was expected, not a {v._obj.GetType().Name}");
+    public static T? ToNullable<T>(Val v) where T : struct => v._obj == null ? null : ToStruct<T>(v);
+
+    public static T ToStruct<T>(Val v) where T : struct => v._obj is T value ? value : throw Unexpected(typeof(T).Name, v);
 
     public static List<T> ToList<T>(Val v, Func<Val, T> read)
     {
+        if (v._obj is List<T> own)
+            return [.. own];
         var list = new List<T>();
-        if (v._obj is ValList values)
-            for (int i = 0; i < values.Count; i++)
-                list.Add(read(values[i]));
+        Refill(list, v, read);
         return list;
     }
 
     public static HList<T> ToHList<T>(Val v, Func<Val, T> read)
     {
         var list = new HList<T>();
-        if (v._obj is ValList values)
-            for (int i = 0; i < values.Count; i++)
-                list.Add(read(values[i]));
+        foreach (var value in ToList(v, read))
+            list.Add(value);
         return list;
     }
+
+    /// <summary>Others hold the list, so it stays the same one.</summary>
+    public static void Refill<T>(List<T>? list, Val v, Func<Val, T> read)
+    {
+        if (v._obj is not ValList values)
+            throw Unexpected("list", v);
+        if (list == null)
+            throw new NullReferenceException("There is no list to write into");
+        list.Clear();
+        for (int i = 0; i < values.Count; i++)
+            list.Add(read(values[i]));
+    }
+
+    static InvalidCastException Unexpected(string wanted, Val v) => new($"A {wanted} was expected, not {(v._obj == null ? "null" : "a " + v._obj.GetType().Name)}");
 
     public static void Set(Val r, bool v, IType? _) => r.SetBool(v);
 
@@ -86,7 +100,14 @@ public static class ScriptValue
 
     public static void Set(Val r, float v, IType? _) => r.SetFlt(v);
 
-    public static void Set(Val r, double v, IType? _) => r.SetFlt(v);
+    /// <summary>An int of scripts may have a fraction.</summary>
+    public static void Set(Val r, double v, IType? type)
+    {
+        if (type == Types.Int)
+            r.SetInt(v);
+        else
+            r.SetFlt(v);
+    }
 
     public static void Set(Val r, int v, IType? _) => r.SetInt(v);
 

@@ -58,6 +58,7 @@ public sealed class NativeTests : IDisposable
     [InlineData("WaitDamage(e)")]
     [InlineData("Combat_FindTarget(e)")]
     [InlineData("Combat_FindTargetAttackPos(e, e)")]
+    [InlineData("CreateWeaponEntity(new ProtoWeapon, e, 0, null, false)")]
     public void An_entity_that_is_gone_is_an_error_that_names_the_function(string call)
     {
         var function = Script($$"""
@@ -82,6 +83,97 @@ public sealed class NativeTests : IDisposable
         }
         Assert.Equal(5, heir.Get<ecs.Health>().Current);
         Assert.Equal([typeof(ecs.Health)], heir.Components);
+    }
+
+    [Fact]
+    public void Null_is_an_error_where_a_value_is_needed_and_changes_nothing()
+    {
+        var function = Script("""
+            func Memory(e: Entity) { LMemory().SetBool(null, true) }
+            func Requests(e: Entity) { DamageResult_requests(e, null) }
+            func NoList(e: Entity) { EntitiesInTrigger_Entities(e, [e]) }
+            """);
+        Entity full = _level.NewEntity(), empty = _level.NewEntity();
+        full.Get<ecs.DamageResult>().requests = [empty];
+        foreach (string name in (string[])["Memory", "Requests"])
+            Assert.Contains("was expected, not null", ErrorOf(() => Call(function(name), full)));
+        Assert.Contains("no list", ErrorOf(() => Call(function("NoList"), empty)));
+        Assert.Equal([empty], full.Get<ecs.DamageResult>().requests!);
+    }
+
+    [Fact]
+    public void A_list_of_a_component_is_written_in_place_for_all_who_hold_it()
+    {
+        var function = Script("func Fill(e: Entity) { EntitiesInTrigger_Entities(e, [e, e]) }")("Fill");
+        var entity = _level.NewEntity();
+        List<Entity> seen = [default];
+        entity.Get<ecs.EntitiesInTrigger>().Entities = seen;
+        Call(function, entity);
+        Assert.Equal([entity, entity], seen);
+    }
+
+    [Fact]
+    public void A_shot_of_somebody_who_is_gone_is_not_waited_for()
+    {
+        var function = Script("func Wait(e: Entity) { WaitShootEvent(e) }")("Wait");
+        var gone = _level.NewEntity();
+        gone.Get<ecs.Health>();
+        gone.Destroy();
+        Assert.Contains("WaitShootEvent:", ErrorOf(() => Call(function, gone)));
+        var anybody = function.Start(default(Entity).ToVal(G.VM));
+        Assert.True(G.VM.Tick(anybody));
+        G.VM.Stop(anybody);
+    }
+
+    [Fact]
+    public void A_closed_window_can_still_be_asked_and_hidden()
+    {
+        var function = Script("""
+            func Wait(): int {
+              var w = GetLevelPauseWindow()
+              w.Show()
+              var frames = 0
+              while w.IsVisible() { frames += 1; yield }
+              w.Hide()
+              w.Close()
+              return frames
+            }
+            """)("Wait").Start();
+        function.Retain();
+        for (int i = 0; i < 3; i++)
+        {
+            Assert.True(G.VM.Tick(function));
+            _stage.Run(0.02f);
+        }
+        UI.Close<LevelPauseWindow>();
+        _stage.Run(0.1f);
+        Assert.False(G.VM.Tick(function));
+        Assert.Equal(3, function.result[0].num);
+        function.Release();
+    }
+
+    [Theory]
+    [InlineData("return TimeSpan_Parse(\"00:00:01.5\").TotalSeconds()", 1.5)]
+    [InlineData("if GetConfByID(@weapon) is ProtoWeapon && !(GetConfByID(@weapon) is ConfLevel) { return 7 }; return 1", 7)]
+    [InlineData("return (GetConfByID(@weapon) as ProtoWeapon).id - @weapon", 0)]
+    [InlineData("var a = new OperationRequireLevel; a.pistol = 5; var b = a; b.pistol = 1; return a.pistol", 5)]
+    [InlineData("AimForwardSetTargetFollow(CreateTransform(), null); var agent = new NavMeshAgent; return 3", 3)]
+    public void Natives_give_what_they_promise(string body, double expected)
+    {
+        uint weapon = G.Configs.GetList().First(entry => entry.Value == typeof(ProtoWeapon)).Key;
+        Assert.Equal(expected, Call(Script($"func F(): float {{ {body.Replace("@weapon", $"{weapon}")} }}")("F")));
+    }
+
+    [Fact]
+    public void Each_curve_is_the_one_of_its_name()
+    {
+        var names = Enum.GetNames<EasingFunction.Ease>();
+        var function = Script($"func All(): []float {{ return [{string.Join(", ", names.Select(name => $"EvaluateFunction(1, 3, 0.3, Easing.{name})"))}] }}")("All");
+        var fiber = function.Execute();
+        var values = (ValList)fiber.result[0].obj!;
+        Assert.Equal(names.Select(name => EasingFunction.EvaluateFunction(1, 3, 0.3f, Enum.Parse<EasingFunction.Ease>(name))),
+            Enumerable.Range(0, values.Count).Select(i => (float)values[i].num));
+        fiber.Release();
     }
 
     [Fact]

@@ -4,7 +4,7 @@ namespace ecs;
 
 public struct MovementInputComponent
 {
-    public Vector3 axis;
+    public Vector2 axis;
 }
 
 public struct UnitAimComponent

@@ -30,8 +30,13 @@ public static class CombatNatives
         return CoroutinePool.New<DamageWait>(vm).In(agent.World!, new() { waiter = agent });
     }
 
-    public static Coroutine WaitShootEvent(VM vm, Entity targetShooter) =>
-        CoroutinePool.New<ShootEventWait>(vm).In(Worlds.Level, new() { TargetShooter = targetShooter });
+    /// <summary>Of anybody where no shooter is named.</summary>
+    public static Coroutine WaitShootEvent(VM vm, Entity targetShooter)
+    {
+        if (!targetShooter.IsNull)
+            ScriptValue.Require(targetShooter);
+        return CoroutinePool.New<ShootEventWait>(vm).In(Worlds.Level, new() { TargetShooter = targetShooter });
+    }
 
     public static void Projectile_SetForce(Transform projectile_tfm, Vector3 force) => projectile_tfm.GetComponent<ProjectileMover>()!.SetForce(force);
 

@@ -48,30 +48,7 @@ public static class MathNatives
 
     public static float EvaluateFunctionNormalized(float value, int easingFunction) => EvaluateFunction(0, 1, value, easingFunction);
 
-    /// <summary>The value itself where there is no such curve.</summary>
-    public static float EvaluateFunction(float start, float endV, float value, int easingFunction)
-    {
-        const int Linear = 22, Spring = 23;
-        if (easingFunction is < 0 or 11 or > 32)
-            return value;
-        float share = easingFunction switch
-        {
-            Linear => value,
-            Spring => Swing(Maths.Clamp01(value)),
-            _ => Curves[easingFunction].At(value),
-        };
-        return start + (endV - start) * share;
-    }
-
-    /// <summary>By the numbers that scripts have for them.</summary>
-    static readonly Ease[] Curves =
-    [
-        Ease.InQuad, Ease.OutQuad, Ease.InOutQuad, Ease.InCubic, Ease.OutCubic, Ease.InOutCubic, Ease.InQuart, Ease.OutQuart, Ease.InOutQuart,
-        Ease.InQuint, Ease.OutQuint, Ease.Linear, Ease.InOutQuint, Ease.InSine, Ease.OutSine, Ease.InOutSine, Ease.InExpo, Ease.OutExpo, Ease.InOutExpo,
-        Ease.InCirc, Ease.OutCirc, Ease.InOutCirc, Ease.Linear, Ease.Linear, Ease.InBounce, Ease.OutBounce, Ease.InOutBounce,
-        Ease.InBack, Ease.OutBack, Ease.InOutBack, Ease.InElastic, Ease.OutElastic, Ease.InOutElastic,
-    ];
-
-    static float Swing(float t) =>
-        (MathF.Sin(t * MathF.PI * (0.2f + 2.5f * t * t * t)) * MathF.Pow(1 - t, 2.2f) + t) * (1 + 1.2f * (1 - t));
+    /// <summary>The value itself where there is no such curve. The numbers that scripts have for them leave out 11.</summary>
+    public static float EvaluateFunction(float start, float endV, float value, int easingFunction) =>
+        EasingFunction.EvaluateFunction(start, endV, value, (EasingFunction.Ease)(easingFunction < 11 ? easingFunction : easingFunction > 11 ? easingFunction - 1 : -1));
 }

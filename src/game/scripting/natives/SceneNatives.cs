@@ -89,7 +89,7 @@ public static class SceneNatives
     public static void SetPositionWarnIndicator(Vector3 pos, Transform parent) => parent.GetComponentInChildren<WarningIndicator>()?.SetPosition(pos);
 
     public static void AimForwardSetTargetFollow(Transform aimForward, Transform? targetFollow) =>
-        aimForward.Object.AsComponent<AimForward>().SetTargetFollow(targetFollow);
+        aimForward.Object.GetComponent<AimForward>()?.SetTargetFollow(targetFollow);
 
     public static void PlayFeedbacks(Transform? transform) => transform.OrNull()?.Object.GetComponent<FeedbackPlayer>()?.PlayFeedbacks();
 

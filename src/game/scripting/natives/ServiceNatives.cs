@@ -14,7 +14,13 @@ public static class ServiceNatives
 
     public static bool RemoteConfigs_IsRemoteReady() => G.RemoteConfigs.IsRemoteReady;
 
-    public static void TrackAttributionLevelStart() => G.Metrics.AddEvent("LevelStart");
+    /// <summary>Each tenth level counts, up to the eightieth.</summary>
+    public static void TrackAttributionLevelStart()
+    {
+        int level = Save.Progress.GetCompletedLevels() + 1;
+        if (level % 10 == 0 && level <= 80)
+            G.Metrics.AddEvent($"level_start_{level}");
+    }
 
     public static void ProgressionEvent(string @event) => Core.SDK.ProductStatistics.AddEvent(@event);
 

@@ -71,6 +71,5 @@ public static class DateTimeMembers
 [Natives("TimeSpan")]
 public static class TimeSpanMembers
 {
-    /// <summary>An int to scripts, but it keeps its fraction.</summary>
     public static double TotalSeconds(TimeSpan self) => self.TotalSeconds;
 }

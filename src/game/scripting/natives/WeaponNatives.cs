@@ -5,8 +5,11 @@ namespace Korvel.Vosk.Bindings;
 public static class WeaponNatives
 {
     public static Entity CreateWeaponEntity(
-        ProtoWeapon proto, Entity owner, int level, Transform? transform, bool isPlayerWeapon, float overridenDamage = -1) =>
-        UnitEntityCreator.CreateWeaponEntity(proto, owner, level, transform, isPlayerWeapon, overridenDamage);
+        ProtoWeapon proto, Entity owner, int level, Transform? transform, bool isPlayerWeapon, float overridenDamage = -1)
+    {
+        ScriptValue.Require(owner);
+        return UnitEntityCreator.CreateWeaponEntity(proto, owner, level, transform, isPlayerWeapon, overridenDamage);
+    }
 
     /// <summary>With its model. The weapon's script ends itself when it sees that the weapon is gone.</summary>
     public static void DestroyWeapon(Entity weapon)

@@ -234,9 +234,12 @@ public static class WindowMembers
 
     public static void Show(Window window) => window.Show();
 
-    public static void Hide(Window window) => window.Hide();
+    public static void Hide(Val window) => Shown(window)?.Hide();
 
-    public static void Close(Window window) => window.Close();
+    public static void Close(Val window) => Shown(window)?.Close();
 
-    public static bool IsVisible(Window window) => window.IsVisible();
+    public static bool IsVisible(Val window) => Shown(window)?.IsVisible() == true;
+
+    /// <summary>A window that has been closed is gone, and scripts that wait for that still ask it.</summary>
+    static Window? Shown(Val window) => ((Window?)window.obj ?? throw new NullReferenceException("There is no window")).OrNull();
 }

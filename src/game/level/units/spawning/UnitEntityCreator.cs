@@ -51,7 +51,7 @@ public sealed class UnitEntityCreator : Component
     public static Entity CreateWeaponEntity(
         ProtoWeapon proto, Entity owner, int level, Transform? transform, bool isPlayerWeapon, float overridenDamage = NoDamage)
     {
-        var weapon = owner.World!.NewEntity();
+        var weapon = Worlds.Level.NewEntity();
         var stats = proto.tech_stats;
         weapon.Set(new ecs.Weapon { Proto = proto, Level = level });
         weapon.Get<ecs.Owner>().Entity = owner;
