@@ -48,6 +48,7 @@ public class WindowTests
         for (int i = 0; i < 60; i++)
             host.Step(1 / 60f);
         using var renderer = new GameRenderer(Quality.Levels.Length - 1);
+        renderer.Complete();
         renderer.Draw(0, host.ScreenSize);
         long before = GC.GetAllocatedBytesForCurrentThread();
         for (int i = 0; i < 30; i++)

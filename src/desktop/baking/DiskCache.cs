@@ -4,6 +4,7 @@ using System.Diagnostics.CodeAnalysis;
 using System.Runtime.InteropServices;
 using System.Security.Cryptography;
 using System.Text;
+using Korvel.Engine.Shapes;
 using Korvel.Logs;
 
 namespace Korvel.Desktop;
@@ -85,9 +86,10 @@ static class DiskCache
     }
 
     /// <summary>All tables that shapes are drawn from.</summary>
-    public static IEnumerable<string> ShapeTables => Resources.Content.Files
-        .Where(file => file.StartsWith("shapes/", StringComparison.Ordinal)).Order(StringComparer.Ordinal)
-        .Append("colors.txt").Append("daylight.txt").Select(file => "@" + file);
+    public static IEnumerable<string> ShapeTables => [.. Table("shapes"), .. Table("colors"), .. Table("daylight")];
+
+    /// <summary>All files of a table, as inputs.</summary>
+    public static IEnumerable<string> Table(string name) => Tables.Files(name).Select(file => "@" + file);
 
     public static void WriteArray<T>(this BinaryWriter writer, T[] values) where T : unmanaged
     {

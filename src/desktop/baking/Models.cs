@@ -40,7 +40,7 @@ sealed class Models
     }
 
     static GpuMesh MakeFigure(string look, int coarse) =>
-        Make($"figure-{look}-{coarse}", ["@figures.txt", "@poses.txt"], () => FigureMesh.Build(look, coarse));
+        Make($"figure-{look}-{coarse}", [.. DiskCache.Table("figures"), .. DiskCache.Table("poses")], () => FigureMesh.Build(look, coarse));
 
     static Mesh Build(string line, int coarse)
     {

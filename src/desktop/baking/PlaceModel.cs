@@ -12,7 +12,7 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
     public static PlaceModel Get(in PlaceOrder order)
     {
         var wanted = order;
-        string[] inputs = [$"@places/{order.File}.txt", order.ToString(), .. DiskCache.ShapeTables];
+        string[] inputs = [.. DiskCache.Table("places/" + order.File), order.ToString(), .. DiskCache.ShapeTables];
         return DiskCache.Get($"place-{order.File}-{order.Light}", inputs, Read, () => Build(wanted), Write);
     }
 

@@ -9,7 +9,7 @@ namespace Korvel.Desktop;
 sealed class IconAtlas
 {
     const int Pixels = 640;     // each icon is drawn large, cropped and made smaller, so that its edges are smooth
-    const int Widest = 560, Size = 2048;
+    const int Widest = 560, Size = 3072;
     const float FieldOfView = 8.4f, Distance = 7.2f;
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
 
@@ -20,7 +20,7 @@ sealed class IconAtlas
     public IconAtlas()
     {
         _kept = DiskCache.Find("icons",
-            ["@icons.txt", "@figures.txt", "@poses.txt", "@shaders/world.frag", "@shaders/world.vert", .. DiskCache.ShapeTables]);
+            [.. DiskCache.Table("icons"), .. DiskCache.Table("figures"), .. DiskCache.Table("poses"), "@shaders/world.frag", "@shaders/world.vert", .. DiskCache.ShapeTables]);
         if (_kept.TryRead(Read, out var atlas))
             Take(atlas);
         else
@@ -49,6 +49,8 @@ sealed class IconAtlas
     {
         for (int i = 0; i < atlas.Names.Length; i++)
             _parts[atlas.Names[i]] = atlas.Parts[i];
+        if (Texture != 0)
+            Rlgl.UnloadTexture(Texture);
         Texture = atlas.Picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP);
     }
 
@@ -71,8 +73,13 @@ sealed class IconAtlas
         var drawList = new DrawList();
         var names = new List<string>();
         var parts = new List<TexturePart>();
-        foreach (var line in Tables.Read("icons").Below)
+        // The menu needs those of the first file; the others are drawn while it is seen.
+        int menu = Tables.ReadFile(Tables.Files("icons").First()).Below.Count;
+        var lines = Tables.Read("icons").Below;
+        foreach (var line in lines.Take(menu).OrderByDescending(Height).Concat(lines.Skip(menu).OrderByDescending(Height)))
         {
+            if (names.Count == menu)
+                Take(([.. names], [.. parts], packer.Picture));
             drawList.Clear();
             (drawList.Day, drawList.FogReach) = (day, day.FogReach);
             drawList.StillShadows++;
@@ -87,6 +94,8 @@ sealed class IconAtlas
         var atlas = (names.ToArray(), parts.ToArray(), packer.Picture);
         _kept.Keep(atlas, Write);
         Take(atlas);
+
+        static int Height(TableLine line) => line.Count(0);
     }
 
     static GpuMesh Still(DrawList drawList, TableLine line)

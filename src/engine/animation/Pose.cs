@@ -1,7 +1,6 @@
 // A pose says only where the hips, the weapon and the feet are and how the back and the head are bent. Arms follow the
 // weapon and legs follow the feet (see Skeleton.cs), so aiming is just turning the weapon, and two poses are blended by
-// blending their numbers. They are written in content/poses.txt like all tables: the figure faces -z; turns are yaw (to the
-// left), pitch (backwards) and roll.
+// blending their numbers. They are written in the table "poses", whose head explains its words.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
@@ -9,11 +8,14 @@ namespace Korvel.Engine.Animation;
 public enum Handle
 {
     Hips, HipsTurn, SpineTurn, ChestTurn, HeadTurn,
-    /// <summary>Grip: 1 when the hands hold the weapon, 0 when they are free.</summary>
-    Weapon, WeaponTurn, Grip,
+    Weapon, WeaponTurn,
+    /// <summary>1 when the hands hold the weapon; then how far the left one, and the right one, lets go of it.</summary>
+    Grip,
+    /// <summary>1 when the left hand is at the trigger.</summary>
+    LeftHanded,
     LeftFoot, LeftFootTurn, RightFoot, RightFootTurn,
-    /// <summary>Only for free hands.</summary>
-    LeftHand, RightHand,
+    /// <summary>Only for free hands. The turn is the wrist's, against the forearm.</summary>
+    LeftHand, LeftHandTurn, RightHand, RightHandTurn,
     /// <summary>The direction in which the joint points.</summary>
     LeftElbow, RightElbow, LeftKnee, RightKnee,
     Count,
@@ -24,29 +26,21 @@ public sealed class Pose
     sealed class Cache
     {
         public readonly Dictionary<string, Pose> Poses = [];
+        public readonly Dictionary<string, Draft> Drafts = [];
     }
 
     readonly Vector3[] _values = new Vector3[(int)Handle.Count];
 
     public ref Vector3 this[Handle handle] => ref _values[(int)handle];
 
-    /// <summary>A pose of content/poses.txt; it is shared, so copy it before changing it.</summary>
+    /// <summary>Its numbers are added to whatever a body does.</summary>
+    public bool IsAdded { get; private init; }
+
+    /// <summary>A pose of the table; it is shared, so copy it before changing it.</summary>
     public static Pose Read(string name)
     {
         var known = Host.Current.Store<Cache>().Poses;
-        if (known.TryGetValue(name, out var pose))
-            return pose;
-        var table = Tables.Read("poses");
-        pose = new Pose();
-        foreach (var line in table["every"].Below.Concat(table[name].Below))
-        {
-            // 'left-foot' holds a place and, when there are six numbers, also the turn that follows it in the list.
-            var handle = Enum.Parse<Handle>(line.Word.Replace("-", ""), ignoreCase: true);
-            pose[handle] = line.Vector(0);
-            if (line.Length > 3)
-                pose[handle + 1] = line.Vector(3);
-        }
-        return known[name] = pose;
+        return known.TryGetValue(name, out var pose) ? pose : known[name] = Draft.Read(name).Finish();
     }
 
     public void Take(Pose other) => other._values.CopyTo(_values, 0);
@@ -56,5 +50,94 @@ public sealed class Pose
     {
         for (int i = 0; i < _values.Length; i++)
             _values[i] = Vector3.Lerp(_values[i], other._values[i], part);
+    }
+
+    public void Add(Pose other, float strength)
+    {
+        for (int i = 0; i < _values.Length; i++)
+            _values[i] += other._values[i] * strength;
+    }
+
+    /// <summary>As it is written: places may be seen from a bone, which stands elsewhere in each pose that is like this one.</summary>
+    sealed class Draft
+    {
+        readonly Vector3[] _values = new Vector3[(int)Handle.Count];
+        readonly string?[] _on = new string?[(int)Handle.Count];
+        bool _adds;
+
+        public static Draft Read(string name)
+        {
+            var known = Host.Current.Store<Cache>().Drafts;
+            if (known.TryGetValue(name, out var draft))
+                return draft;
+            var line = Tables.Read("poses")[name];
+            draft = new Draft { _adds = line.Text("adds") == "yes" };
+            if (line.Text("like") is { Length: > 0 } model)
+                draft.Take(Read(model), line.Text("mirrored") == "yes");
+            else if (!draft._adds)
+                draft.Take(Tables.Read("poses")["every"].Below);
+            draft.Take(line.Below);
+            return known[name] = draft;
+        }
+
+        public Pose Finish()
+        {
+            var pose = new Pose { IsAdded = _adds };
+            _values.CopyTo(pose._values, 0);
+            var skeleton = new Skeleton();
+            // A hand may be seen from the weapon, so that comes first.
+            foreach (var handle in new[] { Handle.Weapon, Handle.LeftHand, Handle.RightHand, Handle.LeftFoot, Handle.RightFoot })
+            {
+                if (_on[(int)handle] is not { } bone)
+                    continue;
+                skeleton.SolveTrunk(pose);
+                var frame = skeleton[Enum.Parse<Bone>(bone, ignoreCase: true)];
+                pose[handle] = Vector3.Transform(pose[handle], frame);
+                if (handle == Handle.Weapon)
+                    pose[Handle.WeaponTurn] = Angles.Of(Angles.Turn(pose[Handle.WeaponTurn]) * frame);
+            }
+            return pose;
+        }
+
+        void Take(IEnumerable<TableLine> lines)
+        {
+            foreach (var line in lines)
+            {
+                // 'left-foot' holds a place and, when there are six numbers, also the turn that follows it in the list.
+                if (!Enum.TryParse<Handle>(line.Word.Replace("-", ""), ignoreCase: true, out var handle))
+                    throw line.Wrong("a pose has no such part");
+                _values[(int)handle] = line.Vector(0);
+                _on[(int)handle] = line.Named.GetValueOrDefault("on");
+                if (line.Length > 3)
+                    _values[(int)handle + 1] = line.Vector(3);
+            }
+        }
+
+        void Take(Draft other, bool mirrored)
+        {
+            _adds |= other._adds;
+            for (var handle = Handle.Hips; handle < Handle.Count; handle++)
+            {
+                var from = mirrored ? Opposite(handle) : handle;
+                var value = other._values[(int)from];
+                _values[(int)handle] = mirrored ? Mirrored(handle, value) : value;
+                _on[(int)handle] = other._on[(int)from];
+            }
+        }
+
+        static Handle Opposite(Handle handle)
+        {
+            string name = handle.ToString();
+            return name.StartsWith("Left", StringComparison.Ordinal) && Enum.TryParse<Handle>("Right" + name[4..], out var right) ? right
+                : name.StartsWith("Right", StringComparison.Ordinal) ? Enum.Parse<Handle>("Left" + name[5..]) : handle;
+        }
+
+        static Vector3 Mirrored(Handle handle, Vector3 value) => handle switch
+        {
+            Handle.Grip => new(value.X, value.Z, value.Y),
+            Handle.LeftHanded => new(1 - value.X, 0, 0),
+            _ when handle.ToString().EndsWith("Turn", StringComparison.Ordinal) => new(-value.X, value.Y, -value.Z),
+            _ => value with { X = -value.X },
+        };
     }
 }

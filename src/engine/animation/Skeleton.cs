@@ -14,17 +14,22 @@ public enum Bone
 
 public sealed class Skeleton
 {
+    static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(-1, 1, 1);
+
     // Lengths of a figure of 1.84 m.
     const float ArmLength = 0.285f, ForearmLength = 0.255f, ThighLength = 0.43f, ShinLength = 0.42f, AnkleHeight = 0.09f;
     static readonly Vector3 Shoulder = new(0.205f, 0.185f, 0), HipJoint = new(0.098f, -0.03f, 0);
 
+    /// <summary>A shoulder gives way toward a hand that is further off than this, by so much at most.</summary>
+    const float EasyReach = 0.49f, ShoulderGives = 0.05f;
+
     // In the frame of the weapon: where the hands hold it and how they are turned there.
     static readonly Vector3 RightGrip = new(0.012f, -0.055f, 0.075f), LeftGrip = new(-0.035f, -0.055f, -0.235f);
-    static readonly Matrix4x4 RightHold = Turn(new(0, 70, 0)), LeftHold = Turn(new(0, 0, 60)) * Turn(new(0, 104, 0));
+    static readonly Matrix4x4 RightHold = Angles.Turn(new Vector3(0, 70, 0)), LeftHold = Angles.Turn(new Vector3(0, 0, 60)) * Angles.Turn(new Vector3(0, 104, 0));
 
     // A pistol: the left hand closes around the right one.
     static readonly Vector3 RightClosed = new(0.012f, -0.035f, 0.08f), LeftClosed = new(-0.058f, -0.052f, 0.062f);
-    static readonly Matrix4x4 LeftClosedHold = Turn(new(-38, 66, 0));
+    static readonly Matrix4x4 LeftClosedHold = Angles.Turn(new Vector3(-38, 66, 0));
 
     // Some parts are a little too large, so that they still read at 20 m.
     static readonly (Bone, float)[] Enlarged =
@@ -43,17 +48,9 @@ public sealed class Skeleton
     /// <summary>The frames of all bones, in the space of tables.</summary>
     public void Solve(Pose pose)
     {
-        this[Bone.Hips] = Turn(pose[Handle.HipsTurn]) * Move(pose[Handle.Hips]);
-        this[Bone.Spine] = Turn(pose[Handle.SpineTurn]) * Move(new(0, 0.10f, 0)) * this[Bone.Hips];
-        this[Bone.Chest] = Turn(pose[Handle.ChestTurn]) * Move(new(0, 0.17f, 0)) * this[Bone.Spine];
-        this[Bone.Neck] = Move(new(0, 0.275f, 0.01f)) * this[Bone.Chest];
-        // The head moves with the neck but does not bend with it, so the eyes stay ahead.
-        this[Bone.Head] = Turn(pose[Handle.HeadTurn]) * Move(Vector3.Transform(new(0, 0.085f, -0.012f), this[Bone.Neck]));
-        this[Bone.Weapon] = Turn(pose[Handle.WeaponTurn]) * Move(pose[Handle.Weapon]);
-
-        float held = pose[Handle.Grip].X;
-        SolveArm(Bone.LeftArm, Mirrored(Shoulder), HandsTogether ? LeftClosed : LeftGrip, HandsTogether ? LeftClosedHold : LeftHold, held, pose[Handle.LeftHand], pose[Handle.LeftElbow]);
-        SolveArm(Bone.RightArm, Shoulder, HandsTogether ? RightClosed : RightGrip, RightHold, held, pose[Handle.RightHand], pose[Handle.RightElbow]);
+        SolveTrunk(pose);
+        SolveArm(pose, Bone.LeftArm, Handle.LeftHand, Handle.LeftElbow, pose[Handle.Grip].Y, pose[Handle.LeftHanded].X);
+        SolveArm(pose, Bone.RightArm, Handle.RightHand, Handle.RightElbow, pose[Handle.Grip].Z, 1 - pose[Handle.LeftHanded].X);
         SolveLeg(Bone.LeftThigh, Mirrored(HipJoint), pose[Handle.LeftFoot], pose[Handle.LeftFootTurn], pose[Handle.LeftKnee]);
         SolveLeg(Bone.RightThigh, HipJoint, pose[Handle.RightFoot], pose[Handle.RightFootTurn], pose[Handle.RightKnee]);
 
@@ -61,21 +58,53 @@ public sealed class Skeleton
             this[bone] = Matrix4x4.CreateScale(size) * this[bone];
     }
 
-    /// <param name="held">1: the hand holds the weapon; 0: it is where the pose wants the free hand.</param>
-    void SolveArm(Bone first, Vector3 joint, Vector3 grip, Matrix4x4 hold, float held, Vector3 freeHand, Vector3 elbow)
+    /// <summary>Hips, back, head and weapon.</summary>
+    internal void SolveTrunk(Pose pose)
+    {
+        this[Bone.Hips] = Angles.Turn(pose[Handle.HipsTurn]) * Move(pose[Handle.Hips]);
+        this[Bone.Spine] = Angles.Turn(pose[Handle.SpineTurn]) * Move(new(0, 0.10f, 0)) * this[Bone.Hips];
+        this[Bone.Chest] = Angles.Turn(pose[Handle.ChestTurn]) * Move(new(0, 0.17f, 0)) * this[Bone.Spine];
+        this[Bone.Neck] = Move(new(0, 0.275f, 0.01f)) * this[Bone.Chest];
+        // The head moves with the neck but does not bend with it, so the eyes stay ahead.
+        this[Bone.Head] = Angles.Turn(pose[Handle.HeadTurn]) * Move(Vector3.Transform(new(0, 0.085f, -0.012f), this[Bone.Neck]));
+        this[Bone.Weapon] = Angles.Turn(pose[Handle.WeaponTurn]) * Move(pose[Handle.Weapon]);
+    }
+
+    /// <param name="free">How far the hand lets go of the weapon.</param>
+    /// <param name="trigger">1 when this hand is at the trigger, 0 when it is ahead of the other one.</param>
+    void SolveArm(Pose pose, Bone first, Handle hand, Handle elbow, float free, float trigger)
     {
         var (chest, weapon) = (this[Bone.Chest], this[Bone.Weapon]);
-        var wrist = Vector3.Lerp(freeHand, Vector3.Transform(grip, weapon), held);
-        elbow = Vector3.TransformNormal(elbow, chest);
-        var end = SolveLimb(first, Vector3.Transform(joint, chest), wrist, ArmLength, ForearmLength, elbow);
-        var hand = held > 0.5f ? hold * weapon : this[first + 1];
-        hand.Translation = end;
-        this[first + 2] = hand;
+        float held = Math.Clamp(pose[Handle.Grip].X * (1 - free), 0, 1);
+        bool left = first == Bone.LeftArm;
+        var (behind, ahead) = HandsTogether ? (RightClosed, LeftClosed) : (RightGrip, LeftGrip);
+        var grip = Vector3.Lerp(left ? ahead : Mirrored(ahead), left ? Mirrored(behind) : behind, trigger);
+        var wrist = Vector3.Lerp(pose[hand], Vector3.Transform(grip, weapon), held);
+        var joint = Vector3.Transform(left ? Mirrored(Shoulder) : Shoulder, chest);
+        var way = wrist - joint;
+        float length = way.Length();
+        if (length > EasyReach)
+            joint += way / length * MathF.Min(length - EasyReach, ShoulderGives);
+        var end = SolveLimb(first, joint, wrist, ArmLength, ForearmLength, Vector3.TransformNormal(pose[elbow], chest));
+
+        var turn = Angles.Turn(pose[hand + 1]) * this[first + 1];
+        if (held > 0)
+        {
+            // What holds the weapon ahead is the left hand and what holds the trigger the right one, or their mirror images.
+            var hold = trigger > 0.5f ? RightHold : HandsTogether ? LeftClosedHold : LeftHold;
+            if (left == trigger > 0.5f)
+                hold = Mirror * hold * Mirror;
+            turn = held >= 1 ? hold * weapon : Matrix4x4.CreateFromQuaternion(Quaternion.Slerp(TurnOf(turn), TurnOf(hold * weapon), held));
+        }
+        turn.Translation = end;
+        this[first + 2] = turn;
     }
+
+    static Quaternion TurnOf(Matrix4x4 frame) => Quaternion.CreateFromRotationMatrix(frame);
 
     void SolveLeg(Bone first, Vector3 joint, Vector3 place, Vector3 turn, Vector3 knee)
     {
-        var foot = Turn(turn);
+        var foot = Angles.Turn(turn);
         var target = place + Vector3.TransformNormal(new(0, AnkleHeight, 0), foot);
         foot.Translation = SolveLimb(first, Vector3.Transform(joint, this[Bone.Hips]), target, ThighLength, ShinLength, knee);
         this[first + 2] = foot;
@@ -106,6 +135,5 @@ public sealed class Skeleton
     }
 
     static Vector3 Mirrored(Vector3 point) => point with { X = -point.X };
-    static Matrix4x4 Turn(Vector3 angles) => Angles.Turn(angles.X, angles.Y, angles.Z);
     static Matrix4x4 Move(Vector3 way) => Matrix4x4.CreateTranslation(way);
 }

@@ -139,7 +139,7 @@ public sealed class Sprite : Asset
     internal static Sprite? Load(string path)
     {
         string name = path[(path.LastIndexOf('/') + 1)..];
-        return Resources.Content.Has("icons.txt") && Shapes.Tables.Read("icons").Find(name) != null
+        return Shapes.Tables.Has("icons") && Shapes.Tables.Read("icons").Find(name) != null
             ? new Sprite { Name = name } : null;
     }
 }

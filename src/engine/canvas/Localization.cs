@@ -1,4 +1,5 @@
-// Texts by their terms, so that no template and no code holds a word. A language is a file of content/texts: one term a line.
+// Texts by their terms, so that no template and no code holds a word. A language is a file of content/texts, or a folder of them:
+// one term a line.
 namespace Korvel.Engine;
 
 public sealed class Localization
@@ -11,7 +12,8 @@ public sealed class Localization
     public event Action? LanguageChanged;
 
     public IReadOnlyList<string> Languages { get; } =
-        [.. Resources.Content.Files.Where(file => file.StartsWith("texts/", StringComparison.Ordinal)).Select(file => Path.GetFileNameWithoutExtension(file)).Order()];
+        [.. Resources.Content.Files.Where(file => file.StartsWith("texts/", StringComparison.Ordinal))
+            .Select(file => Path.ChangeExtension(file, null).Split('/')[1]).Distinct().Order()];
 
     public string Language
     {
@@ -51,9 +53,13 @@ public sealed class Localization
     static Dictionary<string, string> Read(string language)
     {
         var terms = new Dictionary<string, string>();
-        string file = $"texts/{language}.txt";
-        if (!Resources.Content.Has(file))
-            return terms;
+        foreach (string file in Shapes.Tables.Files("texts/" + language))
+            Read(file, terms);
+        return terms;
+    }
+
+    static void Read(string file, Dictionary<string, string> terms)
+    {
         int number = 0;
         foreach (string raw in Resources.Content.ReadText(file).Split('\n'))
         {
@@ -65,7 +71,6 @@ public sealed class Localization
             if (equals < 0 || !terms.TryAdd(line[..equals].Trim(), line[(equals + 1)..].Trim().Replace("\\n", "\n")))
                 throw new ContentException($"{file}:{number}: a term once, '=' and its text were expected, not \"{line}\"");
         }
-        return terms;
     }
 }
 

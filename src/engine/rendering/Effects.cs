@@ -48,7 +48,7 @@ public sealed class Effects
     /// <param name="seconds">0: as long as the effect's own table says.</param>
     internal RunningEffect Add(string name, Vector3 position, Vector3 direction, Transform? start = null, bool loops = false, float seconds = 0, float delay = 0)
     {
-        var table = Resources.Content.Has("effects.txt") ? Tables.Read("effects").Find(name) : null;
+        var table = Tables.Has("effects") ? Tables.Read("effects").Find(name) : null;
         var effect = new RunningEffect
         {
             Name = name, Position = position, Direction = direction, Start = start, Follows = loops ? start : null, Loops = loops, Seed = ++_seed,

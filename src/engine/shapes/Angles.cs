@@ -8,4 +8,10 @@ public static class Angles
 {
     public static Matrix4x4 Turn(float yaw, float pitch = 0, float roll = 0) => Matrix4x4.CreateFromYawPitchRoll(
         float.DegreesToRadians(yaw), float.DegreesToRadians(pitch), float.DegreesToRadians(roll));
+
+    public static Matrix4x4 Turn(Vector3 angles) => Turn(angles.X, angles.Y, angles.Z);
+
+    /// <summary>The three angles of a turn, each in its usual range.</summary>
+    public static Vector3 Of(in Matrix4x4 turn) => new Vector3(
+        MathF.Atan2(turn.M31, turn.M33), MathF.Asin(Math.Clamp(-turn.M32, -1, 1)), MathF.Atan2(turn.M12, turn.M22)) * (180 / MathF.PI);
 }

@@ -12,7 +12,7 @@ public static class Palette
 {
     sealed class Cache
     {
-        public readonly Dictionary<string, string[]> Names = !Resources.Content.Has("colors.txt") ? []
+        public readonly Dictionary<string, string[]> Names = !Tables.Has("colors") ? []
             : Tables.Read("colors").Below.ToDictionary(line => line.Word, line => line.Words.ToArray());
     }
 

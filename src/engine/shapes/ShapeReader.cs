@@ -21,9 +21,8 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
 {
     sealed class Cache
     {
-        public readonly Dictionary<string, TableLine> Shapes = new[] { "props", "buildings", "models", "weapons", "figure" }
-            .Where(file => Resources.Content.Has($"shapes/{file}.txt"))
-            .SelectMany(file => Tables.Read("shapes/" + file).Below).ToDictionary(line => line.Word);
+        public readonly Dictionary<string, TableLine> Shapes = !Tables.Has("shapes") ? []
+            : Tables.Read("shapes").Below.ToDictionary(line => line.Word);
     }
 
     static Dictionary<string, TableLine> Shapes => Host.Current.Store<Cache>().Shapes;

@@ -1,4 +1,5 @@
-// Reads the tables in content/. A line is a word with its values; the lines indented below it belong to it:
+// Reads the tables in content/: a table is one file, or a folder of them. A line is a word with its values; the lines indented
+// below it belong to it:
 //
 //   bollard                            # a shape
 //     paint 33383d gloss=0.4            # plain values first, then name=value
@@ -16,21 +17,44 @@ using Ink = System.Numerics.Vector4;
 /// <summary>The tables of the running host's content.</summary>
 public static class Tables
 {
+    const string Extension = ".txt";
+
     sealed class Cache
     {
         public readonly Dictionary<string, TableLine> Read = [];
     }
 
-    /// <summary>The table content/NAME.txt: its outermost lines stand below the line that is returned.</summary>
+    /// <summary>The files of a table: content/NAME.txt first, then all below content/NAME, in the order of their names.</summary>
+    public static IEnumerable<string> Files(string name)
+    {
+        string whole = name + Extension, folder = name + "/";
+        var parts = Resources.Content.Files.Where(file => file.StartsWith(folder, StringComparison.Ordinal) && file.EndsWith(Extension, StringComparison.Ordinal));
+        return (Resources.Content.Has(whole) ? [whole] : Array.Empty<string>()).Concat(parts.Order(StringComparer.Ordinal));
+    }
+
+    public static bool Has(string name) => Host.Current.Store<Cache>().Read.ContainsKey(name) || Files(name).Any();
+
+    /// <summary>A whole table: the outermost lines of all its files stand below the line that is returned.</summary>
     public static TableLine Read(string name)
     {
         var known = Host.Current.Store<Cache>().Read;
         if (known.TryGetValue(name, out var table))
             return table;
-        known[name] = table = TableLine.Read(name, name);
+        table = TableLine.Read(name, name);
+        if (!Has(name))
+            throw new ContentException($"There is no table \"{name}\"");
+        foreach (string file in Files(name))
+            table.Below.AddRange(ReadFile(file).Below);
+        return known[name] = table;
+    }
+
+    /// <summary>One file of a table.</summary>
+    public static TableLine ReadFile(string file)
+    {
+        var table = TableLine.Read(file, file);
         var above = new Stack<(int Indent, TableLine Line)>([(-1, table)]);
         int number = 0;
-        foreach (string text in Resources.Content.ReadText(name + ".txt").Split('\n'))
+        foreach (string text in Resources.Content.ReadText(file).Split('\n'))
         {
             number++;
             string words = text.Split('#')[0].TrimEnd();
@@ -39,7 +63,7 @@ public static class Tables
                 continue;
             while (above.Peek().Indent >= indent)
                 above.Pop();
-            var line = TableLine.Read($"{name}.txt, line {number}", words);
+            var line = TableLine.Read($"{file}, line {number}", words);
             above.Peek().Line.Below.Add(line);
             above.Push((indent, line));
         }

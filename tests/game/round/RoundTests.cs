@@ -29,7 +29,7 @@ public class RoundTests
             Assert.Equal("Yard2", Scenes.Active.Name);
             Win(driver);
             OpenChest(driver);
-            driver.Press("WinWindow", "Map", 20);
+            driver.Press("WinWindow", "Arsenal", 20);
             driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow") && !GameDriver.Sees("WinWindow"));
             Assert.False(G.ECS!.Has(EnumWorld.LEVEL));
             driver.Press("ProfileUpWindow", "Take");                // two levels won: the profile has risen

@@ -62,7 +62,7 @@ public sealed class ResultWindowTests : IDisposable
         _stage.TakeEvents();
         Assert.True(_stage.Tap(window, "Next"));
         Assert.Equal(["LevelWinWnd_GoNextLevelClick"], _stage.TakeEvents());
-        Assert.True(_stage.Tap(window, "Map"));
+        Assert.True(_stage.Tap(window, "Arsenal"));
         Assert.Equal(["LevelWinWnd_GoMapClick 0"], _stage.TakeEvents());
     }
 
@@ -83,7 +83,7 @@ public sealed class ResultWindowTests : IDisposable
         window.ShowCustomizeButtonOnly("Win/Next", "Go_On");
         window.ShowAppear(WorldNavigator.GetFirstLocation(), First.id, []);
         _stage.Run(5);
-        Assert.Equal((false, false), (IsSeen(window, "Next"), IsSeen(window, "Map")));
+        Assert.Equal((false, false), (IsSeen(window, "Next"), IsSeen(window, "Arsenal")));
         _stage.TakeEvents();
         Assert.True(_stage.Tap(window, "Customize"));
         Assert.Equal(["Go_On"], _stage.TakeEvents());

@@ -3,7 +3,7 @@ using System.Globalization;
 namespace Korvel.Vosk;
 
 /// <summary>
-/// The player's health as a number, and a red edge round the screen: a steady part while health is low, and a flash with
+/// The player's health as a number and a bar, and a red edge round the screen: a steady part while health is low, and a flash with
 /// every hit.
 /// </summary>
 public sealed class PlayerHealthView : BaseStatBar
@@ -11,10 +11,11 @@ public sealed class PlayerHealthView : BaseStatBar
     const float Near = 0.01f;
 
     [Authored] Graphic _damageBack = null!;
-    [Authored] Label _healthText = null!;
+    [Authored] Label _healthText = null!, _mostText = null!;
+    [Authored] Image _bar = null!;
     [Authored] float _backMinLimit, _backMaxAlpha, _addAlphaAmount, _addAlphaSpeed, _alphaSpeed;
 
-    float _backAlpha, _addAlpha, _currentHealth;
+    float _backAlpha, _addAlpha, _currentHealth, _max;
 
     public override void SetValue(float health) => SetValue(health, false);
 
@@ -24,6 +25,7 @@ public sealed class PlayerHealthView : BaseStatBar
             return;
         _currentHealth = health;
         _healthText.Text = health.ToString(CultureInfo.InvariantCulture);
+        FillBar();
     }
 
     /// <summary>The lower the amount lies below the limit, the redder.</summary>
@@ -40,7 +42,12 @@ public sealed class PlayerHealthView : BaseStatBar
         _backAlpha = _addAlpha = 0;
     }
 
-    public override void SetValues(float current, float max) { }
+    public override void SetValues(float current, float max)
+    {
+        _max = max;
+        _mostText.Text = string.Create(CultureInfo.InvariantCulture, $"/ {max:F0}");
+        FillBar();
+    }
 
     public override void Show() { }
 
@@ -49,6 +56,8 @@ public sealed class PlayerHealthView : BaseStatBar
     public override void SetScale(float argsScale) { }
 
     public override void SetVisibleState(bool state) { }
+
+    void FillBar() => _bar.FillAmount = _max > 0 ? _currentHealth / _max : 0;
 
     protected override void OnUpdate()
     {

@@ -27,8 +27,11 @@ static class UnitParts
     public static void ShowPlayerHealth(Entity unit)
     {
         ref var view = ref unit.Get<ecs.HealthView>();
-        view.AddView(UI.GetOrCreate<PlayerWindow>().Health);
-        view.Set(Numbers.ToInt32(unit.Get<ecs.Health>().Current));
+        var bar = UI.GetOrCreate<PlayerWindow>().Health;
+        view.AddView(bar);
+        var health = unit.Get<ecs.Health>();
+        bar.SetValues(health.Current, health.Max);
+        view.Set(Numbers.ToInt32(health.Current));
     }
 
     /// <summary>Others than the player: seen by the camera, and not yet woken.</summary>
