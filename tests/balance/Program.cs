@@ -1,6 +1,7 @@
 // How hard the levels are for a person, measured:
 //   dotnet run -c Release --project tests/balance [-- LEVEL [RUNS]]
-// Each run is a whole new game up to the end of that level. What should come out stands beside each level.
+// Each run is a whole new game up to the end of that level. What should come out stands beside each level, and below it what
+// no player should see. LEVEL 0 is all levels.
 using Korvel.Engine;
 using Korvel.Logs;
 using Korvel.Vosk;
@@ -11,20 +12,25 @@ const float LongestLevel = 300;
 
 Log.Sink = static (_, _) => { };
 int runs = args.Length > 1 ? int.Parse(args[1]) : 50;
-int[] levels = args.Length > 0 ? [int.Parse(args[0])] : [1, 2, 3, 4];
+int[] levels = args.Length > 0 && args[0] != "0" ? [int.Parse(args[0])] : [.. Enumerable.Range(1, 99)];
 Console.WriteLine("level   won    wanted     seconds (half of the runs)   health left   longest without an enemy or a run");
 foreach (int level in levels)
 {
     var results = new List<Result>();
-    for (int seed = 1; seed <= runs; seed++)
+    Parallel.For(1, runs + 1, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) }, seed =>
+    {
         if (Play(level, seed) is { } result)
-            results.Add(result);
+            lock (results)
+                results.Add(result);
+    });
     if (results.Count == 0)
         break;
     int won = results.Count(result => result.Won) * 100 / results.Count;
     var (least, most) = level <= wanted.Length ? wanted[level - 1] : (60, 90);
     Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, r => r.Seconds),5:0}  ({At(0.25f, r => r.Seconds):0} to {At(0.75f, r => r.Seconds):0})"
         + $"{At(0.5f, r => r.Health),22:0}{At(1, r => r.Idle),20:0.0} s{(won < least || won > most ? "   <-- not as wanted" : "")}");
+    foreach (var fault in results.SelectMany(result => result.Faults).GroupBy(fault => fault).OrderByDescending(same => same.Count()).Take(12))
+        Console.WriteLine($"       {fault.Count(),3} x {fault.Key}");
 
     float At(float part, Func<Result, float> value) => results.Select(value).Order().ElementAt((int)(part * (results.Count - 1)));
 }
@@ -40,24 +46,27 @@ static Result? Play(int level, int seed)
         if (level > WorldNavigator.Levels.Count)
             return null;
         for (int i = 0; i < level - 1; i++)
-            Save.Progress.SetCompleted(WorldNavigator.GetCurrentLocation().id, WorldNavigator.Levels[i].id, true);
+            Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => i <= location.finish_level_index)!.id, WorldNavigator.Levels[i].id, true);
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
         driver.Until("the level", 15, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
 
-        var bot = new HumanBot(driver, seed);
+        var person = new Person(driver, seed);
+        var referee = new Referee();
         float seconds = 0, idle = 0, longestIdle = 0, health = 0;
         for (; GameDriver.Sees("PlayerWindow") && seconds < LongestLevel; seconds += GameDriver.Frame)
         {
-            bot.Fight();
+            person.Fight();
+            referee.Before();
             driver.Step();
+            referee.After();
             if (!GameDriver.Unit.IsAlive)
                 break;
             health = GameDriver.Unit.Get<ecs.Health>().Current;
-            bool busy = GameDriver.State(GameDriver.Unit) == "run" || GameDriver.Enemies.Exists(static enemy => !enemy.Has<ecs.IgnoreDamageTag>());
+            bool busy = GameDriver.State(GameDriver.Unit) == "run" || GameDriver.Enemies.Exists(static enemy => GameDriver.Look(enemy) != null);
             idle = busy ? 0 : idle + GameDriver.Frame;
             longestIdle = Math.Max(longestIdle, idle);
         }
-        return new(health > 0 && seconds < LongestLevel, seconds, Math.Max(0, health), longestIdle);
+        return new(health > 0 && seconds < LongestLevel, seconds, Math.Max(0, health), longestIdle, referee.Faults);
     }
     finally
     {
@@ -65,4 +74,4 @@ static Result? Play(int level, int seed)
     }
 }
 
-readonly record struct Result(bool Won, float Seconds, float Health, float Idle);
+readonly record struct Result(bool Won, float Seconds, float Health, float Idle, List<string> Faults);

@@ -9,7 +9,7 @@ public class LevelLayoutTests
 {
     const float Eye = 1.45f, Chest = 1.25f, Knee = 0.4f;
 
-    readonly Dictionary<string, Vector3> _spots = [];
+    internal readonly Dictionary<string, Vector3> _spots = [];
 
     [Theory]
     [InlineData("Yard1")]
@@ -66,7 +66,7 @@ public class LevelLayoutTests
         }
     }
 
-    void Read(string level)
+    internal void Read(string level)
     {
         var scene = new YamlStream();
         scene.Load(new StringReader(Resources.Content.ReadText($"scenes/Levels/{level}.yaml")));
@@ -87,4 +87,42 @@ public class LevelLayoutTests
     }
 
     static float Number(YamlNode node) => float.Parse(node.ToString(), CultureInfo.InvariantCulture);
+}
+
+public class Probe
+{
+    [Theory]
+    [InlineData("")]
+    [InlineData("/work/shared/look/content")]
+    public void Heights(string extra)
+    {
+        var lines = new List<string>();
+        foreach (string level in (string[])["Yard1","Yard2","Yard3","Yard4","Town1","Town2","Town3","Snow1","Snow2","Snow3","Snow4"])
+        {
+            var game = FolderContent.OfGame();
+            string root = Path.GetDirectoryName(game.PathOf("colors.txt"))!;
+            var memory = new MemoryContent();
+            foreach (string f in game.Files) memory.Add(f, game.Read(f));
+            if (extra != "") { 
+                foreach (string f in Directory.GetFiles(extra + "/places")) memory[$"places/{Path.GetFileName(f)}"] = File.ReadAllText(f).Replace("colour", "color");
+                var all = new System.Text.StringBuilder(memory.ReadText("shapes/props.txt"));
+                foreach (string f in Directory.GetFiles(extra + "/shapes")) all.Append('\n').Append(File.ReadAllText(f).Replace("colour", "color"));
+                memory["shapes/props.txt"] = all.ToString();
+            }
+            using var host = new Host(new HostOptions { Content = memory });
+            var t = new LevelLayoutTests(); 
+            try { t.Read(level); } catch (Exception e) { lines.Add(level + " " + e.Message); continue; }
+            foreach (var (name, at) in t._spots)
+            {
+                if (!name.StartsWith("EnemyCover")) continue;
+                var player = t._spots["PlayerCover" + name[10]];
+                float top = 0; string what = "-"; float dist = 0;
+                for (float y = 0.1f; y < 1.6f; y += 0.05f)
+                    if (Physics.Raycast(at + Vector3.UnitY * y, (player - at) with { Y = 0 }, out var hit, 1.6f, Layers.MaskOf("Wall")))
+                        (top, what, dist) = (y, hit.Collider!.Object.Name, hit.Distance);
+                lines.Add($"{level} {name} {at} top {top:0.00} {what} {dist:0.0}");
+            }
+        }
+        File.WriteAllLines("/tmp/heights" + (extra == "" ? "0" : "1") + ".txt", lines);
+    }
 }

@@ -41,6 +41,15 @@ public sealed class FrameworkTests : IDisposable
             content[$"templates/UI/Windows/{name}.yaml"] = $"rect: {{size: [10, 10]}}\ncomponents: [{name}]";
         content["templates/UI/Windows/SlidingWindow.yaml"] =
             "rect: {size: [10, 10]}\ncomponents:\n- Animator\n- WindowAnimationSettings: {openAnimation: Left}\n- SlidingWindow";
+        content["templates/Main/CameraController.yaml"] = """
+            components:
+            - CameraController: {_cameras: [{type: PLAY, camera: $Play}], _uiCamera: $InterfaceCamera, _initialFollowType: TOWARDS}
+            children:
+            - {name: MainCamera, components: [{Camera: {IsMain: true}}]}
+            - {name: InterfaceCamera, components: [{Camera: {IsOrthographic: true}}]}
+            - {name: Play, components: [VirtualCamera]}
+            - {name: Feedbacks, components: [{CameraFeedbacks: {_shake: 0.35}}]}
+            """;
         _host = new Host(new() { Content = content, Storage = new Storage(Directory.CreateTempSubdirectory("core").FullName) });
         new SceneObject("Time").AddComponent<TimeService>();
         UI.Init();

@@ -26,6 +26,9 @@ public sealed class FigureBody : Component
         set => _skeleton.HandsTogether = value;
     }
 
+    /// <summary>How fast its time runs; at 0 it stands still in the middle of a movement.</summary>
+    public float Speed { get; set; } = 1;
+
     /// <summary>Metres a second along the ground, for the legs; 0 stands.</summary>
     public float RunSpeed { get; set; }
 
@@ -84,6 +87,7 @@ public sealed class FigureBody : Component
 
     internal void Animate(float time)
     {
+        time *= Speed;
         _blendTime = MathF.Min(_blendTime + time, _blendLength);
         float part = Noise.Step(0, 1, _blendTime / _blendLength);
         _pose.Take(_from);

@@ -1,12 +1,18 @@
-// Walking on flat ground between boxes. Paths go along the corners of obstacles, widened by the walker's radius: exact
+// Walking on flat floors between boxes. Paths go along the corners of obstacles, widened by the walker's radius: exact
 // enough for people who run round crates from cover to cover, and cheap, since levels have few obstacles.
+//
+// Walls stay where they are, and nobody goes through them. People come and go: one walks round them where that is near, and
+// squeezes past where it is not.
 using System.Numerics;
 
 namespace Korvel.Engine;
 
-/// <summary>The footprint of something nobody walks through: a turned rectangle on the ground.</summary>
-public readonly record struct Footprint(Vector2 Center, Vector2 HalfSize, float Yaw)
+/// <summary>The footprint of something nobody walks through: a turned rectangle, and from where to where it reaches upwards.</summary>
+public readonly record struct Footprint(Vector2 Center, Vector2 HalfSize, float Yaw, float Bottom = 0, float Top = 2)
 {
+    /// <summary>Where the rectangle ends, whoever stands in it has distance 0.</summary>
+    internal float DistanceTo(Vector2 point) => Vector2.Max(Vector2.Abs(ToLocal(point)) - HalfSize, Vector2.Zero).Length();
+
     /// <summary>Into the frame of the rectangle.</summary>
     internal Vector2 ToLocal(Vector2 point)
     {
@@ -40,115 +46,212 @@ public readonly record struct Footprint(Vector2 Center, Vector2 HalfSize, float 
     }
 }
 
-/// <summary>The ground of the loaded levels and everything that stands on it.</summary>
+/// <summary>The floors of the loaded levels and everything that stands on them.</summary>
 public sealed class NavMesh
 {
     const float Radius = 0.32f, Clearance = 0.05f;
 
-    readonly List<(object Owner, Footprint Shape)> _obstacles = [];
-    readonly List<Vector2> _corners = [];
-    bool _cornersOutdated;
+    /// <summary>What is lower is stepped over; what begins higher is walked under.</summary>
+    const float Step = 0.3f, Headroom = 1.7f;
+
+    /// <summary>Metres that it is worth to walk round people.</summary>
+    const float LongestDetour = 3;
+
+    readonly List<(object Owner, Footprint Shape)> _walls = [], _people = [];
+    readonly Dictionary<(float, float), Floor> _floors = [];
+    readonly List<Footprint> _around = [];
+    readonly List<Vector2> _nodes = [];
+    readonly List<Vector3> _other = [];
+    float[] _cost = [];
+    int[] _before = [];
+    bool[] _closed = [];
 
     public static NavMesh Current => Host.Current.Store<NavMesh>();
 
-    public void Add(object owner, Footprint shape)
+    /// <param name="isPerson">Somebody who stands there for a while.</param>
+    public void Add(object owner, Footprint shape, bool isPerson = false)
     {
-        _obstacles.Add((owner, shape));
-        _cornersOutdated = true;
+        (isPerson ? _people : _walls).Add((owner, shape));
+        if (!isPerson)
+            _floors.Clear();
     }
 
     public void Remove(object owner)
     {
-        _obstacles.RemoveAll(obstacle => ReferenceEquals(obstacle.Owner, owner));
-        _cornersOutdated = true;
+        _people.RemoveAll(obstacle => ReferenceEquals(obstacle.Owner, owner));
+        if (_walls.RemoveAll(obstacle => ReferenceEquals(obstacle.Owner, owner)) > 0)
+            _floors.Clear();
     }
 
-    /// <summary>The corners of the way from one point to another, both included. Goes straight where there is no way.</summary>
-    public void FindPath(Vector3 from, Vector3 to, List<Vector3> path)
+    /// <summary>
+    /// The corners of the way from one point to another, both included. Where there is no way it is false, and the path
+    /// leads as near as one gets.
+    /// </summary>
+    public bool FindPath(Vector3 from, Vector3 to, List<Vector3> path)
     {
-        path.Clear();
-        path.Add(from);
-        Vector2 start = new(from.X, from.Z), end = new(to.X, to.Z);
-        if (!IsFree(start, end))
-            AddCorners(start, end, from.Y, path);
-        path.Add(to);
+        var floor = FloorBetween(MathF.Min(from.Y, to.Y), MathF.Max(from.Y, to.Y));
+        _around.Clear();
+        bool isWay = Search(floor, from, to, path);
+        foreach (var (_, shape) in _people)
+            if (floor.IsBlockedBy(shape) && shape.DistanceTo(new(from.X, from.Z)) > 0 && shape.DistanceTo(new(to.X, to.Z)) > 0)
+                _around.Add(shape);
+        if (!isWay || _around.Count == 0 || IsFreeOfPeople(path))
+            return isWay;
+        if (Search(floor, from, to, _other) && Length(_other) <= Length(path) + LongestDetour)
+        {
+            path.Clear();
+            path.AddRange(_other);
+        }
+        return true;
     }
 
-    /// <summary>Whether nothing stands between two points. What one of them stands in does not count: people start and end at covers.</summary>
-    bool IsFree(Vector2 from, Vector2 to)
+    static float Length(List<Vector3> path)
     {
-        foreach (var (_, shape) in _obstacles)
-            if (shape.Crosses(from, to, Margin(shape, from, to)))
+        float length = 0;
+        for (int i = 1; i < path.Count; i++)
+            length += Vector3.Distance(path[i - 1], path[i]);
+        return length;
+    }
+
+    bool IsFreeOfPeople(List<Vector3> path)
+    {
+        for (int i = 1; i < path.Count; i++)
+            if (!IsFree(_around, new(path[i - 1].X, path[i - 1].Z), new(path[i].X, path[i].Z)))
                 return false;
         return true;
     }
 
-    static float Margin(in Footprint shape, Vector2 from, Vector2 to)
+    /// <summary>The shortest way along corners, past the walls of a floor and the people around.</summary>
+    bool Search(Floor floor, Vector3 from, Vector3 to, List<Vector3> path)
     {
-        // Whoever stands closer to a box than his radius may leave it, but not walk through it.
-        float nearest = MathF.Min(Distance(shape, from), Distance(shape, to));
-        return MathF.Min(Radius, MathF.Max(nearest - 0.01f, 0));
-    }
-
-    static float Distance(in Footprint shape, Vector2 point) =>
-        Vector2.Max(Vector2.Abs(shape.ToLocal(point)) - shape.HalfSize, Vector2.Zero).Length();
-
-    void AddCorners(Vector2 start, Vector2 end, float height, List<Vector3> path)
-    {
-        UpdateCorners();
-        int count = _corners.Count;
-        var cost = new float[count];
-        var before = new int[count];
-        var closed = new bool[count];
+        path.Clear();
+        path.Add(from);
+        Vector2 start = new(from.X, from.Z), end = new(to.X, to.Z);
+        if (IsFree(start, end))
+        {
+            path.Add(to);
+            return true;
+        }
+        _nodes.Clear();
+        _nodes.AddRange(floor.Corners);
+        foreach (var shape in _around)
+            AddCorners(shape, _nodes);
+        int count = _nodes.Count;
+        if (_cost.Length < count)
+            (_cost, _before, _closed) = (new float[count], new int[count], new bool[count]);
         for (int i = 0; i < count; i++)
         {
-            cost[i] = IsFree(start, _corners[i]) ? Vector2.Distance(start, _corners[i]) : float.MaxValue;
-            before[i] = -1;
+            _closed[i] = !IsOpen(_around, _nodes[i]) || i >= floor.Corners.Count && !IsOpen(floor.Walls, _nodes[i]);
+            _cost[i] = !_closed[i] && IsFree(start, _nodes[i]) ? Vector2.Distance(start, _nodes[i]) : float.MaxValue;
+            _before[i] = -1;
         }
 
-        int last = -1;
-        float best = float.MaxValue;
+        int last = -1, nearest = -1;
+        float best = float.MaxValue, least = Vector2.Distance(start, end);
         while (true)
         {
             int next = -1;
             for (int i = 0; i < count; i++)
-                if (!closed[i] && cost[i] < float.MaxValue && (next < 0 || Guess(i) < Guess(next)))
+                if (!_closed[i] && _cost[i] < float.MaxValue && (next < 0 || Guess(i) < Guess(next)))
                     next = i;
             if (next < 0 || Guess(next) >= best)
                 break;
-            closed[next] = true;
-            if (IsFree(_corners[next], end))
+            _closed[next] = true;
+            if (Vector2.Distance(_nodes[next], end) is var left && left < least)
+                (nearest, least) = (next, left);
+            if (IsFree(_nodes[next], end))
             {
                 (last, best) = (next, Guess(next));
                 continue;
             }
             for (int i = 0; i < count; i++)
             {
-                float there = cost[next] + Vector2.Distance(_corners[next], _corners[i]);
-                if (!closed[i] && there < cost[i] && IsFree(_corners[next], _corners[i]))
-                    (cost[i], before[i]) = (there, next);
+                float there = _cost[next] + Vector2.Distance(_nodes[next], _nodes[i]);
+                if (!_closed[i] && there < _cost[i] && Connects(next, i))
+                    (_cost[i], _before[i]) = (there, next);
             }
         }
-        int at = path.Count;
-        for (; last >= 0; last = before[last])
-            path.Insert(at, new(_corners[last].X, height, _corners[last].Y));
+        for (int at = last >= 0 ? last : nearest; at >= 0; at = _before[at])
+            path.Insert(1, new(_nodes[at].X, from.Y, _nodes[at].Y));
+        if (last >= 0)
+            path.Add(to);
+        return last >= 0;
 
-        float Guess(int corner) => cost[corner] + Vector2.Distance(_corners[corner], end);
+        float Guess(int node) => _cost[node] + Vector2.Distance(_nodes[node], end);
+
+        bool IsFree(Vector2 a, Vector2 b) => NavMesh.IsFree(floor.Walls, a, b) && NavMesh.IsFree(_around, a, b);
+
+        bool Connects(int a, int b) => a < floor.Corners.Count && b < floor.Corners.Count
+            ? floor.Connects(a, b) && NavMesh.IsFree(_around, _nodes[a], _nodes[b]) : IsFree(_nodes[a], _nodes[b]);
     }
 
-    void UpdateCorners()
+    /// <summary>Whether nothing stands between two points. What one of them stands in does not count.</summary>
+    static bool IsFree(List<Footprint> shapes, Vector2 from, Vector2 to)
     {
-        if (!_cornersOutdated)
-            return;
-        _cornersOutdated = false;
-        _corners.Clear();
-        foreach (var (_, shape) in _obstacles)
-            for (int corner = 0; corner < 4; corner++)
-            {
-                var sign = new Vector2((corner & 1) * 2 - 1, (corner & 2) - 1);
-                var point = shape.ToWorld((shape.HalfSize + new Vector2(Radius + Clearance)) * sign);
-                if (!_obstacles.Exists(other => Distance(other.Shape, point) < Radius))
-                    _corners.Add(point);
-            }
+        foreach (var shape in shapes)
+        {
+            // Whoever stands closer to a box than his radius may leave it, but not walk through it.
+            float nearest = MathF.Min(shape.DistanceTo(from), shape.DistanceTo(to));
+            if (nearest > 0 && shape.Crosses(from, to, Math.Clamp(nearest - 0.01f, 0, Radius)))
+                return false;
+        }
+        return true;
+    }
+
+    static bool IsOpen(List<Footprint> shapes, Vector2 point)
+    {
+        foreach (var shape in shapes)
+            if (shape.DistanceTo(point) < Radius)
+                return false;
+        return true;
+    }
+
+    static void AddCorners(in Footprint shape, List<Vector2> corners)
+    {
+        for (int corner = 0; corner < 4; corner++)
+            corners.Add(shape.ToWorld((shape.HalfSize + new Vector2(Radius + Clearance)) * new Vector2((corner & 1) * 2 - 1, (corner & 2) - 1)));
+    }
+
+    Floor FloorBetween(float lowest, float highest)
+    {
+        var key = (MathF.Round(lowest, 1), MathF.Round(highest, 1));
+        if (!_floors.TryGetValue(key, out var floor))
+            _floors.Add(key, floor = new(key.Item1, key.Item2, _walls));
+        return floor;
+    }
+
+    /// <summary>The walls that stand in the way of those who walk at some height, and which corners see each other.</summary>
+    sealed class Floor
+    {
+        readonly float _lowest, _highest;
+
+        /// <summary>For each pair of corners: not asked yet, free, blocked. Walls do not move, so it is asked once.</summary>
+        readonly byte[] _free;
+
+        public Floor(float lowest, float highest, List<(object Owner, Footprint Shape)> walls)
+        {
+            (_lowest, _highest) = (lowest, highest);
+            foreach (var (_, shape) in walls)
+                if (IsBlockedBy(shape))
+                    Walls.Add(shape);
+            foreach (var shape in Walls)
+                AddCorners(shape, Corners);
+            Corners.RemoveAll(corner => !IsOpen(Walls, corner));
+            _free = new byte[Corners.Count * Corners.Count];
+        }
+
+        public List<Footprint> Walls { get; } = [];
+
+        public List<Vector2> Corners { get; } = [];
+
+        public bool IsBlockedBy(in Footprint shape) => shape.Top > _highest + Step && shape.Bottom < _lowest + Headroom;
+
+        public bool Connects(int a, int b)
+        {
+            ref byte known = ref _free[Math.Max(a, b) * Corners.Count + Math.Min(a, b)];
+            if (known == 0)
+                known = IsFree(Walls, Corners[a], Corners[b]) ? (byte)1 : (byte)2;
+            return known == 1;
+        }
     }
 }

@@ -5,8 +5,12 @@ public sealed class NavObstacle : Component
 {
     [Authored] public Vector3 Size = new(0.6f, 1.8f, 0.6f);
 
-    protected internal override void OnEnabled() => NavMesh.Current.Add(this,
-        new(new(Transform.Position.X, Transform.Position.Z), new Vector2(Size.X, Size.Z) / 2, Transform.LocalEuler.Y));
+    protected internal override void OnEnabled()
+    {
+        var place = Transform.Position;
+        NavMesh.Current.Add(this, new(new(place.X, place.Z), new Vector2(Size.X, Size.Z) / 2, Transform.LocalEuler.Y, place.Y, place.Y + Size.Y),
+            isPerson: true);
+    }
 
     protected internal override void OnDisabled() => NavMesh.Current.Remove(this);
 }

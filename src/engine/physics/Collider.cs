@@ -72,6 +72,12 @@ public abstract class Collider : Component
         _bodyAbove?.Reshape();
     }
 
+    protected internal override void OnDestroyed()
+    {
+        if (Host.Exists)
+            Host.Current.Store<Physics>().Forget(this);
+    }
+
     /// <summary>The same shape again, as a part of the body that stands at this place.</summary>
     internal RigidBodyShape ShapeFor(Transform body)
     {

@@ -22,6 +22,8 @@ public sealed partial class Physics
         pairs.Add((other, one));
     }
 
+    internal void Forget(Collider collider) => _ignoredPairs.RemoveWhere(pair => ReferenceEquals(pair.Item1, collider) || ReferenceEquals(pair.Item2, collider));
+
     /// <summary>Pushes a body away from a point, weaker with the distance up to the radius; 0 reaches everywhere with full strength.</summary>
     public static void Explode(RigidBody body, float force, Vector3 center, float radius = 0)
     {

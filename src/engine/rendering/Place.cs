@@ -6,7 +6,8 @@ namespace Korvel.Engine;
 
 public sealed class Place : Component
 {
-    const float LowestWall = 0.3f;
+    /// <summary>What ends lower is stepped over; what is thinner than it is low is a sign, a rope or a lamp's arm.</summary>
+    const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
     /// <summary>A file of content/places.</summary>
     [Authored] public string File = "";
@@ -54,7 +55,7 @@ public sealed class Place : Component
         scale = Vector3.Abs(scale);
         var middle = Vector3.Transform(box.Center, place) * new Vector3(1, 1, -1);
         var size = box.Size * scale;
-        if (size.Y < LowestWall || middle.Y - size.Y / 2 > 8)
+        if (middle.Y + size.Y / 2 < LowestWall || size.Y < LowestWall && MathF.Min(size.X, size.Z) < ThinnestWall || middle.Y - size.Y / 2 > 8)
             return;
         var prop = new SceneObject(line.Word) { Layer = Layers.IndexOf("Wall") };
         prop.Transform.SetParent(Transform, keepWorldPose: false);
@@ -63,11 +64,9 @@ public sealed class Place : Component
         var collider = prop.AddComponent<BoxCollider>();
         collider.Size = size;
         collider.Place(force: true);
-        if (middle.Y - size.Y / 2 > 1)
-            return;
-        var world = prop.Transform;
-        NavMesh.Current.Add(this, new(new(world.Position.X, world.Position.Z), new Vector2(size.X, size.Z) / 2,
-            Maths.ToEuler(world.Rotation).Y));
+        var (at, tall) = (prop.Transform.Position, new Vector3(0, size.Y / 2, 0));
+        NavMesh.Current.Add(this, new(new(at.X, at.Z), new Vector2(size.X, size.Z) / 2, Maths.ToEuler(prop.Transform.Rotation).Y,
+            (at - tall).Y, (at + tall).Y));
     }
 }
 

@@ -1,3 +1,5 @@
+using Korvel.Engine.Shapes;
+
 namespace Korvel.Engine;
 
 /// <summary>Numbers and colors by name, such as "_BaseColor", that a renderer is drawn with. It can be a file below "assets".</summary>
@@ -52,6 +54,9 @@ public sealed class Renderer : Component
     /// <summary>Half the size of the box around it, and its middle above the object.</summary>
     [Authored] public Vector3 Extents = new(0.5f, 0.95f, 0.5f);
     [Authored] public Vector3 Center = new(0, 0.92f, 0);
+
+    /// <summary>The box around its shape, in the object's own space; none without a shape.</summary>
+    public Box? ShapeBox => Shape.Length > 0 ? ShapeReader.BoxOf(Shape) : null;
 
     public Box Bounds
     {

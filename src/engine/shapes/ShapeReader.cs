@@ -37,6 +37,16 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     readonly Random random = new(5);
     readonly Stack<Dictionary<string, Color>> given = [];
 
+    /// <summary>The box around a shape, with what is ahead at +z.</summary>
+    public static Box BoxOf(string shape)
+    {
+        var mesh = new MeshBuilder();
+        mesh.Brush.Coarse = 2;
+        new ShapeReader(mesh).Draw((Shapes.GetValueOrDefault(shape) ?? throw new ContentException($"There is no shape \"{shape}\"")).Below);
+        var box = mesh.BoundsSince(0, Matrix4x4.Identity);
+        return new(box.Min with { Z = -box.Max.Z }, box.Max with { Z = -box.Min.Z });
+    }
+
     public void Draw(IEnumerable<TableLine> lines)
     {
         foreach (var line in lines)

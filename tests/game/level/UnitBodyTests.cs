@@ -56,7 +56,7 @@ public sealed class UnitBodyTests : IDisposable
         _unit.SetCoverIn();
         _unit.SetSit(true);
         Run(0.5f);
-        Check(0.7f, 1.2f, "hide");
+        Check(0.6f, 0.9f, "hide-low");
         Assert.False(Physics.Raycast(new(0, standing, 9), -Vector3.UnitZ, out _), "a shot above it hits nothing");
 
         _unit.SetSit(false);

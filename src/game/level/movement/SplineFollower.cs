@@ -29,7 +29,7 @@ public sealed class SplineFollower : Component
     public void Move(float distance)
     {
         float from = Percent, to = from + distance * Direction / spline!.Length;
-        var passed = spline.NodesBetween(MathF.Min(from, to) + 1e-5f, MathF.Max(from, to));
+        var passed = NodesBetween(from, Wrap == WrapMode.Default ? Maths.Clamp01(to) : to);
         SetPercent(to);
         if (passed.Count > 0)
             NodesPassed?.Invoke(passed);
@@ -57,6 +57,24 @@ public sealed class SplineFollower : Component
     {
         if (IsFollowing && spline.IsAlive())
             Move(Speed * Clock.DeltaTime);
+    }
+
+    /// <summary>In the order of the way, also backwards and over the end of a ring. Where it stands is behind it.</summary>
+    List<(SplineNode Node, int Point)> NodesBetween(float from, float to)
+    {
+        const float here = 1e-5f;
+        var (low, high) = to > from ? (from + here, to) : (to, from - here);
+        var passed = new List<(SplineNode, int)>();
+        if (low > high)
+            return passed;
+        if (spline!.IsClosed && low < 0)
+            passed.AddRange(spline.NodesBetween(1 + low, 1));
+        passed.AddRange(spline.NodesBetween(low, high));
+        if (spline.IsClosed && high >= 1)
+            passed.AddRange(spline.NodesBetween(0, high - 1));
+        if (to < from)
+            passed.Reverse();
+        return passed;
     }
 
     void Place()

@@ -200,7 +200,7 @@ public struct Destructible
             if (!piece.IsAlive())
                 continue;
             piece.Transform.SetParent(null);
-            (piece.GetComponent<Collider>() ?? piece.AddComponent<BoxCollider>()).Enabled = true;
+            (piece.GetComponent<Collider>() ?? Physical.AddBox(piece)).Enabled = true;
             Physical.Push(piece, force ?? Vector3.UnitY, torque);
         }
     }

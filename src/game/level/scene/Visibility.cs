@@ -6,7 +6,7 @@ public struct RendererComponent
     public Renderer? Renderer;
 }
 
-/// <summary>Seen by any camera, or well inside the picture of one of these.</summary>
+/// <summary>Seen by any camera that draws the world, or well inside the picture of one of these.</summary>
 public struct CheckVisibleState
 {
     const float Border = 0.1f;
@@ -18,7 +18,12 @@ public struct CheckVisibleState
     {
         var center = renderer.Bounds.Center;
         if (Any)
-            return Camera.Main is { } main && IsInside(main.WorldToViewport(center), 0);
+        {
+            foreach (var camera in Host.Current.Store<CameraDirector>().Cameras)
+                if ((camera.IsMain || camera.Target != null) && IsInside(camera.WorldToViewport(center), 0))
+                    return true;
+            return false;
+        }
         foreach (var camera in CamerasForChecking ?? [])
             if (IsInside(camera.WorldToViewport(center), Border))
                 return true;

@@ -17,6 +17,9 @@ sealed class BodyPoser(FigureBody figure)
     /// <summary>It crouched behind something that it now looks over.</summary>
     public bool IsBehindLowCover { get; set; }
 
+    /// <summary>How it crouches in cover.</summary>
+    public string HidingPose { get; init; } = "hide";
+
     public bool IsDead { get; set; }
 
     public void Flinch(float side) => (_flinch, _flinchSide) = (1, side);
@@ -29,7 +32,7 @@ sealed class BodyPoser(FigureBody figure)
         if (IsDead)
             figure.SetPose("death", 0.45f);
         else if (isCrouching)
-            figure.SetPose("hide", 0.26f);
+            figure.SetPose(HidingPose, 0.26f);
         else if (runs)
             figure.SetPose("run", 0.2f);
         else if (aims)

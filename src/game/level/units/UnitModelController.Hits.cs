@@ -67,23 +67,26 @@ public sealed partial class UnitModelController
         DisableUpperBody(true);
         SetColorMark(EnumColorMarkType.NONE, 2, 2);
         var color = _materials[0].GetColor(BASE_COLOR);
-        SetBaseColor(new(color.R / 2, color.G / 2, color.B / 2, color.A / 2));
+        SetBaseColor(new(color.R / 2, color.G / 2, color.B / 2, color.A));
         _state.IsGraphStopped = true;
         if (explosiveDeath)
             _renderer!.Enabled = false;
         if (data.NoAnim || _isSit)
         {
-            StartRoutine(FallWith(data.Force));
+            _falls.Add(StartRoutine(FallWith(data.Force)));
             return;
         }
         FindPossibleAnimations(data.Collider, data.Force, _deathConfigs);
         if (_possibleAnimations.Count > 0)
             ApplyAnimationData(AwayFromWall(_possibleAnimations.RandomValue()), Die);
+        else if (_poser != null)
+            _poser.IsDead = true;       // no pack fits: it lies all the same
     }
 
     public void Revive()
     {
-        StopRoutine(_delayedFall);      // or it would fall over again
+        _falls.ForEach(StopRoutine);    // or it would fall over again
+        _falls.Clear();
         _hitReaction.IsFullBodyOn = true;
         _state.IsGraphStopped = false;
         _animator.SetLayerWeight(2, 1);
@@ -108,7 +111,8 @@ public sealed partial class UnitModelController
         Object.SetLayer(Layers.IndexOf(RagdollLayer));
     }
 
-    Routine? _delayedFall;
+    /// <summary>Of a body that was told to die more than once, there are several.</summary>
+    readonly List<Routine> _falls = [];
 
     /// <summary>Packs that name the part that was hit, and whose angles hold the side from which the hit came.</summary>
     void FindPossibleAnimations(Collider? collider, Vector3 force, List<ConfAnimationPack> packs)
@@ -146,7 +150,7 @@ public sealed partial class UnitModelController
                 _poser.IsDead = true;
         }
         if (pack.useRagdoll)
-            _delayedFall = StartRoutine(FallAfter(pack.ragdoll.delay));
+            _falls.Add(StartRoutine(FallAfter(pack.ragdoll.delay)));
     }
 
     IEnumerator FallAfter(float delay)

@@ -15,6 +15,9 @@ public sealed partial class UnitModelController : Component
 {
     [NotForScripts] public float _animatorSpeed = 1;
 
+    /// <summary>Enemies go lower than the player, who is seen from behind: their cover is all that protects them.</summary>
+    [Authored] string _hidingPose = "hide";
+
     readonly BodyState _state = new();
     readonly List<string> _animEvents = [];
     int _oldAnimEventsCount;
@@ -48,7 +51,7 @@ public sealed partial class UnitModelController : Component
         _renderer = GetComponentInChildren<Renderer>(inactive: true) ?? throw Missing(nameof(Engine.Renderer));
         Sensor = GetComponentInChildren<RaySensor>(inactive: true);
         if (GetComponentInChildren<FigureBody>(inactive: true) is { } figure)
-            _poser = new BodyPoser(figure);
+            _poser = new BodyPoser(figure) { HidingPose = _hidingPose };
         _renderer.Materials = [.. _renderer.Materials.Select(material => material.Copy())];
         _materials = [.. _renderer.Materials.Select(material => material.Copy())];
         _highlight = Object.GetOrCreate<Outline>();
@@ -86,6 +89,8 @@ public sealed partial class UnitModelController : Component
         UpdateMovement(time);
         _state.Step(time * _animatorSpeed);
         _animator.Speed = _animatorSpeed;
+        if (_poser != null)
+            _poser.Figure.Speed = _animatorSpeed;
         _animator.SetFloat(PoseType, Maths.Lerp(_animator.GetFloat(PoseType), _poseType, time * _poseTypeChangeSpeed));
         _state.Hands = Maths.Lerp(_state.Hands, _state.HandsTarget, time * _handsIkChangeSpeed);
         _poser?.Step(_state, _animator.GetBool(InCoverBool), _isSit, _gun.IsAlive(), _poseType == 0, time * _animatorSpeed);

@@ -69,12 +69,11 @@ public static class MovementNatives
     public static void AnimAimYAngle(Entity entity, float value, float time) =>
         Turn(entity, entity.Get<ecs.AimAngles>().Y, value, time, static (entity, angle) => entity.Get<ecs.AimAngles>().Y = angle);
 
-    /// <summary>Corners of the way, both ends included.</summary>
+    /// <summary>Corners of the way, both ends included; none where there is no way.</summary>
     public static List<Vector3> NavMesh_CalculateNavMeshPath(Vector3 sourcePosition, Vector3 targetPosition)
     {
         var path = new List<Vector3>();
-        NavMesh.Current.FindPath(sourcePosition, targetPosition, path);
-        return path;
+        return NavMesh.Current.FindPath(sourcePosition, targetPosition, path) ? path : [];
     }
 
     /// <summary>Sets the trigger, and goes on in the next tick: bodies change their pose without a transition of their own.</summary>
@@ -198,7 +197,10 @@ public static class MovementNatives
             var (node, point) = passed[0];
             if (_isCompleted || node.Find(_follower!.spline!) == null || node.Find(_target!) is not { } connection)
                 return;
-            float beyond = MathF.Abs(_follower.Percent - _follower.spline!.PercentOf(point)) * _follower.spline.Length;
+            float beyond = MathF.Abs(_follower.Percent - _follower.spline!.PercentOf(point));
+            if (_follower.spline.IsClosed)
+                beyond = MathF.Min(beyond, 1 - beyond);
+            beyond *= _follower.spline.Length;
             _follower.spline = _target;
             _follower.SetPercent(_target!.PercentOf(connection.Point) + beyond * _follower.Direction / _target.Length);
             _isCompleted = true;

@@ -96,20 +96,39 @@ public static class UnitNatives
         var head = !isUnit ? null : (isPlayer && !target_entity.IsNull ? target_entity : entity).Get<ecs.UnitView>().Model!
             .GetColliderFromEffector(Head)!.Transform;
         var bar = Assets.Create<StatBar>(path, parent);
+        try
+        {
+            Place(bar, entity, head, isPlayer);
+        }
+        catch
+        {
+            EngineObject.Destroy(bar.Object);
+            throw;
+        }
+        ref var view = ref entity.Get<ecs.HealthView>();
+        view.AddView(bar);
+        ref var health = ref entity.Get<ecs.Health>();
+        foreach (var each in view.Views!.Where(each => each.IsAlive()))
+            each.SetValues(health.Current, health.Max);
+    }
+
+    /// <param name="head">Of the unit over which it floats; others have it where the template says.</param>
+    static void Place(StatBar bar, Entity entity, Transform? head, bool isPlayer)
+    {
         if (isPlayer)
         {
             var anchor = bar.Object.AddComponent<UpdatedAnchorToTarget>();
             anchor.SetWorldOffset(OverPlayer);
             anchor.SetTarget(head, needUpdate: true);
         }
-        else if (isUnit)
+        else if (head.IsAlive())
         {
             var follower = bar.Object.AddComponent<TransformFollower>();
             follower.SetFollowMode(EnumFollowMode.POSITION);
             follower.SetWorldOffset(OverUnit);
-            follower.SetTarget(head!, instantTransition: true);
+            follower.SetTarget(head, instantTransition: true);
         }
-        if (isUnit)
+        if (head.IsAlive())
             bar.Transform.SiblingIndex = 0;
         if (entity.Has<ecs.HealthBarOffsets>())
         {
@@ -117,11 +136,6 @@ public static class UnitNatives
             bar.Transform.LocalPosition = OverObject + offsets.Position;
             bar.Transform.LocalScale += offsets.Scale;
         }
-        ref var view = ref entity.Get<ecs.HealthView>();
-        view.AddView(bar);
-        ref var health = ref entity.Get<ecs.Health>();
-        foreach (var each in view.Views!.Where(each => each.IsAlive()))
-            each.SetValues(health.Current, health.Max);
     }
 
     /// <summary>The bar made last. What the player's window shows stays.</summary>

@@ -26,6 +26,7 @@ public static class Script_SpawnUnitByStats
         model.SetColorMark(mark, skin.rim_min, skin.rim_max);
         UnitParts.SetBody(unit, placed, model);
         unit.Get<ecs.NavAgent>().agent!.Speed = skin.class_stats.movement_speed;
+        unit.Get<ecs.NavAgent>().Disable();         // until its script begins it stands in nobody's way
 
         float health = unit.Get<ecs.Unit>().GetLevelStats().hp is not 0 and var hp ? hp : skin.maxHp;
         UnitParts.SetHealth(unit, health, health);

@@ -20,10 +20,15 @@ sealed class GameDriver : IDisposable
     readonly List<string> _errors = [];
     Vector2 _finger;
 
-    public GameDriver(string folder, int seed = 1)
+    /// <param name="folder">For the saved game.</param>
+    /// <param name="draw">Called in each frame when everything stands where it is seen.</param>
+    public GameDriver(string folder, int seed = 1, Vector2? screen = null, Action? draw = null)
     {
         G.AddComponentTypes();
-        _host = new(new() { Content = FolderContent.OfGame(), Storage = new Storage(folder), Seed = seed, PhysicsStep = Frame });
+        _host = new(new()
+        {
+            Content = FolderContent.OfGame(), Storage = new Storage(folder), Seed = seed, PhysicsStep = Frame, ScreenSize = screen ?? new(1080, 1920),
+        }) { Draw = draw };
         Log.OnError = _errors.Add;
         Scenes.Load("loader");
     }
@@ -131,10 +136,10 @@ sealed class GameDriver : IDisposable
         Pointer.Current.Move(_finger);
     }
 
-    /// <summary>Shoots at whoever is out of cover, and goes back into its own cover from time to time.</summary>
+    /// <summary>Shoots at whoever can be seen, and stays in its own cover while there is nobody.</summary>
     public void Fight(string part = "Head")
     {
-        var target = Enemies.Where(enemy => !enemy.Has<ecs.IgnoreDamageTag>())
+        var target = Enemies.Where(static enemy => Look(enemy) != null)
             .OrderBy(enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, Unit.Get<ecs.TRS>().pos)).FirstOrDefault();
         if (!target.IsAlive || State(Unit) is "run" or "dead")
         {
@@ -143,7 +148,27 @@ sealed class GameDriver : IDisposable
             return;
         }
         ComeOut();
-        AimAt(PartOf(target, part));
+        AimAt(IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value);
+    }
+
+    /// <summary>What one would aim at of this enemy: the largest part that can be seen from the camera; none when he is hidden.</summary>
+    public static Vector3? Look(Entity enemy)
+    {
+        foreach (string part in (ReadOnlySpan<string>)["Chest", "Head", "Hips"])
+            if (IsSeen(enemy, part))
+                return PartOf(enemy, part);
+        return null;
+    }
+
+    /// <summary>It is in the picture, and nothing stands before its middle, not even the player's own body.</summary>
+    public static bool IsSeen(Entity enemy, string part)
+    {
+        var camera = CameraManager.Main;
+        var point = PartOf(enemy, part);
+        if (camera.WorldToViewport(point) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 })      // the aim gets no further
+            return false;
+        return Physics.Raycast(camera.Transform.Position, point - camera.Transform.Position, out var hit)
+            && ReferenceEquals(hit.Collider!.GetComponentInParent<UnitModelController>(), enemy.Get<ecs.UnitView>().Model);
     }
 
     public static Vector3 PartOf(Entity unit, string part) => unit.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part)!.Bounds.Center;

@@ -4,9 +4,10 @@ using Korvel.Engine.Entities;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>
-/// Fights with the reaction and the aim of a person: sees late, aims beside at first, and comes out of cover for a moment only.
+/// Fights as a person does, by nothing but the picture: sees whom nothing covers, reacts late, aims beside at first, and
+/// comes out of cover for a moment only.
 /// </summary>
-sealed class HumanBot(GameDriver driver, int seed)
+sealed class Person(GameDriver driver, int seed)
 {
     const float Reaction = 0.3f, Exposure = 2, Rest = 0.8f, LosesSight = 0.4f;
 
@@ -19,10 +20,11 @@ sealed class HumanBot(GameDriver driver, int seed)
     Vector2 _side;
     float _aimed, _out, _rest, _blind;
 
-    /// <summary>Before each frame.</summary>
+    /// <summary>Before each frame of a level.</summary>
     public void Fight()
     {
-        Look();
+        foreach (var enemy in GameDriver.Enemies)
+            _seen[enemy] = GameDriver.Look(enemy) == null ? 0 : _seen.GetValueOrDefault(enemy) + GameDriver.Frame;
         bool canFight = GameDriver.State(GameDriver.Unit) is "cover" or "fire";
         if (!_target.IsAlive || !Noticed(_target))
             Choose();
@@ -35,27 +37,21 @@ sealed class HumanBot(GameDriver driver, int seed)
             driver.Hide();
             return;
         }
-        if (_rest > 0 || !_target.IsAlive)
+        if (_rest > 0 || !_target.IsAlive || GameDriver.Look(_target) is not { } point)
             return;
         driver.ComeOut();
         _out += GameDriver.Frame;
         _aimed += GameDriver.Frame;
-        float miss = MissAtFirst + (MissAtLast - MissAtFirst) * Math.Min(1, _aimed / Settling);
-        driver.AimAt(GameDriver.PartOf(_target, "Chest"), _side * miss);
-    }
-
-    void Look()
-    {
-        foreach (var enemy in GameDriver.Enemies)
-            _seen[enemy] = enemy.Has<ecs.IgnoreDamageTag>() ? 0 : _seen.GetValueOrDefault(enemy) + GameDriver.Frame;
+        driver.AimAt(point, _side * (MissAtFirst + (MissAtLast - MissAtFirst) * Math.Min(1, _aimed / Settling)));
     }
 
     bool Noticed(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && _seen.GetValueOrDefault(enemy) > Reaction;
 
+    /// <summary>The nearest.</summary>
     void Choose()
     {
         _target = GameDriver.Enemies.Where(Noticed)
-            .OrderBy(enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, GameDriver.Unit.Get<ecs.TRS>().pos)).FirstOrDefault();
+            .OrderBy(static enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, GameDriver.Unit.Get<ecs.TRS>().pos)).FirstOrDefault();
         _aimed = 0;
         float angle = _random.NextSingle() * MathF.Tau;
         _side = new(MathF.Cos(angle), MathF.Sin(angle));

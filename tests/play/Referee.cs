@@ -1,0 +1,95 @@
+using System.Numerics;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>
+/// Watches a fight for what no player should see: bodies that walk through walls or lose their way, shots at a visible enemy
+/// that do nothing, shots from somebody who cannot be seen.
+/// </summary>
+sealed class Referee
+{
+    const float Knee = 0.5f, LongestDetour = 20, MostPlaced = 0.35f, LongestUnseen = 0.5f;
+
+    /// <summary>The body moves within the frame of a shot: only who is under all of these was surely hit.</summary>
+    static readonly Vector2[] Around = [new(-5, 0), new(5, 0), new(0, -5), new(0, 5)];
+
+    readonly Dictionary<Entity, Walk> _walks = [];
+    Entity _aimedAt;
+    float _health;
+    int _magazine;
+
+    public List<string> Faults { get; } = [];
+
+    /// <summary>Before and after each frame.</summary>
+    public void Before()
+    {
+        (_aimedAt, _magazine) = (UnderAim(default), Magazine);
+        _health = _aimedAt.IsAlive ? _aimedAt.Get<ecs.Health>().Current : 0;
+    }
+
+    public void After()
+    {
+        foreach (var unit in (List<Entity>)[GameDriver.Unit, .. GameDriver.Enemies])
+            if (unit.IsAlive)
+                Follow(unit);
+        if (Magazine >= _magazine || !_aimedAt.IsAlive || _aimedAt.Get<ecs.Health>().Current < _health || !Around.All(aside => UnderAim(aside) == _aimedAt))
+            return;
+        Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", and nothing happened");
+    }
+
+    void Follow(Entity unit)
+    {
+        var at = unit.Get<ecs.TRS>().pos;
+        bool runs = GameDriver.State(unit) == "run";
+        if (!_walks.TryGetValue(unit, out var walk) || runs && !walk.Runs)
+            _walks[unit] = walk = new() { From = at, At = at };
+        var way = at - walk.At;
+        if (way.Length() > 0.001f && Physics.Raycast(walk.At + Vector3.UnitY * Knee, way, out var hit, way.Length(), Layers.MaskOf("Wall")))
+            Faults.Add($"{NameOf(unit)} walked through {hit.Collider!.Name} at {hit.Point:0.0}");
+        walk.Length += way.Length();
+        if (way.Length() > MostPlaced)
+            Faults.Add($"{NameOf(unit)} jumped from {walk.At:0.0} to {at:0.0}");
+        if (walk.Runs && !runs && walk.Length > Vector3.Distance(walk.From, at) + LongestDetour)
+            Faults.Add($"{NameOf(unit)} ran {walk.Length:0} m from {walk.From:0.0} to {at:0.0}");
+        (walk.At, walk.Runs) = (at, runs);
+        bool isUnseen = unit != GameDriver.Unit && unit.Has<ecs.IsAimTag>() && GameDriver.State(GameDriver.Unit) is "cover" or "fire" && GameDriver.Look(unit) == null;
+        float before = walk.Unseen;
+        walk.Unseen = isUnseen ? walk.Unseen + GameDriver.Frame : 0;
+        if (before <= LongestUnseen && walk.Unseen > LongestUnseen)
+            Faults.Add($"{NameOf(unit)} fires at {GameDriver.Unit.Get<ecs.TRS>().pos:0.0} from {at:0.0}, where he cannot be seen");
+    }
+
+    static string NameOf(Entity unit) => unit.Get<ecs.TRS>().tfm!.Name;
+
+    static int Magazine => GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon
+        ? weapon.Get<ecs.WeaponClip>().Current : 0;
+
+    /// <param name="aside">Pixels beside the aim.</param>
+    static Entity UnderAim(Vector2 aside)
+    {
+        if (UI.GetWindow<PointAimWindow>() is not { } window || !GameDriver.Unit.IsAlive)
+            return default;
+        var aim = window.GetScreenAimPos();
+        var ray = CameraManager.Main.ScreenRay(new Vector2(aim.X, aim.Y) + aside);
+        var own = GameDriver.Unit.Get<ecs.UnitView>().Model!;
+        foreach (var hit in Physics.RaycastAll(ray.Origin, ray.Direction))
+        {
+            var body = hit.Collider!.GetComponentInParent<UnitModelController>();
+            if (ReferenceEquals(body, own))
+                continue;
+            var enemy = GameDriver.Enemies.Find(enemy => ReferenceEquals(enemy.Get<ecs.UnitView>().Model, body));
+            return enemy;
+        }
+        return default;
+    }
+
+    sealed class Walk
+    {
+        public Vector3 From, At;
+        public float Length, Unseen;
+        public bool Runs;
+    }
+}
