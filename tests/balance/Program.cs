@@ -13,6 +13,7 @@ const float LongestLevel = 300;
 Log.Sink = static (_, _) => { };
 int runs = args.Length > 1 ? int.Parse(args[1]) : 50;
 int[] levels = args.Length > 0 && args[0] != "0" ? [int.Parse(args[0])] : [.. Enumerable.Range(1, 99)];
+bool isFair = true;
 Console.WriteLine("level   won    wanted     seconds (half of the runs)   health left   longest without an enemy or a run");
 foreach (int level in levels)
 {
@@ -29,11 +30,13 @@ foreach (int level in levels)
     var (least, most) = level <= wanted.Length ? wanted[level - 1] : (60, 90);
     Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, r => r.Seconds),5:0}  ({At(0.25f, r => r.Seconds):0} to {At(0.75f, r => r.Seconds):0})"
         + $"{At(0.5f, r => r.Health),22:0}{At(1, r => r.Idle),20:0.0} s{(won < least || won > most ? "   <-- not as wanted" : "")}");
+    isFair &= results.TrueForAll(static result => result.Faults.Count == 0);
     foreach (var fault in results.SelectMany(result => result.Faults).GroupBy(fault => fault).OrderByDescending(same => same.Count()).Take(12))
         Console.WriteLine($"       {fault.Count(),3} x {fault.Key}");
 
     float At(float part, Func<Result, float> value) => results.Select(value).Order().ElementAt((int)(part * (results.Count - 1)));
 }
+return isFair ? 0 : 1;
 
 static Result? Play(int level, int seed)
 {
@@ -41,14 +44,8 @@ static Result? Play(int level, int seed)
     try
     {
         using var driver = new GameDriver(folder, seed);
-        driver.Press("GDPRWindow", "Card/Accept");
-        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
-        if (level > WorldNavigator.Levels.Count)
+        if (!driver.Begin(level))
             return null;
-        for (int i = 0; i < level - 1; i++)
-            Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => i <= location.finish_level_index)!.id, WorldNavigator.Levels[i].id, true);
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Until("the level", 15, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
 
         var person = new Person(driver, seed);
         var referee = new Referee();

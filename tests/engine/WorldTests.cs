@@ -186,6 +186,38 @@ public class WorldTests
     }
 
     [Fact]
+    public void A_way_leads_round_people_where_that_is_near_and_past_them_where_it_is_not()
+    {
+        using var host = new Host();
+        var path = new List<Vector3>();
+        Vector3 from = default, to = new(0, 0, 10);
+        NavMesh.Current.Add("a person", new(new(0, 5), new(0.3f), 0), isPerson: true);
+        Assert.True(NavMesh.Current.FindPath(from, to, path));
+        Assert.True(path.Count > 2);
+
+        // A passage between two walls, too narrow for two.
+        NavMesh.Current.Add("walls", new(new(-30.6f, 5), new(30, 0.5f), 0));
+        NavMesh.Current.Add("walls", new(new(30.6f, 5), new(30, 0.5f), 0));
+        Assert.True(NavMesh.Current.FindPath(from, to, path));
+        Assert.Equal([from, to], path);
+
+        // Upstairs neither counts; one that reaches there does.
+        Vector3 up = new(0, 3, 0);
+        NavMesh.Current.Add("a wall", new(new(0, 5), new(0.7f, 0.5f), 0));
+        Assert.True(NavMesh.Current.FindPath(from + up, to + up, path));
+        Assert.Equal(2, path.Count);
+
+        // All around is shut: it goes as far as it can, and through nothing.
+        NavMesh.Current.Add("walls", new(new(-60, 20), new(0.5f, 30), 0));
+        NavMesh.Current.Add("walls", new(new(60, 20), new(0.5f, 30), 0));
+        NavMesh.Current.Add("walls", new(new(0, 49), new(60, 0.5f), 0));
+        Assert.False(NavMesh.Current.FindPath(from, to, path));
+        Assert.All(path, corner => Assert.True(corner.Z < 4.5f));
+        NavMesh.Current.Remove("a wall");
+        Assert.True(NavMesh.Current.FindPath(from, to, path));
+    }
+
+    [Fact]
     public void A_body_stands_as_its_pose_says()
     {
         var content = new MemoryContent();

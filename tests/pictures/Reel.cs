@@ -79,9 +79,10 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         {
             using var driver = new GameDriver(folder, seed);
             Host.Current.ScreenSize = screen;
-            Begin(driver);
+            if (!driver.Begin(level))
+                throw new ArgumentException($"There is no level {level}");
             var watcher = new Watcher();
-            var person = new HumanBot(driver, seed);
+            var person = new Person(driver, seed);
             int frame = 0, end = Math.Min(last, (int)(longest / GameDriver.Frame));
             Host.Current.Draw = () =>
             {
@@ -101,16 +102,6 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         {
             Directory.Delete(folder, recursive: true);
         }
-    }
-
-    void Begin(GameDriver driver)
-    {
-        driver.Press("GDPRWindow", "Card/Accept");
-        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
-        for (int i = 0; i < level - 1; i++)
-            Save.Progress.SetCompleted(WorldNavigator.GetCurrentLocation().id, WorldNavigator.Levels[i].id, true);
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Until("the level", 15, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
     }
 
     /// <param name="word">A second, or what happens there: "kill", "kill:3" for the third one.</param>

@@ -20,15 +20,10 @@ sealed class GameDriver : IDisposable
     readonly List<string> _errors = [];
     Vector2 _finger;
 
-    /// <param name="folder">For the saved game.</param>
-    /// <param name="draw">Called in each frame when everything stands where it is seen.</param>
-    public GameDriver(string folder, int seed = 1, Vector2? screen = null, Action? draw = null)
+    public GameDriver(string folder, int seed = 1)
     {
         G.AddComponentTypes();
-        _host = new(new()
-        {
-            Content = FolderContent.OfGame(), Storage = new Storage(folder), Seed = seed, PhysicsStep = Frame, ScreenSize = screen ?? new(1080, 1920),
-        }) { Draw = draw };
+        _host = new(new() { Content = FolderContent.OfGame(), Storage = new Storage(folder), Seed = seed, PhysicsStep = Frame });
         Log.OnError = _errors.Add;
         Scenes.Load("loader");
     }
@@ -107,6 +102,20 @@ sealed class GameDriver : IDisposable
         Wait(0.05f);
         Pointer.Current.Release(pixel);
         Step();
+    }
+
+    /// <summary>From the first start to the fight of a level, as if those before it had been won. False when there is no such level.</summary>
+    public bool Begin(int level)
+    {
+        Press("GDPRWindow", "Card/Accept");
+        Until("the menu", 10, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
+        if (level > WorldNavigator.Levels.Count)
+            return false;
+        for (int i = 0; i < level - 1; i++)
+            Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => i <= location.finish_level_index)!.id, WorldNavigator.Levels[i].id, true);
+        Press("MainWindow", "Pages/Content/Level/Card/Play");
+        Until("the level", 15, static () => Sees("PlayerWindow") && !Sees("LoadLevelWindow"));
+        return true;
     }
 
     /// <summary>Puts the finger down beside every button: the unit leaves its cover.</summary>

@@ -65,6 +65,23 @@ public class PathTests
     }
 
     [Fact]
+    public void A_rider_meets_every_junction_of_a_ring_in_the_order_of_its_way()
+    {
+        using var host = new Host(new() { Content = new MemoryContent() });
+        var ring = Path(true, new(10, 0, 0), new(0, 0, 10), new(-10, 0, 0), new(0, 0, -10));
+        for (int i = 0; i < 4; i++)
+            new SceneObject($"{i}").AddComponent<SplineNode>().Connections = [new() { Spline = ring, Point = i }];
+        var rider = new SceneObject("Drone").AddComponent<SplineFollower>();
+        (rider.spline, rider.Wrap) = (ring, SplineFollower.WrapMode.Loop);
+        string met = "";
+        rider.NodesPassed += passed => met += string.Concat(passed.Select(junction => junction.Node.Name)) + " ";
+        rider.SetPercent(0.9f);
+        rider.Move(ring.Length * 0.5f);             // over the first point of the ring
+        rider.Move(-ring.Length * 0.5f);            // and back
+        Assert.Equal("01 10 ", met);
+    }
+
+    [Fact]
     public void A_view_goes_along_a_way_and_looks_at_its_target()
     {
         using var host = new Host(new() { Content = new MemoryContent() });

@@ -116,6 +116,15 @@ public sealed class UnitBodyTests : IDisposable
         Assert.InRange(HeadHeight, 1.5f, 1.9f);
         Assert.Equal(color, _unit.Renderer.Materials[0].GetColor("_BaseColor"));
 
+        _unit.Death(new() { Force = Vector3.UnitZ });           // no pack knows where it was hit
+        Run(0.8f);
+        Assert.InRange(HeadHeight, 0, 0.4f);
+        _unit.Revive();
+        _unit.SetSpeed(0);
+        Run(0.5f);
+        Assert.InRange(HeadHeight, 0, 0.4f);                    // its time stands still
+        _unit.SetSpeed(1);
+
         _unit.SetSit(true);                 // whoever sits falls without a clip
         _unit.Death(shot);
         Run(0.8f);

@@ -187,6 +187,24 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
+    public void The_players_bar_floats_on_the_canvas_and_takes_in_that_of_his_cover()
+    {
+        const string bar = "UI/Bars/PlayerHPBar";
+        var cover = _level.NewEntity();
+        cover.Get<ecs.Cover>();
+        Assert.Throws<NullReferenceException>(() => UnitNatives.CreateHealthBarFor(cover, bar));
+        Assert.Empty(Scenes.FindAll<StatBar>());
+        var player = UnitNatives.SpawnPlayer(_place, false);
+        UnitNatives.CreateHealthBarFor(player, bar);
+        UnitNatives.CreateHealthBarFor(cover, bar);
+        _stage.Run(0.1f);
+        var (own, inside) = (player.Get<ecs.HealthView>().GetHPBar()!, cover.Get<ecs.HealthView>().GetHPBar()!);
+        Assert.Same(UI.Canvas.Transform, own.Transform.Parent);
+        Assert.Same(own.Transform, inside.Transform.Parent);
+        Assert.Empty(_stage.Host.Errors);
+    }
+
+    [Fact]
     public void The_view_of_a_run_keeps_to_the_course_when_the_runner_turns_at_corners()
     {
         var player = UnitNatives.SpawnPlayer(_place, false).Get<ecs.TRS>().tfm!;
