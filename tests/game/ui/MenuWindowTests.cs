@@ -84,6 +84,26 @@ public sealed class MenuWindowTests : IDisposable
     }
 
     [Fact]
+    public void Arrows_lead_to_the_maps_of_all_locations_that_were_reached()
+    {
+        var first = WorldNavigator.Locations[0];
+        for (uint i = first.start_level_index; i <= first.finish_level_index; i++)
+            Win((int)i, stars: 1);
+        var menu = ShowMenu();
+        Assert.Equal((true, false), (IsSeen(menu, Page + "Earlier"), IsSeen(menu, Page + "Later")));
+        Assert.StartsWith("2. ", TextOf(menu, Page + "Title"));
+        Assert.True(_stage.Tap(menu, Page + "Earlier"));
+        _stage.Run(0.1f);
+        Assert.Equal((false, true), (IsSeen(menu, Page + "Earlier"), IsSeen(menu, Page + "Later")));
+        Assert.StartsWith("1. ", TextOf(menu, Page + "Title"));
+        Assert.True(IsSeen(menu, Map + "Level1/Number"));
+        Assert.False(IsSeen(menu, Map + "Next"));
+
+        Assert.True(_stage.Tap(menu, Map + "Level1"));
+        Assert.True(UI.IsShowed<LevelInfoWindow>());
+    }
+
+    [Fact]
     public void What_changed_on_another_page_is_on_the_level_card()
     {
         var menu = ShowMenu();
