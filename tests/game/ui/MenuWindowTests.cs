@@ -99,8 +99,8 @@ public sealed class MenuWindowTests : IDisposable
         Assert.True(IsSeen(menu, Map + "Level1/Number"));
         Assert.False(IsSeen(menu, Map + "Next"));
 
-        Assert.True(_stage.Tap(menu, Map + "Level1"));
-        Assert.True(UI.IsShowed<LevelInfoWindow>());
+        Assert.True(_stage.Tap(menu, Page + "Card/Info"));
+        Assert.Equal($"LEVEL {first.finish_level_index + 1}", TextOf(UI.GetWindow<LevelInfoWindow>()!, "Card/Title"));
     }
 
     [Fact]

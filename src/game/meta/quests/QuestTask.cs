@@ -34,6 +34,9 @@ public sealed class QuestTask : IProgressionItem
 
     public string Name => _conf.name;
 
+    /// <summary>What has to be done, in the player's language.</summary>
+    public string GetDescription() => Localization.Translate(_conf.description, new Dictionary<string, string> { ["COUNT"] = $"{_confSpec.count}" });
+
     public bool IsFull => _current == _confSpec.count;
 
     public bool NeedProto => _confSpec.proto_ids.Count > 0;

@@ -99,8 +99,8 @@ public static class WindowNatives
 
     public static string GetTranslationOrTerm(string term) => LocalizationHelper.GetTranslationOrTerm(term);
 
-    /// <summary>The feed of kills has no place for bonuses.</summary>
-    public static void AddBonusToKillFeed(string text, int value) { }
+    /// <summary>0 is news without a bonus.</summary>
+    public static void AddBonusToKillFeed(string text, int value) => UI.Show<KillFeedWindow>().KillFeedBlock.CreateBonus(text, value);
 
     public static Window GetOperationWindow() => UI.GetOrCreate<OperationWindow>();
 

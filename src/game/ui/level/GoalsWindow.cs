@@ -1,12 +1,20 @@
 namespace Korvel.Vosk;
 
-/// <summary>What the player has to do in a level: a card for each goal while it is announced, and a short line.</summary>
+/// <summary>
+/// What the player has to do in a level: a band for each goal while it is announced, with the stars of the level below, and a
+/// short line while the fight goes on. Beside the line stand the stages.
+/// </summary>
 [ScriptType]
 public sealed class GoalsWindow : ParameterlessWindow
 {
     [Authored] RectTransform _bigView = null!, _smallView = null!;
     [Authored] GoalBigView _goalBigView = null!;
     [Authored] GoalSmallView _goalSmallView = null!;
+    [Authored] SceneObject _starTemplate = null!;
+    [Authored] RectTransform _stars = null!, _stages = null!;
+    [Authored] StageMark _stageTemplate = null!;
+    [Authored] SceneObject _stageView = null!;
+    [Authored] StageBanner _banner = null!;
 
     /// <summary>Scripts write the progress themselves, into the views that they get.</summary>
     public GoalView AddGoal(ConfScriptLevelGoal config)
@@ -28,16 +36,46 @@ public sealed class GoalsWindow : ParameterlessWindow
         foreach (var container in new[] { _bigView, _smallView })
             for (int i = container.ChildCount - 1; i >= 0; i--)
                 Destroy(container.GetChild(i).Object);
+        _stageView.SetActive(false);
     }
 
-    public void ShowBig() => Choose(big: true);
+    public void ShowBig()
+    {
+        Choose(big: true);
+        ShowStars();
+    }
 
     public void ShowSmall() => Choose(big: false);
+
+    /// <summary>From 1. Every stage but the first is announced while the player runs to it.</summary>
+    public void SetStage(int stage, int count)
+    {
+        _stageView.SetActive(count > 1);
+        while (_stages.ChildCount < count)
+            Assets.Create(_stageTemplate, _stages);
+        for (int i = 0; i < _stages.ChildCount; i++)
+        {
+            _stages.GetChild(i).Object.SetActive(i < count);
+            _stages.GetChild(i).GetComponent<StageMark>()!.Show(isWon: i + 1 < stage, isNow: i + 1 == stage);
+        }
+        if (stage > 1)
+            _banner.Show($"{Localization.Translate("Fight/Stage")} {stage} / {count}");
+    }
 
     void Choose(bool big)
     {
         _bigView.Object.SetActive(big);
+        _stars.Object.SetActive(big);
         _smallView.Object.SetActive(!big);
+    }
+
+    /// <summary>The tasks of the level that is played. What is announced above them needs no second line.</summary>
+    void ShowStars()
+    {
+        _stars.DestroyChilds();
+        foreach (var task in new[] { G.TaskTracker?.StarOneTask, G.TaskTracker?.StarTwoTask, G.TaskTracker?.StarThirdTask })
+            if (task != null)
+                Assets.Create(_starTemplate, _stars).GetComponentInChildren<Label>()!.Text = task.GetDescription();
     }
 }
 
@@ -67,13 +105,26 @@ public sealed class GoalBigView : Component
 [ScriptType]
 public sealed class GoalSmallView : Component
 {
+    const float Jump = 1.25f, Up = 0.09f, Back = 0.16f;
+
     [Authored] Image _icon = null!;
     [Authored] Label _text = null!;
     [Authored] SceneObject? _textContainer, _done;
 
+    Sequence? _jump;
+
     public void SetIcon(Sprite sprite) => _icon.Sprite = sprite;
 
-    public void SetText(string text) => _text.Text = text;
+    /// <summary>The picture jumps with each change.</summary>
+    public void SetText(string text)
+    {
+        bool isChange = _text.Text.Length > 0 && _text.Text != text;
+        _text.Text = text;
+        if (!isChange)
+            return;
+        _jump?.Tween.Kill();
+        _jump = new Sequence().OwnedBy(this).Append(Tweens.Scale(_icon.Transform, new(Jump), Up)).Append(Tweens.Scale(_icon.Transform, Vector3.One, Back));
+    }
 
     public void SetActiveText(bool is_activated) => _textContainer?.SetActive(is_activated);
 
@@ -82,4 +133,41 @@ public sealed class GoalSmallView : Component
         SetActiveText(false);
         _done?.SetActive(true);
     }
+}
+
+/// <summary>A stage of the level: won, this one, or still to come.</summary>
+public sealed class StageMark : Component
+{
+    [Authored] SceneObject _won = null!, _now = null!;
+
+    public void Show(bool isWon, bool isNow)
+    {
+        _won.SetActive(isWon);
+        _now.SetActive(isNow);
+    }
+}
+
+/// <summary>Crosses the picture once and goes.</summary>
+public sealed class StageBanner : Component
+{
+    const float Way = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;
+
+    [Authored] Label _text = null!;
+    [Authored] CanvasGroup _group = null!;
+
+    Sequence? _motion;
+
+    public void Show(string text)
+    {
+        _text.Text = text;
+        Object.SetActive(true);
+        _motion?.Tween.Kill();
+        _motion = new Sequence().OwnedBy(this)
+            .Append(Tweens.Float(0, 1, Come, part => Place(part, -Way * (1 - part))))
+            .Append(Tweens.Float(0, 1, Stay, part => Place(1, Way * 0.1f * part)))
+            .Append(Tweens.Float(0, 1, Leave, part => Place(1 - part, Way * (0.1f + part))))
+            .Call(() => Object.SetActive(false));
+    }
+
+    void Place(float alpha, float x) => (_group.Alpha, _text.Rect.AnchoredPosition) = (alpha, new(x, 0));
 }

@@ -16,6 +16,15 @@ public sealed class KillFeedBlock : Component
     readonly List<KillFeedView> _cachedView = [];
 
     [Authored] int _maxItems = 4;
+    [Authored] KillFeedBonusView _killFeedBonusTemplate = null!;
+
+    /// <summary>What was done, and the coins that it brought.</summary>
+    public void CreateBonus(string term, int value)
+    {
+        var line = Assets.Reuse(_killFeedBonusTemplate);
+        Create(line);
+        line.Init(term, value);
+    }
 
     /// <param name="view">From a pool; it goes back there.</param>
     public void Create(KillFeedView view)
@@ -50,12 +59,12 @@ public sealed class KillFeedBlock : Component
     }
 }
 
-public sealed class KillFeedView : Component
+public class KillFeedView : Component
 {
     const float Leave = 0.5f;
 
     [Authored] CanvasGroup _group = null!;
-    [Authored] Label _title = null!;
+    [Authored] protected Label _title = null!;
 
     public bool IsClosing { get; private set; }
 
@@ -73,4 +82,19 @@ public sealed class KillFeedView : Component
     }
 
     protected override void OnEnabled() => (IsClosing, _group.Alpha) = (false, 1);
+}
+
+/// <summary>One that counts up to its bonus. Without a bonus it is only the text.</summary>
+public sealed class KillFeedBonusView : KillFeedView
+{
+    const float Seconds = 1;
+
+    [Authored] Label _value = null!;
+
+    public void Init(string term, int value)
+    {
+        SetText(LocalizationHelper.GetTranslationOrTerm(term));
+        _value.Object.SetActive(value != 0);
+        Tweens.Float(0, value, Seconds, shown => _value.Text = $"+{(int)shown} <sprite=0>").OwnedBy(this);
+    }
 }

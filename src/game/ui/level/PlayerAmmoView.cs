@@ -15,6 +15,9 @@ public sealed class PlayerAmmoView : Component
 
     public Signal OnHideReload { get; } = new();
 
+    /// <summary>Whether the weapon in the hand could take more.</summary>
+    public event Action<bool>? CanReloadChanged;
+
     /// <summary>No weapons are no error; otherwise the slot must be that of one of them.</summary>
     public void Init(List<WeaponData> weapons, EnumUnitEquipmentSlot slot)
     {
@@ -34,6 +37,7 @@ public sealed class PlayerAmmoView : Component
         {
             _currentWeapon = _weaponViews[slot];
             _currentWeapon.SetActive(true);
+            TellWhetherFull();
         }
         HideReload();
     }
@@ -42,12 +46,18 @@ public sealed class PlayerAmmoView : Component
     {
         if (_weaponViews.TryGetValue(slot, out var view))
             view.SetActiveCount(count);
+        TellWhetherFull();
     }
 
     public void ShowReload()
     {
         _reloadContainer.SetActive(true);
         _reloadProgress.FillAmount = 0;
+        if (_currentWeapon.IsAlive())
+        {
+            _currentWeapon.SetReloading(true);
+            CoverCurrent();
+        }
         OnShowReload.Raise();
     }
 
@@ -55,7 +65,7 @@ public sealed class PlayerAmmoView : Component
 
     public void HideReload()
     {
-        _reloadContainer.SetActive(false);
+        EndReload();
         _reloadProgress.FillAmount = 1;
         OnHideReload.Raise();
     }
@@ -65,7 +75,8 @@ public sealed class PlayerAmmoView : Component
         _currentWeapon = weapon;
         foreach (var view in _weaponViews.Values)
             view.SetActive(view == weapon);
-        _reloadContainer.SetActive(false);
+        EndReload();
+        TellWhetherFull();
     }
 
     /// <summary>Whether a tap changes the weapon.</summary>
@@ -80,5 +91,26 @@ public sealed class PlayerAmmoView : Component
         _container.DestroyChilds();
         _weaponViews.Clear();
         _currentWeapon = null;
+    }
+
+    void EndReload()
+    {
+        _reloadContainer.SetActive(false);
+        foreach (var view in _weaponViews.Values)
+            view.SetReloading(false);
+    }
+
+    /// <summary>The bar lies over the chosen weapon, wherever that stands in the strip.</summary>
+    void CoverCurrent()
+    {
+        var (bar, weapon) = ((RectTransform)_reloadContainer.Transform, (RectTransform)_currentWeapon!.Transform);
+        bar.Size = weapon.Size;
+        bar.Position = weapon.ToWorldPoint(new(weapon.Rect.Center, 0)) - new Vector3(bar.Rect.Center, 0);
+    }
+
+    void TellWhetherFull()
+    {
+        if (_currentWeapon.IsAlive())
+            CanReloadChanged?.Invoke(!_currentWeapon.IsFull);
     }
 }

@@ -8,14 +8,22 @@ namespace Korvel.Vosk;
 /// </summary>
 public sealed class PlayerHealthView : BaseStatBar
 {
-    const float Near = 0.01f;
+    const float Near = 0.01f, HitSize = 1.15f, HitSeconds = 0.15f;
+
+    static Color Danger => Shades.One("danger");
 
     [Authored] Graphic _damageBack = null!;
     [Authored] Label _healthText = null!, _mostText = null!;
     [Authored] Image _bar = null!;
+
+    /// <summary>What turns red with low health.</summary>
+    [Authored] Graphic[] _signs = [];
     [Authored] float _backMinLimit, _backMaxAlpha, _addAlphaAmount, _addAlphaSpeed, _alphaSpeed;
 
     float _backAlpha, _addAlpha, _currentHealth, _max;
+    bool _isLow;
+    Color[] _healthy = [];
+    Tween? _hit;
 
     public override void SetValue(float health) => SetValue(health, false);
 
@@ -23,6 +31,8 @@ public sealed class PlayerHealthView : BaseStatBar
     {
         if (health == _currentHealth && !forced)
             return;
+        if (health < _currentHealth)
+            ShowHit();
         _currentHealth = health;
         _healthText.Text = health.ToString(CultureInfo.InvariantCulture);
         FillBar();
@@ -57,7 +67,28 @@ public sealed class PlayerHealthView : BaseStatBar
 
     public override void SetVisibleState(bool state) { }
 
-    void FillBar() => _bar.FillAmount = _max > 0 ? _currentHealth / _max : 0;
+    void FillBar()
+    {
+        _bar.FillAmount = _max > 0 ? _currentHealth / _max : 0;
+        bool isLow = _max > 0 && _bar.FillAmount <= _backMinLimit;
+        if (isLow == _isLow)
+            return;
+        _isLow = isLow;
+        _bar.Shade = isLow ? "danger" : "health";
+        if (_healthy.Length == 0)
+            _healthy = [.. _signs.Select(sign => sign.Color)];
+        for (int i = 0; i < _signs.Length; i++)
+            _signs[i].Color = isLow ? Danger : _healthy[i];
+    }
+
+    /// <summary>The number starts up in red.</summary>
+    void ShowHit()
+    {
+        _hit?.Kill(complete: true);
+        _healthText.Color = Danger;
+        _healthText.Transform.LocalScale = new(HitSize);
+        _hit = Tweens.Scale(_healthText.Transform, Vector3.One, HitSeconds).OwnedBy(this).OnCompleted(() => _healthText.Color = _isLow ? Danger : Color.White);
+    }
 
     protected override void OnUpdate()
     {

@@ -41,6 +41,8 @@ public sealed class PlayerWindow : ParameterlessWindow
         _ammoView.OnShowReload.RemoveAll();
         _ammoView.OnShowReload.Add(_reloadButton.Hide);
     }
+
+    protected override void OnInit() => _ammoView.CanReloadChanged += _reloadButton.SetUseful;
 }
 
 public sealed class ReloadButton : Component
@@ -51,9 +53,16 @@ public sealed class ReloadButton : Component
     [Authored] Button _button = null!;
     [Authored] CanvasGroup _canvasGroup = null!;
 
-    public void Show() => _button.Object.SetActive(true);
+    bool _isShown = true, _isUseful = true;
 
-    public void Hide() => _button.Object.SetActive(false);
+    public void Show() => Refresh(_isShown = true, _isUseful);
+
+    public void Hide() => Refresh(_isShown = false, _isUseful);
+
+    /// <summary>With a full magazine there is nothing to press.</summary>
+    public void SetUseful(bool isUseful) => Refresh(_isShown, _isUseful = isUseful);
+
+    void Refresh(bool isShown, bool isUseful) => _button.Object.SetActive(isShown && isUseful);
 
     protected override void OnFirstRun()
     {

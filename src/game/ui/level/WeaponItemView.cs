@@ -2,40 +2,76 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>One weapon of the strip: what it looks like, what is left in it, and whether it is in the hand.</summary>
+/// <summary>One weapon of the strip: what it looks like and what is left in it. The one in the hand is wider and says more.</summary>
 public sealed class WeaponItemView : Component
 {
+    const float Shot = 1.12f, ShotSeconds = 0.08f, FewLeft = 0.25f, Shake = 6, ShakeSeconds = 0.18f, Faint = 0.3f;
+
     [Authored] Image _icon = null!;
     [Authored] Button _button = null!;
     [Authored] Label _bulletCounter = null!;
+    [Authored] Label? _magazine;
     [Authored] SceneObject _numbersView = null!, _infinityView = null!;
     [Authored] Image _colorAttributeTemplate = null!;
     [Authored] Transform _colorContainer = null!;
     [Authored] SceneObject _highlight = null!;
+    [Authored] float _width = 236, _chosenWidth = 356;
 
-    bool _isInfinityView, _needSendEvent = true;
+    bool _isInfinityView, _needSendEvent = true, _isReloading;
+    int _count, _most;
+    Tween? _motion;
 
     public event Action<WeaponItemView>? OnClick;
 
     public WeaponData Data { get; private set; } = null!;
+
+    public bool IsFull => _isInfinityView || _count >= _most;
 
     /// <param name="count">−1 never runs out.</param>
     public void Init(string icon_path, int count, List<EnumColorMarkType> enumColorMarkTypes, WeaponData data)
     {
         _icon.Sprite = Assets.Load<Sprite>(icon_path);
         _isInfinityView |= count == -1;
-        _numbersView.SetActive(!_isInfinityView);
-        _infinityView.SetActive(_isInfinityView);
+        _most = data?.Item.Conf is ProtoWeapon conf ? Numbers.ToInt32(conf.tech_stats.magazine) : count;
+        if (_magazine.IsAlive())
+            _magazine.Text = _isInfinityView ? "" : $"/ {_most}";
         if (!_isInfinityView)
-            SetActiveCount(count);
-        Data = data;
+            Write(count);
+        ShowCounts();
+        Data = data!;
         foreach (var mark in enumColorMarkTypes)
             SetColor(Assets.Create(_colorAttributeTemplate, _colorContainer), mark);
     }
 
-    public void SetActiveCount(int count) => _bulletCounter.Text = count.ToString(CultureInfo.InvariantCulture);
+    /// <summary>A shot makes the number jump; the last one shakes the plate.</summary>
+    public void SetActiveCount(int count)
+    {
+        int before = _count;
+        Write(count);
+        if (count >= before)
+            return;
+        _motion?.Kill(complete: true);
+        var number = _bulletCounter.Transform;
+        if (count > 0)
+            _motion = Tweens.Float(Shot, 1, ShotSeconds, size => number.LocalScale = new(size)).OwnedBy(this);
+        else
+            _motion = Tweens.Float(0, 1, ShakeSeconds, part => _highlight.Transform.LocalPosition = new(Shake * MathF.Sin(part * 6 * MathF.PI), 0, 0)).OwnedBy(this);
+    }
 
-    public void SetActive(bool isActive) => _highlight.SetActive(isActive);
+    public void SetActive(bool isActive)
+    {
+        _highlight.SetActive(isActive);
+        var rect = (RectTransform)Transform;
+        rect.SizeDelta = rect.SizeDelta with { X = isActive ? _chosenWidth : _width };
+        Transform.Parent?.GetComponent<LayoutGroup>()?.Arrange();
+    }
+
+    /// <summary>The bar that runs meanwhile lies where the numbers were.</summary>
+    public void SetReloading(bool isReloading)
+    {
+        _isReloading = isReloading;
+        ShowCounts();
+    }
 
     public void SetEventActive(bool isActive) => _needSendEvent = isActive;
 
@@ -46,6 +82,22 @@ public sealed class WeaponItemView : Component
     }
 
     protected override void OnFirstRun() => _button.Clicked.Add(OnButtonClick);
+
+    void Write(int count)
+    {
+        _count = count;
+        _bulletCounter.Text = count.ToString(CultureInfo.InvariantCulture);
+        _bulletCounter.Color = count <= _most * FewLeft ? Shades.One("danger") : Color.White;
+    }
+
+    void ShowCounts()
+    {
+        _numbersView.SetActive(!_isInfinityView && !_isReloading);
+        _infinityView.SetActive(_isInfinityView && !_isReloading);
+        _colorContainer.Object.SetActive(!_isReloading);
+        _magazine.OrNull()?.Object.SetActive(!_isReloading);
+        _icon.Color = _icon.Color.WithAlpha(_isReloading ? Faint : 1);
+    }
 
     void OnButtonClick()
     {
