@@ -1,7 +1,10 @@
 // Windows as a player meets them: the game is started, played as far as needed, and the window is filled by the game itself.
 using Korvel.Autogen;
+using Korvel.Engine.Entities;
 using Korvel.Vosk;
+using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
+using quill;
 using Level = Korvel.Vosk.Progress.Level;
 
 namespace Korvel.Pictures;
@@ -37,9 +40,10 @@ sealed class GameWindows(Host host)
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun")) },
         ["LoadLevelWindow"] = Menu with { Open = static () => UI.Show<LoadLevelWindow>() },
+        ["GoalsWindow"] = new(static game => game.Enter()),
         ["Fight"] = Fight,
         ["LevelPauseWindow"] = Fight with { Open = static () => Press("LevelPauseWindow", "Pause") },
-        ["ReviveWindow"] = Fight with { Open = static () => UI.Show<ReviveWindow>() },
+        ["ReviveWindow"] = new(static game => game.Fall()),
         ["WinWindow"] = Won,
         ["LoseWindow"] = Lost,
     };
@@ -108,12 +112,32 @@ sealed class GameWindows(Host host)
         Run(2);
     }
 
-    void Play()
+    void Enter()
     {
         ShowMenu();
         GameEventsService.MakeEvent("Level_Play");
-        Until("the first enemies", 40, static () => UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>() && Enemies().Count > 0);
+        Until("the level", 40, static () => UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>());
+    }
+
+    void Play()
+    {
+        Enter();
+        Until("the first enemies", 40, static () => Enemies().Count > 0);
         Run(4);
+    }
+
+    void Fall()
+    {
+        Play();
+        Hurt(Units(isPlayer: true)[0], by: Enemies()[0]);
+        Until("the second life", 10, static () => UI.IsShowed<ReviveWindow>());
+    }
+
+    /// <summary>Enough for anybody.</summary>
+    static void Hurt(Entity unit, Entity by)
+    {
+        new ConfQuill { module = "goals", fn = "goals.HurtBy" }.Execute(by.ToVal(G.VM)).Release();
+        unit.World!.NewEntity().Set(new ecs.DamageEvent { receiver = unit, inflictor = by, data = new() { Amount = 100000 } });
     }
 
     /// <summary>Whoever stands in the way of the result falls.</summary>
@@ -128,17 +152,17 @@ sealed class GameWindows(Host host)
             if (UI.IsShowed<ReviveWindow>())
                 GameEventsService.MakeEvent("Revive_Cancel");
             foreach (var unit in win ? Enemies() : Units(isPlayer: true))
-                unit.World!.NewEntity().Set(new ecs.DamageEvent { receiver = unit, inflictor = Units(isPlayer: true)[0], data = new() { Amount = 100000 } });
+                Hurt(unit, by: win ? Units(isPlayer: true)[0] : Enemies()[0]);
             Run(0.5f);
         }
     }
 
-    static List<Korvel.Engine.Entities.Entity> Enemies() => Units(isPlayer: false);
+    static List<Entity> Enemies() => Units(isPlayer: false);
 
-    static List<Korvel.Engine.Entities.Entity> Units(bool isPlayer)
+    static List<Entity> Units(bool isPlayer)
     {
-        var found = new List<Korvel.Engine.Entities.Entity>();
-        foreach (var unit in new Korvel.Engine.Entities.FilterQuery().With<ecs.Unit>().In(G.ECS!.Get(EnumWorld.LEVEL).World))
+        var found = new List<Entity>();
+        foreach (var unit in new FilterQuery().With<ecs.Unit>().In(G.ECS!.Get(EnumWorld.LEVEL).World))
             if (unit.Has<ecs.IsPlayerControlTag>() == isPlayer && unit.Get<ecs.Health>().IsAlive)
                 found.Add(unit);
         return found;

@@ -30,10 +30,12 @@ public class RoundTests
             Win(driver);
             OpenChest(driver);
             driver.Press("WinWindow", "Arsenal", 20);
-            driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow") && !GameDriver.Sees("WinWindow"));
+            driver.Until("the arsenal", 10, () => UI.GetWindow<MainWindow>()?.GetActiveScreen() == 1 && !GameDriver.Sees("WinWindow"));
             Assert.False(G.ECS!.Has(EnumWorld.LEVEL));
             driver.Press("ProfileUpWindow", "Take");                // two levels won: the profile has risen
             driver.Wait(2);
+            driver.Press("MainWindow", "Menu/Campaign");
+            driver.Wait(1);
             string rest = Rest();
             LeaveLevel(driver);
             Assert.Equal(rest, Rest());

@@ -34,7 +34,9 @@ public sealed class ResultWindowTests : IDisposable
     /// <summary>A won level whose first two tasks are done.</summary>
     WinWindow Win(params Item[] loot)
     {
-        G.TaskTracker.Track(Save.Progress.GetLevel(WorldNavigator.GetFirstLocation(), First.id)!);
+        var level = Save.Progress.GetLevel(WorldNavigator.GetFirstLocation(), First.id)!;
+        G.TaskTracker.Track(level);
+        level.IsCompleted = true;
         G.TaskTracker.StarOneTask!.AddValue(First.star_1_value);
         G.TaskTracker.StarTwoTask!.AddValue(First.star_2_value);
         foreach (var task in new[] { G.TaskTracker.StarOneTask, G.TaskTracker.StarTwoTask, G.TaskTracker.StarThirdTask! })
@@ -64,6 +66,8 @@ public sealed class ResultWindowTests : IDisposable
         Assert.Equal(["LevelWinWnd_GoNextLevelClick"], _stage.TakeEvents());
         Assert.True(_stage.Tap(window, "Arsenal"));
         Assert.Equal(["LevelWinWnd_GoMapClick 0"], _stage.TakeEvents());
+        Assert.True(_stage.Tap(window, "Map"));
+        Assert.Equal(["LevelWinWnd_GoMapClick 1"], _stage.TakeEvents());
     }
 
     [Fact]

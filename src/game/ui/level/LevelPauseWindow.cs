@@ -56,6 +56,7 @@ public sealed class LevelPausePanel : Component
         G.SetPause(true);
         _soundBox.SetSilently(GameSettings.SoundIsActive);
         _vibrationBox.SetSilently(GameSettings.VibrationIsActive);
+        _goShopButton.Object.SetActive(_goMapButton.Object.ActiveSelf && MainWindow.IsPageOpen<MainWindowArsenalScreen>());
         Object.SetActive(true);
     }
 

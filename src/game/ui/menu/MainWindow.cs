@@ -26,6 +26,11 @@ public sealed class MainWindow : ParameterlessWindow
 
     public MarketWindow? GetMarket() => GetScreen<MainWindowMarketScreen>()?.Market;
 
+    /// <summary>Also while the menu is not there: what a page asks for stands in its template.</summary>
+    [NotForScripts]
+    public static bool IsPageOpen<T>() where T : MainWindowBaseScreen =>
+        Assets.Load<MainWindow>("UI/Windows/MainWindow").GetScreen<T>()?.IsUnlocked() ?? false;
+
     [NotForScripts]
     public T? GetScreen<T>() where T : MainWindowBaseScreen => _screens.OfType<T>().FirstOrDefault();
 

@@ -11,10 +11,16 @@ public sealed class LoseWindow : ParameterlessWindow
     [Authored] SceneObject _arsenalContainer = null!;
     [Authored] Button _restartButton = null!, _mapButton = null!, _arsenalButton = null!;
     [Authored] SceneObject _arsenalPin = null!;
+    [Authored] Label _place = null!, _who = null!, _hint = null!, _wayText = null!;
+    [Authored] Image _face = null!, _wayBar = null!;
+    [Authored] RectTransform _card = null!;
+    [Authored] SceneObject _way = null!;
 
     public void ShowAppear(uint location, uint level, bool canBackToMap)
     {
+        _place.Text = Localization.Translate(G.Configs.Find<ConfLevel>(level)?.name ?? "").ToUpperInvariant();
         _arsenalContainer.SetActive(canBackToMap);
+        _arsenalButton.Object.SetActive(MainWindow.IsPageOpen<MainWindowArsenalScreen>());
         if (canBackToMap)
             _arsenalPin.SetActive(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
         var sequence = new Sequence().OwnedBy(this);
@@ -23,6 +29,27 @@ public sealed class LoseWindow : ParameterlessWindow
         sequence.Call(() => _restartButton.Object.SetActive(true));
         if (canBackToMap)
             sequence.Pause(2).Call(() => _mapButton.Object.SetActive(true));
+    }
+
+    /// <summary>Who ended it, and what helps against him. Without anybody the window gives its general advice.</summary>
+    public void SetKiller(ProtoUnit? killer)
+    {
+        if (killer == null)
+            return;
+        _face.Sprite = Assets.Load<Sprite>(killer.icon);
+        _who.Text = Localization.Translate(killer.name);
+        _hint.Text = Localization.Find(killer.name + "/Hint") ?? _hint.Text;
+    }
+
+    /// <summary>How near the end was.</summary>
+    public void SetWay(int fallen, int total)
+    {
+        _way.SetActive(total > 0);
+        if (total <= 0)
+            return;
+        _card.Size = _card.Size with { Y = _card.Height + ((RectTransform)_way.Transform).Height };
+        _wayBar.FillAmount = (float)fallen / total;
+        _wayText.Text = $"{fallen} <color=#9DB4C2>/ {total}</color>";
     }
 
     protected override void OnInit()

@@ -21,5 +21,6 @@ public sealed class TaskResultView : Component
     {
         _done.OrNull()?.SetActive(isDone);
         _missing.OrNull()?.SetActive(!isDone);
+        _result.Shade = isDone ? "good" : "quiet";
     }
 }

@@ -10,7 +10,9 @@ public sealed class WinWindow : ParameterlessWindow
 
     [Authored] Localize _locationInfo = null!;
     [Authored] RewardsInfo _rewardsInfo = null!;
-    [Authored] Button _mapButton = null!, _arsenalButton = null!, _customizeButton = null!;
+
+    /// <summary>The map button goes on to the next level, the campaign button to the map.</summary>
+    [Authored] Button _mapButton = null!, _campaignButton = null!, _arsenalButton = null!, _customizeButton = null!;
     [Authored] Label _customizeButtonText = null!;
     [Authored] SceneObject _arsenalPin = null!;
     [Authored] LocationProgressFiller _locationProgress = null!;
@@ -73,7 +75,7 @@ public sealed class WinWindow : ParameterlessWindow
         int levelInLocation = ShowPlace(locationId, levelId);
         foreach (var (task, view) in tasks)
         {
-            view.SetName(Localization.Translate(task.Name));
+            view.SetName(task.GetDescription());
             FillTask(task, view, 0);
             view.SetDone(false);
         }
@@ -91,6 +93,7 @@ public sealed class WinWindow : ParameterlessWindow
     {
         SetBackground(true);
         _arsenalButton.Clicked.Add(() => Leave("LevelWinWnd_GoMapClick", 0));
+        _campaignButton.Clicked.Add(() => Leave("LevelWinWnd_GoMapClick", 1));
         _mapButton.Clicked.Add(() => Leave("LevelWinWnd_GoNextLevelClick"));
         _customizeButton.Clicked.Add(() => Leave(_customizeButtonClickEvent));
         _chestProgress.OnProgressEnd += () => GameEventsService.MakeEvent("LevelWinWnd_OpenChest");
@@ -127,7 +130,7 @@ public sealed class WinWindow : ParameterlessWindow
 
     void Appear((QuestTask Task, TaskResultView View)[] tasks, int levelInLocation, StockCountersWindow? counters)
     {
-        foreach (var button in new Component[] { _customizeButton, _mapButton, _arsenalButton })
+        foreach (var button in new Component[] { _customizeButton, _mapButton, _campaignButton, _arsenalButton })
         {
             button.Object.SetActive(false);
             GroupOf(button).Alpha = 0;
@@ -157,8 +160,10 @@ public sealed class WinWindow : ParameterlessWindow
             .Pause(0.4f);
         if (_showCustomizeButtonOnly)
             ShowButtons(sequence, _customizeButton);
+        else if (MainWindow.IsPageOpen<MainWindowArsenalScreen>())
+            ShowButtons(sequence, _mapButton, _campaignButton, _arsenalButton);
         else
-            ShowButtons(sequence, _mapButton, _arsenalButton);
+            ShowButtons(sequence, _mapButton, _campaignButton);
     }
 
     static void ShowButtons(Sequence sequence, params Button[] buttons)
@@ -177,9 +182,10 @@ public sealed class WinWindow : ParameterlessWindow
         Sound.PlayOneShot("star");
     }
 
+    /// <summary>What is done or not done has nothing to count.</summary>
     static void FillTask(QuestTask task, TaskResultView view, float part)
     {
-        view.SetProgress(task.EvaluateProgressString((uint)MathF.Floor(task.GetProgress() * part)));
+        view.SetProgress(task.GetTargetProgress() > 1 ? task.EvaluateProgressString((uint)MathF.Floor(task.GetProgress() * part)) : "");
         view.SetReward((uint)MathF.Floor(task.Reward.Amount * part));
     }
 
