@@ -1,5 +1,7 @@
 // Scripts know one kind of number, the double. This is the one place where it becomes an integer of the program.
 // A plain C# cast would depend on the processor for values that do not fit.
+using System.Globalization;
+
 namespace Korvel;
 
 public static class Numbers
@@ -44,4 +46,8 @@ public static class Numbers
 
     /// <summary>For the narrow integer fields of records: by the rules of 32 bits, then the low bits.</summary>
     public static byte ToByte(double value) => (byte)ToInt32(value);
+
+    /// <summary>As people write it in content: 1.5 and .5, but not 1,5, which would otherwise pass for fifteen, and nothing endless.</summary>
+    public static bool TryRead(string text, out float number) =>
+        float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number) && float.IsFinite(number);
 }

@@ -73,7 +73,7 @@ public class DesignDataTests
         var problems = new Problems();
         string content = Path.Combine(GameFolder(), "content");
         var data = Read(problems, [.. Packing.Files(content, "configs", "*.yaml")]);
-        Assert.NotEmpty(Packing.Compile(content, problems));
+        Assert.NotEmpty(Packing.Compile(content, problems).Modules);
         Assert.Empty(problems.All);
         var configs = Load(data);
         foreach (uint id in configs.GetList().Keys)

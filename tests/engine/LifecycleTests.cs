@@ -115,12 +115,12 @@ public class LifecycleTests
     [InlineData("components:\n- Diary: {Target: $Far/Away}", "T.yaml:2", "no object \"Far/Away\"")]
     [InlineData("use: T", "circle", "T.yaml -> templates/T.yaml")]
     [InlineData("use: U", "T.yaml:1", "no template \"U\"")]
-    [InlineData("position: [1, x, 2]", "T.yaml:1", "\"x\" is no Single")]
+    [InlineData("position: [1, x, 2]", "T.yaml:1", "\"x\" is no number")]
     [InlineData("name: T\ntag: Nobody", "T.yaml:2", "no tag Nobody")]
     [InlineData("components:\n- Diary: {}\n  Label: lost", "T.yaml:2", "a component was expected")]
     [InlineData("components:\n- Diary: 5", "T.yaml:2", "names with values were expected")]
     [InlineData("components:\n- Diary: {Target: '@Nothing'}", "T.yaml:2", "no Transform \"Nothing\"")]
-    [InlineData("name: [1", "T.yaml:", "flow sequence")]
+    [InlineData("name: [1", "T.yaml:", "this [ is never closed")]
     public void Wrong_content_gives_one_clear_error(string yaml, string where, string what)
     {
         using var host = NewHost(new MemoryContent { ["templates/T.yaml"] = yaml });

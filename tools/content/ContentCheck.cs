@@ -1,106 +1,86 @@
-// The content check: everything that content names must exist. Templates, scenes and assets are read by the game's own
-// readers, which know every component and field.
-using System.Reflection;
+// The content check: every file is read by the game's own readers, which know every component and field, and everything that
+// content names must exist.
 using Korvel.Engine;
 using Korvel.Vosk.Core;
-using quill;
 
 namespace Korvel.Content;
 
-public static class ContentCheck
+public sealed class ContentCheck
 {
+    readonly Problems _problems = new();
+    readonly DesignData _data;
+    readonly Quill.Program _scripts;
+
+    /// <summary>Files that could not be read. Who names what should be in them is not to blame.</summary>
+    readonly HashSet<string> _broken = [];
+
+    ContentCheck(string content)
+    {
+        _data = new DesignData(Packing.Files(content, "configs", "*.yaml"), _problems);
+        _data.CheckSavedNumbers();
+        _scripts = Packing.Compile(content, _problems);
+    }
+
     public static Problems Run(string content, string packed)
     {
-        var problems = new Problems();
-        var data = new DesignData(Packing.Files(content, "configs", "*.yaml"), problems);
-        data.CheckSavedNumbers();
-        var functions = FunctionsOf(Packing.Compile(content, problems));
+        var check = new ContentCheck(content);
         Vosk.G.AddComponentTypes();
         using var host = new Host(new HostOptions { Content = new FolderContent(content, packed) });
-        CheckTrees(data, problems);
-        var types = Vosk.Bindings.Registration.Register().Types;
-        var names = data.OutsideNames.Concat(Packing.Files(content, "scripts", "*.quill").SelectMany(script => ScriptNames.In(script.Path, script.Text, types)));
-        foreach (var name in names)
-            if (!(name.Kind switch { "script" => functions.Contains(name.Name), "record" => data.Has(name.Name), _ => Exists(name) }))
-                problems.Add(name.File, name.Line, $"there is no {name.Kind} \"{name.Name}\"");
-        return problems;
+        check.Run();
+        return check._problems;
     }
 
-    static HashSet<string> FunctionsOf(IEnumerable<CompiledModule> modules)
+    void Run()
     {
-        var functions = new HashSet<string>();
-        foreach (var module in modules)
-            module.ns.ForAllLocalSymbols(symbol =>
-            {
-                if (symbol is FuncSymbolScript)
-                    functions.Add(symbol.GetFullPath());
-            });
-        return functions;
-    }
-
-    static void CheckTrees(DesignData data, Problems problems)
-    {
+        foreach (string language in Localization.Current.Languages)
+            if (!_problems.Try($"texts/{language}.txt", () => Localization.FindIn(language, "")) && language == Localization.Current.Language)
+                _broken.Add("term");
         foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".yaml", StringComparison.Ordinal)).Order(StringComparer.Ordinal))
-        {
-            string path = file[(file.IndexOf('/') + 1)..^".yaml".Length];
-            try
-            {
-                if (file.StartsWith("templates/", StringComparison.Ordinal))
-                    CheckNames(Resources.Load<SceneObject>(path)!, file, data, problems);
-                else if (file.StartsWith("assets/", StringComparison.Ordinal))
-                    Resources.Load<DataAsset>(path);
-                else if (file.StartsWith("scenes/", StringComparison.Ordinal))
-                    CheckNames(Scenes.Check(path), file, data, problems);
-            }
-            catch (ContentException failure)
-            {
-                var (at, line, text) = Split(failure.Message, file);
-                if (!problems.All.Contains(new Problems.Problem(at, line, text)))
-                    problems.Add(at, line, text);
-            }
-        }
+            ReadTree(file);
+        foreach (var name in _data.OutsideNames.Concat(ScriptNames.In(_scripts)))
+            Look(name, null);
     }
 
-    /// <summary>Terms of texts, and records that components name.</summary>
-    static void CheckNames(SceneObject tree, string file, DesignData data, Problems problems)
+    void ReadTree(string file)
     {
-        string[]? lines = null;
-        foreach (var component in tree.GetComponentsInChildren<Component>(inactive: true))
+        string folder = file.Split('/')[0], path = file[(folder.Length + 1)..^".yaml".Length];
+        if (folder is not ("templates" or "assets" or "scenes"))
+            return;
+        bool isRead = _problems.Try(file, () =>
         {
-            if (component is Localize { Term.Length: > 0 } text && !Localization.Has(text.Term))
-                Add(text.Term, "term");
-            foreach (var field in component.GetAllFields(field => field.IsDefined(typeof(SheafConfigAttribute))))
-            {
-                var marker = field.GetCustomAttribute<SheafConfigAttribute>()!;
-                foreach (string name in field.GetValue(component) as IEnumerable<string> ?? [(string)field.GetValue(component)!])
-                    if (name.Length > 0 && !(data.ClassOf(name) is { } record && marker.Takes(record)))
-                        Add(name, marker.Filter?.Name ?? "record");
-            }
-        }
-
-        void Add(string name, string kind)
-        {
-            lines ??= Resources.Content.ReadText(file).Split('\n');
-            int line = Array.FindIndex(lines, line => line.Contains(name, StringComparison.Ordinal));
-            if (line >= 0)      // otherwise it stands in a template that this one uses
-                problems.Add(file, line + 1, $"there is no {kind} \"{name}\"");
-        }
+            if (folder == "templates")
+                Resources.Load<SceneObject>(path);
+            else if (folder == "assets")
+                Resources.Load<DataAsset>(path);
+            else
+                Scenes.Check(path);
+        });
+        if (!isRead)
+            return;
+        new TreeNames(file, Look).Read(Yaml.Read(file, Resources.Content.ReadText(file))!);
     }
 
-    /// <summary>The engine says "file:line: what"; a template that uses a broken one repeats its fault.</summary>
-    static (string File, int Line, string Text) Split(string message, string file)
+    void Look(OutsideName name, SheafConfigAttribute? record)
     {
-        string[] parts = message.Split(':', 3);
-        return parts.Length == 3 && int.TryParse(parts[1], out int line) ? (parts[0], line, parts[2].Trim()) : (file, 0, message);
+        bool exists = false;
+        if (_broken.Contains(name.Kind) || !_problems.Try(name.File, () => exists = record != null
+                ? _data.IsBroken(name.Name) || _data.ClassOf(name.Name) is { } type && record.Takes(type) : Exists(name)))
+            return;
+        if (!exists)
+            _problems.Add(name.File, name.Line, $"there is no {name.Kind} \"{name.Name}\"");
     }
 
-    static bool Exists(OutsideName name) => name.Kind switch
+    bool Exists(OutsideName name) => name.Kind switch
     {
+        "script" => _scripts.Functions.Contains(name.Name),
+        "record" => _data.Has(name.Name),
         "term" => Vosk.LocalizationHelper.GetTranslation(name.Name) != null,
         "sprite" => Resources.Load<Sprite>(name.Name) != null,
         "sound" => Resources.Load<AudioClip>(name.Name) != null,
         // A broken one is reported where it stands.
-        "template" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
+        "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
+        "window" => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name.Name && type.IsSubclassOf(typeof(Window)))
+            && Resources.Content.Has($"templates/UI/Windows/{name.Name}.yaml"),
         _ => true,
     };
 }

@@ -19,7 +19,7 @@ public static class Packing
             return problems;
 
         byte[] records = new DesignData(Files(content, "configs", "*.yaml"), problems).Pack();
-        byte[] scripts = ModuleLoader.Pack(Compile(content, problems));
+        byte[] scripts = ModuleLoader.Pack(Compile(content, problems).Modules);
         if (problems.All.Count > 0)
             return problems;
         Write(Path.Combine(packed, Records), records);
@@ -29,12 +29,18 @@ public static class Packing
     }
 
     /// <summary>All scripts together: they call each other.</summary>
-    public static List<CompiledModule> Compile(string content, Problems problems)
+    public static Quill.Program Compile(string content, Problems problems)
     {
-        var (modules, faults) = Compiler.Compile(Registration.Register().Types, Files(content, "scripts", "*.quill"));
-        foreach (var fault in faults)
+        var types = Registration.Register().Types;
+        var program = Compiler.Compile(types, Files(content, "scripts", "*.quill"));
+        foreach (var fault in program.Problems)
             problems.Add(new(fault.File, fault.Place.Line, fault.Message, fault.Place.Column, fault.Line));
-        return modules;
+
+        // Each is loaded as the game will do it, so that one which cannot begin is told now.
+        var loader = new ModuleLoader(types, ModuleLoader.Pack(program.Modules));
+        foreach (var module in program.Modules)
+            problems.Try(module.module.path.file_path, () => new VM(types, loader).LoadModule(module.name));
+        return program;
     }
 
     /// <summary>Paths below the folder of the content, with their text.</summary>

@@ -1,7 +1,10 @@
+using System.Text.RegularExpressions;
+using Korvel.Engine;
+
 namespace Korvel.Content;
 
 /// <summary>What is wrong with the content, gathered so that one run shows everything.</summary>
-public sealed class Problems
+public sealed partial class Problems
 {
     readonly List<Problem> _all = [];
 
@@ -12,7 +15,38 @@ public sealed class Problems
 
     public IReadOnlyList<Problem> All => _all;
 
-    public void Add(string file, long line, string text) => _all.Add(new(file, (int)line, text));
+    public void Add(string file, long line, string text) => Add(new(file, (int)line, text));
 
-    public void Add(Problem problem) => _all.Add(problem);
+    /// <summary>Several things may stumble over one mistake; it is told once.</summary>
+    public void Add(Problem problem)
+    {
+        if (!_all.Exists(known => known.File == problem.File && known.Line == problem.Line && known.Text == problem.Text))
+            _all.Add(problem);
+    }
+
+    /// <summary>Reads something of a file. Whatever that fails with is a mistake in the content, and the others are read all the same.</summary>
+    public bool Try(string file, Action read)
+    {
+        try
+        {
+            read();
+            return true;
+        }
+        catch (ContentException failure)
+        {
+            // "file:line: what"; who uses something broken repeats its fault.
+            if (Where().Match(failure.Message) is { Success: true } where)
+                Add(where.Groups["file"].Value, int.Parse(where.Groups["line"].Value), where.Groups["what"].Value);
+            else
+                Add(file, 0, failure.Message);
+        }
+        catch (Exception failure)
+        {
+            Add(file, 0, $"this cannot be read: {failure.Message}");
+        }
+        return false;
+    }
+
+    [GeneratedRegex(@"^(?<file>[^:]+):(?<line>\d+): (?<what>.*)$", RegexOptions.Singleline)]
+    private static partial Regex Where();
 }

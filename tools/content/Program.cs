@@ -17,10 +17,12 @@ if (args is not [("pack" or "check") and var job, var content, var packed])
     Console.Error.WriteLine("Content pack|check CONTENT PACKED, or Content natives");
     return 2;
 }
-var problems = job == "pack" ? Packing.Run(content, packed) : ContentCheck.Run(content, packed);
+var problems = new Problems();
+problems.Try("", () => problems = job == "pack" ? Packing.Run(content, packed) : ContentCheck.Run(content, packed));
 foreach (var problem in problems.All.OrderBy(problem => problem.File, StringComparer.Ordinal).ThenBy(problem => problem.Line))
 {
-    Console.Error.WriteLine($"{Path.Combine(content, problem.File)}({Math.Max(problem.Line, 1)},{problem.Column}): error CONTENT: {problem.Text}");
+    // The form that builds and editors know; it has to be one line.
+    Console.Error.WriteLine($"{Path.Combine(content, problem.File)}({Math.Max(problem.Line, 1)},{problem.Column}): error CONTENT: {problem.Text.ReplaceLineEndings(" ")}");
     if (problem.Source.Length > 0)
         Console.Error.WriteLine("    " + problem.Source.Trim());
 }

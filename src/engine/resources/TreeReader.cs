@@ -17,7 +17,6 @@
 using System.Collections;
 using System.Globalization;
 using System.Numerics;
-using YamlDotNet.Core;
 using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Engine;
@@ -238,6 +237,8 @@ sealed class TreeReader(ResourceIndex resources)
         {
             if (type.IsEnum)
                 return Enum.Parse(type, text);
+            if (type == typeof(float))
+                return Korvel.Numbers.TryRead(text, out float number) ? number : throw Fault(node, file, $"\"{text}\" is no number");
             return Convert.ChangeType(text, type, CultureInfo.InvariantCulture);
         }
         catch (Exception failure) when (failure is FormatException or ArgumentException or OverflowException or InvalidCastException)
@@ -281,18 +282,8 @@ sealed class TreeReader(ResourceIndex resources)
     {
         if (_files.TryGetValue(file, out var known))
             return known;
-        var stream = new YamlStream();
-        try
-        {
-            stream.Load(new StringReader(resources.Content.ReadText(file)));
-        }
-        catch (YamlException failure)
-        {
-            throw new ContentException($"{file}:{failure.Start.Line}: {failure.Message}", failure);
-        }
-        if (stream.Documents.Count == 0)
-            throw new ContentException($"{file}: the file is empty");
-        return _files[file] = Mapping(stream.Documents[0].RootNode, file);
+        var root = Yaml.Read(file, resources.Content.ReadText(file)) ?? throw new ContentException($"{file}:1: the file is empty");
+        return _files[file] = Mapping(root, file);
     }
 
     static string? Text(YamlMappingNode node, string key, string file) =>

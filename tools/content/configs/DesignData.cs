@@ -13,15 +13,11 @@ using System.Collections;
 using System.Globalization;
 using Korvel.Autogen;
 using Korvel.Config;
+using Korvel.Engine;
 using sheaf;
-using YamlDotNet.Core;
 using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
-
-/// <summary>A name in a record that something outside the records must answer to.</summary>
-/// <param name="Kind">"script", or the word of the schema: "term", "sprite", "template", "sound".</param>
-public readonly record struct OutsideName(string Kind, string Name, string File, int Line);
 
 public sealed class DesignData
 {
@@ -33,6 +29,9 @@ public sealed class DesignData
     readonly Problems _problems;
     readonly Dictionary<string, Entry> _byName = [];
     readonly Dictionary<uint, Entry> _byId = [];
+
+    /// <summary>Records and files that could not be read. Who names them is not to blame.</summary>
+    readonly List<string> _broken = [];
 
     public List<Entry> Entries { get; } = [];
 
@@ -48,7 +47,9 @@ public sealed class DesignData
             ReadFields(entry.Record, entry.Type, entry.Node, entry.File, isEntry: true);
     }
 
-    public bool Has(string name) => _byName.ContainsKey(name);
+    public bool Has(string name) => _byName.ContainsKey(name) || IsBroken(name);
+
+    public bool IsBroken(string name) => _broken.Exists(broken => name == broken || name.StartsWith(broken + "/", StringComparison.Ordinal));
 
     /// <summary>None without such a record.</summary>
     public Type? ClassOf(string name) => _byName.GetValueOrDefault(name)?.Type.Type;
@@ -75,18 +76,14 @@ public sealed class DesignData
 
     void ReadHeads(string file, string text)
     {
-        var stream = new YamlStream();
-        try
+        YamlNode? root = null;
+        string path = "@" + Path.ChangeExtension(file, null)["configs/".Length..];
+        if (!_problems.Try(file, () => root = Yaml.Read(file, text)))
         {
-            stream.Load(new StringReader(text));
-        }
-        catch (YamlException failure)
-        {
-            _problems.Add(file, failure.Start.Line, failure.Message);
+            _broken.Add(path);
             return;
         }
-        string path = "@" + Path.ChangeExtension(file, null)["configs/".Length..];
-        switch (stream.Documents.FirstOrDefault()?.RootNode)
+        switch (root)
         {
             case YamlMappingNode record:
                 ReadHead(record, file, path, null);
@@ -116,7 +113,8 @@ public sealed class DesignData
         var type = Text(node, "class") is { } className ? AutogenBundle.Type(className) : null;
         if (type?.Create() is not ConfBase record)
         {
-            Fault(file, node, Text(node, "class") is { } wrong
+            _broken.Add(name);
+            Fault(file, node.Children.TryGetValue("class", out var written) ? written : node, Text(node, "class") is { } wrong
                 ? $"\"{wrong}\" is no record that can stand alone" + Near(wrong, AutogenBundle.Types.Select(known => known.Name))
                 : "a record says what it is: \"class: ...\"");
             return;
@@ -139,7 +137,11 @@ public sealed class DesignData
     {
         foreach (var (keyNode, value) in node.Children)
         {
-            string key = ((YamlScalarNode)keyNode).Value!;
+            if (keyNode is not YamlScalarNode { Value: { } key })
+            {
+                Fault(file, keyNode, "the name of a field was expected");
+                continue;
+            }
             if (isEntry ? HeadKeys.Contains(key) : key == "class")
                 continue;
             var field = type.Fields.FirstOrDefault(field => field.Name == key);
@@ -203,24 +205,24 @@ public sealed class DesignData
                 Fault(file, node, $"{field.TypeName} has no \"{text}\"" + Near(text, Enum.GetNames(members)));
                 return null;
         }
-        try
+        if (ReadPlain(field.Kind, text) is { } value)
+            return value;
+        Fault(file, node, $"{field.Name} takes {Wanted(field.Kind)}, not \"{text}\"");
+        return null;
+    }
+
+    static object? ReadPlain(FieldKind kind, string text)
+    {
+        var culture = CultureInfo.InvariantCulture;
+        return kind switch
         {
-            return Convert.ChangeType(text, field.Kind switch
-            {
-                FieldKind.Bool => typeof(bool),
-                FieldKind.Int32 => typeof(int),
-                FieldKind.UInt32 => typeof(uint),
-                FieldKind.Int64 => typeof(long),
-                FieldKind.UInt64 => typeof(ulong),
-                FieldKind.Float => typeof(float),
-                _ => typeof(double),
-            }, CultureInfo.InvariantCulture);
-        }
-        catch (Exception failure) when (failure is FormatException or OverflowException)
-        {
-            Fault(file, node, $"{field.Name} takes {Wanted(field.Kind)}, not \"{text}\"");
-            return null;
-        }
+            FieldKind.Bool => bool.TryParse(text, out bool flag) ? flag : null,
+            FieldKind.Int32 => int.TryParse(text, culture, out int number) ? number : null,
+            FieldKind.UInt32 => uint.TryParse(text, culture, out uint number) ? number : null,
+            FieldKind.Int64 => long.TryParse(text, culture, out long number) ? number : null,
+            FieldKind.UInt64 => ulong.TryParse(text, culture, out ulong number) ? number : null,
+            _ => Numbers.TryRead(text, out float number) ? number : null,
+        };
     }
 
     object? ReadRecord(RecordField field, YamlNode node, string file, object? present)
@@ -266,6 +268,8 @@ public sealed class DesignData
         if (text == "0")
             return 0u;
         var found = uint.TryParse(text, CultureInfo.InvariantCulture, out uint id) ? _byId.GetValueOrDefault(id) : _byName.GetValueOrDefault(text);
+        if (found == null && IsBroken(text))
+            return null;
         if (found == null)
         {
             Fault(file, node, $"there is no record \"{text}\"" + Near(text, _byName.Keys));

@@ -15,6 +15,9 @@ public readonly record struct NamedText(string Function, string Argument, string
 public sealed record Program(List<CompiledModule> Modules, List<Problem> Problems)
 {
     public List<NamedText> Texts { get; } = [];
+
+    /// <summary>With their module's name in front; also those of scripts with mistakes.</summary>
+    public HashSet<string> Functions { get; } = [];
 }
 
 public sealed class Compiler
@@ -45,6 +48,8 @@ public sealed class Compiler
         }
         var modules = _modules.Values;
         foreach (var module in modules)
+            _program.Functions.UnionWith(module.Node.Functions.Select(function => $"{module.Node.Name}.{function.Name}"));
+        foreach (var module in modules)
             module.DeclareClasses();
         foreach (var module in modules)
             module.Declare();
@@ -53,8 +58,8 @@ public sealed class Compiler
         FindWhatWaits();
         foreach (var function in _functions)
             function.CheckWaits();
-        if (_program.Problems.Count == 0)
-            foreach (var module in modules)
+        foreach (var module in modules)
+            if (!_program.Problems.Exists(problem => problem.File == module.Node.File))
                 module.Write();
         if (_program.Problems.Count == 0)
             _program.Modules.AddRange(modules.Select(module => module.Finish()));

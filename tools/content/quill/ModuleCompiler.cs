@@ -9,6 +9,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
     readonly Dictionary<string, ClassSymbolScript> _classes = [];
     readonly Dictionary<string, VariableSymbol> _variables = [];
     readonly Dictionary<string, FunctionCompiler> _functions = [];
+    readonly Dictionary<string, Place> _places = [];
     readonly List<(VariableSymbol Variable, Value? First)> _firstValues = [];
     readonly List<string> _imports = [];
     readonly Constants _constants = new();
@@ -46,8 +47,11 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
         foreach (var written in node.Classes)
         {
             var symbol = new ClassSymbolScript(null, written.Name);
-            if (IsFree(written.Name, written.Place) && _classes.TryAdd(written.Name, symbol))
+            if (IsFree(written.Name, written.Place))
+            {
+                _classes.Add(written.Name, symbol);
                 _scope.Define(symbol);
+            }
         }
     }
 
@@ -55,6 +59,8 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
     {
         foreach (var written in node.Classes)
         {
+            if (_places[written.Name] != written.Place)
+                continue;
             var symbol = _classes[written.Name];
             foreach (var field in written.Fields)
                 if (symbol.Resolve(field.Name) == null)
@@ -102,9 +108,9 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     bool IsFree(string name, Place place)
     {
-        if (!_classes.ContainsKey(name) && !_variables.ContainsKey(name) && !_functions.ContainsKey(name))
+        if (_places.TryAdd(name, place))
             return true;
-        Report(place, $"\"{name}\" is declared twice");
+        Report(place.Line < _places[name].Line ? _places[name] : place, $"\"{name}\" is declared twice");
         return false;
     }
 

@@ -1,0 +1,132 @@
+namespace Korvel.Content.Tests;
+
+/// <summary>Every kind of slip, with the one message that it has to bring: the line, and what is wrong there.</summary>
+public class FaultTests
+{
+    /// <summary>Bodies of a function; the first line is line 2.</summary>
+    static readonly (string Body, string Expected)[] Bodies =
+    [
+        ("var x = nothing", "2 there is no variable or function \"nothing\""),
+        ("nothing = 1", "2 there is no variable \"nothing\""),
+        ("var a = 1\nvar a = 2", "3 \"a\" is declared twice"),
+        ("var a", "2 \"a\" needs a type or a value"),
+        ("var a: Thing", "2 there is no type \"Thing\""),
+        ("var a = [:]", "2 an empty map does not say what is in it; give the variable a type: var ages: [string]int = [:]"),
+        ("var a = 1.2.3", "2 1.2.3 is no number"),
+        ("var a = \"abc\\", "2 the text has no closing quote"),
+        ("var a = 1 +* 2", "2 a value was expected, not \"*\""),
+        ("if a b { Wait(1) }\nWait(1)", "2 { was expected, not \"b\""),
+
+        ("var n: int = \"text\"", "2 int was expected, not string"),
+        ("var n = 1\nn = \"text\"", "3 int was expected, not string"),
+        ("var a, b = \"x\"", "2 2 values are wanted here, but this gives 1"),
+        ("var l = [1]\nvar x = l[\"a\"]", "3 int was expected, not string"),
+        ("var m = [\"a\": 1]\nm[5] = 1", "3 string was expected, not int"),
+        ("var n = 1\nn[0] = 3", "3 int has no elements"),
+        ("var a = -\"abc\"", "2 -string has no meaning"),
+        ("var a = \"a\" == 1", "2 string == int has no meaning"),
+        ("var a = \"x\" * 2", "2 string * int has no meaning"),
+        ("Camera_Activate(EnumLevelType.BOSS)", "2 EnumCameraType was expected, not EnumLevelType"),
+        ("Camera_Activate(BOSS)", "2 EnumCameraType has no member \"BOSS\", and there is no variable of that name"),
+        ("var e: Entity = 5", "2 Entity was expected, not int"),
+        ("if 1 { }", "2 a condition was expected, not int"),
+        ("for x in 5 { }", "2 a list or a map was expected, not int"),
+        ("for x, y in [5] { }", "2 only a map gives two variables: a key and its value"),
+        ("var t = \"a\" + [1]", "2 []int cannot be joined to a text"),
+        ("WaitGameEvent(\"x\", func(a: []any) { yield })", "2 func ([]any) was expected, not coro func ([]any)"),
+
+        ("var l = new ConfLevel\nl.nme = 1", "3 ConfLevel has no field \"nme\""),
+        ("TRS_tfm(GetPlayer()).position.y = 1", "2 this changes a copy of the Vector3; change it in a variable and set it as a whole"),
+        ("Wait(1, 2)", "2 Wait takes 1 argument, not 2"),
+        ("Nothing(1)", "2 there is no function \"Nothing\""),
+        ("start(func() { })", "2 there is no function \"start\""),
+        ("var n = 1\nn(2)", "3 int cannot be called"),
+        ("var n = Wait(1)", "2 this gives no value"),
+        ("var n = 1\nn == 2", "3 this changes nothing"),
+        ("return 1", "2 the function has no result; write its type behind the arguments"),
+        ("break", "2 break stands in no loop"),
+        ("while true { var n = 1 }", "2 this loop never ends and never waits: it needs a yield, a Wait or a break"),
+        ("paral { }", "2 a group without branches never ends"),
+
+        ("defer { return }", "2 deferred code cannot return"),
+        ("defer {\nyield }", "3 deferred code cannot wait"),
+        ("defer {\nWait(1) }", "3 deferred code cannot wait"),
+        ("while true { yield; defer { break } }", "2 break stands in no loop; deferred code cannot leave the one around it"),
+        ("defer { defer { } }", "2 deferred code cannot defer more"),
+
+        ("var f = func(): int { if Rand() > 1 { return 1 } }", "2 the function can end without giving its result"),
+        (string.Join('\n', Enumerable.Range(0, 64).Select(i => $"var v{i} = 1")), "1 the function has more than 63 variables at once"),
+        ("var x = 1\n" + string.Join('\n', Enumerable.Repeat("x = x + x * x - x", 3000)), "1 the function is too long: 38 KB of code, and jumps reach 32 KB; divide it"),
+    ];
+
+    /// <summary>Whole files, wherever in the content they lie.</summary>
+    static readonly (string File, string Text, string Expected)[] Files =
+    [
+        ("scripts/Wait.quill", "func Main() { }", "1 \"Wait\" is a name of the game's own; call the module something else"),
+        ("scripts/itself.quill", "import itself", "1 a module cannot import itself"),
+        ("scripts/stranger.quill", "import nobody", "1 there is no module \"nobody\""),
+        ("scripts/shy.quill", "func Main() { body0.Main() }", "1 import body0 to use what it has"),
+        ("scripts/twice.quill", "var a = 1\nfunc a() { }", "2 \"a\" is declared twice"),
+        ("scripts/ways.quill", "\nfunc Main(n: int): int {\n  if n > 1 { return 1 }\n}", "2 Main can end without giving its result"),
+        ("scripts/pair.quill", "var a, b = \"x\"", "1 a module's variables get their first values one by one"),
+        ("scripts/map.quill", "var m = [:]", "1 an empty map does not say what is in it; give the variable a type: var ages: [string]int = [:]"),
+        ("scripts/early.quill", "var m = Rand()", "1 a module's variable begins with a plain value, a list or a map of such, or new"),
+        ("scripts/many.quill", string.Join('\n', Enumerable.Range(0, 129).Select(i => $"var v{i} = 1")), "1 129 variables, those of the imports included; a module has room for 128"),
+        ("scripts/names.quill", "func Main() { GetWindow(\"NobodysWindow\") }", "1 there is no window \"NobodysWindow\""),
+        ("scripts/hint.quill", "func Main() { GetTutorialWindow().ShowTextTutorial(\"Teach/Nothing\") }", "1 there is no term \"Teach/Nothing\""),
+        ("scripts/effect.quill", "func Main() {\n  GetFromPool(\"Objects/Nothing\") }", "2 there is no template \"Objects/Nothing\""),
+        ("scripts/open.quill", "func Main() {\n  Wait(1)", "2 a closing } is missing, but here is the end of file"),
+
+        ("configs/bracket.yaml", "class: ProtoWeapon\ntype: [PISTOL\nid: 70", "2 this [ is never closed"),
+        ("configs/key.yaml", "class: ProtoWeapon\nid: 71\n[type]: PISTOL", "3 the name of a field was expected"),
+        ("configs/double.yaml", "class: ProtoWeapon\nid: 72\ntype: PISTOL\ntype: PISTOL", "4 Duplicate key type"),
+        ("configs/comma.yaml", "class: ProtoWeapon\nid: 73\nfeedback_power: 1,5", "3 feedback_power takes a number, not \"1,5\""),
+        ("configs/nan.yaml", "class: ProtoWeapon\nid: 74\nfeedback_power: NaN", "3 feedback_power takes a number, not \"NaN\""),
+        ("configs/huge.yaml", "class: ProtoWeapon\nid: 75\nslot_max: 99999999999", "3 slot_max takes a whole number, not below 0, not \"99999999999\""),
+        ("configs/bullet.yaml", "class: ProtoWeapon\nid: 76\n# Objects/Nothing\nbullet_prefab: Objects/Nothing", "4 there is no template \"Objects/Nothing\""),
+        ("configs/wall.yaml", "class: ProtoWeapon\nid: 77\nwall_hit_vfx: Objects/Nothing", "3 there is no template \"Objects/Nothing\""),
+        ("configs/muzzle.yaml", "class: ProtoWeapon\nid: 78\nshoot_vfx: Objects/Nothing", "3 there is no template \"Objects/Nothing\""),
+        ("configs/bar.yaml", "class: ProtoUnit\nid: 79\nhpPrefab: UI/Bars/Nothing", "3 there is no template \"UI/Bars/Nothing\""),
+        ("configs/empty.yaml", "", "0 a record, or a list of records, was expected"),
+
+        ("texts/xx.txt", "One = 1\nTwo = 2\nOne = 3", "3 a term once, '=' and its text were expected, not \"One = 3\""),
+
+        ("templates/bracket.yaml", "name: A\nposition: [0, 1, 2\nscale: 2", "2 this [ is never closed"),
+        ("templates/key.yaml", "name: A\n[name]: B", "2 a single value was expected"),
+        ("templates/component.yaml", "components:\n- Nothing", "2 there is no component \"Nothing\""),
+        ("templates/field.yaml", "components:\n- Renderer: {Shap: crate}", "2 Renderer has no field \"Shap\""),
+        ("templates/comma.yaml", "components:\n- Renderer:\n    Coarse: 1,5", "3 \"1,5\" is no Int32"),
+        ("templates/place.yaml", "position: [0, 1, 2,5]", "1 3 numbers were expected"),
+        ("templates/term.yaml", "name: Unknown\ncomponents:\n- Localize: {Term: Unknown}", "3 there is no term \"Unknown\""),
+        ("scenes/Levels/Unit.yaml", "children:\n- name: \"@units/nobody\"\n  components:\n  - UnitObject: {_alias: \"@units/nobody\"}", "4 there is no ProtoUnit \"@units/nobody\""),
+    ];
+
+    static readonly Lazy<ILookup<string, string>> Found = new(() =>
+    {
+        string content = Directory.CreateTempSubdirectory("vosk").FullName;
+        try
+        {
+            foreach (var (file, text, _) in All)
+            {
+                Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(content, file))!);
+                File.WriteAllText(Path.Combine(content, file), text);
+            }
+            return ContentCheck.Run(content, content).All.ToLookup(problem => problem.File, problem => $"{problem.Line} {problem.Text}");
+        }
+        finally
+        {
+            Directory.Delete(content, recursive: true);
+        }
+    });
+
+    static IEnumerable<(string File, string Text, string Expected)> All =>
+        Bodies.Select((body, i) => ($"scripts/body{i}.quill", $"func Main() {{\n{body.Body}\n}}", body.Expected)).Concat(Files);
+
+    public static TheoryData<string, string, string> Table => [.. All.Select(row => (row.File, row.Text.Length > 200 ? row.Text[..200] : row.Text, row.Expected))];
+
+    [Theory, MemberData(nameof(Table))]
+    public void One_slip_brings_one_message(string file, string text, string expected)
+    {
+        Assert.True(Found.Value[file].SequenceEqual([expected]), $"{text}\n\nbrought: {string.Join("\n         ", Found.Value[file])}");
+    }
+}
