@@ -342,8 +342,8 @@ sealed partial class FunctionCompiler
         var parts = result.Values.Zip(wanted, Wanted).Reverse().ToList();
         return new(() =>
         {
-            for (int i = 0; i < parts.Count; i++)
-                WriteOwn(parts[i], _hasDeferred || parts[(i + 1)..].Exists(later => later.RunsCode));
+            foreach (var part in parts)
+                WriteOwn(part, isEndangered: true);
             if (parts.Count == 0)
                 Code.Op(Opcodes.Return);
             else
@@ -452,7 +452,7 @@ sealed partial class FunctionCompiler
             return Statement(branch);
         });
         _outermost = outermost;
-        bool ends = group.WaitsForAll ? branches.Exists(branch => branch.Ends) : branches.TrueForAll(branch => branch.Ends);
+        bool inLoop = _loop != null, ends = group.WaitsForAll ? branches.Exists(branch => branch.Ends) : branches.TrueForAll(branch => branch.Ends);
         return new(() => InScope(() =>
         {
             int most = _mostSlots;
@@ -467,6 +467,9 @@ sealed partial class FunctionCompiler
                 }
             });
             _mostSlots = most;
+            // The machine sees that a branch has left the group by where it went; what follows at once would look like the usual end.
+            if (inLoop && group.WaitsForAll)
+                Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);
     }
 
