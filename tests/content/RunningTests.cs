@@ -102,4 +102,59 @@ public class RunningTests
         Assert.Equal("10", Lines(Assert.Throws<VM.Error>(() => vm.Stop(fiber))));
         Assert.Equal("out second first second first ", Log());
     }
+
+    /// <summary>
+    /// Compiled programs do what the same programs do when somebody simply walks over their text; also when they are stopped half-way.
+    /// </summary>
+    [Fact]
+    public void Random_programs_run_as_they_are_written()
+    {
+        const int Programs = 300;
+        var texts = Enumerable.Range(0, Programs).Select(seed => new RandomPrograms(seed).Write()).ToList();
+        var vm = Load([.. texts.Select((text, i) => ($"p{i}", text))]);
+        int waited = 0;
+        for (int i = 0; i < Programs; i++)
+            foreach (int ticks in (int[])[1, 3, int.MaxValue])
+            {
+                string compiled = RunCompiled(vm, $"p{i}", ticks), plain = RunPlain(texts[i], ticks);
+                Assert.True(compiled == plain, $"program {i}, stopped after {ticks} ticks\ncompiled: {compiled}\nplain:    {plain}\n{texts[i]}");
+                waited += ticks == 3 && plain.Contains("stopped") ? 1 : 0;
+            }
+        Assert.True(waited > Programs / 10, $"only {waited} of the programs wait");
+    }
+
+    static string RunCompiled(VM vm, string module, int ticks)
+    {
+        vm.TryFindFuncAddr(module + ".Begin", out var begin);
+        vm.Tick(vm.Start(begin, default));
+        vm.TryFindFuncAddr(module + ".F3", out var address);
+        var fiber = vm.Start(address, new(2), Val.NewInt(vm, 4), Val.NewInt(vm, 5));
+        fiber.Retain();
+        string end = "stopped";
+        for (int tick = 1; tick <= ticks; tick++)
+            if (!vm.Tick(fiber))
+            {
+                end = $"{fiber.result[0].num} in tick {tick}";
+                break;
+            }
+        vm.Stop(fiber);
+        fiber.Release();
+        return $"{Run(vm, module + ".Log").Results[0]}{end}";
+    }
+
+    static string RunPlain(string text, int ticks)
+    {
+        var module = new PlainInterpreter(Parser.Parse("", text, []));
+        var result = new PlainInterpreter.Cell();
+        var steps = module.Call("F3", [4.0, 5.0], result).GetEnumerator();
+        string end = "stopped";
+        for (int tick = 1; tick <= ticks; tick++)
+            if (!steps.MoveNext())
+            {
+                end = $"{result.Value} in tick {tick}";
+                break;
+            }
+        ((IDisposable)steps).Dispose();
+        return $"{module["log"]}{end}";
+    }
 }

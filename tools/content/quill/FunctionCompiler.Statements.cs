@@ -466,6 +466,9 @@ sealed partial class FunctionCompiler
                     _slots = _mostSlots;
                 }
             });
+            // A branch that leaves the group for the very next instruction would look like one that has merely ended.
+            if (group.WaitsForAll)
+                Code.Land(Code.Jump(Opcodes.Jump));
             _mostSlots = most;
             // The machine sees that a branch has left the group by where it went; what follows at once would look like the usual end.
             if (inLoop && group.WaitsForAll)

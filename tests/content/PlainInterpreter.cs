@@ -1,0 +1,321 @@
+using System.Collections;
+using System.Globalization;
+
+namespace Korvel.Content.Quill.Tests;
+
+/// <summary>
+/// Runs a module the simplest way there is: it walks over what the parser has read, and has no idea of code, slots and stacks.
+/// Every step is an iterator that gives something back when a tick ends. Whoever lets go of one before it is done (which is what
+/// stopping means) has its finally blocks run, the innermost first: there stands what the script has deferred.
+/// </summary>
+sealed class PlainInterpreter
+{
+    enum Way { On, Break, Continue, Return }
+
+    /// <summary>Where a value is kept; functions that share a variable share its cell.</summary>
+    public sealed class Cell
+    {
+        public object Value = 0.0;
+    }
+
+    sealed class Scope(Scope? around)
+    {
+        readonly Dictionary<string, Cell> _cells = [];
+
+        public Cell this[string name] => _cells.TryGetValue(name, out var own) ? own : around![name];
+
+        public void Declare(string name, object value) => _cells[name] = new() { Value = value };
+    }
+
+    sealed record Function(FunctionNode Node, Scope Scope);
+
+    /// <summary>One call, or one branch of it.</summary>
+    sealed class Strand
+    {
+        public Way Way;
+        public object Result = 0.0;
+        public readonly Stack<Action> Deferred = new();
+
+        public void CleanUp()
+        {
+            while (Deferred.TryPop(out var clean))
+                clean();
+        }
+    }
+
+    readonly Scope _module = new(null);
+
+    public PlainInterpreter(ModuleNode module)
+    {
+        foreach (var function in module.Functions)
+            _module.Declare(function.Name, new Function(function, _module));
+        foreach (var variable in module.Variables)
+            _module.Declare(variable.Names[0], Now(variable.Value!, _module));
+    }
+
+    public object this[string variable] => _module[variable].Value;
+
+    /// <summary>Each step of the iterator is a tick that ends in a wait; the result is there when it is over.</summary>
+    public IEnumerable Call(string function, object[] arguments, Cell result) => Call((Function)_module[function].Value, arguments, result);
+
+    static IEnumerable Call(Function function, object[] arguments, Cell result)
+    {
+        var strand = new Strand();
+        var scope = new Scope(function.Scope);
+        for (int i = 0; i < arguments.Length; i++)
+            scope.Declare(function.Node.Arguments[i].Name, arguments[i]);
+        try
+        {
+            foreach (object? wait in Run(function.Node.Body, scope, strand))
+                yield return wait;
+        }
+        finally
+        {
+            strand.CleanUp();
+        }
+        result.Value = strand.Result;
+    }
+
+    static IEnumerable Run(Statement statement, Scope scope, Strand strand)
+    {
+        var value = new Cell();
+        switch (statement)
+        {
+            case BlockStatement block:
+                var inner = new Scope(scope);
+                foreach (var part in block.Body)
+                {
+                    foreach (object? wait in Run(part, inner, strand))
+                        yield return wait;
+                    if (strand.Way != Way.On)
+                        yield break;
+                }
+                break;
+            case VariableStatement variable:
+                if (variable.Value == null)
+                    value.Value = new List<Cell>();
+                else
+                    foreach (object? wait in Value(variable.Value, scope, value))
+                        yield return wait;
+                scope.Declare(variable.Names[0], value.Value);
+                break;
+            case AssignStatement assign:
+                var before = assign.Operator == "=" ? null : Now(assign.Targets[0], scope);
+                foreach (object? wait in Value(assign.Value, scope, value))
+                    yield return wait;
+                Place(assign.Targets[0], scope).Value = before == null ? value.Value : Calculate(assign.Operator[..1], before, value.Value);
+                break;
+            case ExpressionStatement expression:
+                foreach (object? wait in Value(expression.Value, scope, value))
+                    yield return wait;
+                break;
+            case IfStatement choice:
+                foreach (object? wait in Value(choice.Condition, scope, value))
+                    yield return wait;
+                if (((bool)value.Value ? choice.Then : choice.Else) is { } chosen)
+                    foreach (object? wait in Run(chosen, scope, strand))
+                        yield return wait;
+                break;
+            case WhileStatement loop:
+                while (true)
+                {
+                    foreach (object? wait in Value(loop.Condition, scope, value))
+                        yield return wait;
+                    if (!(bool)value.Value)
+                        break;
+                    foreach (object? wait in Run(loop.Body, scope, strand))
+                        yield return wait;
+                    if (IsLeft(strand))
+                        break;
+                }
+                break;
+            case ForStatement loop:
+                var end = new Cell();
+                foreach (object? wait in Value(loop.Source, scope, value))
+                    yield return wait;
+                if (loop.End != null)
+                    foreach (object? wait in Value(loop.End, scope, end))
+                        yield return wait;
+                var items = value.Value as List<Cell>;
+                for (int i = items == null ? (int)(double)value.Value : 0; i < (items?.Count ?? (double)end.Value); i++)
+                {
+                    var round = new Scope(scope);
+                    round.Declare(loop.Name, items?[i].Value ?? (double)i);
+                    foreach (object? wait in Run(loop.Body, round, strand))
+                        yield return wait;
+                    if (IsLeft(strand))
+                        break;
+                }
+                break;
+            case ReturnStatement result:
+                if (result.Values.Count > 0)
+                    foreach (object? wait in Value(result.Values[0], scope, value))
+                        yield return wait;
+                (strand.Way, strand.Result) = (Way.Return, value.Value);
+                break;
+            case BreakStatement leave:
+                strand.Way = leave.IsContinue ? Way.Continue : Way.Break;
+                break;
+            case YieldStatement:
+                yield return null;
+                break;
+            case DeferStatement defer:
+                strand.Deferred.Push(() => Finish(Run(defer.Body, scope, new())));
+                break;
+            case ParallelStatement group:
+                foreach (object? wait in Run(group, scope, strand))
+                    yield return wait;
+                break;
+            default:
+                throw new NotSupportedException(statement.GetType().Name);
+        }
+    }
+
+    static IEnumerable Run(ParallelStatement group, Scope scope, Strand around)
+    {
+        var branches = group.Branches.ConvertAll(branch =>
+        {
+            var strand = new Strand();
+            return (Strand: strand, Steps: Branch(branch, scope, strand).GetEnumerator());
+        });
+        try
+        {
+            while (true)
+            {
+                for (int i = 0; i < branches.Count;)
+                {
+                    var (strand, steps) = branches[i];
+                    if (steps.MoveNext())
+                    {
+                        i++;
+                        continue;
+                    }
+                    branches.RemoveAt(i);
+                    if (strand.Way != Way.On)
+                        (around.Way, around.Result) = (strand.Way, strand.Result);
+                    if (strand.Way != Way.On || !group.WaitsForAll)
+                        yield break;
+                }
+                if (branches.Count == 0)
+                    yield break;
+                yield return null;
+            }
+        }
+        finally
+        {
+            foreach (var (_, steps) in branches)
+                ((IDisposable)steps).Dispose();
+        }
+    }
+
+    static IEnumerable Branch(Statement body, Scope scope, Strand strand)
+    {
+        try
+        {
+            foreach (object? wait in Run(body, scope, strand))
+                yield return wait;
+        }
+        finally
+        {
+            strand.CleanUp();
+        }
+    }
+
+    /// <summary>Whether the loop is over, after one round.</summary>
+    static bool IsLeft(Strand strand)
+    {
+        if (strand.Way == Way.Return)
+            return true;
+        bool isLeft = strand.Way == Way.Break;
+        strand.Way = Way.On;
+        return isLeft;
+    }
+
+    static IEnumerable Value(Expression expression, Scope scope, Cell to)
+    {
+        Cell left = new(), right = new();
+        switch (expression)
+        {
+            case NumberLiteral number: to.Value = number.Value; break;
+            case TextLiteral text: to.Value = text.Value; break;
+            case NameExpression or IndexExpression: to.Value = Place(expression, scope).Value; break;
+            case LambdaExpression lambda: to.Value = new Function(lambda.Function, scope); break;
+            case ArrayLiteral array:
+                var items = new List<Cell>();
+                foreach (var item in array.Items)
+                {
+                    var cell = new Cell();
+                    foreach (object? wait in Value(item, scope, cell))
+                        yield return wait;
+                    items.Add(cell);
+                }
+                to.Value = items;
+                break;
+            case UnaryExpression { Operator: "!" } not:
+                foreach (object? wait in Value(not.Operand, scope, left))
+                    yield return wait;
+                to.Value = !(bool)left.Value;
+                break;
+            case BinaryExpression both:
+                foreach (object? wait in Value(both.Left, scope, left))
+                    yield return wait;
+                if (both.Operator is "&&" or "||" && (bool)left.Value == (both.Operator == "||"))
+                {
+                    to.Value = left.Value;
+                    break;
+                }
+                foreach (object? wait in Value(both.Right, scope, right))
+                    yield return wait;
+                to.Value = Calculate(both.Operator, left.Value, right.Value);
+                break;
+            case CallExpression call:
+                var arguments = new object[call.Arguments.Count];
+                for (int i = 0; i < arguments.Length; i++)
+                {
+                    foreach (object? wait in Value(call.Arguments[i], scope, left))
+                        yield return wait;
+                    arguments[i] = left.Value;
+                }
+                if (call.Function is MemberExpression { Name: "Add" } add)
+                    ((List<Cell>)Place(add.Subject, scope).Value).Add(new() { Value = arguments[0] });
+                else
+                    foreach (object? wait in Call((Function)Place(call.Function, scope).Value, arguments, to))
+                        yield return wait;
+                break;
+            default:
+                throw new NotSupportedException(expression.GetType().Name);
+        }
+    }
+
+    /// <summary>For what cannot wait.</summary>
+    static object Now(Expression expression, Scope scope)
+    {
+        var value = new Cell();
+        Finish(Value(expression, scope, value));
+        return value.Value;
+    }
+
+    static void Finish(IEnumerable steps)
+    {
+        foreach (object? _ in steps)
+            throw new InvalidOperationException("This must not wait");
+    }
+
+    static Cell Place(Expression expression, Scope scope) => expression is IndexExpression index
+        ? ((List<Cell>)Place(index.Subject, scope).Value)[(int)(double)Now(index.Index, scope)] : scope[((NameExpression)expression).Name];
+
+    static object Calculate(string operation, object a, object b)
+    {
+        if (a is string text)
+            return text + (b is double number ? number.ToString(CultureInfo.InvariantCulture) : b);
+        if (operation is "&&" or "||")
+            return b;
+        double x = (double)a, y = (double)b;
+        return operation switch
+        {
+            "+" => x + y, "-" => x - y, "*" => x * y, "%" => x % y,
+            "<" => x < y, "<=" => x <= y, ">" => x > y, ">=" => x >= y, "==" => x == y, "!=" => x != y,
+            _ => throw new NotSupportedException(operation),
+        };
+    }
+}
