@@ -9,7 +9,7 @@ namespace Korvel.Pictures;
 /// </summary>
 static unsafe class Costs
 {
-    const int Frames = 30;
+    const int Frames = 60;
 
     public static void Print(Host host, PictureCamera camera)
     {
@@ -18,6 +18,7 @@ static unsafe class Costs
         for (int level = 0; level < Quality.Levels.Length; level++)
         {
             var fastest = new Dictionary<string, double>();
+            long triangles = 0;
             camera.Renderer.SetQuality(level);
             camera.Renderer.AfterStep = Note;
             for (int i = 0; i < Frames; i++)
@@ -25,9 +26,11 @@ static unsafe class Costs
                 watch.Restart();
                 host.Step(1 / 60f);
                 Note("game");
+                triangles = GpuMesh.Drawn;
                 camera.Draw();
+                triangles = GpuMesh.Drawn - triangles;
             }
-            Console.WriteLine($"{Quality.Levels[level].Name,-7}{string.Join("  ", fastest.Select(step => $"{step.Key} {step.Value,5:F1}"))}  sum {fastest.Values.Sum():F1}");
+            Console.WriteLine($"{Quality.Levels[level].Name,-7}{string.Join("  ", fastest.Select(step => $"{step.Key} {step.Value,5:F1}"))}  sum {fastest.Values.Sum():F1}  {triangles:N0} triangles");
 
             void Note(string step)
             {

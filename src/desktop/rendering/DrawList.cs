@@ -22,6 +22,10 @@ sealed class DrawList
     public View View { get; set; }
     public Matrix4x4 ToShadow { get; set; }
 
+    /// <summary>The brightest shot or blast of the moment lights up what is near.</summary>
+    public Vector3 Flash { get; set; }
+    public Vector3 FlashLight { get; set; }
+
     /// <summary>Changes whenever the shadows of what stands still must be drawn anew.</summary>
     public int StillShadows { get; set; }
 
@@ -37,6 +41,7 @@ sealed class DrawList
     public void Clear()
     {
         _models = SpriteVertices = 0;
+        FlashLight = default;
         World.Clear();
         Paint.Clear();
     }

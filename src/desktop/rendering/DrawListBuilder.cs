@@ -202,9 +202,16 @@ sealed class DrawListBuilder
     {
         _sprites.Begin(DrawList);
         var effects = Host.Current.Store<Effects>().Running;
+        float brightest = 0;
         for (int i = 0; i < effects.Count; i++)
             if (effects[i].Age >= 0)
+            {
                 _sprites.Draw(effects[i]);
+                var light = _sprites.LightOf(effects[i]);
+                float seen = light.X / (1 + Vector3.DistanceSquared(effects[i].Position, DrawList.View.Eye) * 0.02f);
+                if (seen > brightest)
+                    (brightest, DrawList.Flash, DrawList.FlashLight) = (seen, effects[i].Position, light);
+            }
         var lines = Host.Current.Store<LineList>();
         foreach (var trail in lines.Trails)
             for (int i = 1; i < trail.Count; i++)

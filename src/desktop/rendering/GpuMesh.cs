@@ -32,10 +32,14 @@ sealed unsafe class GpuMesh : IDisposable
 
     public int Triangles { get; }
 
+    /// <summary>Triangles that all meshes together were drawn with so far.</summary>
+    public static long Drawn { get; private set; }
+
     public void Draw()
     {
         Rlgl.EnableVertexArray(_vertexArray);
         Gl.DrawElements(Gl.Triangles, Triangles * 3, Gl.UnsignedInt, null);
+        Drawn += Triangles;
     }
 
     public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen)
@@ -53,6 +57,7 @@ sealed unsafe class GpuMesh : IDisposable
         {
             ref readonly var cell = ref _cells[_seen[i]];
             Gl.DrawElements(Gl.Triangles, cell.Count, Gl.UnsignedInt, (void*)(cell.First * sizeof(uint)));
+            Drawn += cell.Count / 3;
         }
     }
 

@@ -9,11 +9,12 @@ namespace Korvel.Desktop;
 sealed class SpriteWriter
 {
     sealed record Recipe(SpriteShape Shape, int Many, Vector2 Size, Vector4 Ink, float Life, float After, float Vary, float Ahead,
-        float Along, float Fling, float Fly, float Fall, float Grow, float Spin, Vector3 Within, Vector3 Drift, Vector3 Lean, bool Stays);
+        float Along, float Fling, float Fly, float Aside, float Fall, float Grow, float Spin, Vector3 Within, Vector3 Drift, Vector3 Lean, bool Stays);
 
     const float Gravity = 9.8f;
 
     readonly Dictionary<string, Recipe[]> _recipes = [];
+    readonly Dictionary<string, (Vector3 Light, float Seconds)> _lights = [];
     DrawList _drawList = null!;
 
     /// <summary>Random numbers that are the same in every frame of an effect.</summary>
@@ -33,16 +34,23 @@ sealed class SpriteWriter
 
     public void Begin(DrawList drawList) => _drawList = drawList;
 
-    public void Draw(RunningEffect effect) =>
-        Draw(effect.Name, effect.Position, effect.Direction, effect.Age, effect.Length, effect.Seed, effect.Loops);
-
-    public void Draw(string name, Vector3 at, Vector3 ahead, float age, float length, int seed, bool loops)
+    /// <summary>What a shot or a blast lights up at the moment: black, unless it has just begun.</summary>
+    public Vector3 LightOf(RunningEffect effect)
     {
-        var recipes = Find(name);
+        if (!_lights.TryGetValue(effect.Name, out var light))
+            _lights[effect.Name] = light = Tables.Read("effects").Find(effect.Name) is { } table
+                ? (table.Vector("light", default), table.Number("lit", 0.07f)) : (default, 1);
+        return light.Light * MathF.Max(0, 1 - effect.Age / light.Seconds);
+    }
+
+    public void Draw(RunningEffect effect)
+    {
+        var (age, loops) = (effect.Age, effect.Loops);
+        var recipes = Find(effect.Name);
         for (int line = 0; line < recipes.Length; line++)
         {
             var recipe = recipes[line];
-            float life = recipe.Life > 0 ? recipe.Life : length;
+            float life = recipe.Life > 0 ? recipe.Life : effect.Length;
             for (int i = 0; i < recipe.Many; i++)
             {
                 int round = 0;
@@ -54,7 +62,7 @@ sealed class SpriteWriter
                     part -= round;
                 }
                 if (part is >= 0 and < 1)
-                    Add(recipe, new ParticleRandom(seed + round * 31, line, i), at, ahead, part, part * life, loops || recipe.Stays);
+                    Add(recipe, new ParticleRandom(effect.Seed + round * 31, line, i), effect, part, part * life);
             }
         }
     }
@@ -87,10 +95,21 @@ sealed class SpriteWriter
             way - size * new Vector3(MathF.Round(way.X / size.X), MathF.Round(way.Y / size.Y), MathF.Round(way.Z / size.Z));
     }
 
-    void Add(Recipe recipe, ParticleRandom random, Vector3 at, Vector3 ahead, float part, float age, bool calm)
+    void Add(Recipe recipe, ParticleRandom random, RunningEffect effect, float part, float age)
     {
-        float size = 1 - recipe.Vary * random.Next();
-        var place = at + ahead * (recipe.Ahead + recipe.Fly * age) + recipe.Within * (random.Anywhere() - new Vector3(0.5f)) + recipe.Drift * age;
+        var (at, ahead, calm) = (effect.Position, effect.Direction, effect.Loops || recipe.Stays);
+        float size = 1 - recipe.Vary * random.Next(), way = recipe.Ahead + recipe.Fly * age, length = recipe.Size.Y;
+        if (recipe.Fly > 0 && recipe.Along > 0)
+        {
+            // A tracer leaves the muzzle and goes out where the shot has hit: nothing of it lies behind the one or the other.
+            float back = MathF.Max(way - length / 2, 0), front = MathF.Min(way + length / 2, effect.Reach);
+            if (front <= back)
+                return;
+            (way, length) = ((back + front) / 2, front - back);
+        }
+        var place = at + ahead * way + recipe.Within * (random.Anywhere() - new Vector3(0.5f)) + recipe.Drift * age;
+        if (recipe.Aside != 0)
+            place += Vector3.Cross(Vector3.UnitY, ahead).Normalized() * (recipe.Aside * age * (0.7f + 0.6f * random.Next()));
         var along = ahead * recipe.Along + recipe.Lean;
         if (recipe.Fling > 0)
         {
@@ -112,7 +131,7 @@ sealed class SpriteWriter
         size *= 1 + (recipe.Grow - 1) * part;
         // Flashes are there at once and go out; what floats comes and goes.
         float strength = recipe.Stays ? 1 : calm ? MathF.Min(1, 4 * MathF.Min(part, 1 - part)) : 1 - part * part;
-        Add(recipe.Shape, place, right * size * recipe.Size.X / 2, up * size * recipe.Size.Y / 2, recipe.Ink with { W = recipe.Ink.W * strength });
+        Add(recipe.Shape, place, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
     }
 
     /// <summary>A strip of light between two points.</summary>
@@ -159,7 +178,7 @@ sealed class SpriteWriter
 
     static Recipe Read(TableLine line) => new(Enum.Parse<SpriteShape>(line.Word, ignoreCase: true), line.Count("many", 1),
         new(line.Number(0), line.Number(1)), Palette.FindInk(line.Text(2)), line.Number("life", 0), line.Number("after", 0),
-        line.Number("vary", 0), line.Number("ahead", 0), line.Number("along", 0), line.Number("fling", 0), line.Number("fly", 0),
+        line.Number("vary", 0), line.Number("ahead", 0), line.Number("along", 0), line.Number("fling", 0), line.Number("fly", 0), line.Number("aside", 0),
         line.Number("fall", 0), line.Number("grow", 1), line.Number("spin", 0), line.Vector("within", default),
         Ahead(line.Vector("drift", default)), Ahead(line.Vector("lean", default)), line.Text("stays") == "yes");
 

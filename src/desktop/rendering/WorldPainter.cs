@@ -240,6 +240,8 @@ sealed unsafe class WorldPainter : IDisposable
         program.Set("saturation", day.Saturation);
         program.Set("shadowTint", day.ShadowTint);
         program.Set("lightTint", day.LightTint);
+        program.Set("flash", drawList.Flash);
+        program.Set("flashLight", drawList.FlashLight);
         program.Set("rim", rim);
         program.Set("rimFrom", day.RimFrom);
         program.Set("detail", 0);

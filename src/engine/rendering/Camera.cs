@@ -168,7 +168,8 @@ public sealed class CameraDirector
     Vector3 _fromPosition;
     Quaternion _fromRotation;
     float _fromView, _blendTime, _blendLength;
-    float _kick, _kickTime;
+    readonly ViewSpring _spring = new();
+    uint _luck = 1;
 
     internal List<Camera> Mains { get; } = [];
 
@@ -200,8 +201,11 @@ public sealed class CameraDirector
     /// <summary>In each frame, when the view stands as it will be drawn.</summary>
     public event Action? Placed;
 
-    /// <summary>A short shake, in degrees.</summary>
-    public void Kick(float strength) => (_kick, _kickTime) = (MathF.Max(strength, _kick * (1 - _kickTime / 0.3f)), 0);
+    /// <summary>The view jumps up by so many degrees, a little aside by chance, and comes back.</summary>
+    public void Kick(float degrees, float seconds = 0.15f) => Kick(new Vector3(1, 0.37f * Luck(), 0) * degrees, seconds);
+
+    /// <param name="degrees">Up, to the right, and rolled.</param>
+    public void Kick(Vector3 degrees, float seconds) => _spring.Push(degrees, seconds);
 
     internal void Activate(VirtualCamera camera)
     {
@@ -232,16 +236,14 @@ public sealed class CameraDirector
         main.Transform.Rotation = Quaternion.Slerp(_fromRotation, active.Transform.Rotation, part);
         main.FieldOfView = Maths.Lerp(_fromView, active.FieldOfView, part);
         main.Far = active.Far;
-        Shake(main, time);
+        main.Transform.Rotation *= _spring.Step(time);
         Placed?.Invoke();
     }
 
-    void Shake(Camera main, float time)
+    /// <summary>From −1 to 1. The game's own chance is not touched by what is only seen.</summary>
+    float Luck()
     {
-        _kickTime += time;
-        if (_kick <= 0 || _kickTime >= 0.3f)
-            return;
-        float left = _kick * (1 - _kickTime / 0.3f);
-        main.Transform.Rotation *= Maths.FromEuler(new(-left * MathF.Cos(_kickTime * 40), left * 0.6f * MathF.Sin(_kickTime * 53), 0));
+        _luck = _luck * 747796405 + 2891336453;
+        return (_luck >> 8) / 8388608f - 1;
     }
 }

@@ -17,6 +17,9 @@ public sealed class RunningEffect
 
     public required float Length { get; init; }
 
+    /// <summary>Metres after which whatever flies ahead ends, as a tracer does where the shot hits.</summary>
+    public float Reach { get; set; } = float.MaxValue;
+
     public required int Seed { get; init; }
 
     public bool Loops { get; init; }
@@ -31,6 +34,9 @@ public sealed class RunningEffect
     internal Transform? Start { get; set; }
 
     internal bool IsNew { get; set; } = true;
+
+    /// <summary>The object at which it starts is as long as its reach.</summary>
+    internal bool EndsWithObject { get; set; }
 
     internal bool IsStopped { get; set; }
 }
@@ -64,7 +70,7 @@ public sealed class Effects
         {
             var effect = _running[i];
             if (effect.Start is { } start && start.IsAlive())
-                (effect.Position, effect.Direction) = (start.Position, start.Forward);
+                (effect.Position, effect.Direction, effect.Reach) = (start.Position, start.Forward, effect.EndsWithObject ? start.LocalScale.Z : effect.Reach);
             if (!effect.IsNew)
                 effect.Age += time;             // the first picture shows its very beginning
             (effect.Start, effect.IsNew) = (null, false);
@@ -90,6 +96,9 @@ public sealed class ParticleSystem : Component
     [Authored] public bool PlaysOnActivation = true;
     [Authored] public bool Loops;
 
+    /// <summary>Whatever flies ahead ends after the length of its object, which is its scale along z.</summary>
+    [Authored] public bool EndsWithObject;
+
     /// <summary>Seconds from the next play on; 0 leaves it to the effect.</summary>
     [Authored] public float Lifetime, StartDelay;
 
@@ -99,6 +108,7 @@ public sealed class ParticleSystem : Component
     public void Play(bool withChildren = true)
     {
         _effect = Host.Current.Store<Effects>().Add(Effect, Transform.Position, Transform.Forward, Transform, Loops, Lifetime, StartDelay);
+        _effect.EndsWithObject = EndsWithObject;
         if (withChildren)
             foreach (var below in GetComponentsInChildren<ParticleSystem>())
                 if (!ReferenceEquals(below, this))

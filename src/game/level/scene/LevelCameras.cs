@@ -18,16 +18,18 @@ namespace ecs
 
 namespace Korvel.Vosk
 {
-    /// <summary>The game's shakes: the rig's own, and a slight one.</summary>
+    /// <summary>The game's shakes: the rig's own, and a slight one that also rolls the view, for a hit.</summary>
     public sealed class CameraCustomFeedbacks : CameraFeedbacks
     {
+        const float Roll = 1.25f, Seconds = 0.2f;
+
         /// <summary>In degrees; 0 is no shake.</summary>
         [Authored] float _smallShake;
 
         public void SmallShake()
         {
             if (_smallShake > 0)
-                Host.Current.Store<CameraDirector>().Kick(_smallShake);
+                Host.Current.Store<CameraDirector>().Kick(new Vector3(1, 0, Roll) * _smallShake, Seconds);
         }
     }
 }

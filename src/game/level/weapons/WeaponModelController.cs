@@ -65,5 +65,5 @@ public sealed class WeaponModelController : Component
 /// <summary>Shakes the view once, as strongly as it is told.</summary>
 public sealed class CameraImpulse : Component
 {
-    public void Generate(Vector3 velocity, float seconds) => Host.Current.Store<CameraDirector>().Kick(velocity.Length());
+    public void Generate(Vector3 velocity, float seconds) => Host.Current.Store<CameraDirector>().Kick(velocity.Length(), seconds);
 }

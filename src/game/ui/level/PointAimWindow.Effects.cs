@@ -7,7 +7,12 @@ public sealed partial class PointAimWindow
 
     static readonly Color Hit = new(1, 0, 0);
 
+    const float Calm = 0.55f, Loud = 0.95f;
+
     [Authored] Image _crosshair = null!;
+
+    /// <summary>Around it: it says in red that a shot has hit, and has room for more when it grows.</summary>
+    [Authored] Image _ring = null!;
     [Authored] Sprite? _defaultWeaponPoint;
     [Authored] RectTransform _hitMarkerContainer = null!;
     [Authored] CanvasGroup _group = null!;
@@ -17,7 +22,12 @@ public sealed partial class PointAimWindow
 
     public void SetCrosshair(string path) => _crosshair.Sprite = Assets.Load<Sprite>(path);
 
-    public void SetCrosshairSize(float size) => _crosshair.Rect.Size = new(size);
+    public void SetCrosshairSize(float size)
+    {
+        _crosshair.Rect.Size = new(size);
+        var around = _target.Size * (size / CrosshairSize);
+        _ring.Rect.Size = ((RectTransform)_crosshair.Transform.Parent!).Size = around;
+    }
 
     public void ResetCrosshair()
     {
@@ -25,7 +35,11 @@ public sealed partial class PointAimWindow
         _crosshair.Sprite = _defaultWeaponPoint;
     }
 
-    public void SetCrosshairColor(Color color) => _crosshair.Color = color;
+    public void SetCrosshairColor(Color color)
+    {
+        _crosshair.Color = color;
+        _ring.Color = color.WithAlpha(color == Color.White ? Calm : Loud);
+    }
 
     /// <summary>Each hit grows the mark from where the last one left it, up to twice its size.</summary>
     public void StartHitMarkerSequence()
@@ -58,6 +72,7 @@ public sealed partial class PointAimWindow
     void PrepareEffects()
     {
         _group.Alpha = 0;
+        SetCrosshairColor(Color.White);
         _startHitMarkerRect = _hitMarkerContainer.Size;
     }
 
