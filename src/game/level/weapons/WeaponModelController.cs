@@ -62,8 +62,8 @@ public sealed class WeaponModelController : Component
     }
 }
 
-/// <summary>Shakes the view once, as strongly as it is told.</summary>
+/// <summary>Shakes the view once: up by as many degrees as it is told, or down.</summary>
 public sealed class CameraImpulse : Component
 {
-    public void Generate(Vector3 velocity, float seconds) => Host.Current.Store<CameraDirector>().Kick(velocity.Length(), seconds);
+    public void Generate(Vector3 velocity, float seconds) => Host.Current.Store<CameraDirector>().Kick(velocity.Y, seconds);
 }
