@@ -183,11 +183,11 @@ sealed class DrawListBuilder
                 continue;
             model.Outline = renderer.GetComponentInParent<Outline>() is { IsShown: true } outline ? outline : null;
             if (renderer.FirstMaterial is { } material)
-                Paint(model, material);
+                Paint(model, material, drawList.Day);
         }
     }
 
-    static void Paint(DrawnModel model, Material material)
+    static void Paint(DrawnModel model, Material material, DaylightTable day)
     {
         var plain = material.GetColor("_BaseColor");
         var tint = material.GetColor("_Color");
@@ -196,6 +196,8 @@ sealed class DrawListBuilder
         model.Tint = new(tint.R, tint.G, tint.B, tint.A);
         model.Rim = new(rim.R, rim.G, rim.B, rim.A);
         model.RimRange = new(material.GetFloat("_RimMin"), material.GetFloat("_RimMax"));
+        if (material.GetFloat("_Danger") > 0 && model.RimRange.X > 1)
+            (model.Rim, model.RimRange) = (new(day.EnemyRim.Vector(0), day.EnemyRim.Number(3)), new(day.EnemyRim.Number(4), 0.95f));
     }
 
     void ReadSprites(string air)

@@ -52,12 +52,12 @@ public sealed class Effects
         Host.Current.Store<Effects>().Add(name, position, direction);
 
     /// <param name="seconds">0: as long as the effect's own table says.</param>
-    internal RunningEffect Add(string name, Vector3 position, Vector3 direction, Transform? start = null, bool loops = false, float seconds = 0, float delay = 0)
+    internal RunningEffect Add(string name, Vector3 position, Vector3 direction, Transform? start = null, bool loops = false, bool follows = false, float seconds = 0, float delay = 0)
     {
         var table = Tables.Has("effects") ? Tables.Read("effects").Find(name) : null;
         var effect = new RunningEffect
         {
-            Name = name, Position = position, Direction = direction, Start = start, Follows = loops ? start : null, Loops = loops, Seed = ++_seed,
+            Name = name, Position = position, Direction = direction, Start = start, Follows = loops || follows ? start : null, Loops = loops, Seed = ++_seed,
             Length = seconds > 0 ? seconds : table?.Number("seconds", 0.25f) ?? 0.25f, Age = -delay,
         };
         _running.Add(effect);
@@ -81,7 +81,7 @@ public sealed class Effects
                 else
                     effect.IsStopped = true;
             }
-            if (effect.Age >= effect.Length && (!effect.Loops || effect.IsStopped))
+            if (effect.Age >= effect.Length && (!effect.Loops || effect.IsStopped) || effect.IsStopped && effect is { Loops: false, Follows: not null })
                 _running.RemoveAt(i);
         }
     }
@@ -96,6 +96,9 @@ public sealed class ParticleSystem : Component
     [Authored] public bool PlaysOnActivation = true;
     [Authored] public bool Loops;
 
+    /// <summary>It stays with its object; one that loops always does.</summary>
+    [Authored] public bool GoesAlong;
+
     /// <summary>Whatever flies ahead ends after the length of its object, which is its scale along z.</summary>
     [Authored] public bool EndsWithObject;
 
@@ -107,7 +110,7 @@ public sealed class ParticleSystem : Component
 
     public void Play(bool withChildren = true)
     {
-        _effect = Host.Current.Store<Effects>().Add(Effect, Transform.Position, Transform.Forward, Transform, Loops, Lifetime, StartDelay);
+        _effect = Host.Current.Store<Effects>().Add(Effect, Transform.Position, Transform.Forward, Transform, Loops, GoesAlong, Lifetime, StartDelay);
         _effect.EndsWithObject = EndsWithObject;
         if (withChildren)
             foreach (var below in GetComponentsInChildren<ParticleSystem>())

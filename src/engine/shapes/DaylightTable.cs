@@ -21,6 +21,9 @@ public sealed class DaylightTable(string place)
     public Color LightTint { get; } = Entry(place, "light-tint").Vector(0);         // multiplies what is bright
     public float Rim { get; } = Entry(place, "rim").Number(0);                      // light along the edges of the world
     public Vector3 RimFrom { get; } = Ahead(Vector3.Normalize(Entry(place, "rim-from").Vector(0)));
+
+    /// <summary>Color, strength, and where it begins: 0 faces the eye, 1 is the very edge.</summary>
+    public TableLine EnemyRim { get; } = Entry(place, "enemy-rim");
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 

@@ -66,6 +66,7 @@ public sealed partial class UnitModelController
         _hitReaction.IsFullBodyOn = false;
         DisableUpperBody(true);
         SetColorMark(EnumColorMarkType.NONE, 2, 2);
+        SetDanger(false);
         var color = _materials[0].GetColor(BASE_COLOR);
         SetBaseColor(new(color.R / 2, color.G / 2, color.B / 2, color.A));
         _state.IsGraphStopped = true;

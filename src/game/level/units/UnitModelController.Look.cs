@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class UnitModelController
 {
-    const string RIM_COLOR = "_RimColor", RIM_MIN = "_RimMin", RIM_MAX = "_RimMax", BASE_COLOR = "_BaseColor";
+    const string RIM_COLOR = "_RimColor", RIM_MIN = "_RimMin", RIM_MAX = "_RimMax", BASE_COLOR = "_BaseColor", DANGER = "_Danger";
 
     static readonly int VisibleBodyLayer = Layers.IndexOf("Default"), HiddenBodyLayer = Layers.IndexOf("PlayerBody");
 
@@ -38,6 +38,14 @@ public sealed partial class UnitModelController
             material.SetFloat(RIM_MIN, rimMin);
             material.SetFloat(RIM_MAX, rimMax);
         }
+    }
+
+    /// <summary>Whoever is dangerous has a rim that the light of the place gives him, unless a mark has its own.</summary>
+    [NotForScripts]
+    public void SetDanger(bool isDangerous)
+    {
+        foreach (var material in _renderer!.Materials)
+            material.SetFloat(DANGER, isDangerous ? 1 : 0);
     }
 
     [NotForScripts]

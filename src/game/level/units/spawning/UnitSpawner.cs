@@ -24,6 +24,7 @@ public static class Script_SpawnUnitByStats
         if (mark != EnumColorMarkType.NONE)
             unit.Get<ecs.ColorMarksTag>().Add(mark);
         model.SetColorMark(mark, skin.rim_min, skin.rim_max);
+        model.SetDanger(party == EnumParty.EVIL);
         UnitParts.SetBody(unit, placed, model);
         unit.Get<ecs.NavAgent>().agent!.Speed = skin.class_stats.movement_speed;
         unit.Get<ecs.NavAgent>().Disable();         // until its script begins it stands in nobody's way
