@@ -19,6 +19,10 @@ sealed class DrawList
     /// <summary>Overrides the daylight's own where the game sets it.</summary>
     public Vector3 FogReach { get; set; }
 
+    /// <summary>How much is left of all colors, and what lies over them.</summary>
+    public float Saturation { get; set; }
+    public Vector4 Veil { get; set; }
+
     public View View { get; set; }
     public Matrix4x4 ToShadow { get; set; }
 
@@ -42,6 +46,7 @@ sealed class DrawList
     {
         _models = SpriteVertices = 0;
         FlashLight = default;
+        (Saturation, Veil) = (1, default);
         World.Clear();
         Paint.Clear();
     }

@@ -52,6 +52,8 @@ sealed class DrawListBuilder
         string light = list.Light?.Light ?? place?.Light ?? "docks";
         var (day, sky, air) = LightOf(light);
         (drawList.Day, drawList.Sky, drawList.FogReach) = (day, sky, day.FogReach);
+        var (saturation, veil) = Host.Current.Store<ColorGrades>().Sum();
+        (drawList.Saturation, drawList.Veil) = (saturation, new(veil.R, veil.G, veil.B, veil.A));
         ReadShadows(light, place);
         ReadModels(drawList, camera);
         ReadSprites(air);

@@ -184,6 +184,8 @@ sealed unsafe class WorldPainter : IDisposable
         _sky.Use();
         _sky.Set("toScreen", drawList.View.ToScreen);
         _sky.Set("eye", drawList.View.Eye);
+        _sky.Set("saturation", drawList.Saturation);
+        _sky.Set("veil", drawList.Veil);
         Rlgl.EnableTexture(drawList.Sky);
         Rlgl.DisableBackfaceCulling();
         _dome.Draw();
@@ -237,7 +239,8 @@ sealed unsafe class WorldPainter : IDisposable
         program.Set("fogToSun", day.FogToSun);
         program.Set("fogReach", drawList.FogReach);
         program.Set("exposure", day.Exposure);
-        program.Set("saturation", day.Saturation);
+        program.Set("saturation", day.Saturation * drawList.Saturation);
+        program.Set("veil", drawList.Veil);
         program.Set("shadowTint", day.ShadowTint);
         program.Set("lightTint", day.LightTint);
         program.Set("flash", drawList.Flash);
