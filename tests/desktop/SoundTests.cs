@@ -2,7 +2,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop.Tests;
 
-public class SoundTests
+public sealed class SoundTests
 {
     const int Rate = Synthesiser.Rate;
 
@@ -16,49 +16,100 @@ public class SoundTests
         foreach (string name in names)
         {
             var clip = Resources.Load<AudioClip>(name)!;
-            var samples = Synthesiser.Make(Recipe.Read(clip)).Samples;
-            Assert.Equal(clip.Length, samples.Length / 2f / Rate, 0.01f);
-            Assert.True(samples.Max() > 6000, $"{name} is too quiet");
-            // Music goes on from its end to its beginning, everything else ends in silence.
-            int after = clip.Recipe.Named.ContainsKey("beats") ? samples[0] : 0;
-            Assert.True(Math.Abs(samples[^2] - after) < 1500, $"{name} cracks at its end");
+            var recipe = Recipe.Read(clip);
+            var sound = Synthesiser.Make(recipe);
+            Assert.Equal(recipe.Takes, sound.Takes.Length);
+            foreach (short[] samples in sound.Takes)
+            {
+                Assert.Equal(clip.Length, samples.Length / 2f / Rate, 0.01f);
+                float loudness = Synthesiser.Loudness([.. samples.Select(sample => sample * SoundData.Headroom / short.MaxValue)]);
+                Assert.True(loudness > recipe.Volume * 0.9f, $"{name} is bent: {loudness} instead of {recipe.Volume}");
+                // Music goes on from its end to its beginning, everything else ends in silence.
+                int after = recipe.IsLoop ? samples[0] : 0;
+                Assert.True(Math.Abs(samples[^2] - after) < 750, $"{name} cracks at its end");
+            }
+            if (sound.Takes.Length > 1 && !sound.IsTuned)
+                Assert.True(Likeness(sound.Takes[0], sound.Takes[1]) < 0.9f, $"{name}: its takes are alike");
+        }
+
+        static double Likeness(short[] one, short[] other)
+        {
+            double both = 0, first = 0, second = 0;
+            for (int i = 0; i < one.Length; i++)
+                (both, first, second) = (both + (double)one[i] * other[i], first + (double)one[i] * one[i], second + (double)other[i] * other[i]);
+            return both / Math.Sqrt(first * second);
         }
     }
 
-    [Fact]
-    public void Voices_overlap_stop_softly_loop_and_pause()
+    readonly Mixer _mixer = new();
+
+    /// <summary>What is heard after so many seconds.</summary>
+    (float Left, float Right) After(float seconds)
     {
-        var mixer = new Mixer();
-        var tone = new SoundData([.. Enumerable.Repeat((short)8000, Rate / 10 * 2)]);
-        object source = new(), other = new();
-        float Loudness(int frames)
+        var buffer = new float[(int)(seconds * Rate) * 2];
+        _mixer.Mix(buffer);
+        return (buffer[^2], buffer[^1]);
+    }
+
+    static SoundData Tone(short left, short right, float seconds = 0.1f) =>
+        new([[.. Enumerable.Range(0, (int)(Rate * seconds) * 2).Select(i => i % 2 == 0 ? left : right)]]);
+
+    void Play(object source, SoundData sound, bool loops = false, float pitch = 1) =>
+        _mixer.Play(source, sound, 1, pitch, loops, overlapping: true);
+
+    [Fact]
+    public void Sounds_overlap_but_not_those_of_one_moment_and_not_too_many()
+    {
+        var tone = Tone(1000, 1000);
+        Play(this, tone);
+        Play(this, tone);
+        float one = After(0.001f).Left;
+        Assert.InRange(one, 0.04f, 0.06f);                          // two at once are one sound
+        After(0.03f);
+        Play(this, tone);
+        Assert.Equal(one * 2, After(0.001f).Left, 0.001f);
+        After(0.2f);
+        Assert.Equal(0, After(0.001f).Left);
+        Play(this, tone, pitch: 2);
+        After(0.06f);
+        Assert.Equal(0, After(0.001f).Left);                        // over in half its time
+
+        var lasting = Tone(1000, 1000, seconds: 1);
+        for (int i = 0; i < 8; i++)
         {
-            var buffer = new float[frames * 2];
-            mixer.Mix(buffer);
-            return buffer[^1];
+            Play(this, lasting);
+            After(0.05f);
         }
+        Assert.Equal(one * 5, After(0.05f).Left, 0.01f);
 
-        mixer.Play(source, tone, 1, 1, loops: false, overlapping: false);
-        mixer.Play(source, tone, 1, 1, loops: false, overlapping: true);
-        Assert.Equal(0.488f, Loudness(100), 0.01f);
-        mixer.Play(source, tone, 1, 1, loops: true, overlapping: false);        // ends the two
-        Loudness(Rate / 20);
-        Assert.Equal(0.244f, Loudness(100), 0.01f);
-        Loudness(Rate);
-        Assert.Equal(0.244f, Loudness(100), 0.01f);                             // still there: it loops
-        mixer.Play(other, tone, 0.5f, 2, loops: false, overlapping: false);
-        Assert.Equal(0.366f, Loudness(100), 0.01f);
-        Loudness(Rate / 10);
-        Assert.Equal(0.244f, Loudness(100), 0.01f);                             // the other is over, at twice its speed
+        _mixer.SetAll(1, isPaused: true);
+        After(0.25f);
+        Assert.Equal(0, After(0.1f).Left, 0.001f);
+        _mixer.SetAll(1, isPaused: false);
+        Assert.Equal(one * 5, After(0.1f).Left, 0.01f);             // goes on where it was
+    }
 
-        mixer.SetAll(1, isPaused: true);
-        Loudness(Rate / 4);
-        Assert.Equal(0, Loudness(100), 0.001f);
-        mixer.SetAll(1, isPaused: false);
-        Loudness(Rate / 4);
-        Assert.Equal(0.244f, Loudness(100), 0.01f);
-        mixer.Stop(source);
-        Loudness(Rate / 4);
-        Assert.Equal(0, Loudness(100), 0.001f);
+    [Fact]
+    public void Music_fades_runs_in_step_and_steps_back_for_what_is_loud()
+    {
+        // Two layers, left and right, that rise from their beginning to their end.
+        SoundData Layer(int side) => new([[.. Enumerable.Range(0, Rate * 2).Select(i => (short)(i % 2 == side ? i / 20 : 0))]]);
+        object first = new(), second = new();
+        Play(first, Layer(0), loops: true);
+        Assert.True(After(0.01f).Left < 0.01f);
+        After(1.3f);
+        Play(second, Layer(1), loops: true);
+        After(2.4f);
+        var (left, right) = After(0.001f);
+        Assert.Equal(left, right, 0.001f);
+        Assert.True(left > 0.1f);
+
+        _mixer.Stop(second);
+        After(1.5f);
+        float alone = After(0.5f).Left;                             // whole seconds lie between all that is compared
+        Play(this, Tone(0, 12000, seconds: 1.1f));
+        Assert.Equal(alone * 0.6f, After(1).Left, alone * 0.03f);
+        After(4);
+        Assert.Equal(alone, After(1).Left, alone * 0.05f);
     }
 }

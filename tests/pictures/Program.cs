@@ -4,7 +4,8 @@
 //   tests/picture WINDOW [SECONDS..]               plays the game up to a window and draws it as the game fills it
 //   tests/picture windows [WINDOW..]               these or all of them, on three shapes of screens
 //   tests/picture NAME cost=yes                    prints what a frame costs at each quality
-//   tests/picture sounds [NAME..] [to=FOLDER]      writes sounds as files that any player plays
+//   tests/picture sounds [NAME..] [to=FOLDER]      writes sounds as files that any player plays, and how loud they are
+//   tests/picture hear LEVEL [seed=1]              listens to a whole fight: see Hearing.cs
 //   tests/reel LEVEL ..                            plays a level and cuts strips out of it: see Reel.cs
 //
 // NAME is a scene (of the game, or of tests/pictures/content), a place of content/places or a template of a window. The host plays from the start, and
@@ -13,6 +14,7 @@
 using System.Globalization;
 using Korvel;
 using Korvel.Desktop;
+using Korvel.Logs;
 using Korvel.Pictures;
 
 CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
@@ -32,6 +34,15 @@ if (words[0] == "reel")
     return Reel.Make(words[1..], options);
 var game = FolderContent.OfGame();
 string root = Path.GetDirectoryName(Path.GetDirectoryName(game.PathOf("colors.txt")))!;
+string folder = options.GetValueOrDefault("to", Path.Combine(root, "artifacts", "pictures"));
+Directory.CreateDirectory(folder);
+if (words[0] == "hear")
+{
+    Log.Sink = static (_, _) => { };
+    int seed = int.Parse(options.GetValueOrDefault("seed", "1"));
+    Hearing.Measure(new Reel(int.Parse(words[1]), seed, 180, new(360, 640)), Path.Combine(folder, $"fight-{words[1]}.wav"));
+    return 0;
+}
 var content = new FolderContent(Path.Combine(root, "tests", "pictures", "content"), Path.Combine(root, "content"), Path.Combine(root, "artifacts", "packed"));
 HostOptions Options() => new()
 {
@@ -39,8 +50,6 @@ HostOptions Options() => new()
     Storage = GameWindows.Has(words[0]) || words[0] == "windows" ? new(Directory.CreateTempSubdirectory("pictures").FullName) : null,
 };
 using var host = new Host(Options());
-string folder = options.GetValueOrDefault("to", Path.Combine(root, "artifacts", "pictures"));
-Directory.CreateDirectory(folder);
 if (words[0] == "sounds")
 {
     WaveFiles.Write(words[1..], folder);

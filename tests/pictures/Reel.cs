@@ -72,13 +72,15 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
 
     /// <param name="onFrame">Called where a frame is drawn.</param>
     /// <param name="last">No frame after this one is needed.</param>
-    List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue)
+    /// <param name="onStart">Called before the game's first frame.</param>
+    public List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue, Action? onStart = null)
     {
         string folder = Directory.CreateTempSubdirectory("reel").FullName;
         try
         {
             using var driver = new GameDriver(folder, seed);
             Host.Current.ScreenSize = screen;
+            onStart?.Invoke();
             if (!driver.Begin(level))
                 throw new ArgumentException($"There is no level {level}");
             var watcher = new Watcher();

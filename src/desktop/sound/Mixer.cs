@@ -4,37 +4,74 @@ namespace Korvel.Desktop;
 
 sealed class Mixer
 {
-    const int MostVoices = 32;
+    const int MostVoices = 32, MostOfAKind = 5;
 
-    /// <summary>Seconds that a change of volume takes, so that it does not crack.</summary>
-    const float Softness = 0.012f;
+    /// <summary>Seconds that a change of volume takes, so that it does not crack; and that loops take to come and to go.</summary>
+    const float Softness = 0.012f, LoopFade = 0.35f;
+
+    /// <summary>What starts twice within these seconds is one sound: the pellets of a shotgun, four stars at once.</summary>
+    const float Together = 0.02f;
+
+    /// <summary>What is heard again and again differs by so much in pitch.</summary>
+    const float Detuning = 0.03f;
+
+    /// <summary>Loops step back to this share while the rest is loud, and return within so many seconds.</summary>
+    const float SteppedBack = 0.6f, Return = 0.9f;
+
+    /// <summary>Makes a whole fight about as loud as games are (-18 LUFS), and leaves room for peaks.</summary>
+    const float Level = 0.84f;
+
+    /// <summary>A peak that counts as loud.</summary>
+    const float Loud = 0.35f;
 
     sealed class Voice
     {
         public object Owner = null!;
         public SoundData Data = null!;
+        public short[] Samples = [];
         public double At;
-        public float Volume, WantedVolume, Pitch;
+        public long Begun;
+        public float Volume, WantedVolume, Pitch, Detuned;
         public bool Loops, Ends;
+
+        public int Length => Samples.Length / 2;
     }
 
     readonly Lock _lock = new();
     readonly List<Voice> _voices = [];
     readonly Stack<Voice> _unused = new();
-    float _volume = 1, _wantedVolume = 1;
+    readonly Dictionary<SoundData, int> _takes = [];
+    readonly Random _random = new(1);
+    float[] _loops = [];
+    long _now;
+    float _volume = 1, _wantedVolume = 1, _loudness;
     bool _isPaused;
 
     public void Play(object owner, SoundData data, float volume, float pitch, bool loops, bool overlapping)
     {
         lock (_lock)
         {
+            int alike = 0;
+            Voice? oldest = null;
+            foreach (var running in _voices)
+                if (!running.Loops && !running.Ends && running.Data == data)
+                {
+                    if (_now - running.Begun < Together * Synthesiser.Rate)
+                        return;
+                    oldest ??= running;
+                    alike++;
+                }
+            if (alike >= MostOfAKind)
+                oldest!.Ends = true;
             if (!overlapping)
                 End(owner);
             if (_voices.Count >= MostVoices)
                 Remove(Oldest());
             var voice = _unused.Count > 0 ? _unused.Pop() : new Voice();
-            (voice.Owner, voice.Data, voice.At, voice.Loops, voice.Ends) = (owner, data, 0, loops, false);
-            (voice.Volume, voice.WantedVolume, voice.Pitch) = (volume, volume, pitch);
+            (voice.Owner, voice.Data, voice.Samples, voice.Loops, voice.Ends) = (owner, data, data.Takes[NextTake(data)], loops, false);
+            (voice.Volume, voice.WantedVolume, voice.Pitch, voice.Begun) = (loops ? 0 : volume, volume, pitch, _now);
+            voice.Detuned = loops || data.IsTuned || data.Takes.Length == 1 ? 1 : 1 + (_random.NextSingle() * 2 - 1) * Detuning;
+            voice.At = loops ? PlaceInStep(voice) : 0;
             _voices.Add(voice);
         }
     }
@@ -65,16 +102,24 @@ sealed class Mixer
         buffer.Clear();
         lock (_lock)
         {
+            if (_loops.Length < buffer.Length)
+                _loops = new float[buffer.Length];
+            var music = _loops.AsSpan(0, buffer.Length);
+            music.Clear();
             float towards = 1 / (Softness * Synthesiser.Rate), volume = _volume, wanted = _isPaused ? 0 : _wantedVolume;
             if (!(_isPaused && _volume < 0.001f))
+            {
                 for (int i = _voices.Count - 1; i >= 0; i--)
-                    if (!Add(buffer, _voices[i], towards))
+                    if (!Add(_voices[i].Loops ? music : buffer, _voices[i]))
                         Remove(i);
+                _now += buffer.Length / 2;
+            }
+            StepBack(music, buffer);
             for (int i = 0; i < buffer.Length; i += 2)
             {
                 volume += (wanted - volume) * towards;
-                buffer[i] = Limit(buffer[i] * volume);
-                buffer[i + 1] = Limit(buffer[i + 1] * volume);
+                buffer[i] = Limit((buffer[i] + music[i]) * volume);
+                buffer[i + 1] = Limit((buffer[i + 1] + music[i + 1]) * volume);
             }
             _volume = volume;
         }
@@ -85,10 +130,13 @@ sealed class Mixer
     }
 
     /// <summary>False when the voice is at its end.</summary>
-    static bool Add(Span<float> buffer, Voice voice, float towards)
+    static bool Add(Span<float> buffer, Voice voice)
     {
-        short[] samples = voice.Data.Samples;
-        int length = samples.Length / 2;
+        const float scale = Level * SoundData.Headroom / short.MaxValue;
+        short[] samples = voice.Samples;
+        int length = voice.Length;
+        // An exponential fade has done 95 % of its way after three of its times.
+        float towards = 1 / ((voice.Loops ? LoopFade / 3 : Softness) * Synthesiser.Rate), step = voice.Pitch * voice.Detuned;
         for (int i = 0; i < buffer.Length; i += 2)
         {
             if (voice.At >= length - 1 && !voice.Loops)
@@ -96,13 +144,43 @@ sealed class Mixer
             int at = (int)voice.At, next = at + 1 < length ? at + 1 : 0;
             float part = (float)(voice.At - at);
             voice.Volume += ((voice.Ends ? 0 : voice.WantedVolume) - voice.Volume) * towards;
-            buffer[i] += voice.Volume * float.Lerp(samples[at * 2], samples[next * 2], part) / short.MaxValue;
-            buffer[i + 1] += voice.Volume * float.Lerp(samples[at * 2 + 1], samples[next * 2 + 1], part) / short.MaxValue;
-            voice.At += voice.Pitch;
+            buffer[i] += voice.Volume * scale * float.Lerp(samples[at * 2], samples[next * 2], part);
+            buffer[i + 1] += voice.Volume * scale * float.Lerp(samples[at * 2 + 1], samples[next * 2 + 1], part);
+            voice.At += step;
             if (voice.At >= length && voice.Loops)
                 voice.At -= length;
         }
         return !voice.Ends || voice.Volume > 0.001f;
+    }
+
+    /// <summary>Music makes room for what the player has to hear: at once, and back slowly, so that one does not notice it.</summary>
+    void StepBack(Span<float> music, ReadOnlySpan<float> rest)
+    {
+        const float rise = 1 / (0.004f * Synthesiser.Rate), fall = 1 / (Return * Synthesiser.Rate);
+        for (int i = 0; i < music.Length; i += 2)
+        {
+            float peak = MathF.Min(Loud, MathF.Max(MathF.Abs(rest[i]), MathF.Abs(rest[i + 1])));
+            _loudness += (peak - _loudness) * (peak > _loudness ? rise : fall);
+            float share = 1 - (1 - SteppedBack) * _loudness / Loud;
+            music[i] *= share;
+            music[i + 1] *= share;
+        }
+    }
+
+    /// <summary>Loops of one length are layers of one piece: who joins begins where the others are.</summary>
+    double PlaceInStep(Voice joining)
+    {
+        foreach (var voice in _voices)
+            if (voice.Loops && voice.Length == joining.Length && !ReferenceEquals(voice.Owner, joining.Owner))
+                return voice.At;
+        return 0;
+    }
+
+    /// <summary>Never the same twice in a row.</summary>
+    int NextTake(SoundData data)
+    {
+        int count = data.Takes.Length;
+        return _takes[data] = count == 1 ? 0 : (_takes.GetValueOrDefault(data) + _random.Next(1, count)) % count;
     }
 
     void End(object owner)
@@ -123,7 +201,7 @@ sealed class Mixer
     void Remove(int index)
     {
         var voice = _voices[index];
-        (voice.Owner, voice.Data) = (null!, null!);
+        (voice.Owner, voice.Data, voice.Samples) = (null!, null!, []);
         _unused.Push(voice);
         _voices.RemoveAt(index);
     }

@@ -21,6 +21,19 @@ sealed record Layer(Wave Wave, float From, float To, float Glide, float At, floa
             Pair(line, "fm"), Pair(line, "tremble"), line.Number("pan", 0));
     }
 
+    /// <summary>The same voice at another try: a little higher or lower, brighter or duller, longer, stronger.</summary>
+    public Layer Vary(Random random, bool isTuned)
+    {
+        float pitch = isTuned ? 1 : By(0.04f), colour = By(0.15f);
+        return this with
+        {
+            From = From * pitch, To = To * pitch, Low = Low * colour, LowTo = LowTo * colour, High = High * colour,
+            Fall = Fall * By(0.12f), Volume = Volume * By(0.15f),
+        };
+
+        float By(float most) => 1 + (random.NextSingle() * 2 - 1) * most;
+    }
+
     static Vector2 Pair(TableLine line, string name) => !line.Named.TryGetValue(name, out string? text) ? default
         : text.Split(',') is [var first, var second] ? new(float.Parse(first), float.Parse(second))
         : throw line.Wrong($"{name} needs two numbers");
@@ -29,14 +42,21 @@ sealed record Layer(Wave Wave, float From, float To, float Glide, float At, floa
 /// <param name="Frequency">1 for drums, whose layers give theirs in full.</param>
 readonly record struct Note(Layer[] Instrument, float Start, float Length, float Frequency, float Volume);
 
-sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volume, float Room, float RoomSize, Note[] Notes)
+sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volume, float Room, float RoomSize, int Takes, bool IsTuned, Note[] Notes)
 {
     public static Recipe Read(AudioClip clip)
     {
         var line = clip.Recipe;
         bool isMusic = line.Named.ContainsKey("beats");
-        return new(clip.Name, clip.Length, isMusic, line.Number("volume", 0.7f), line.Number("room", 0), line.Number("size", 0.5f),
-            isMusic ? [.. Score(line)] : [new([.. line.Below.Select(Layer.Read)], 0, clip.Length, 1, 1)]);
+        return new(clip.Name, clip.Length, isMusic, line.Number("volume", 0.1f), line.Number("room", 0), line.Number("size", 0.5f),
+            line.Count("takes", 1), line.Named.ContainsKey("tuned"), isMusic ? [.. Score(line)] : [new([.. line.Below.Select(Layer.Read)], 0, clip.Length, 1, 1)]);
+    }
+
+    /// <summary>The same number gives the same take.</summary>
+    public Recipe Vary(int take)
+    {
+        var random = new Random(take);
+        return this with { Notes = [.. Notes.Select(note => note with { Instrument = [.. note.Instrument.Select(layer => layer.Vary(random, IsTuned))] })] };
     }
 
     static IEnumerable<Note> Score(TableLine music)

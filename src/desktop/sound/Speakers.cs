@@ -91,9 +91,22 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
     static Task<SoundData> Prepare(AudioClip clip, string file)
     {
         var recipe = Recipe.Read(clip);
-        var kept = DiskCache.Find("sound-" + clip.Name, ["@" + file]);
-        return Task.Run(() => kept.Get(reader => new SoundData(reader.ReadArray<short>()),
-            () => Synthesiser.Make(recipe), (writer, made) => writer.WriteArray(made.Samples)));
+        var kept = DiskCache.Find("sound-" + clip.Name, [Synthesiser.Version, "@" + file]);
+        return Task.Run(() => kept.Get(Read, () => Synthesiser.Make(recipe), Write));
+
+        SoundData Read(BinaryReader reader)
+        {
+            var takes = new short[recipe.Takes][];
+            for (int i = 0; i < takes.Length; i++)
+                takes[i] = reader.ReadArray<short>();
+            return new(takes, recipe.IsTuned);
+        }
+
+        static void Write(BinaryWriter writer, SoundData made)
+        {
+            foreach (short[] take in made.Takes)
+                writer.WriteArray(take);
+        }
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]

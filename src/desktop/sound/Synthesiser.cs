@@ -2,16 +2,33 @@
 // Notes are made side by side on all cores and mixed in their order, so the result is the same every time.
 namespace Korvel.Desktop;
 
-/// <param name="Samples">Left and right in turn, at <see cref="Synthesiser.Rate"/>.</param>
-sealed record SoundData(short[] Samples);
+/// <summary>A sound in one or more takes that differ a little, at <see cref="Synthesiser.Rate"/>.</summary>
+/// <param name="takes">Left and right in turn. The loudest sample stands for <see cref="Headroom"/>.</param>
+sealed class SoundData(short[][] takes, bool isTuned = false)
+{
+    /// <summary>Shots have peaks above full scale. The mixer bends them, once, in the sum of all that sounds.</summary>
+    public const float Headroom = 2;
+
+    public short[][] Takes => takes;
+
+    /// <summary>Has notes that have to fit to the music.</summary>
+    public bool IsTuned => isTuned;
+}
 
 static class Synthesiser
 {
     public const int Rate = 44100;
+
+    /// <summary>Raise it when the same recipe sounds different.</summary>
+    public const string Version = "2";
+
     const int Block = 16;
     const float Silence = 0.0008f;
 
-    public static SoundData Make(Recipe recipe)
+    public static SoundData Make(Recipe recipe) =>
+        new([.. Enumerable.Range(0, recipe.Takes).Select(take => Make(take == 0 ? recipe : recipe.Vary(take), take))], recipe.IsTuned);
+
+    static short[] Make(Recipe recipe, int take)
     {
         int length = (int)(recipe.Seconds * Rate);
         // Music gets its own end mixed into its beginning, so that one does not hear where it starts again.
@@ -20,7 +37,7 @@ static class Synthesiser
         foreach (var part in recipe.Notes.Chunk(256))
         {
             var played = new (int Start, float[] Samples)[part.Length];
-            Parallel.For(0, part.Length, i => played[i] = Play(part[i], recipe, length + tail));
+            Parallel.For(0, part.Length, i => played[i] = Play(part[i], recipe, length + tail, take));
             foreach (var (start, sound) in played)
                 for (int i = 0; i < sound.Length; i++)
                     mix[start * 2 + i] += sound[i];
@@ -31,20 +48,44 @@ static class Synthesiser
             mix[i - length * 2] += mix[i];
 
         var samples = new short[length * 2];
-        float loudest = 0.0001f;
-        for (int i = 0; i < samples.Length; i++)
-            loudest = MathF.Max(loudest, MathF.Abs(mix[i]));
-        float volume = recipe.Volume / loudest;
+        float scale = recipe.Volume / MathF.Max(Loudness(mix.AsSpan(0, samples.Length)), 1e-6f) / SoundData.Headroom;
         int fade = recipe.IsLoop ? 0 : Rate / 100;
         for (int i = 0; i < samples.Length; i++)
         {
             float end = fade == 0 ? 1 : MathF.Min(1, (length - i / 2) / (float)fade);
-            samples[i] = (short)(mix[i] * volume * end * short.MaxValue);
+            samples[i] = (short)(Math.Clamp(mix[i] * scale, -1, 1) * end * short.MaxValue);
         }
-        return new(samples);
+        return samples;
     }
 
-    static (int Start, float[] Samples) Play(Note note, Recipe recipe, int length)
+    /// <summary>
+    /// How loud something seems: its mean strength in the loudest tenth of a second. What is deeper than 150 Hz does not count,
+    /// since ears hardly notice it and small speakers leave it out.
+    /// </summary>
+    internal static float Loudness(ReadOnlySpan<float> samples)
+    {
+        const int parts = 10, part = Rate / 10 / parts;
+        Filter left = new(150), right = new(150);
+        Span<double> latest = stackalloc double[parts];
+        double loudest = 0;
+        for (int i = 0, number = 0; i < samples.Length; number++)
+        {
+            double energy = 0;
+            for (int end = Math.Min(samples.Length, i + part * 2); i < end; i += 2)
+            {
+                float l = left.Pass(samples[i]), r = right.Pass(samples[i + 1]);
+                energy += l * l + r * r;
+            }
+            latest[number % parts] = energy;
+            double sum = 0;
+            foreach (double value in latest)
+                sum += value;
+            loudest = Math.Max(loudest, sum);
+        }
+        return (float)Math.Sqrt(loudest / (part * parts * 2));
+    }
+
+    static (int Start, float[] Samples) Play(Note note, Recipe recipe, int length, int take)
     {
         int start = (int)(note.Start * Rate);
         float longest = 0;
@@ -53,7 +94,7 @@ static class Synthesiser
         var samples = new float[Math.Max(0, Math.Min((int)(longest * Rate), length - start)) * 2];
         for (int i = 0; i < note.Instrument.Length; i++)
             for (int voice = 0; voice < note.Instrument[i].Voices; voice++)
-                Add(samples, note.Instrument[i], note, voice, recipe.IsLoop, i * 31 + voice * 7 + start);
+                Add(samples, note.Instrument[i], note, voice, recipe.IsLoop, i * 31 + voice * 7 + start + take * 7919);
         return (start, samples);
     }
 
@@ -157,6 +198,9 @@ static class Synthesiser
     {
         Half _low, _high;
 
+        /// <summary>Lets pass what is higher.</summary>
+        public Filter(float high) => _high.Tune(high, 0.7f);
+
         public void Tune(Layer layer, float time)
         {
             if (layer.Low > 0)
@@ -197,7 +241,9 @@ static class Synthesiser
         }
     }
 
-    /// <summary>Echoes of walls: eight delays that feed each other, darker at each turn.</summary>
+    /// <summary>
+    /// Echoes of walls: eight delays that feed each other, darker at each turn. They get nothing deep, which would only drone.
+    /// </summary>
     static void AddRoom(float[] mix, float strength, float size)
     {
         ReadOnlySpan<int> lengths = [1117, 1361, 1597, 1847, 2111, 2371, 2683, 2969];
@@ -206,6 +252,7 @@ static class Synthesiser
         Span<float> read = stackalloc float[8];
         for (int i = 0; i < 8; i++)
             lines[i] = new float[(int)(lengths[i] * (0.5f + size))];
+        Filter leftEar = new(220), rightEar = new(220);
         float feedback = 0.62f + 0.3f * Math.Clamp(size, 0, 1);
         for (int i = 0; i < mix.Length / 2; i++)
         {
@@ -216,7 +263,7 @@ static class Synthesiser
                 read[line] = dark[line];
                 sum += dark[line];
             }
-            float left = mix[i * 2], right = mix[i * 2 + 1];
+            float left = leftEar.Pass(mix[i * 2]), right = rightEar.Pass(mix[i * 2 + 1]);
             for (int line = 0; line < 8; line++)
                 lines[line][i % lines[line].Length] = (line % 2 == 0 ? left : right) * 0.35f + feedback * (read[line] - sum / 4);
             mix[i * 2] += strength * (read[0] - read[2] + read[4] - read[6]);

@@ -52,6 +52,9 @@ public sealed class FigureBody : Component
     /// <summary>The side from which it was hit, −1 left to 1 right.</summary>
     public float FlinchSide { get; set; }
 
+    /// <summary>Raised when a foot touches the ground.</summary>
+    public Action? Stepped { get; set; }
+
     public string PoseName => _poseName;
 
     public bool IsBlending => _blendTime < _blendLength;
@@ -112,7 +115,10 @@ public sealed class FigureBody : Component
             return;
         }
         const float step = 1.55f;       // metres that a whole cycle covers, at 4 m/s
+        float before = _stride;
         _stride = (_stride + RunSpeed * time / (step * (0.6f + RunSpeed * 0.1f))) % 1;
+        if ((int)(before * 2) != (int)(_stride * 2))
+            Stepped?.Invoke();
         float reach = MathF.Min(0.56f, 0.2f + RunSpeed * 0.09f);
         Foot(Handle.LeftFoot, -0.10f, _stride);
         Foot(Handle.RightFoot, 0.10f, _stride + 0.5f);

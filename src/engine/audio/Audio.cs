@@ -69,6 +69,9 @@ public sealed class AudioSource : Component
 
     [Authored] public bool Loops { get; set; }
 
+    /// <summary>Whenever its object comes into the scene: what a place sounds like.</summary>
+    [Authored] public bool PlaysByItself { get; set; }
+
     [Authored]
     public float Volume
     {
@@ -107,6 +110,12 @@ public sealed class AudioSource : Component
     {
         _end = 0;
         AudioOutput.Current.Device?.Stop(this);
+    }
+
+    protected internal override void OnEnabled()
+    {
+        if (PlaysByItself)
+            Play();
     }
 
     protected internal override void OnDisabled() => Stop();

@@ -78,8 +78,10 @@ public class Button : Component, IPointerTarget
 
     public virtual void OnClick()
     {
-        if (CanBePressed)
-            Clicked.Raise();
+        if (!CanBePressed)
+            return;
+        Controls.Clicked.Raise(this);
+        Clicked.Raise();
     }
 }
 
@@ -121,8 +123,10 @@ public sealed class Toggle : Component, IPointerTarget
 
     public void OnClick()
     {
-        if (IsActiveAndEnabled && Controls.IsInteractable(Transform))
-            IsOn = !IsOn;
+        if (!IsActiveAndEnabled || !Controls.IsInteractable(Transform))
+            return;
+        Controls.Clicked.Raise(this);
+        IsOn = !IsOn;
     }
 
     protected internal override void OnEnabled() => Show();
@@ -267,6 +271,14 @@ public sealed class PageView : Component, IPointerTarget
 
 public static class Controls
 {
+    sealed class State
+    {
+        public readonly Signal<Component> Clicked = new();
+    }
+
+    /// <summary>Raised for every button and toggle that is clicked, before it does its work.</summary>
+    public static Signal<Component> Clicked => Host.Current.Store<State>().Clicked;
+
     /// <summary>Whether all groups above an element let it be used.</summary>
     public static bool IsInteractable(Transform at)
     {

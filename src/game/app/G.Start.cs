@@ -52,6 +52,7 @@ public sealed partial class G
         State.MainLoaderIsVisible = true;
         CameraManager.Init();
         Sound.Init();
+        SoundPlayer.ListenToButtons();
         Ads.Init();
         ChangeLevelLoader();
         SDK.Init([Metrics]);

@@ -175,6 +175,25 @@ public sealed class LevelWindowTests : IDisposable
     }
 
     [Fact]
+    public void Every_button_clicks_but_those_that_are_heard_anyway()
+    {
+        SoundPlayer.ListenToButtons();
+        var heard = new List<string>();
+        AudioOutput.Current.Heard = heard.Add;
+        var pause = UI.Show<LevelPauseWindow>();
+        _stage.Tap(pause, "Pause");
+        _stage.Tap(pause, "Panel/Card/Sound/Switch");
+        _stage.Tap(pause, "Panel/Card/Resume");
+        Assert.Equal(["button_click", "button_click", "button_click"], heard);
+
+        heard.Clear();
+        var window = UI.Show<PlayerWindow>();
+        _stage.Run(0.1f);
+        Assert.True(_stage.Tap(window, "Reload/Button"));
+        Assert.Empty(heard);
+    }
+
+    [Fact]
     public void A_level_stands_still_while_the_pause_is_open()
     {
         var window = UI.Show<LevelPauseWindow>();

@@ -51,7 +51,10 @@ public sealed partial class UnitModelController : Component
         _renderer = GetComponentInChildren<Renderer>(inactive: true) ?? throw Missing(nameof(Engine.Renderer));
         Sensor = GetComponentInChildren<RaySensor>(inactive: true);
         if (GetComponentInChildren<FigureBody>(inactive: true) is { } figure)
+        {
             _poser = new BodyPoser(figure) { HidingPose = _hidingPose };
+            figure.Stepped = () => AnimationEventsListener("step");
+        }
         _renderer.Materials = [.. _renderer.Materials.Select(material => material.Copy())];
         _materials = [.. _renderer.Materials.Select(material => material.Copy())];
         _highlight = Object.GetOrCreate<Outline>();

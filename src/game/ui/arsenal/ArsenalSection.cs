@@ -178,7 +178,6 @@ public sealed class ArsenalSection : Component
                 window.Close();
         });
         G.Metrics.AddEvent("UI", "open_armory_item_info");
-        Sound.PlayOneShot("button_click");
     }
 
     /// <summary>To the neighbour, round both ends.</summary>

@@ -109,7 +109,6 @@ public sealed class EquipmentView : Component
 
     void ClickSlot(InventoryItemView clicked)
     {
-        Sound.PlayOneShot("button_click");
         bool selects = !clicked.IsSelected;
         foreach (var slot in _slotViews)
         {

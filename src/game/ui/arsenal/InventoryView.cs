@@ -130,7 +130,6 @@ public sealed class InventoryView : Component
 
     void ClickItem(InventoryItemView clicked)
     {
-        Sound.PlayOneShot("button_click");
         bool selects = !clicked.IsSelected;
         foreach (var cell in _itemViews)
             if (cell != clicked)

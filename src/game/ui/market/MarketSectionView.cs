@@ -84,7 +84,6 @@ public sealed class MarketSectionView : Component
 
     void OnItemClick(MarketOfferView clicked)
     {
-        Sound.PlayOneShot("button_click");
         SyncShopItemsView();
         if (!clicked.IsSelected)
             ChangeSelectedItem(clicked);

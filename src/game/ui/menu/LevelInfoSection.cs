@@ -49,11 +49,7 @@ public sealed class LevelInfoSection : Component
     protected override void OnCreated()
     {
         _ui.Init();
-        _playButton.Clicked.Add(() =>
-        {
-            Sound.PlayOneShot("button_click");
-            GameEventsService.MakeEvent("Level_Play");
-        });
+        _playButton.Clicked.Add(static () => GameEventsService.MakeEvent("Level_Play"));
     }
 }
 

@@ -54,7 +54,6 @@ public sealed class MainWindowMenu : Component
 
     void Click(int index)
     {
-        Sound.PlayOneShot("button_click");
         if (_buttons[index].IsLocked)
             OnClickLockedButton?.Invoke(index);
         else

@@ -1,0 +1,102 @@
+using Korvel.Desktop;
+
+namespace Korvel.Pictures;
+
+/// <summary>How loud a stretch of sound is for people, after ITU-R BS.1770 and EBU R 128, and without what small speakers leave out.</summary>
+sealed class Ear
+{
+    /// <summary>A filter of second order for each side.</summary>
+    sealed class Pass(float b0, float b1, float b2, float a1, float a2)
+    {
+        readonly float[] _first = new float[2], _second = new float[2];
+
+        public float Next(float value, int side)
+        {
+            float result = b0 * value + _first[side];
+            _first[side] = b1 * value - a1 * result + _second[side];
+            _second[side] = b2 * value - a2 * result;
+            return result;
+        }
+
+        public static Pass High(float frequency, float quality)
+        {
+            float k = MathF.Tan(MathF.PI * frequency / Synthesiser.Rate), scale = 1 / (1 + k / quality + k * k);
+            return new(scale, -2 * scale, scale, 2 * (k * k - 1) * scale, (1 - k / quality + k * k) * scale);
+        }
+
+        /// <summary>The head makes what is high louder.</summary>
+        public static Pass Head()
+        {
+            float k = MathF.Tan(MathF.PI * 1681.974f / Synthesiser.Rate), part = k / 0.7071752f;
+            float high = MathF.Pow(10, 3.99984f / 20), middle = MathF.Pow(high, 0.4996668f), scale = 1 / (1 + part + k * k);
+            return new((high + middle * part + k * k) * scale, 2 * (k * k - high) * scale, (high - middle * part + k * k) * scale,
+                2 * (k * k - 1) * scale, (1 - part + k * k) * scale);
+        }
+    }
+
+    readonly Pass[] _passes;
+    readonly List<double> _energies = [];
+
+    public Ear(bool isSmallSpeaker = false)
+    {
+        Pass[] own = [Pass.Head(), Pass.High(38.13547f, 0.500327f)];
+        _passes = isSmallSpeaker ? [.. own, Pass.High(400, 0.541f), Pass.High(400, 1.307f)] : own;
+    }
+
+    /// <summary>Hears a block; all have to be of one length, and ten of them to be less than a second.</summary>
+    public void Hear(ReadOnlySpan<float> samples)
+    {
+        double energy = 0;
+        for (int i = 0; i < samples.Length; i++)
+        {
+            float value = samples[i];
+            foreach (var pass in _passes)
+                value = pass.Next(value, i % 2);
+            energy += value * value;
+        }
+        _energies.Add(energy / (samples.Length / 2));
+    }
+
+    /// <summary>LUFS of the loudest of all stretches of so many blocks that begin within a range.</summary>
+    public float Loudest(int first, int count, int stretch)
+    {
+        double loudest = 0;
+        for (int i = first; i < first + count && i + stretch <= _energies.Count; i++)
+            loudest = Math.Max(loudest, Mean(i, stretch));
+        return Decibels(loudest);
+    }
+
+    /// <summary>LUFS of everything but the silence.</summary>
+    public float Overall(int blocksASecond)
+    {
+        var parts = Parts(blocksASecond * 4 / 10, blocksASecond / 10, -70);
+        return parts.Count == 0 ? Decibels(0) : Decibels(parts.Where(part => Decibels(part) > Decibels(parts.Average()) - 10).Average());
+    }
+
+    /// <summary>LU between what is quiet and what is loud.</summary>
+    public float Range(int blocksASecond)
+    {
+        var parts = Parts(blocksASecond * 3, blocksASecond, -70);
+        double[] order = [.. parts.Where(part => Decibels(part) > Decibels(parts.Average()) - 20).Order()];
+        return Decibels(order[(int)((order.Length - 1) * 0.95f)]) - Decibels(order[(int)((order.Length - 1) * 0.1f)]);
+    }
+
+    List<double> Parts(int length, int step, float quietest)
+    {
+        var parts = new List<double>();
+        for (int i = 0; i + length <= _energies.Count; i += step)
+            if (Decibels(Mean(i, length)) > quietest)
+                parts.Add(Mean(i, length));
+        return parts;
+    }
+
+    double Mean(int first, int count)
+    {
+        double sum = 0;
+        for (int i = first; i < first + count; i++)
+            sum += _energies[i];
+        return sum / count;
+    }
+
+    static float Decibels(double energy) => energy <= 0 ? -120 : (float)(10 * Math.Log10(energy)) - 0.691f;
+}

@@ -1,0 +1,169 @@
+// Listens to a whole fight:
+//
+//   tests/picture hear LEVEL [seed=1] [to=FOLDER]
+//
+// prints how often each sound was started, how often it could be heard beside all the others, and how loud the whole is;
+// and writes the fight as a file that any player plays.
+using System.Numerics;
+using Korvel.Desktop;
+using Korvel.Vosk.Tests;
+
+namespace Korvel.Pictures;
+
+sealed class Hearing : IAudioDevice
+{
+    const int FramesASecond = 60, Samples = Synthesiser.Rate / FramesASecond, Spectrum = 1024;
+
+    /// <summary>A sound has to come through within this time, for as many frames. Loops fade in.</summary>
+    const int Soon = FramesASecond / 5, SoonOfLoops = FramesASecond * 2, LongEnough = 2;
+
+    /// <summary>Mean square below which nothing is heard at all.</summary>
+    const float Silence = 1e-7f;
+
+    /// <summary>Hz: what lies between two of them covers each other in the ear.</summary>
+    static readonly int[] Bands = [200, 300, 400, 510, 630, 770, 920, 1080, 1270, 1480, 1720, 2000, 2320, 2700, 3150, 3700, 4400, 5300, 6400, 7700, 9500, 12000];
+
+    /// <summary>All sounds of one name, as if they were alone.</summary>
+    sealed class Kind
+    {
+        public readonly Mixer Mixer = new();
+        public readonly Ear Ear = new();
+        public readonly List<float[]> Heard = [];
+        public readonly List<int> Starts = [];
+        public int Soon = Hearing.Soon;
+    }
+
+    readonly Dictionary<string, SoundData> _made = [];
+    readonly SortedDictionary<string, Kind> _kinds = new(StringComparer.Ordinal);
+    readonly Mixer _all = new();
+    readonly Ear _ear = new(), _smallSpeaker = new(isSmallSpeaker: true);
+    readonly List<float> _samples = [];
+    readonly float[] _buffer = new float[Samples * 2];
+    int _frame = -1;
+
+    public static void Measure(Reel reel, string file)
+    {
+        var hearing = new Hearing();
+        reel.Play(_ => hearing.Step(), onStart: () => AudioOutput.Current.Device = hearing);
+        hearing.Print();
+        WaveFiles.Write(file, [.. hearing._samples]);
+        Console.WriteLine(file);
+    }
+
+    public void Play(AudioSource source, AudioClip clip, bool overlapping)
+    {
+        if (_frame < 0 && !source.Loops)
+            return;
+        if (!_made.TryGetValue(clip.Name, out var sound))
+            _made[clip.Name] = sound = Synthesiser.Make(Recipe.Read(clip));
+        if (!_kinds.TryGetValue(clip.Name, out var kind))
+            _kinds[clip.Name] = kind = new();
+        while (kind.Heard.Count < _frame)
+            Listen(kind);
+        kind.Soon = source.Loops ? SoonOfLoops : Soon;
+        kind.Starts.Add(Math.Max(0, _frame));
+        kind.Mixer.Play(source, sound, source.Volume, source.Pitch, source.Loops, overlapping);
+        _all.Play(source, sound, source.Volume, source.Pitch, source.Loops, overlapping);
+    }
+
+    public void Stop(AudioSource source)
+    {
+        Each(mixer => mixer.Stop(source));
+        if (_frame < 0)
+            _kinds.Remove(source.Clip!.Name);       // of the menu
+    }
+
+    public void Changed(AudioSource? source)
+    {
+        if (source is not null)
+            Each(mixer => mixer.Change(source, source.Volume, source.Pitch));
+    }
+
+    void Each(Action<Mixer> change)
+    {
+        change(_all);
+        foreach (var kind in _kinds.Values)
+            change(kind.Mixer);
+    }
+
+    void Step()
+    {
+        _frame++;
+        _all.Mix(_buffer);
+        _samples.AddRange(_buffer);
+        _ear.Hear(_buffer);
+        _smallSpeaker.Hear(_buffer);
+        foreach (var kind in _kinds.Values)
+            while (kind.Heard.Count <= _frame)
+                Listen(kind);
+    }
+
+    void Listen(Kind kind)
+    {
+        kind.Mixer.Mix(_buffer);
+        kind.Ear.Hear(_buffer);
+        kind.Heard.Add(StrengthOfBands(_buffer));
+    }
+
+    void Print()
+    {
+        Console.WriteLine("sound             started  heard   loudest   all in all (LUFS)");
+        foreach (var (name, kind) in _kinds)
+        {
+            int heard = kind.Starts.Count(start => IsHeard(kind, start));
+            float loudness = kind.Starts.Select(start => kind.Ear.Loudest(start, kind.Soon, FramesASecond / 10)).Order().ElementAt(kind.Starts.Count / 2);
+            Console.WriteLine($"{name,-16}{kind.Starts.Count,9}{heard * 100 / kind.Starts.Count,5} %{loudness,10:0.0}{kind.Ear.Overall(FramesASecond),10:0.0}");
+        }
+        float overall = _ear.Overall(FramesASecond);
+        Console.WriteLine($"{_kinds.Count} sounds in {_frame / FramesASecond} s: {overall:0.0} LUFS, range {_ear.Range(FramesASecond):0.0} LU, "
+            + $"{overall - _smallSpeaker.Overall(FramesASecond):0.0} dB lost on a small speaker, highest peak {_samples.Max(MathF.Abs):0.00}");
+    }
+
+    /// <summary>Somewhere it is stronger than everything else together.</summary>
+    bool IsHeard(Kind kind, int start)
+    {
+        int frames = 0;
+        for (int frame = start; frame < Math.Min(start + kind.Soon, kind.Heard.Count); frame++)
+            for (int band = 0; band < Bands.Length - 1; band++)
+                if (kind.Heard[frame][band] > MathF.Max(Silence, _kinds.Values.Sum(other => other == kind ? 0 : other.Heard[frame][band])))
+                {
+                    frames++;
+                    break;
+                }
+        return frames >= LongEnough;
+    }
+
+    static float[] StrengthOfBands(float[] samples)
+    {
+        Span<Complex> values = stackalloc Complex[Spectrum];
+        values.Clear();
+        for (int i = 0; i < Samples; i++)
+            values[i] = (samples[i * 2] + samples[i * 2 + 1]) / 2 * (0.5 - 0.5 * Math.Cos(Math.Tau * i / Samples));
+        Transform(values);
+        var bands = new float[Bands.Length - 1];
+        for (int band = 0; band < bands.Length; band++)
+            for (int i = At(Bands[band]); i < At(Bands[band + 1]); i++)
+                bands[band] += (float)(values[i].Magnitude * values[i].Magnitude) / Samples / Samples;
+        return bands;
+
+        static int At(int frequency) => frequency * Spectrum / Synthesiser.Rate;
+    }
+
+    /// <summary>Fast Fourier transform.</summary>
+    static void Transform(Span<Complex> values)
+    {
+        if (values.Length == 1)
+            return;
+        int half = values.Length / 2;
+        var sorted = new Complex[values.Length];
+        for (int i = 0; i < half; i++)
+            (sorted[i], sorted[half + i]) = (values[i * 2], values[i * 2 + 1]);
+        Transform(sorted.AsSpan(0, half));
+        Transform(sorted.AsSpan(half));
+        for (int i = 0; i < half; i++)
+        {
+            var turned = Complex.FromPolarCoordinates(1, -Math.PI * i / half) * sorted[half + i];
+            (values[i], values[half + i]) = (sorted[i] + turned, sorted[i] - turned);
+        }
+    }
+}
