@@ -99,6 +99,34 @@ public class FaultTests
         ("templates/place.yaml", "position: [0, 1, 2,5]", "1 3 numbers were expected"),
         ("templates/term.yaml", "name: Unknown\ncomponents:\n- Localize: {Term: Unknown}", "3 there is no term \"Unknown\""),
         ("scenes/Levels/Unit.yaml", "children:\n- name: \"@units/nobody\"\n  components:\n  - UnitObject: {_alias: \"@units/nobody\"}", "4 there is no ProtoUnit \"@units/nobody\""),
+        ("scenes/Levels/Nowhere.yaml", "name: Nowhere\ncomponents:\n- Place: {File: nowhere}", "3 there is no place \"nowhere\""),
+        ("scenes/Levels/Dark.yaml", "components:\n- Daylight: {Light: never}", "2 there is no light \"never\""),
+        ("templates/shape.yaml", "components:\n- Renderer: {Shape: nothing}", "2 there is no shape \"nothing\""),
+        ("templates/color.yaml", "components:\n- Renderer: {Shape: lidded, Colors: {lid: wood}}", "2 there is no color \"wood\""),
+        ("templates/text.yaml", "components:\n- Label:\n    Shade: pinkish", "3 there is no color \"pinkish\""),
+        ("templates/effect.yaml", "components:\n- ParticleSystem: {Effect: nothing}", "2 there is no effect \"nothing\""),
+        ("templates/figure.yaml", "components:\n- FigureBody: {Look: nobody}", "2 there is no figure \"nobody\""),
+
+        ("colors/digits.txt", "rusty 8f4f3", "1 'rusty': '8f4f3' is no color (RRGGBB)"),
+        ("shapes/word.txt", "word\n  box 0 0 zero  1 1 1", "2 'box': 'zero' is no number"),
+        ("shapes/comma.txt", "comma\n  box 0 0 1,5  1 1 1", "2 'box': '1,5' is no number"),
+        ("shapes/short.txt", "short\n  box 0 0 1  1 1", "2 'box': value 6 is missing"),
+        ("shapes/prop.txt", "prop\n  at 0 0 0\n    nothing 0 0 0", "3 'nothing': there is no such shape"),
+        ("shapes/paint.txt", "paint-it\n  paint woood", "2 'paint': 'woood' is no color"),
+        ("shapes/taken.txt", "taken\ntaken", "2 'taken': this name is taken"),
+        ("places/prop.txt", "lidded 0 0 0  lid=ffffff\nnothing 1 0 0", "2 'nothing': there is no such shape"),
+        ("places/colorless.txt", "lidded 0 0 0", "1 'lidded': shapes/lidded.txt:2: 'paint': 'lid' is no color"),
+        ("daylight/like.txt", "late\n  like never", "2 'like': there is no light \"never\""),
+        ("figures/naked.txt", "naked\n  colors coat=ffffff\n  wears nothing", "3 'wears': there is no shape \"nothing\""),
+        ("poses/tail.txt", "wagging\n  tail 0 0 0", "2 'tail': a pose has no such part"),
+        ("icons/portrait.txt", "nobody 100 portrait=nobody", "1 'nobody': there is no figure \"nobody\""),
+    ];
+
+    /// <summary>What some of them need, and what is right.</summary>
+    static readonly (string File, string Text)[] Others =
+    [
+        ("shapes/lidded.txt", "lidded\n  paint lid\n  box 0 0 0  1 1 1"),
+        ("poses.txt", "every\n"),
     ];
 
     static readonly Lazy<ILookup<string, string>> Found = new(() =>
@@ -106,7 +134,7 @@ public class FaultTests
         string content = Directory.CreateTempSubdirectory("vosk").FullName;
         try
         {
-            foreach (var (file, text, _) in All)
+            foreach (var (file, text) in All.Select(row => (row.File, row.Text)).Concat(Others))
             {
                 Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(content, file))!);
                 File.WriteAllText(Path.Combine(content, file), text);
@@ -123,6 +151,9 @@ public class FaultTests
         Bodies.Select((body, i) => ($"scripts/body{i}.quill", $"func Main() {{\n{body.Body}\n}}", body.Expected)).Concat(Files);
 
     public static TheoryData<string, string, string> Table => [.. All.Select(row => (row.File, row.Text.Length > 200 ? row.Text[..200] : row.Text, row.Expected))];
+
+    [Fact]
+    public void What_is_right_brings_none() => Assert.Empty(Others.SelectMany(other => Found.Value[other.File]));
 
     [Theory, MemberData(nameof(Table))]
     public void One_slip_brings_one_message(string file, string text, string expected)

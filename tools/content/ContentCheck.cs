@@ -1,6 +1,7 @@
 // The content check: every file is read by the game's own readers, which know every component and field, and everything that
 // content names must exist.
 using Korvel.Engine;
+using Korvel.Engine.Shapes;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Content;
@@ -13,6 +14,8 @@ public sealed class ContentCheck
 
     /// <summary>Files that could not be read. Who names what should be in them is not to blame.</summary>
     readonly HashSet<string> _broken = [];
+
+    readonly HashSet<string> _colorNames = [];
 
     ContentCheck(string content)
     {
@@ -37,6 +40,7 @@ public sealed class ContentCheck
                 _broken.Add("term");
         foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".yaml", StringComparison.Ordinal)).Order(StringComparer.Ordinal))
             ReadTree(file);
+        new TableCheck(_problems, _colorNames).Run();
         foreach (var name in _data.OutsideNames.Concat(ScriptNames.In(_scripts)))
             Look(name, null);
     }
@@ -81,6 +85,27 @@ public sealed class ContentCheck
         "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
         "window" => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name.Name && type.IsSubclassOf(typeof(Window)))
             && Resources.Content.Has($"templates/UI/Windows/{name.Name}.yaml"),
+        "name of a color" => _colorNames.Add(name.Name) || true,
+        "color" => IsColor(name.Name),
+        "place" => Tables.Has("places/" + name.Name),
+        "light" => TableCheck.Has("daylight", name.Name),
+        "shape" => TableCheck.Has("shapes", name.Name),
+        "figure" => TableCheck.Has("figures", name.Name),
+        "effect" => TableCheck.Has("effects", name.Name),
         _ => true,
     };
+
+    /// <summary>As the interface reads it, or a shape.</summary>
+    static bool IsColor(string text)
+    {
+        try
+        {
+            Shades.Find(text);
+            return true;
+        }
+        catch (ContentException)
+        {
+            return Palette.TryFind(text) != null;
+        }
+    }
 }

@@ -6,25 +6,36 @@ using quill;
 
 namespace Korvel.Content;
 
-/// <summary>Writes the packed resources, unless neither the files behind them nor this program have changed.</summary>
+/// <summary>Writes the packed resources.</summary>
 public static class Packing
 {
     const string Records = "bytes/ext_config/configs/packed_bundle.bytes", Scripts = "bytes/ext_config/quill.bytes";
 
+    /// <summary>
+    /// Does nothing when neither the content nor this program has changed since the work last found no mistake: every build
+    /// asks for it.
+    /// </summary>
+    /// <param name="folders">Of the content, that the work depends on.</param>
+    public static Problems OnceFor(string content, string packed, string work, string[] folders, Func<string, string, Problems> run)
+    {
+        string stamp = Path.Combine(packed, work), state = StateOf(content, folders);
+        if (File.Exists(stamp) && File.ReadAllText(stamp) == state)
+            return new();
+        var problems = run(content, packed);
+        if (problems.All.Count == 0)
+            Write(stamp, Encoding.UTF8.GetBytes(state));
+        return problems;
+    }
+
     public static Problems Run(string content, string packed)
     {
         var problems = new Problems();
-        string stamp = Path.Combine(packed, "stamp"), state = StateOf(content);
-        if (File.Exists(stamp) && File.ReadAllText(stamp) == state)
-            return problems;
-
         byte[] records = new DesignData(Files(content, "configs", "*.yaml"), problems).Pack();
         byte[] scripts = ModuleLoader.Pack(Compile(content, problems).Modules);
         if (problems.All.Count > 0)
             return problems;
         Write(Path.Combine(packed, Records), records);
         Write(Path.Combine(packed, Scripts), scripts);
-        Write(stamp, Encoding.UTF8.GetBytes(state));
         return problems;
     }
 
@@ -62,10 +73,10 @@ public static class Packing
         File.Move(fresh, file, overwrite: true);
     }
 
-    static string StateOf(string content)
+    static string StateOf(string content, string[] folders)
     {
         var text = new StringBuilder();
-        foreach (string folder in (string[])["configs", "scripts"])
+        foreach (string folder in folders)
             if (Directory.Exists(Path.Combine(content, folder)))
                 foreach (var file in new DirectoryInfo(Path.Combine(content, folder)).EnumerateFiles("*", SearchOption.AllDirectories).OrderBy(file => file.FullName, StringComparer.Ordinal))
                     text.Append(file.FullName).Append(file.Length).Append(file.LastWriteTimeUtc.Ticks);

@@ -34,17 +34,24 @@ public sealed partial class Problems
         }
         catch (ContentException failure)
         {
-            // "file:line: what"; who uses something broken repeats its fault.
-            if (Where().Match(failure.Message) is { Success: true } where)
-                Add(where.Groups["file"].Value, int.Parse(where.Groups["line"].Value), where.Groups["what"].Value);
-            else
-                Add(file, 0, failure.Message);
+            // Who uses something broken is not to blame.
+            if (failure.InnerException is not ContentException { HasPlace: true } cause || !_all.Exists(known => cause.Message.StartsWith($"{known.File}:{known.Line}:", StringComparison.Ordinal)))
+                Add(file, failure);
         }
         catch (Exception failure)
         {
             Add(file, 0, $"this cannot be read: {failure.Message}");
         }
         return false;
+    }
+
+    /// <summary>The engine says "file:line: what".</summary>
+    public void Add(string file, ContentException failure)
+    {
+        if (Where().Match(failure.Message) is { Success: true } where)
+            Add(where.Groups["file"].Value, int.Parse(where.Groups["line"].Value), where.Groups["what"].Value);
+        else
+            Add(file, 0, failure.Message);
     }
 
     [GeneratedRegex(@"^(?<file>[^:]+):(?<line>\d+): (?<what>.*)$", RegexOptions.Singleline)]

@@ -18,7 +18,8 @@ if (args is not [("pack" or "check") and var job, var content, var packed])
     return 2;
 }
 var problems = new Problems();
-problems.Try("", () => problems = job == "pack" ? Packing.Run(content, packed) : ContentCheck.Run(content, packed));
+problems.Try("", () => problems = job == "pack" ? Packing.OnceFor(content, packed, "stamp", ["configs", "scripts"], Packing.Run)
+    : Packing.OnceFor(content, packed, "checked", [""], ContentCheck.Run));
 foreach (var problem in problems.All.OrderBy(problem => problem.File, StringComparer.Ordinal).ThenBy(problem => problem.Line))
 {
     // The form that builds and editors know; it has to be one line.

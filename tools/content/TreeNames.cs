@@ -54,6 +54,12 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
     {
         var record = member.GetCustomAttribute<SheafConfigAttribute>();
         string kind = record != null ? record.Filter?.Name ?? "record" : Kinds.GetValueOrDefault((member.DeclaringType!, member.Name), "");
+        if (member.DeclaringType == typeof(Renderer) && member.Name == nameof(Renderer.Colors) && node is YamlMappingNode colors)
+            foreach (var (key, value) in colors.Children)
+            {
+                found(new("name of a color", $"{key}", file, (int)key.Start.Line), null);
+                found(new("color", $"{value}", file, (int)value.Start.Line), null);
+            }
         if (kind.Length > 0)
         {
             foreach (var text in node is YamlSequenceNode several ? several.OfType<YamlScalarNode>() : node is YamlScalarNode one ? [one] : [])

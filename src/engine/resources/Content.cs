@@ -1,7 +1,11 @@
 namespace Korvel.Engine;
 
 /// <summary>Content that cannot be used, with the file and line at fault.</summary>
-public sealed class ContentException(string message, Exception? inner = null) : Exception(message, inner);
+public sealed class ContentException(string message, Exception? inner = null) : Exception(message, inner)
+{
+    /// <summary>The message begins with file and line.</summary>
+    public bool HasPlace { get; init; }
+}
 
 /// <summary>Files by their path, with "/" between folders, relative to the root of the content.</summary>
 public abstract class ContentSource

@@ -13,7 +13,7 @@ public static class Palette
     sealed class Cache
     {
         public readonly Dictionary<string, string[]> Names = !Tables.Has("colors") ? []
-            : Tables.Read("colors").Below.ToDictionary(line => line.Word, line => line.Words.ToArray());
+            : Tables.Read("colors").Below.DistinctBy(line => line.Word).ToDictionary(line => line.Word, line => line.Words.ToArray());
     }
 
     public static Color Find(string text) => TryFind(text) ?? throw new ContentException($"'{text}' is no color");
@@ -38,7 +38,7 @@ public static class Palette
 
     /// <summary>A word and the number behind the mark; 1 when there is none.</summary>
     public static (string Word, float Number) Split(string text, char mark) => text.Split(mark) is [var word, var number]
-        ? (word, float.Parse(number, CultureInfo.InvariantCulture))
+        ? (word, Numbers.TryRead(number, out float part) ? part : throw new ContentException($"'{text}' is no color: '{number}' is no number"))
         : (text, 1);
 
     /// <summary>Four values from 0 to 1 as the bytes of a vertex, the first one lowest.</summary>

@@ -12,7 +12,7 @@ public sealed partial class ShapeReader
         width = look.Number("width", 1);
         given.Push(look["colors"].Named.ToDictionary(color => color.Key, color => Palette.Find(color.Value)));
         foreach (string part in look["wears"].Words)
-            Draw(Shapes[part].Below);
+            Draw((Shapes.GetValueOrDefault(part) ?? throw look["wears"].Wrong($"there is no shape \"{part}\"")).Below);
         given.Pop();
     }
 

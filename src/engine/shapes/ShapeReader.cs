@@ -22,7 +22,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     sealed class Cache
     {
         public readonly Dictionary<string, TableLine> Shapes = !Tables.Has("shapes") ? []
-            : Tables.Read("shapes").Below.ToDictionary(line => line.Word);
+            : Tables.Read("shapes").Below.DistinctBy(line => line.Word).ToDictionary(line => line.Word);
     }
 
     static Dictionary<string, TableLine> Shapes => Host.Current.Store<Cache>().Shapes;
@@ -50,7 +50,14 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     public void Draw(IEnumerable<TableLine> lines)
     {
         foreach (var line in lines)
-            Draw(line);
+            try
+            {
+                Draw(line);
+            }
+            catch (Exception failure) when (failure is not ContentException { HasPlace: true })
+            {
+                throw line.Wrong(failure.Message);
+            }
     }
 
     void Draw(TableLine line)
@@ -100,7 +107,15 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         int first = mesh.Corners;
         given.Push(colors);
         depth++;
-        Inside(place, shape.Below);
+        try
+        {
+            Inside(place, shape.Below);
+        }
+        catch (ContentException failure) when (depth == 1)
+        {
+            // It may lack a color that this line has to give.
+            throw line.Wrong(failure.Message, failure);
+        }
         depth--;
         given.Pop();
         if (depth == 0 && Placed != null)

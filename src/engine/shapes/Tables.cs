@@ -6,7 +6,6 @@
 //     cylinder 0 0 0  0.26 0.06
 //
 // Lengths are metres, angles are degrees, texts with spaces stand in "quotes", and a # starts a comment.
-using System.Globalization;
 using System.Text.RegularExpressions;
 
 namespace Korvel.Engine.Shapes;
@@ -63,7 +62,7 @@ public static class Tables
                 continue;
             while (above.Peek().Indent >= indent)
                 above.Pop();
-            var line = TableLine.Read($"{file}, line {number}", words);
+            var line = TableLine.Read($"{file}:{number}", words);
             above.Peek().Line.Below.Add(line);
             above.Push((indent, line));
         }
@@ -106,10 +105,9 @@ public sealed partial class TableLine(string place, string word, string[] values
     public TableLine? Find(string wanted) => Below.Find(line => line.Word == wanted);
     public TableLine this[string wanted] => Find(wanted) ?? throw Wrong($"there is no '{wanted}' below");
 
-    public Exception Wrong(string what) => new ContentException($"{place}: '{word}': {what}");
+    public ContentException Wrong(string what, Exception? cause = null) => new($"{place}: '{word}': {what}", cause) { HasPlace = true };
 
-    float Number(string text) =>
-        float.TryParse(text, CultureInfo.InvariantCulture, out float number) ? number : throw Wrong($"'{text}' is no number");
+    float Number(string text) => Numbers.TryRead(text, out float number) ? number : throw Wrong($"'{text}' is no number");
 
     [GeneratedRegex("""(?<name>[\w-]+)=(?:"(?<value>[^"]*)"|(?<value>\S+))|"(?<value>[^"]*)"|(?<value>[^\s"]+)""")]
     private static partial Regex Pattern();

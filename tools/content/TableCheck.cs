@@ -1,0 +1,117 @@
+using System.Globalization;
+using System.Numerics;
+using Korvel.Engine;
+using Korvel.Engine.Animation;
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Content;
+
+/// <summary>Colors, light, shapes, places, figures, poses and icons: each entry is read and drawn once, as the game does it.</summary>
+/// <param name="given">Names of colors that templates give to shapes.</param>
+sealed class TableCheck(Problems problems, IEnumerable<string> given)
+{
+    /// <summary>Paint on walls: only the window can draw it, but its numbers are read.</summary>
+    sealed class Paint : IMarkings
+    {
+        public void Add(TableLine line, Matrix4x4 place, Vector3 color) => _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1));
+    }
+
+    public void Run()
+    {
+        Each("colors", color =>
+        {
+            foreach (string word in color.Words)
+                if (word.Length != 6 || !uint.TryParse(word, NumberStyles.HexNumber, CultureInfo.InvariantCulture, out _))
+                    throw color.Wrong($"'{word}' is no color (RRGGBB)");
+        });
+        Each("daylight", light =>
+        {
+            if (light.Find("like") is { } like && !Has("daylight", like.Text(0)))
+                throw like.Wrong($"there is no light \"{like.Text(0)}\"");
+            var day = new DaylightTable(light.Word);
+            for (int i = 0; i < 4; i++)
+                Palette.Find(day.Sky.Text(i));
+            _ = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
+            if (light.Find("air") is { } air && !Has("effects", air.Text(0)))
+                throw air.Wrong($"there is no effect \"{air.Text(0)}\"");
+        });
+        string colors = GivenColors();
+        Each("shapes", shape =>
+        {
+            try
+            {
+                new ShapeReader(new MeshBuilder(), new Paint()).Draw([TableLine.Read("", $"{shape.Word} 0 0 0 {colors}")]);
+            }
+            catch (ContentException failure) when (failure.InnerException is ContentException inside)
+            {
+                throw inside;
+            }
+        });
+        foreach (string file in Resources.Content.Files.Where(file => file.StartsWith("places/", StringComparison.Ordinal)))
+            foreach (var line in Lines(file))
+                problems.Try(file, () => new ShapeReader(new MeshBuilder(), new Paint()).Draw([line]));
+        Each("figures", figure => new ShapeReader(new MeshBuilder()).DrawFigure(figure));
+        Each("poses", pose => Pose.Read(pose.Word));
+        Each("icons", icon =>
+        {
+            _ = icon.Number(0);
+            if (icon.Text("portrait") is not { Length: > 0 } figure)
+            {
+                _ = (icon.Number(1), icon.Number(2));
+                new ShapeReader(new MeshBuilder()).Draw(icon.Below);
+            }
+            else if (!Has("figures", figure))
+                throw icon.Wrong($"there is no figure \"{figure}\"");
+        });
+    }
+
+    public static bool Has(string table, string name) => Tables.Has(table) && Tables.Read(table).Find(name) != null;
+
+    /// <summary>All entries of all files of a table. One mistake does not hide the others.</summary>
+    void Each(string table, Action<TableLine> read)
+    {
+        var names = new HashSet<string>();
+        foreach (string file in Tables.Files(table))
+            foreach (var line in Lines(file))
+                problems.Try(file, () =>
+                {
+                    if (!names.Add(line.Word))
+                        throw line.Wrong("this name is taken");
+                    try
+                    {
+                        read(line);
+                    }
+                    catch (Exception failure) when (failure is not ContentException { HasPlace: true })
+                    {
+                        throw line.Wrong(failure.Message);
+                    }
+                });
+    }
+
+    List<TableLine> Lines(string file)
+    {
+        List<TableLine> lines = [];
+        problems.Try(file, () => lines = Tables.ReadFile(file).Below);
+        return lines;
+    }
+
+    /// <summary>
+    /// A shape may use colors that only those give who place it. Alone it gets every name that anybody gives to any shape; a
+    /// name that nobody gives is a mistake.
+    /// </summary>
+    string GivenColors()
+    {
+        var names = new HashSet<string>(given);
+        var open = new Stack<TableLine>();
+        foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".txt", StringComparison.Ordinal) && file.Split('/', '.')[0] is "shapes" or "places" or "icons" or "figures"))
+            open.Push(Tables.ReadFile(file));
+        while (open.TryPop(out var line))
+        {
+            foreach (var (name, value) in line.Named)
+                if (!char.IsAsciiDigit(value[0]) && value[0] is not ('.' or '-') || value.Length == 6)
+                    names.Add(name);
+            line.Below.ForEach(open.Push);
+        }
+        return string.Join(' ', names.Except(["size", "turn", "name", "solid"]).Select(name => name + "=ffffff"));
+    }
+}
