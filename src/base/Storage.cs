@@ -2,8 +2,11 @@
 // A host has a storage of its own, so that tests meet neither each other nor the player's games.
 using System.Globalization;
 using System.Security.Cryptography;
+using System.Text;
 using System.Text.Json;
 using System.Text.Json.Serialization;
+using Korvel.Logs;
+using Korvel.Util;
 
 namespace Korvel;
 
@@ -11,12 +14,17 @@ public sealed class Storage
 {
     [ThreadStatic] static Storage? _current;
 
+    const string IdPreference = "installation_id";
+
     readonly Lazy<Preferences> _preferences;
+    FileStream? _claim;
+    string? _id;
+    bool _idIsKept;
 
     public Storage(string root)
     {
         Root = Path.TrimEndingDirectorySeparator(Path.GetFullPath(root));
-        _preferences = new(() => new Preferences(Path.Combine(MakeFolder(Root), "preferences.json")));
+        _preferences = new(() => new Preferences(Path.Combine(MakeFolder(Root), "preferences.json"), this));
     }
 
     /// <summary>That of the running host; without one, that of the player.</summary>
@@ -37,20 +45,93 @@ public sealed class Storage
 
     public Preferences Preferences => _preferences.Value;
 
-    /// <summary>A random name of this installation, made once.</summary>
+    /// <summary>Another running game has the folder, so nothing is written here.</summary>
+    public bool IsTaken { get; private set; }
+
+    /// <summary>
+    /// A random name of this installation, made once. The saved game can only be read with it, so it lies beside that, and a
+    /// second time among the preferences.
+    /// </summary>
     public string InstallationId
     {
         get
         {
-            string id = Preferences.GetString("installation_id");
-            if (id.Length == 0)
+            if (_id != null)
+                return _id;
+            _id = ReadId();
+            _idIsKept = _id != null;
+            string known = Preferences.GetString(IdPreference);
+            _id ??= known.Length > 0 ? known : RandomNumberGenerator.GetHexString(32, lowercase: true);
+            try
             {
-                id = RandomNumberGenerator.GetHexString(32, lowercase: true);
-                Preferences.SetString("installation_id", id);
-                Preferences.Flush();
+                KeepInstallationId();
             }
-            return id;
+            catch (Exception failure) when (Files.IsFailure(failure))
+            {
+                Log.InfoSafe($"The name of this installation is not on the disk yet: {failure.Message}");
+            }
+            return _id;
         }
+    }
+
+    string IdFile => Path.Combine(DataFolder, "installation");
+
+    /// <summary>Puts it on the disk unless it is there, and raises what prevents that. Before, nothing may be saved that needs it.</summary>
+    public void KeepInstallationId()
+    {
+        string id = InstallationId;
+        if (IsTaken)
+            return;
+        Preferences.SetString(IdPreference, id);
+        if (_idIsKept)
+            return;
+        Files.Write(IdFile, stream => stream.Write(Encoding.ASCII.GetBytes($"{id} {Hash.CRC32(id)}")));
+        _idIsKept = true;
+    }
+
+    /// <summary>
+    /// For as long as this program runs; false when another one has the folder. The system frees it when a program ends,
+    /// however that happens: the file itself means nothing.
+    /// </summary>
+    public bool TryClaim()
+    {
+        if (_claim != null)
+            return true;
+        string file = Path.Combine(DataFolder, "running");
+        try
+        {
+            _claim = new FileStream(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+        }
+        catch (IOException failure) when (File.Exists(file) && !failure.IsStorageFullException())
+        {
+            IsTaken = true;
+        }
+        catch (Exception failure) when (Files.IsFailure(failure))
+        {
+            Log.Info($"Nothing keeps a second game from running: {failure.Message}");
+        }
+        return !IsTaken;
+    }
+
+    public void Release()
+    {
+        _claim?.Dispose();
+        _claim = null;
+    }
+
+    /// <summary>None without a file, or when it is damaged.</summary>
+    string? ReadId()
+    {
+        try
+        {
+            if (File.Exists(IdFile) && File.ReadAllText(IdFile).Split(' ') is [{ Length: > 0 } id, var sum] && sum == $"{Hash.CRC32(id)}")
+                return id;
+        }
+        catch (Exception failure) when (Files.IsFailure(failure))
+        {
+            Log.InfoSafe($"The name of this installation cannot be read: {failure.Message}");
+        }
+        return null;
     }
 
     static string PlayersFolder()
@@ -81,13 +162,14 @@ public sealed class Storage
 public sealed class Preferences
 {
     readonly string _file;
-    readonly Dictionary<string, string> _values;
-    bool _changed;
+    readonly Storage _storage;
+    readonly Dictionary<string, string> _values = [];
+    bool _changed, _isDamaged, _isLocked, _hasFailed;
 
-    internal Preferences(string file)
+    internal Preferences(string file, Storage storage)
     {
-        _file = file;
-        _values = Read(file);
+        (_file, _storage) = (file, storage);
+        Read();
     }
 
     public int GetInt(string key, int otherwise = 0) =>
@@ -114,35 +196,47 @@ public sealed class Preferences
 
     public void Delete(string key) => _changed |= _values.Remove(key);
 
+    /// <summary>What cannot be written now stays changed, and the next call tries again.</summary>
     public void Flush()
     {
-        if (!_changed)
+        if (!_changed || _isLocked || _storage.IsTaken)
             return;
-        string temporary = _file + ".new";
-        var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
-        if (!OperatingSystem.IsWindows())
-            options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-        using (var stream = new FileStream(temporary, options))
+        try
         {
-            JsonSerializer.Serialize(stream, _values, PreferencesJson.Default.DictionaryStringString);
-            stream.Flush(flushToDisk: true);
+            if (_isDamaged)
+                Files.KeepAside(_file);
+            _isDamaged = false;
+            Files.Write(_file, stream => JsonSerializer.Serialize(stream, _values, PreferencesJson.Default.DictionaryStringString));
+            _changed = _hasFailed = false;
         }
-        File.Move(temporary, _file, overwrite: true);
-        _changed = false;
+        catch (Exception failure) when (Files.IsFailure(failure))
+        {
+            if (!_hasFailed)
+                Log.ErrorSafe($"The preferences cannot be written for now: {failure.Message}");
+            _hasFailed = true;
+        }
     }
 
-    static Dictionary<string, string> Read(string file)
+    void Read()
     {
         try
         {
-            if (File.Exists(file))
-                return JsonSerializer.Deserialize(File.ReadAllBytes(file), PreferencesJson.Default.DictionaryStringString) ?? [];
+            if (!File.Exists(_file))
+                return;
+            foreach (var (key, value) in JsonSerializer.Deserialize(File.ReadAllBytes(_file), PreferencesJson.Default.DictionaryStringString) ?? [])
+                if (value != null)
+                    _values[key] = value;
         }
-        catch (JsonException error)
+        catch (JsonException damage)
         {
-            Logs.Log.ErrorSafe($"The preferences cannot be read and start anew: {error.Message}");
+            Log.ErrorSafe($"The preferences cannot be read and start anew; the old file is kept: {damage.Message}");
+            _isDamaged = true;
         }
-        return [];
+        catch (Exception failure) when (Files.IsFailure(failure))
+        {
+            Log.ErrorSafe($"The preferences cannot be opened, and stay as they are: {failure.Message}");
+            _isLocked = true;
+        }
     }
 }
 

@@ -22,6 +22,9 @@ public readonly record struct PersistError(PersistCode Code, string? Descr = nul
 {
     public bool IsOk => Code == PersistCode.OK;
 
+    /// <summary>It was read, but some of it has no place in the record: damage, or another version wrote it.</summary>
+    public bool IsPartial => IsOk && Descr != null;
+
     public static implicit operator int(PersistError error) => (int)error.Code;
 
     public override string ToString() => IsOk ? $"{Code}, {Bytes} bytes" : $"{Code}({Descr})";
@@ -29,6 +32,8 @@ public readonly record struct PersistError(PersistCode Code, string? Descr = nul
 
 public static class SekretDataPersister
 {
+    const int CipherBlock = 16;
+
     static readonly Lock _saveLock = new();
 
     public static PersistError SaveToFile<M>(M data, string filePath, string sekret) where M : IMetaStruct, new()
@@ -70,7 +75,7 @@ public static class SekretDataPersister
             }
             catch (Exception failure)
             {
-                TryDelete(filePathTMP);
+                Files.Discard(filePathTMP);
                 return new(failure.IsStorageFullException() ? PersistCode.IO_ERR_DISK_FULL : PersistCode.IO_ERR,
                     "IO write error: " + failure.Message);
             }
@@ -104,9 +109,15 @@ public static class SekretDataPersister
         }
         try
         {
-            var reader = new MsgPackDataReader(plain.ToArray());
+            byte[] bytes = plain.ToArray();
+            var reader = new MsgPackDataReader(bytes);
             MetaIO.Read(ref data, metaFactory, reader, MetaSyncOpts.NONE);
-            return new(PersistCode.OK, null, reader.Position);
+            // Behind the record only the cipher's zeros may follow: damage can turn a long record into a short one.
+            if (bytes.Length - reader.Position >= CipherBlock || bytes.AsSpan(reader.Position).ContainsAnyExcept((byte)0))
+                return new(PersistCode.DATA_ERR, $"The record ends after {reader.Position} of {bytes.Length} bytes");
+            var again = new MsgPackDataWriter();
+            MetaIO.Write(data, again, MetaSyncOpts.NONE);
+            return new(PersistCode.OK, again.Written.SequenceEqual(bytes.AsSpan(0, reader.Position)) ? null : "Some of it is unknown", reader.Position);
         }
         catch (Exception failure)
         {
@@ -126,18 +137,6 @@ public static class SekretDataPersister
         catch (Exception failure) when (!failure.IsStorageFullException())
         {
             throw new IOException("Can't create file: " + path, failure);
-        }
-    }
-
-    static void TryDelete(string path)
-    {
-        try
-        {
-            File.Delete(path);
-        }
-        catch (Exception failure)
-        {
-            Log.Error($"The unfinished file {path} stays: {failure.Message}");
         }
     }
 }

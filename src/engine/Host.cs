@@ -147,6 +147,7 @@ public sealed partial class Host : IDisposable
             return;
         Scenes.Clear();
         Storage.Current.Preferences.Flush();
+        Storage.Current.Release();
         Tasks.Dispose();
         if (_formerStorage != null)
             Storage.Current = _formerStorage;

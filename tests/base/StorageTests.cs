@@ -44,15 +44,35 @@ public sealed class StorageTests : IDisposable
     [InlineData("")]
     [InlineData("{\"a\": ")]
     [InlineData("[1]")]
-    public void Damaged_preferences_start_anew(string text)
+    public void Damaged_preferences_start_anew_and_cost_no_saved_game(string text)
     {
-        Directory.CreateDirectory(_root);
-        File.WriteAllText(Path.Combine(_root, "preferences.json"), text);
-        var preferences = new Storage(_root).Preferences;
-        Assert.Equal("", preferences.GetString("a"));
-        preferences.SetString("a", "b");
-        preferences.Flush();
-        Assert.Equal("b", new Storage(_root).Preferences.GetString("a"));
+        string file = Path.Combine(_root, "preferences.json"), id = new Storage(_root).InstallationId;
+        File.WriteAllText(file, text);
+        var storage = new Storage(_root);
+        Assert.Equal("", storage.Preferences.GetString("a"));
+        storage.Preferences.SetString("a", "b");
+        storage.Preferences.Flush();
+        Assert.Equal(text, File.ReadAllText(file + ".unread1"));
+        Assert.Equal(("b", id), (new Storage(_root).Preferences.GetString("a"), new Storage(_root).InstallationId));
+
+        // The other way round: the name among the preferences stands in for its file.
+        storage.KeepInstallationId();
+        storage.Preferences.Flush();
+        File.WriteAllText(Path.Combine(storage.DataFolder, "installation"), id.Replace(id[0], 'x') + " 1");
+        Assert.Equal(id, new Storage(_root).InstallationId);
+    }
+
+    [Fact]
+    public void Only_one_program_writes()
+    {
+        Storage first = new(_root), second = new(_root);
+        Assert.True(first.TryClaim() && first.TryClaim());
+        Assert.False(second.TryClaim());
+        second.Preferences.SetInt("a", 1);
+        second.Preferences.Flush();
+        Assert.False(File.Exists(Path.Combine(_root, "preferences.json")));
+        first.Release();
+        Assert.True(new Storage(_root).TryClaim());
     }
 
     [Fact]

@@ -28,6 +28,9 @@ sealed class GameDriver : IDisposable
         Scenes.Load("loader");
     }
 
+    /// <summary>A failure that the test brings about itself: lines with this text do not end the game.</summary>
+    public string? Expected { get; set; }
+
     public bool IsDown => Pointer.Current.IsDown;
 
     public static EntityWorld Level => G.ECS!.Get(EnumWorld.LEVEL).World;
@@ -51,6 +54,7 @@ sealed class GameDriver : IDisposable
     public void Step()
     {
         _host.Step(Frame);
+        _errors.RemoveAll(line => Expected != null && line.Contains(Expected, StringComparison.Ordinal));
         if (_errors.Count > 0)
             throw new InvalidOperationException(string.Join('\n', _errors));
     }
@@ -181,6 +185,13 @@ sealed class GameDriver : IDisposable
     }
 
     public static Vector3 PartOf(Entity unit, string part) => unit.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part)!.Bounds.Center;
+
+    /// <summary>Another window comes to the front, or this one again.</summary>
+    public void Focus(bool focused)
+    {
+        _host.Focus(focused);
+        Step();
+    }
 
     /// <summary>Closes the game as its window does.</summary>
     public void Quit() => _host.Quit();

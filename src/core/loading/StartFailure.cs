@@ -2,6 +2,13 @@ using Korvel.Logs;
 
 namespace Korvel.Vosk.Core;
 
+/// <summary>The game does not start now, for a reason that the player can do something about.</summary>
+/// <param name="term">Says what.</param>
+public sealed class StartRefusal(string term, Exception? inner = null) : Exception(term, inner)
+{
+    public string Term { get; } = term;
+}
+
 /// <summary>
 /// What the player sees instead of a bar that never moves again: why the game cannot go on, and a way out. It needs no window
 /// of the game, since those may be what is missing.
@@ -12,6 +19,7 @@ public sealed class StartFailure : Component
     const int LongestReason = 260;
 
     [Authored] Label _reason = null!;
+    [Authored] Localize _title = null!, _notice = null!;
     [Authored] Button _quit = null!;
 
     sealed class State
@@ -49,6 +57,11 @@ public sealed class StartFailure : Component
         string reason = (Cause?.GetBaseException().Message ?? "").Split('\n')[0].Replace('<', '(').Replace('>', ')');
         if (reason.Length > 0)
             _reason.Text = reason.Length > LongestReason ? reason[..LongestReason] + " ..." : reason;
+        if (Cause is StartRefusal refusal)
+        {
+            (_title.Term, _notice.Term) = ("Failure/NotNow", refusal.Term);
+            _reason.Object.SetActive(false);
+        }
         _quit.Clicked.Add(Host.Current.Quit);
     }
 }

@@ -56,19 +56,20 @@ static class DiskCache
 
         public void Keep<T>(T made, Action<BinaryWriter, T> write)
         {
+            // Two programs may write at once: each has a file of its own until it is whole.
+            string unfinished = Path.Combine(folder, Path.GetRandomFileName());
             try
             {
                 foreach (string old in Directory.EnumerateFiles(folder, name + ".*"))
                     File.Delete(old);
-                // Two programs may write at once: each has a file of its own until it is whole.
-                string unfinished = Path.Combine(folder, Path.GetRandomFileName());
                 using (var writer = new BinaryWriter(File.Create(unfinished)))
                     write(writer, made);
                 File.Move(unfinished, _file, overwrite: true);
             }
-            catch (IOException failure)
+            catch (Exception failure) when (Files.IsFailure(failure))
             {
                 Log.InfoSafe($"The cache \"{name}\" cannot be written: {failure.Message}");
+                Files.Discard(unfinished);
             }
         }
     }

@@ -21,6 +21,10 @@ public sealed partial class G
         public MetricsStatistics Metrics = new();
         public INotificationService Notifications = new NoNotificationService();
         public bool IsPause, CanPauseGame = true, MainLoaderIsVisible;
+
+        /// <summary>Of the first save in a row that failed.</summary>
+        public MetaData.PersistError SaveFailure;
+        public bool KnowsSaveFailure;
     }
 
     static Members State => Host.Current.Store<Members>();

@@ -37,6 +37,8 @@ public sealed partial class G
 
     static async Task StartUp()
     {
+        if (!Storage.Current.TryClaim())
+            throw new StartRefusal("Failure/Running");
         LoadConfigs();
         Character = new Character();
         WorldNavigator.Init([.. Configs.GetList().Where(entry => entry.Value == typeof(ConfLevel)).Select(entry => Configs.Get<ConfLevel>(entry.Key))]);
@@ -110,8 +112,8 @@ public sealed partial class G
         VM = new VM(types, new ModuleLoader(types, scripts));
     }
 
-    /// <summary>The sections load and save in this order.</summary>
-    static void LoadGameState()
+    /// <summary>Needs the design data, a character and the campaign's levels. The sections load and save in this order.</summary>
+    public static void LoadGameState()
     {
         var data = State.GameData = new GameData(BuildSettings.APP_VERSION, GameData.DefaultDataFile);
         Character.Inventory.Init(InventorySlots, InventorySlots, InventorySlotsPerUpgrade, "@inventory_upgrade/character");

@@ -19,6 +19,7 @@ public sealed partial class G : Singleton<G>
     {
         if (ECS == null)
             return;
+        TellThatSavingFails();
         if (BuildSettings.CHEATS_ENABLE)
             DeveloperKeys.Run();
         ECS.Update();
@@ -44,12 +45,30 @@ public sealed partial class G : Singleton<G>
             SDK.Reconnect();
     }
 
+    /// <summary>Whenever the game may be closed, and after each thing that the player has won. Before a game is loaded it does nothing.</summary>
     public static bool SaveGameState()
     {
-        if (State.GameData?.SaveLocal().IsOk == true)
+        if (State.GameData is not { } data)
+            return false;
+        var error = data.SaveLocal();
+        if (error.IsOk)
+        {
+            State.SaveFailure = default;
             return true;
+        }
         Log.Error("[Korvel] G.SaveGameState: Save game state ended with error.");
+        if (State.SaveFailure.IsOk)
+            (State.SaveFailure, State.KnowsSaveFailure) = (error, false);
         return false;
+    }
+
+    /// <summary>Once, until a game was saved again, and not in the middle of a fight.</summary>
+    static void TellThatSavingFails()
+    {
+        if (State.SaveFailure.IsOk || State.KnowsSaveFailure || MainLoaderIsVisible || !UI.IsShowed<MainWindow>() && !UI.IsShowed<WinWindow>())
+            return;
+        State.KnowsSaveFailure = true;
+        SimpleConfirmationWindow.Ask(State.SaveFailure.Code == MetaData.PersistCode.IO_ERR_DISK_FULL ? "Failure/DiskFull" : "Failure/NotSaved");
     }
 
     /// <summary>Scripts decide when the player is asked; it happens once.</summary>

@@ -30,10 +30,17 @@ public sealed class ChestsSave : IPersistent
     {
         _chests.Clear();
         foreach (var chest in data.chests.chests)
+        {
+            if (G.Configs.Find<ConfLootChest>(chest.proto_id) == null)
+            {
+                Log.Info($"A saved chest is left out: there is no {chest.proto_id} any more");
+                continue;
+            }
             _chests.Add(new()
             {
                 ProtoId = chest.proto_id, Placement = chest.placement, LocationId = chest.location, Progress = chest.progress, MaxProgress = chest.max_progress,
             });
+        }
         SagaChestIndex = data.chests.saga_chest_idx;
     }
 

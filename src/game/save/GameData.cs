@@ -2,6 +2,7 @@
 using System.Globalization;
 using Korvel.MetaData;
 using Korvel.Settings;
+using Korvel.Util;
 using sheaf;
 
 namespace Korvel.Vosk;
@@ -26,7 +27,7 @@ public sealed class GameData
     DataSave _lastSave = new();
     int _forbidSaves;
 
-    /// <summary>The file could not be read: it is kept under another name before a new one takes its place.</summary>
+    /// <summary>The file holds something that this game does not: it is kept under another name before a new one takes its place.</summary>
     bool _keepsOldFile;
 
     public GameData(string appVersion, string dataFile)
@@ -41,6 +42,9 @@ public sealed class GameData
     public static string DefaultDataFile => StateFileDir + "/" + BuildSettings.DATA_FILE;
 
     public string DataFile { get; set; }
+
+    /// <summary>The same once more. One damaged byte makes a file worthless, but hardly ever both.</summary>
+    string SecondFile => DataFile + ".copy";
 
     public string AESSekret { get; set; }
 
@@ -74,22 +78,28 @@ public sealed class GameData
 
     /// <summary>
     /// Nothing may be saved before every section has its part: a half loaded game would take the place of a good one. When
-    /// a section fails, saving stays forbidden.
+    /// the file does not open or a section fails, saving stays forbidden.
     /// </summary>
     public LoadOrCreateResult TryLoadOrCreateNew()
     {
-        var save = new DataSave();
-        var error = SekretDataPersister.LoadFromFile(save, DataFile, AESSekret, AutogenBundle.createById);
+        ForbidSaves();
+        CheckThatItOpens();
+        var (save, error) = Read(DataFile);
+        bool isDamaged = error.IsPartial || !error.IsOk && error.Code != PersistCode.NO_FILE;
+        if (isDamaged)
+        {
+            Log.Info($"The saved game is damaged, or another version wrote it; the file is kept: {error.Code} {error.Descr}");
+            var second = Read(SecondFile);
+            if (second.Error.IsOk && (!error.IsOk || !second.Error.IsPartial))
+                (save, error) = second;
+        }
         if (!error.IsOk)
         {
+            if (isDamaged)
+                Log.Error("The saved game cannot be read and a new one begins; the old file is kept");
             (save.local, save.remote) = (CreateInitial(), CreateInitial());
-            if (error.Code != PersistCode.NO_FILE)
-            {
-                Log.Error($"The saved game cannot be read and a new one begins; the old file is kept: {error}");
-                _keepsOldFile = true;
-            }
         }
-        ForbidSaves();
+        _keepsOldFile = isDamaged;
         try
         {
             Load(save);
@@ -99,8 +109,48 @@ public sealed class GameData
             Log.Error("A part of the saved game cannot be loaded; this game will not be saved");
             throw;
         }
+        _keepsOldFile |= _persistentStructures.OfType<Migration>().Any(section => section.HasReset);
         AllowSaves();
         return new(error.IsOk ? LoadOrCreateStatus.LOAD : LoadOrCreateStatus.NEW, error);
+    }
+
+    /// <summary>
+    /// A damaged file makes room for a new game. One that is locked, or may not be read, is whole and comes back: the player is
+    /// told, and nothing begins anew.
+    /// </summary>
+    void CheckThatItOpens()
+    {
+        if (!File.Exists(DataFile))
+            return;
+        try
+        {
+            File.OpenRead(DataFile).Dispose();
+        }
+        catch (Exception failure) when (Files.IsFailure(failure))
+        {
+            throw new StartRefusal("Failure/SavedGame", failure);
+        }
+    }
+
+    /// <summary>The phrase of this installation can get lost or damaged; the name that it was made from lies beside the game.</summary>
+    (DataSave Save, PersistError Error) Read(string file)
+    {
+        var first = Read(file, AESSekret);
+        string remade = Util.AESSekret.FromDeviceID();
+        if (first.Error.IsOk || first.Error.Code == PersistCode.NO_FILE || remade == AESSekret)
+            return first;
+        var second = Read(file, remade);
+        if (!second.Error.IsOk)
+            return first;
+        AESSekret = remade;
+        Util.AESSekret.CacheStore(remade);
+        return second;
+    }
+
+    static (DataSave Save, PersistError Error) Read(string file, string sekret)
+    {
+        var save = new DataSave();
+        return (save, SekretDataPersister.LoadFromFile(save, file, sekret, AutogenBundle.createById));
     }
 
     public void Load(DataSave save)
@@ -181,17 +231,21 @@ public sealed class GameData
 
     PersistError Write()
     {
-        if (_keepsOldFile && File.Exists(DataFile))
-            File.Move(DataFile, UnusedName());
-        _keepsOldFile = false;
-        return SekretDataPersister.SaveToFile(_lastSave, DataFile, AESSekret);
-    }
-
-    string UnusedName()
-    {
-        for (int i = 1; ; i++)
-            if (DataFile + ".unread" + i is var name && !File.Exists(name))
-                return name;
+        try
+        {
+            Storage.Current.KeepInstallationId();
+            if (_keepsOldFile)
+                Files.KeepAside(DataFile);
+            _keepsOldFile = false;
+        }
+        catch (Exception failure) when (Files.IsFailure(failure))
+        {
+            return new(failure.IsStorageFullException() ? PersistCode.IO_ERR_DISK_FULL : PersistCode.IO_ERR, failure.Message);
+        }
+        var result = SekretDataPersister.SaveToFile(_lastSave, DataFile, AESSekret);
+        if (result.IsOk)
+            SekretDataPersister.SaveToFile(_lastSave, SecondFile, AESSekret);
+        return result;
     }
 
     static DataGame Copy(DataGame source)

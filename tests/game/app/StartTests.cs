@@ -99,6 +99,30 @@ public class StartTests
         Assert.Contains("precious", Directory.GetFiles(Path.GetDirectoryName(SaveFile)!).Select(File.ReadAllText));
     }
 
+    /// <summary>Another game runs, or another program has the saved game open.</summary>
+    [Theory]
+    [InlineData("running", "already running")]
+    [InlineData("game.dat", "cannot be opened")]
+    public void What_another_program_holds_is_left_alone(string held, string reason)
+    {
+        string file = Path.Combine(new Storage(_folder).DataFolder, held);
+        File.WriteAllText(file, "held");
+        using (new FileStream(file, FileMode.Open, FileAccess.ReadWrite, FileShare.None))
+        {
+            using var host = NewHost();
+            for (int i = 0; i < 400 && StartFailure.Cause == null; i++)
+                host.Step(Frame);
+            Assert.Contains(reason, Scenes.FindFirst<StartFailure>()!.Transform.Find("Shade/Card/Notice")!.GetComponent<Label>()!.Text);
+            Storage.Current.Preferences.SetInt("sound", 1);
+            host.Quit();
+        }
+        Assert.Equal("held", File.ReadAllText(file));
+        if (held == "running")
+            Assert.Equal([file], Directory.GetFiles(_folder, "*", SearchOption.AllDirectories));
+        using (var host = NewHost())
+            Assert.True(Until(host, () => G.ECS != null), "nothing holds it any more");
+    }
+
     [Fact]
     public void Keys_of_developers_give_items_stars_and_chests()
     {

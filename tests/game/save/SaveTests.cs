@@ -67,7 +67,22 @@ public class SaveTests
         Assert.Equal("no game", File.ReadAllText(_file + ".unread2"));
         Assert.Equal("an older one", File.ReadAllText(_file + ".unread1"));
         Assert.True(data.SaveLocal().IsOk);
-        Assert.Equal(3, Directory.GetFiles(Path.GetDirectoryName(_file)!).Length);
+        Assert.Equal(4, Directory.GetFiles(Path.GetDirectoryName(_file)!).Length);
+    }
+
+    [Fact]
+    public void A_game_that_is_wiped_because_it_is_too_old_is_kept_under_another_name()
+    {
+        var old = New(new GlobalTime { FirstEntryTime = new(2026, 1, 2) }, new Section { Text = "old" });
+        Assert.True(old.SaveLocal().IsOk);
+        byte[] before = File.ReadAllBytes(_file);
+        var section = new Section();
+        var data = New(new Migration(), section);
+        Assert.Equal(LoadOrCreateStatus.LOAD, data.TryLoadOrCreateNew().Status);
+        Assert.Equal("", section.Text);
+        Assert.True(data.SaveLocal().IsOk && data.SaveLocal().IsOk);
+        Assert.Equal(before, File.ReadAllBytes(_file + ".unread1"));
+        Assert.False(File.Exists(_file + ".unread2"));
     }
 
     [Fact]

@@ -1,0 +1,67 @@
+namespace Korvel;
+
+/// <summary>Files that must never be half there.</summary>
+public static class Files
+{
+    /// <summary>
+    /// Beside the old file, which stays until the new one is complete. On a failure nothing of the new one is left. Only the
+    /// owner can read it.
+    /// </summary>
+    public static void Write(string file, Action<Stream> write)
+    {
+        string unfinished = file + ".new";
+        try
+        {
+            var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
+            if (!OperatingSystem.IsWindows())
+                options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+            using (var stream = new FileStream(unfinished, options))
+            {
+                write(stream);
+                stream.Flush(flushToDisk: true);
+            }
+            File.Move(unfinished, file, overwrite: true);
+        }
+        catch
+        {
+            Discard(unfinished);
+            throw;
+        }
+    }
+
+    /// <summary>A copy under a name that is not in use, before something else takes the place of a file that may still be worth something.</summary>
+    public static void KeepAside(string file)
+    {
+        if (!File.Exists(file))
+            return;
+        int number = 1;
+        while (File.Exists($"{file}.unread{number}"))
+            number++;
+        string copy = $"{file}.unread{number}";
+        try
+        {
+            File.Copy(file, copy);
+        }
+        catch
+        {
+            Discard(copy);
+            throw;
+        }
+    }
+
+    /// <summary>A failure of the disk or of a permission, not one of the program.</summary>
+    public static bool IsFailure(Exception failure) => failure is IOException or UnauthorizedAccessException;
+
+    /// <summary>What is left of a file that could not be written.</summary>
+    public static void Discard(string file)
+    {
+        try
+        {
+            File.Delete(file);
+        }
+        catch (Exception failure) when (IsFailure(failure))
+        {
+            Logs.Log.ErrorSafe($"The unfinished file {file} stays: {failure.Message}");
+        }
+    }
+}

@@ -1,0 +1,116 @@
+using Korvel.Autogen;
+using Korvel.Config;
+using Korvel.Engine;
+using Korvel.Logs;
+using Korvel.Settings;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Saved games of the real campaign whose file or whose preferences have suffered.</summary>
+public class DamageTests
+{
+    readonly string _folder = Directory.CreateTempSubdirectory("damage").FullName;
+    readonly Configs _configs = new(AutogenBundle.createById, AutogenBundle.id2type);
+
+    public DamageTests()
+    {
+        using var host = new Host(new() { Content = FolderContent.OfGame() });
+        _configs.Load(Platform.ReadResourceBytes("ext_config/configs/packed_bundle", strict: true)!);
+    }
+
+    string SaveFile => Path.Combine(_folder, "data", BuildSettings.DATA_FILE);
+
+    /// <summary>What a start does until the game is loaded.</summary>
+    Host Start()
+    {
+        var host = new Host(new() { Storage = new Storage(_folder) });
+        G.Configs = _configs;
+        G.Character = new();
+        WorldNavigator.Init([.. _configs.GetList().Where(entry => entry.Value == typeof(ConfLevel)).Select(entry => _configs.Get<ConfLevel>(entry.Key))]);
+        G.LoadGameState();
+        WorldNavigator.EnsureSave();
+        return host;
+    }
+
+    /// <summary>A player in the middle of the second location.</summary>
+    static void Play()
+    {
+        foreach (var level in WorldNavigator.Levels.Take(5))
+        {
+            var location = Save.Progress.Locations.First(location => location.GetLevel(level.id) != null);
+            var reached = location.GetLevel(level.id)!;
+            (reached.IsCompleted, reached.StarOne, reached.StarTwo) = (true, true, level.level_id % 2 == 0);
+        }
+        foreach (string sheet in (string[])["common", "uncommon", "rare", "epic", "legend"])
+            for (int i = 0; i < 4; i++)
+                G.Character.Inventory.AddItem(new LootGenerator(Sheet(sheet)).GenerateEquipment(Sheet(sheet), 0));
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 1234));
+        G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, 250));
+        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, G.Configs.Get<ConfLootChest>("@chests/yard").id, WorldNavigator.GetFirstLocation(), 3, 8);
+        Save.Tutorial.AddCompleted("FirstFight");
+
+        static ConfLootSheet Sheet(string quality) => G.Configs.Get<ConfLootSheet>("@loot/generate_sheet/generate_item_any_" + quality);
+    }
+
+    /// <summary>All that the player has, a line for each thing.</summary>
+    static List<string> Everything()
+    {
+        var lines = new List<string>();
+        foreach (var item in G.Character.Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(slot => slot.Item)))
+            if (!item.IsEmpty() && !item.IsReserved())
+                lines.Add($"{item.Amount} of {item.Conf!.strid} {item.Grade} {item.Color} {item.Level} {item.CraftLevel} {string.Join(',', item.Affixes.ToArray())}");
+        foreach (var location in Save.Progress.Locations)
+            for (int i = 0; i < WorldNavigator.Levels.Count; i++)
+                if (location.GetLevel(WorldNavigator.Levels[i].id) is { } level)
+                    lines.Add($"{level.Conf.strid} {level.IsCompleted} {level.StarOne} {level.StarTwo} {level.StarThree}");
+        foreach (uint id in WorldNavigator.GetLocationsId())
+            if (Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, id) is { } chest)
+                lines.Add($"chest {id} {chest.Progress} {chest.MaxProgress}");
+        return lines;
+    }
+
+    /// <summary>A second copy stands in for a damaged file; now and then that is damaged as well.</summary>
+    [Fact]
+    public void A_damaged_file_costs_what_the_damage_hit_or_is_kept_aside()
+    {
+        List<string> whole;
+        using (Start())
+        {
+            Play();
+            Assert.True(G.SaveGameState());
+        }
+        using (Start())
+            whole = Everything();
+        byte[] good = File.ReadAllBytes(SaveFile);
+        var random = new Random(17);
+        for (int copy = 0; copy < 2000; copy++)
+        {
+            int bytes = random.Next(1, 4);
+            bool isTwice = copy % 2 == 1;
+            byte[] damaged = Damage();
+            File.WriteAllBytes(SaveFile, damaged);
+            File.WriteAllBytes(SaveFile + ".copy", isTwice ? Damage() : good);
+            using (Start())
+            {
+                // Each damaged byte spoils a block of the cipher and a byte of the next one.
+                int lost = whole.Except(Everything()).Count();
+                if (lost == 0)
+                    continue;
+                Assert.True(G.SaveGameState());
+                string aside = SaveFile + ".unread1";
+                bool isKept = File.Exists(aside) && File.ReadAllBytes(aside).SequenceEqual(damaged);
+                Assert.True(isTwice && isKept || lost <= bytes * 2 && !isKept, $"copy {copy}: {lost} things are gone");
+                File.Delete(aside);
+            }
+
+            byte[] Damage()
+            {
+                byte[] some = [.. good];
+                for (int i = 0; i < bytes; i++)
+                    some[random.Next(some.Length)] ^= (byte)(1 << random.Next(8));
+                return some;
+            }
+        }
+    }
+}
