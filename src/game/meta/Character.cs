@@ -40,6 +40,12 @@ public sealed class Character : IPersistent
         return ProfileLevel - before;
     }
 
+    /// <summary>Levels whose rewards the player still gets, also from a run that ended before the menu was seen.</summary>
+    public int GetLevelsToReward() => Math.Max(0, ProfileLevel - (int)Math.Clamp(G.LMemory.GetOrInt(PVar.REWARDED_PROFILE_LEVEL, ProfileLevel), 0, int.MaxValue));
+
+    /// <summary>The player has what the levels up to this one bring.</summary>
+    public void RememberRewardedLevel() => G.LMemory.SetInt(PVar.REWARDED_PROFILE_LEVEL, ProfileLevel);
+
     public ulong GetTotalExpCount() => (ulong)Inventory.GetTotalAmount(EXP_CONFIG);
 
     public ulong GetRequiredExpForLevel() => Scale.AtLevel(ProfileLevel)!.exp_required;
@@ -55,8 +61,12 @@ public sealed class Character : IPersistent
         Inventory.Load(data.items, data.inventory);
         Equipment.Load(data, Inventory);
         RaiseProfileLevel();
+        if (!G.LMemory.IsSet(PVar.REWARDED_PROFILE_LEVEL))      // a new game, or one from before this was remembered
+            RememberRewardedLevel();
         EnergyRegeneration.Load(data.energy);
-        if (!Equipment.Slots.Exists(slot => slot.Occupied))
+        if (Equipment.Slots.Exists(slot => slot.Occupied))
+            this.EquipWhatLevelsNeed(GetProtoCharacter());
+        else
             InitDefaultEquipment();
     }
 
@@ -67,6 +77,43 @@ public sealed class Character : IPersistent
         Inventory.Save(data.items, ref data.inventory);
         Equipment.Save(data);
         EnergyRegeneration.Save(ref data.energy);
+    }
+
+    /// <summary>
+    /// Raises the craft level of a worn item, or of one in the inventory, by one, and takes the price. False, and nothing
+    /// changes, when the player has no such item, cannot pay, or it is improved as far as it goes.
+    /// </summary>
+    /// <param name="item">Afterwards as it is now.</param>
+    public bool Improve(ref Item item, bool isWorn, bool isFree)
+    {
+        var shown = item;
+        var slot = isWorn ? Equipment.Slots.Find(slot => slot.Occupied && slot.Item.IsSame(shown)) : null;
+        var place = isWorn ? default : Inventory.FindSameItemIdx(item);
+        if (slot == null && !place.Valid || !CanImprove(item, isFree))
+            return false;
+        if (!isFree)
+        {
+            var (money, resource) = item.GetCurrentCraftPrice();
+            Inventory.ConsumeItem(item.GetCraftResource().id, (uint)resource);
+            Inventory.ConsumeItem((uint)EnumStock.MONEY, (uint)money);
+        }
+        item.SetCraftLevel(item.CraftLevel + 1);
+        if (slot != null)
+        {
+            Equipment.Equip(slot, item);
+            return true;
+        }
+        Inventory.SetItem(place, item);
+        Inventory.UpdateIndicators();
+        return true;
+    }
+
+    public bool CanImprove(Item item, bool isFree)
+    {
+        if (item.IsMaxCraftLevel() || isFree)
+            return !item.IsMaxCraftLevel();
+        var (money, resource) = item.GetCurrentCraftPrice();
+        return Inventory.GetTotalAmount(item.GetCraftResource().id) >= resource && Inventory.GetTotalAmount(EnumStock.MONEY) >= money;
     }
 
     public List<ProtoAbility> GetAbilities() =>
@@ -99,11 +146,34 @@ public static class CharacterExtension
     public static void SetDefaultEquipForUnit(this Character character, ProtoCharacter unit)
     {
         foreach (uint id in unit.default_equip)
+            character.EquipNew(id);
+    }
+
+    /// <summary>
+    /// No level starts without a body and a weapon. Where there is none any more, because its record has gone, the player gets
+    /// back what everybody begins with, or the same from the inventory.
+    /// </summary>
+    internal static void EquipWhatLevelsNeed(this Character character, ProtoCharacter unit)
+    {
+        var (equipment, inventory) = (character.Equipment, character.Inventory);
+        bool hasBody = equipment.GetUnitFromSlot() != null, hasWeapon = equipment.Slots.Exists(slot => slot.Item.Weapon != null);
+        foreach (uint id in unit.default_equip)
         {
-            var item = LootSpawn.Generate(G.Configs.Get<ProtoEquipment>(id).id, 1);
-            item.CalculatePower();
-            character.Inventory.AddItem(item);
-            character.Equipment.EquipFromInventoryOnFreeSlot(item, character.Inventory);
+            if (G.Configs.Get<ProtoEquipment>(id) switch { ProtoUnit => hasBody, ProtoWeapon => hasWeapon, _ => true })
+                continue;
+            var owned = inventory.GetAllItems().Find(item => item.ProtoId == id && !item.IsEmpty());
+            if (owned.IsEmpty())
+                character.EquipNew(id);
+            else
+                equipment.EquipFromInventoryOnFreeSlot(owned, inventory);
         }
+    }
+
+    static void EquipNew(this Character character, uint id)
+    {
+        var item = LootSpawn.Generate(G.Configs.Get<ProtoEquipment>(id).id, 1);
+        item.CalculatePower();
+        character.Inventory.AddItem(item);
+        character.Equipment.EquipFromInventoryOnFreeSlot(item, character.Inventory);
     }
 }

@@ -96,6 +96,8 @@ public sealed class EnergyRegeneration
         while (true)
         {
             PassedTime = DateTime.UtcNow - TimerStartTime;
+            if (PassedTime < TimeSpan.Zero)                 // the clock was set back
+                (TimerStartTime, PassedTime) = (DateTime.UtcNow, TimeSpan.Zero);
             if (PassedTime.TotalSeconds < EnergyHelper.GetEnergyRegenInterval() && EnergyHelper.GetEnergyDeficit() > 0)
             {
                 yield return null;

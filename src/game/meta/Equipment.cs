@@ -126,7 +126,9 @@ public sealed partial class Equipment
         if (slot.Empty)
             return false;
         var moved = slot.Item;
-        var left = ReturnToInventory(moved, inventory);
+        if (moved.RequiresSlot() && !inventory.ConsumeItem(Item.MakeReserved()))        // it kept the item's place
+            Log.Error("При снятии предмета не оказалось экипированного слота");
+        var left = inventory.TakeBack(moved);
         if (!left.IsEmpty())
         {
             moved.Amount -= left.Amount;
@@ -135,14 +137,6 @@ public sealed partial class Equipment
         }
         Notify(new(EquipmentEventType.UNEQUIP_TO_INVENTORY, moved, slot));
         return left.IsEmpty() && Unequip(slot);
-    }
-
-    /// <summary>In place of its placeholder.</summary>
-    static Item ReturnToInventory(Item item, Inventory inventory)
-    {
-        if (item.RequiresSlot() && !inventory.ConsumeItem(Item.MakeReserved()))
-            Log.Error("При снятии предмета не оказалось экипированного слота");
-        return inventory.TakeBack(item);
     }
 
     public bool Unequip(EquipmentSlot slot)
@@ -179,16 +173,21 @@ public sealed partial class Equipment
     public void Load(DataGame data, Inventory inventory)
     {
         Reset();
+        var homeless = new List<Item>();
         foreach (var saved in data.items)
         {
             if (saved.list != (uint)EnumItemList.EQUIP || !Inventory.IsKnown(saved))
                 continue;
             var item = Item.Load(saved, true);
-            if (HasFreeSlotFor(item))
+            if (item.Equipment == null)
+                Log.Info($"A worn item is left out: {saved.protoId} cannot be worn");
+            else if (HasFreeSlotFor(item))
                 EquipOnFreeSlot(item);
             else
-                ReturnToInventory(item, inventory);
+                homeless.Add(item);
         }
+        inventory.SetPlaceholders(Slots.Count(slot => slot.Occupied && slot.Item.RequiresSlot()));
+        homeless.ForEach(item => inventory.TakeBack(item));
     }
 
     public void Save(DataGame data)

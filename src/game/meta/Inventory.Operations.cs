@@ -19,19 +19,24 @@ public sealed partial class Inventory
 
     Item Add(Item newItem, Index slotIdx)
     {
-        var rest = StackItem(newItem, out _);
-        if (rest.IsEmpty())
-            return rest;
-        var part = newItem.GetEmpty();
-        var overflow = part.Add(rest);
-        if (PlaceAtSlot(part, ref slotIdx, false))
+        while (true)
         {
+            var rest = StackItem(newItem, out _);
+            if (rest.IsEmpty())
+                return rest;
+            var part = newItem.GetEmpty();
+            var overflow = part.Add(rest);
+            if (!PlaceAtSlot(part, ref slotIdx, false))
+            {
+                long left = SellSlotWithMinPower() ? Add(part, slotIdx).Amount : part.Amount;
+                part.Amount = left + overflow.Amount;
+                return part;
+            }
             Notify(new(InventoryEventType.ADDED, rest, part.Amount, slotIdx.Slot ? slotIdx.Idx : 0));
-            return overflow.IsEmpty() ? overflow : AddItemEx(overflow);
+            if (overflow.IsEmpty() || overflow.IsUnique())
+                return overflow.GetEmpty();
+            (newItem, slotIdx) = (overflow, default);
         }
-        long left = SellSlotWithMinPower() ? Add(part, slotIdx).Amount : part.Amount;
-        part.Amount = left + overflow.Amount;
-        return part;
     }
 
     public Item StackItem(Item newItem, out Index idx)
@@ -85,6 +90,9 @@ public sealed partial class Inventory
         return stock >= 0 ? new(stock, false) : default;
     }
 
+    /// <summary>Where this very item lies, or one that nothing tells apart from it.</summary>
+    internal Index FindSameItemIdx(Item item) => item.IsEmpty() ? default : FindItemIdx(entry => entry.IsSame(item));
+
     public Index FindUnfilledItemIdx(uint protoID, long requiredAmount) => protoID == 0 ? default : FindItemIdx(entry =>
         entry.ProtoId == protoID && !entry.IsFull() && (entry.Proto is not { } proto || proto.slot_max >= entry.Amount + requiredAmount));
 
@@ -98,7 +106,7 @@ public sealed partial class Inventory
             var entry = GetItem(idx);
             if (entry.ProtoId != item.ProtoId || entry.Amount < item.Amount || !entry.IsCompatible(item))
                 continue;
-            var found = (entry.Amount - item.Amount, !(entry.Color == item.Color && entry.IsEquals(item)));
+            var found = (entry.Amount - item.Amount, !entry.IsSame(item));
             if (found.CompareTo(least) < 0)
                 (best, least) = (idx, found);
         }

@@ -171,6 +171,17 @@ public sealed partial class Inventory
             AddItemEx(item);
     }
 
+    /// <summary>One for each worn item that needs a place to return to: an item whose record has gone leaves one too many.</summary>
+    internal void SetPlaceholders(int count)
+    {
+        for (int i = 0; i < _slots.Count; i++)
+            if (_slots[i].IsReserved())
+                _slots[i] = count-- > 0 ? Item.MakeReserved() : default;
+        for (int i = 0; i < _slots.Count && count > 0; i++)
+            if (_slots[i].IsEmpty())
+                (_slots[i], count) = (Item.MakeReserved(), count - 1);
+    }
+
     /// <summary>A damaged number of slots must not use up the memory.</summary>
     const uint LargestSaved = 10_000;
 

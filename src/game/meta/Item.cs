@@ -14,6 +14,10 @@ public struct Item
     public const int ItemListCodeOffset = 10_000_000;
 
     const uint SlotlessId = 99689828;
+
+    /// <summary>Far above every level of the design data.</summary>
+    const uint HighestLevel = 999;
+
     static readonly uint[] TokenIds = [208825301, 260717385, 230335221, (uint)EnumStock.UPGRADE_TOKEN];
 
     ConfBase? _conf;
@@ -245,6 +249,10 @@ public struct Item
     public bool IsEquals(Item other) => _amount == other._amount && CraftLevel == other.CraftLevel
         && IsCompatible(other) && CalculatePower() == other.CalculatePower();
 
+    /// <summary>Nothing tells them apart, except that one may be new: this is how a window finds the item that it shows.</summary>
+    public readonly bool IsSame(Item other) => ProtoId == other.ProtoId && _amount == other._amount && Level == other.Level
+        && CraftLevel == other.CraftLevel && Grade == other.Grade && Color == other.Color && Affixes.SequenceEqual(other.Affixes);
+
     public void MarkAsNew(bool isNew) => IsNew = isNew;
 
     public static uint Uid(int orderId) => (uint)(orderId + ItemListCodeOffset);
@@ -270,13 +278,23 @@ public struct Item
         return saved;
     }
 
-    /// <summary>An affix that the design data no longer know is left out.</summary>
+    /// <summary>
+    /// An affix that the design data no longer know is left out. What no item can have comes from a damaged or edited file, and
+    /// the nearest sound value takes its place.
+    /// </summary>
     public static Item Load(DataItem data, bool forceAmountAtLeastOne)
     {
         var item = new Item(data.protoId, data.amount == 0 && forceAmountAtLeastOne ? 1 : data.amount)
         {
-            Level = data.level, Grade = data.grade, Color = data.color_mark, CraftLevel = data.craft_level, IsNew = data.is_new,
+            Level = data.level <= HighestLevel ? data.level : 0,
+            Grade = Enum.IsDefined(data.grade) ? data.grade : EnumItemQuality.COMMON,
+            Color = Enum.IsDefined(data.color_mark) ? data.color_mark : EnumColorMarkType.NONE,
+            CraftLevel = Math.Min(data.craft_level, ItemHelper.GetMaxCraftLevel()), IsNew = data.is_new,
         };
+        if (item.Stock is { max: > 0 } stock)
+            item._amount = Math.Min(item._amount, stock.max);
+        if (item.Proto is { slot_max: > 0 } proto)
+            item._amount = Math.Min(item._amount, proto.slot_max);
         var affixes = new List<AffixInfo>();
         foreach (var affix in data.affixes ?? [])
             if (G.Configs.Find<ConfAffix>(affix.proto_id) != null)
@@ -318,14 +336,8 @@ public struct Item
 }
 
 /// <summary>A bonus of an item: what it changes stands in its record, how much there at its level and quality.</summary>
-public readonly struct AffixInfo(uint id, EnumItemQuality quality, uint level)
+public readonly record struct AffixInfo(uint ID, EnumItemQuality Quality, uint Level)
 {
-    public uint ID { get; } = id;
-
-    public EnumItemQuality Quality { get; } = quality;
-
-    public uint Level { get; } = level;
-
     public ConfAffix? Conf => ID == 0 ? null : G.Configs.Get<ConfAffix>(ID);
 
     public ConfModifier GetAffixModifier()

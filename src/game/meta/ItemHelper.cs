@@ -11,6 +11,9 @@ public static class ItemHelper
 
     public static int GetMaxCraftLevelByQuality(EnumItemQuality quality) => (int)(Row(quality)?.max_craft_level ?? 0);
 
+    /// <summary>Of all qualities.</summary>
+    public static uint GetMaxCraftLevel() => GetGradesInfo().grades_info.Select(row => row.max_craft_level).DefaultIfEmpty().Max();
+
     /// <summary>
     /// Figures by level end with a last row, which then serves every level above it: design data may shrink, and an old
     /// item must not keep the game from starting.

@@ -175,7 +175,67 @@ public class ItemsTests
             Assert.Equal(0, Inventory.GetAllItems().Find(item => item.ProtoId == Rifle).Affixes.Length);
             Assert.Equal(4, Inventory.GetTotalAmount(EnumStock.MONEY));
             Assert.Equal(4, lines.Count(line => line.Contains("any more") || line.Contains("no longer")));
+            Assert.Equal(1, Inventory.GetTotalAmount(Item.RESERVED_SLOT_ID));       // that of the helmet is free again
         }
+    }
+
+    [Fact]
+    public void Nobody_is_left_without_a_body_or_a_weapon()
+    {
+        DataGame saved;
+        using (new ModelHost())
+        {
+            Load(new());
+            Inventory.AddItem(new Item(Rifle, 1));
+            Assert.True(Equipment.EquipFromInventory(new Item(Rifle, 1), Equipment.Slots[1], Inventory));
+            Assert.True(Inventory.SellSlot(new Item(Pistol, 1)));
+            saved = Saved();
+            saved.items.RemoveAll(item => item.protoId == Body);
+            saved.items.Add(new() { protoId = Money, amount = 5, list = (uint)EnumItemList.EQUIP });
+        }
+        using (new ModelHost(Rifle))
+        {
+            Load(saved);
+            Assert.Equal([Body, Pistol], Equipment.Slots.Where(slot => slot.Occupied).Select(slot => slot.Item.ProtoId));
+            Assert.Equal((1, 27), (Inventory.GetTotalAmount(Item.RESERVED_SLOT_ID), Inventory.GetTotalAmount(EnumStock.MONEY)));
+        }
+    }
+
+    [Fact]
+    public void What_no_item_can_have_is_brought_into_range()
+    {
+        using var host = new ModelHost();
+        const uint much = uint.MaxValue - 5;
+        var item = Item.Load(new() { protoId = Stone, amount = much, level = much, craft_level = much, grade = (EnumItemQuality)77, color_mark = (EnumColorMarkType)(-3) }, false);
+        Assert.Equal((10L, 0u, 5u, EnumItemQuality.COMMON, EnumColorMarkType.NONE), (item.Amount, item.Level, item.CraftLevel, item.Grade, item.Color));
+        Assert.Equal(much - 210, Inventory.AddItemEx(new Item(Stone, much)).Amount);       // 20 slots, and one more for a stack that is sold
+    }
+
+    [Fact]
+    public void A_helmet_is_no_weapon()
+    {
+        using var host = new ModelHost();
+        Load(new());
+        var unit = new ecs.EquipmentData { Equipment = Equipment };
+        unit.InitWeaponDates();
+        Assert.Throws<Exception>(() => unit.EquipOnSlot(new Item(Helmet, 1), EnumUnitEquipmentSlot.WEAPON_1));
+        Assert.Equal(Pistol, Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).ProtoId);
+        unit.EquipOnSlot(new Item(Helmet, 1), EnumUnitEquipmentSlot.HEAD);
+        Assert.Equal([Pistol], unit.GetEquippedWeaponsData().Select(data => data.Item.ProtoId));
+    }
+
+    [Fact]
+    public void Energy_comes_although_the_clock_was_set_back()
+    {
+        using var host = new ModelHost();
+        Load(new());
+        var energy = G.Character.EnergyRegeneration;
+        energy.TimerStartTime = DateTime.UtcNow.AddDays(3);
+        var routine = energy.UpdateRoutine();
+        routine.MoveNext();
+        routine.MoveNext();
+        Assert.InRange(energy.PassedTime, TimeSpan.Zero, TimeSpan.FromSeconds(1));
+        Assert.InRange(energy.TimerStartTime, DateTime.UtcNow.AddSeconds(-1), DateTime.UtcNow);
     }
 
     [Theory]
@@ -188,24 +248,28 @@ public class ItemsTests
         Load(new());
         var random = new Random(seed);
         uint[] kinds = [Pistol, Rifle, Helmet, Relic, Stone];
-        var owned = kinds.ToDictionary(kind => kind, Owned);
-        long money = 0;
+        long money = 2000, tokens = 100;
+        Inventory.AddItem(new Item(Money, money));
+        Inventory.AddItem(new Item(Token, tokens));
+        var owned = Owned();
         for (int step = 0; step < 4000; step++)
         {
             uint kind = kinds[random.Next(kinds.Length)];
             var held = Inventory.GetAllItems().Where(item => !item.IsReserved() && item.RequiresSlot()).ToList();
             var some = held.Count > 0 ? held[random.Next(held.Count)] : default;
             var slot = Equipment.Slots[random.Next(1, Equipment.Slots.Count)];
-            switch (random.Next(6))
+            switch (random.Next(8))
             {
                 case 0 when Inventory.CountBusySlots() < 17:
-                    bool fits = kind != Relic || Inventory.GetTotalAmount(Relic) == 0;
-                    Inventory.AddItem(new Item(kind, 1) { Color = (EnumColorMarkType)random.Next(3) });
-                    owned[kind] += fits ? 1 : 0;
+                    var found = kind == Stone ? new Item(Stone, 1) : Some(kind, random);
+                    if (kind != Relic || Inventory.GetTotalAmount(found) == 0)
+                        owned.Add(Describe(found));
+                    Inventory.AddItem(found);
                     break;
                 case 1 when some.IsValid():
                     money += some.GetSellCost();
-                    owned[some.ProtoId] -= some.Amount;
+                    for (int i = 0; i < some.Amount; i++)
+                        Assert.True(owned.Remove(Describe(some)));
                     Assert.True(Inventory.SellSlot(some));
                     break;
                 case 2 when some.Equipment != null && Equipment.CanEquipOnSlot(some, slot):
@@ -217,15 +281,43 @@ public class ItemsTests
                 case 4:
                     Inventory.Swap(random.Next(-1, 21), random.Next(-1, 21));
                     break;
-                case 5 when step % 50 == 0:
-                    G.Character.Load(Saved());
+                // Without any weapon the next start would give one.
+                case 5 when step % 50 == 0 && Equipment.Slots.Exists(worn => worn.Item.Weapon != null):
+                    Load(Saved());
+                    break;
+                case 6 or 7 when some.Equipment != null || slot.Occupied:
+                    bool isWorn = slot.Occupied, isFree = random.Next(3) == 0;
+                    var item = isWorn ? slot.Item : some;
+                    var (cost, resource) = isFree ? (0, 0) : item.GetCurrentCraftPrice();
+                    bool can = !item.IsMaxCraftLevel() && cost <= money && resource <= tokens;
+                    string before = Describe(item);
+                    Assert.Equal(can, G.Character.Improve(ref item, isWorn, isFree));
+                    if (can)
+                    {
+                        (money, tokens) = (money - cost, tokens - resource);
+                        Assert.True(owned.Remove(before));
+                        owned.Add(Describe(item));
+                    }
                     break;
             }
-            Assert.All(kinds, each => Assert.Equal((step, each, owned[each]), (step, each, Owned(each))));
-            Assert.Equal(money, Inventory.GetTotalAmount(EnumStock.MONEY));
+            Assert.Equal((step, string.Join('\n', owned.Order())), (step, string.Join('\n', Owned().Order())));
+            Assert.Equal((money, tokens), (Inventory.GetTotalAmount(EnumStock.MONEY), Inventory.GetTotalAmount(Token)));
             Assert.Equal(Equipment.Slots.Count(worn => worn.Occupied && worn.Item.RequiresSlot()), Inventory.GetTotalAmount(Item.RESERVED_SLOT_ID));
         }
 
-        static long Owned(uint kind) => Inventory.GetTotalAmount(kind) + Equipment.Slots.Sum(slot => slot.Item.ProtoId == kind ? slot.Item.Amount : 0);
+        static Item Some(uint kind, Random random)
+        {
+            var item = new Item(kind, 1) { Color = (EnumColorMarkType)random.Next(3), Grade = random.Next(2) == 0 ? EnumItemQuality.RARE : EnumItemQuality.COMMON };
+            if (random.Next(2) == 0)
+                item.SetAffixes([new(Affix, item.Grade, (uint)random.Next(2))]);
+            return item;
+        }
+
+        static string Describe(Item item) =>
+            $"{item.ProtoId} {item.Grade} {item.Color} {item.CraftLevel} {string.Join(',', item.Affixes.ToArray().Select(affix => $"{affix.ID}/{affix.Level}"))}";
+
+        static List<string> Owned() => [.. Inventory.GetAllItems().Where(item => item.RequiresSlot() && !item.IsReserved())
+            .Concat(Equipment.Slots.Select(slot => slot.Item).Where(item => item.RequiresSlot()))
+            .SelectMany(item => Enumerable.Repeat(Describe(item), (int)item.Amount))];
     }
 }

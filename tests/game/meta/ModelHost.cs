@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 sealed class ModelHost : IDisposable
 {
     public const uint Money = (uint)EnumStock.MONEY, Experience = Character.EXP_CONFIG, Energy = (uint)EnumStock.ENERGY;
-    public const uint Pistol = 1, Rifle = 2, Helmet = 3, Body = 4, Relic = 5, Stone = 6, ChestId = 7, Loot = 8, Nested = 9, Endless = 10, StarReward = 11;
+    public const uint Pistol = 1, Rifle = 2, Helmet = 3, Body = 4, Relic = 5, Stone = 6, ChestId = 7, Loot = 8, Nested = 9, Endless = 10, StarReward = 11, Token = 12;
     public const uint Affix = 20, Task = 30, StarTask = 31, Quest = 40, Level = 100, Location = 200;
 
     readonly Host _host = new(new() { Content = new MemoryContent(), Storage = new Storage(Directory.CreateTempSubdirectory("model").FullName) });
@@ -19,12 +19,13 @@ sealed class ModelHost : IDisposable
         Add(Money, "@stocks/money", new ProtoStock());
         Add(Energy, "@stocks/energy", new ProtoStock());
         Add(Experience, "", new ProtoStock());
+        Add(Token, "@stocks/token", new ProtoStock());
         Add(Item.RESERVED_SLOT_ID, "", new ProtoItem());
         Add(Pistol, "@weapons/pistol", Weapon(10, 20));
         Add(Rifle, "@weapons/rifle", Weapon(20, 40));
-        Add(Helmet, "@equipment/helmet", new ProtoOutfitEquipment { equipment_slot = [EnumUnitEquipmentSlot.HEAD], level_stats = [new() { hp = 100 }] });
+        Add(Helmet, "@equipment/helmet", new ProtoOutfitEquipment { equipment_slot = [EnumUnitEquipmentSlot.HEAD], upgrade_resource = Token, level_stats = [new() { hp = 100 }] });
         Add(Body, "@units/player", new ProtoUnit { equipment_slot = [EnumUnitEquipmentSlot.SKIN] });
-        Add(Relic, "@items/relic", new ProtoOutfitEquipment { equipment_slot = [EnumUnitEquipmentSlot.ACCESSORY], is_unique = true });
+        Add(Relic, "@items/relic", new ProtoOutfitEquipment { equipment_slot = [EnumUnitEquipmentSlot.ACCESSORY], upgrade_resource = Token, is_unique = true });
         Add(Stone, "@items/stone", new ProtoItem { slot_max = 10 });
         Add(ChestId, "@loot/chest", new ConfLootChest());
         Add(Loot, "@loot/level", new ConfLootSheet
@@ -44,7 +45,7 @@ sealed class ModelHost : IDisposable
         Add(Task, "", new ConfTask { type = EnumGoalsType.KILL_ENEMY, result_type = EnumTaskResultType.VALUE_WITH_TARGET });
         Add(StarTask, "", new ConfTask { type = EnumGoalsType.LOCATION_COLLECT_STAR });
         Add(50, "@item_info/grades_info", new ConfGradesInfo { grades_info = [new() { quality = EnumItemQuality.RARE, grade_level = 1, max_craft_level = 5 }] });
-        Add(51, "@item_info/upgrades_info", new ConfUpgradesInfo { upgrade_cost = [new() { level = 1, cost_weapon_money = 30, cost_cloth_money = 20, cost_accessory_money = 10 }] });
+        Add(51, "@item_info/upgrades_info", new ConfUpgradesInfo { upgrade_cost = [new() { level = 1, cost_weapon_money = 30, cost_weapon_resource = 2, cost_cloth_money = 20, cost_accessory_money = 10 }] });
         Add(52, "@player/player_info", new ConfPlayerInfo
         {
             player_info = new() { hp = 100, hp_cover = 50 },
@@ -92,6 +93,7 @@ sealed class ModelHost : IDisposable
 
     static ProtoWeapon Weapon(float least, float most) => new()
     {
+        upgrade_resource = Token,
         equipment_slot = [EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2],
         tech_stats = new() { shot_duration = 0.5f, magazine = 10.9f, duration_reload = 2, shot_crit_chance = 0.1f, shot_bullet = 1 },
         level_stats = [new() { damage_min = least, damage_max = most }],

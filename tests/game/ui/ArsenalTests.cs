@@ -134,20 +134,90 @@ public sealed class ArsenalTests : IDisposable
         Assert.False(window.Transform.Find("Card/Sell")!.Object.ActiveInScene);
     }
 
-    [Fact]
-    public void A_sold_item_makes_room_for_the_next()
+    /// <summary>Like the worn pistol, and told apart by the color.</summary>
+    Item GivePistol(EnumColorMarkType color)
     {
-        Give("@outfits/helmet");
-        Give("@outfits/vest");
+        var pistol = LootSpawn.Create(IdOf("@weapons/pistol"), 1);
+        pistol.Color = color;
+        Owned.AddItem(pistol);
+        _stage.Run(0.1f);
+        return pistol;
+    }
+
+    ItemInfoWindow ShowFirst()
+    {
         Use(First, "Items/List/Grid/", "Info");
+        return UI.GetWindow<ItemInfoWindow>()!;
+    }
+
+    [Fact]
+    public void The_buttons_act_on_the_item_that_is_shown()
+    {
+        GivePistol(EnumColorMarkType.RED);
+        GivePistol(EnumColorMarkType.BLUE);
+        Give("@outfits/vest");
+        Use("Item", "Pistol/", "Info");
         var window = UI.GetWindow<ItemInfoWindow>()!;
-        string first = window.Transform.Find("Card/Title")!.GetComponent<Label>()!.Text;
-        Assert.True(_stage.Tap(window, "Card/Sell"));
+        Assert.False(window.Transform.Find("Card/Sell")!.Object.ActiveInScene);      // it is worn
+        _stage.Tap(window, "Card/Close");
         _stage.Run(0.1f);
-        Assert.True(Owned.GetTotalAmount(Money) > 0);
-        Assert.NotEqual(first, window.Transform.Find("Card/Title")!.GetComponent<Label>()!.Text);
-        Assert.True(_stage.Tap(window, "Card/Sell"));
+
+        window = ShowFirst();
+        var seen = new HashSet<string>();
+        for (int i = 0; i < 3; i++)
+        {
+            Assert.True(window.Transform.Find("Card/Sell")!.Object.ActiveInScene);
+            seen.Add($"{window.CurrentItem.Conf!.strid} {window.CurrentItem.Color}");
+            Assert.True(_stage.Tap(window, "Card/Right"));
+        }
+        Assert.Equal(["@outfits/vest NONE", "@weapons/pistol BLUE", "@weapons/pistol RED"], seen.Order());
+
+        while (window.CurrentItem.Color != EnumColorMarkType.BLUE)
+            _stage.Tap(window, "Card/Right");
+        Assert.True(_stage.Tap(window, "Card/Equip"));
         _stage.Run(0.1f);
+        Assert.True(_stage.Tap(_menu, Page + "Pistol/Item/Cell"));                   // there is one already: into its place
+        _stage.Run(0.1f);
+        Assert.Equal(EnumColorMarkType.BLUE, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).Color);
+        Assert.Equal([EnumColorMarkType.NONE, EnumColorMarkType.RED],
+            Owned.GetAllItems().Where(item => item.Weapon != null).Select(item => item.Color).Order());
+    }
+
+    [Fact]
+    public void A_free_improvement_is_one_and_leaves_its_twin_alone()
+    {
+        GivePistol(EnumColorMarkType.RED);
+        GivePistol(EnumColorMarkType.BLUE);
+        var window = ShowFirst();
+        var color = window.CurrentItem.Color;
+        window.ActivateFreeUpgrade();
+        _stage.Run(0.1f);
+        for (int i = 0; i < 3; i++)
+            _stage.Tap(window, "Card/Upgrade");
+        Assert.Equal([(color, 1u), (color == EnumColorMarkType.RED ? EnumColorMarkType.BLUE : EnumColorMarkType.RED, 0u)],
+            Owned.GetAllItems().Where(item => item.Weapon != null).OrderByDescending(item => item.CraftLevel).Select(item => (item.Color, item.CraftLevel)));
+    }
+
+    [Fact]
+    public void A_sold_item_makes_room_for_the_next_until_nothing_is_left()
+    {
+        string[] names = ["@outfits/helmet", "@outfits/vest", "@weapons/pistol", "@outfits/vest"];
+        foreach (string name in names)
+            Give(name);
+        var window = ShowFirst();
+        _stage.Tap(window, "Card/Right");
+        _stage.Tap(window, "Card/Right");
+        for (int left = names.Length; left > 0; left--)
+        {
+            Assert.True(UI.IsShowed<ItemInfoWindow>());
+            long money = Owned.GetTotalAmount(Money);
+            uint price = window.CurrentItem.GetSellCost();
+            uint kind = window.CurrentItem.ProtoId;
+            long before = Owned.GetTotalAmount(kind);
+            Assert.True(_stage.Tap(window, "Card/Sell"));
+            _stage.Run(0.1f);
+            Assert.Equal((money + price, before - 1), (Owned.GetTotalAmount(Money), Owned.GetTotalAmount(kind)));
+        }
         Assert.False(UI.IsShowed<ItemInfoWindow>());
     }
 }

@@ -14,11 +14,7 @@ public struct Unit
     public readonly bool HasStats() => true;
 
     /// <summary>Levels count from 1; beyond the last one the last one holds.</summary>
-    public readonly ConfUnitClassStats GetLevelStats()
-    {
-        var stats = proto!.level_stats;
-        return stats[Math.Max(0, Math.Min(level - 1, stats.Count - 1))];
-    }
+    public readonly ConfUnitClassStats GetLevelStats() => proto!.level_stats.AtLevel(level - 1L) ?? new();
 
     public readonly ConfUnitClass GetClassStats() => proto!.class_stats;
 

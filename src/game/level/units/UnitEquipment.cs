@@ -21,10 +21,12 @@ public struct EquipmentData
             .ConvertAll(slot => CreateWeaponData(slot.Item, slot.Conf.name, bonus));
     }
 
+    /// <summary>Raises, and changes nothing, when the item does not belong into that slot.</summary>
     public void EquipOnSlot(Item item, EnumUnitEquipmentSlot name)
     {
-        Equipment!.Equip(Equipment.FindSlot(name), item);
-        ChangeWeaponDataForSlot(name, item);
+        Equipment!.EquipInSlot(item, name);
+        if (item.Weapon != null)
+            ChangeWeaponDataForSlot(name, item);
     }
 
     public void ChangeWeaponDataForSlot(EnumUnitEquipmentSlot slot, Item newItem)

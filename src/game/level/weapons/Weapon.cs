@@ -10,11 +10,7 @@ public struct Weapon
     public EnumUnitEquipmentSlot Slot;
 
     /// <summary>Levels count from 0; beyond the last one the last one holds.</summary>
-    public readonly ConfWeaponClassStats GetStats()
-    {
-        var stats = Proto!.level_stats;
-        return stats[Math.Clamp(Level, 0, stats.Count - 1)];
-    }
+    public readonly ConfWeaponClassStats GetStats() => Proto!.level_stats.AtLevel(Level) ?? new();
 
     public readonly ConfWeaponClass GetTechnicalStats() => Proto!.tech_stats;
 }

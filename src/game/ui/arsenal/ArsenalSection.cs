@@ -23,13 +23,13 @@ public sealed class ArsenalSection : Component
         _owner.Equipment.OnChange += OnEquipmentChange;
         _inventory.Init();
         _inventory.SetEquipAction(Equip);
-        _inventory.SetInfoAction((cell, cells) => ShowInfo(cell, cells, _inventory.TryShowNextItem));
+        _inventory.SetInfoAction((cell, _) => OpenInfo(cell));
         _inventory.SetShowNextItemAction(Step);
         _inventory.SetShowedItemPredicate(NeedShowItem);
         _inventory.SetOwner(_owner);
         _equipment.SetClickAction(ClickSlot);
         _equipment.SetUnEquipAction(Unequip);
-        _equipment.SetInfoAction((cell, cells) => ShowInfo(cell, cells, _equipment.TryShowNextItem));
+        _equipment.SetInfoAction((cell, _) => OpenInfo(cell));
         _equipment.SetShowNextItemAction(Step);
         _equipment.Init(_owner);
         _prevOwnerPower = _owner.GetTotalPower();
@@ -67,9 +67,6 @@ public sealed class ArsenalSection : Component
     public bool NeedShowItem(Item item) =>
         item.Equipment is { } equipment && !item.IsSkin() && !equipment.equipment_slot.Contains(EnumUnitEquipmentSlot.MELEE_WEAPON);
 
-    /// <summary>Not what is worn.</summary>
-    public bool CanSellItem(Item item) => !_owner.Equipment.Slots.Exists(slot => !slot.Empty && slot.Item.IsCompatible(item));
-
     public bool NeedAvailableMark() => _inventory.HasBestItemForEquip();
 
     public void RefreshEquipment()
@@ -83,6 +80,15 @@ public sealed class ArsenalSection : Component
 
     protected override void OnUpdate()
     {
+        ShowChanges();
+        if (_skipFrame)
+            _skipFrame = false;
+        else if (_state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM && Pointer.Current.WentUp && Object.Tag != "Tutorial")
+            SetDefaultState();
+    }
+
+    void ShowChanges()
+    {
         if (_refreshEquipmentDelayed)
         {
             _refreshEquipmentDelayed = false;
@@ -93,10 +99,6 @@ public sealed class ArsenalSection : Component
             _refreshInventoryDelayed = false;
             _inventory.RefreshInventoryItems(softUpdate: false);
         }
-        if (_skipFrame)
-            _skipFrame = false;
-        else if (_state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM && Pointer.Current.WentUp && Object.Tag != "Tutorial")
-            SetDefaultState();
     }
 
     void FillState()
@@ -153,43 +155,57 @@ public sealed class ArsenalSection : Component
         Sound.PlayOneShot(EquipSound);
     }
 
-    void ShowInfo(InventoryItemView cell, List<InventoryItemView>? cells, Func<InventoryItemView, ItemPreviewContainer.EnumArrow, bool> next)
+    void OpenInfo(InventoryItemView cell)
     {
-        bool isInInventory = CanSellItem(cell.Owner);
-        var window = UI.Show<ItemInfoWindow, InventoryItemView, bool>(cell, isInInventory);
-        window.SetEquipButtonClickAction(!isInInventory ? null : item =>
-        {
-            if (cells?.Find(view => view.Owner.IsCompatible(item)) is { } found)
-                Equip(found);
-        });
-        window.SetArrowActionClickAction((shown, arrow) =>
-        {
-            if (!next(shown, arrow))
-                window.Close();
-        });
-        window.SetActionButtonClickAction(item =>
-        {
-            G.Metrics.AddEvent("Equipment", "item_sold");
-            var sold = cells?.Find(view => view.Owner.IsCompatible(item));
-            _owner.Inventory.SellSlot(item);
-            UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
-            _inventory.RefreshInventoryItems(softUpdate: false);
-            if (sold is null || !next(sold, ItemPreviewContainer.EnumArrow.RIGHT))
-                window.Close();
-        });
+        ShowInfo(cell);
         G.Metrics.AddEvent("UI", "open_armory_item_info");
     }
 
-    /// <summary>To the neighbour, round both ends.</summary>
+    /// <summary>What can be done with an item follows from where its cell lies: a spare copy of a worn item is no worn item.</summary>
+    void ShowInfo(InventoryItemView cell)
+    {
+        bool isWorn = _equipment.Has(cell);
+        var window = UI.Show<ItemInfoWindow, InventoryItemView, bool>(cell, !isWorn);
+        window.SetEquipButtonClickAction(isWorn ? null : Equip);
+        window.SetArrowActionClickAction((shown, arrow) =>
+        {
+            ShowChanges();
+            if (!(isWorn ? _equipment.TryShowNextItem(shown, arrow) : _inventory.TryShowNextItem(shown, arrow)))
+                window.Close();
+        });
+        window.SetActionButtonClickAction(item => Sell(cell, item, window));
+    }
+
+    /// <summary>The item that now stands in its place is shown next; after the last one the first.</summary>
+    void Sell(InventoryItemView cell, Item item, ItemInfoWindow window)
+    {
+        ShowChanges();
+        int place = PlaceOf(cell, item, _inventory.GetShownItems());
+        if (!_owner.Inventory.SellSlot(item))
+            return;
+        G.Metrics.AddEvent("Equipment", "item_sold");
+        UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
+        ShowChanges();
+        var left = _inventory.GetShownItems();
+        if (left.Count == 0)
+            window.Close();
+        else
+            ShowInfo(left[place >= 0 && place < left.Count ? place : 0]);
+    }
+
+    /// <summary>To the neighbour of the shown item, round both ends.</summary>
     bool Step(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction, List<InventoryItemView> cells)
     {
-        int at = cells.IndexOf(cell);
+        int at = PlaceOf(cell, UI.GetWindow<ItemInfoWindow>()?.CurrentItem ?? cell.Owner, cells);
         if (at < 0)
             return false;
-        var next = cells[(at + (direction == ItemPreviewContainer.EnumArrow.LEFT ? -1 : 1) + cells.Count) % cells.Count];
-        UI.Show<ItemInfoWindow, InventoryItemView, bool>(next, CanSellItem(next.Owner));
+        ShowInfo(cells[(at + (direction == ItemPreviewContainer.EnumArrow.LEFT ? -1 : 1) + cells.Count) % cells.Count]);
         return true;
     }
+
+    /// <summary>An improvement may have moved the item from its cell to another one.</summary>
+    static int PlaceOf(InventoryItemView cell, Item item, List<InventoryItemView> cells) =>
+        cell.Owner.IsSame(item) ? cells.IndexOf(cell) : cells.FindIndex(view => view.Owner.IsSame(item));
 
     void OnInventoryChange(Inventory inventory, InventoryEvent change) =>
         _refreshInventoryDelayed |= change.Type == InventoryEventType.UPDATE_INDICATORS || NeedShowItem(change.Item);

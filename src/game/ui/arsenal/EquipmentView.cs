@@ -79,6 +79,8 @@ public sealed class EquipmentView : Component
 
     public SlotData? FindSlot(EnumUnitEquipmentSlot type) => _slotViews.Find(slot => slot.Name == type);
 
+    public bool Has(InventoryItemView cell) => _slotViews.Exists(slot => slot.View == cell);
+
     public List<SlotData> FindSlotsFor(List<EquipmentSlot> slots) =>
         [.. slots.Select(slot => FindSlot(slot.Conf.name)).OfType<SlotData>()];
 

@@ -95,7 +95,9 @@ public sealed class InventoryView : Component
     public bool HasBestItemForEquip() => _owner.Inventory.HasBestItemForEquip(_owner.Equipment);
 
     public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>
-        _showNextItem(cell, direction, _itemViews.FindAll(view => view.Owner.IsValid()));
+        _showNextItem(cell, direction, GetShownItems());
+
+    public List<InventoryItemView> GetShownItems() => _itemViews.FindAll(view => view.Owner.IsValid());
 
     public void OnClickSort()
     {

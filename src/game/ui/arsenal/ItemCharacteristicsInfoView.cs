@@ -30,7 +30,7 @@ public sealed class ItemCharacteristicsInfoView : Component
         if (item.Weapon is not { } weapon)
             return "";
         float bonus = item.TryGetAffixValue(EnumModifier.BONUS_DAMAGE), factor = item.TryGetAffixValue(EnumModifier.MULTIPLIER_DAMAGE) + 1;
-        var (now, then) = (weapon.level_stats.AtLevel(item.GetEffectiveLevel())!, weapon.level_stats.AtLevel(next.GetEffectiveLevel())!);
+        var (now, then) = (weapon.level_stats.AtLevel(item.GetEffectiveLevel()) ?? new(), weapon.level_stats.AtLevel(next.GetEffectiveLevel()) ?? new());
         return $"{Localization.Translate("Damage")}: {Gain((now.damage_min + bonus) * factor, (then.damage_min + bonus) * factor)}"
             + $" - {Gain((now.damage_max + bonus) * factor, (then.damage_max + bonus) * factor)}";
 

@@ -32,28 +32,23 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     [NotForScripts]
     public void SetEquipButtonClickAction(Action<Item>? action) => _onEquipClickAction = action;
 
-    /// <summary>For as long as this window stays open.</summary>
+    /// <summary>The item that is shown, as it is now.</summary>
+    [NotForScripts]
+    public Item CurrentItem => _currentItem;
+
+    /// <summary>One improvement costs nothing.</summary>
     public void ActivateFreeUpgrade()
     {
         _isUpgradeFree = true;
-        _freeText.OrNull()?.SetActive(true);
-        _craftInfo.Clear();
-        _upgradeButton.Interactable = true;
-        StartArrowPulseSequence();
+        if (_currentItem.IsValid())
+            UpdateInfo(animated: false);
     }
 
     [NotForScripts]
-    public bool IsEquipped() => WornSlot() != null;
+    public bool IsEquipped() => !_inInventory;
 
     [NotForScripts]
-    public bool CanUpgrade()
-    {
-        if (_isUpgradeFree || _currentItem.IsMaxCraftLevel())
-            return _isUpgradeFree;
-        var (money, resource) = _currentItem.GetCurrentCraftPrice();
-        return G.Character.Inventory.GetTotalAmount(_currentItem.GetCraftResource().id) >= resource
-            && G.Character.Inventory.GetTotalAmount((uint)EnumStock.MONEY) >= money;
-    }
+    public bool CanUpgrade() => G.Character.CanImprove(_currentItem, _isUpgradeFree);
 
     protected override void OnInit()
     {
@@ -79,46 +74,25 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
 
     void BuyUpgrade()
     {
-        if (!CanUpgrade())
+        if (!G.Character.Improve(ref _currentItem, IsEquipped(), _isUpgradeFree))
             return;
-        if (!_isUpgradeFree)
-        {
-            var (money, resource) = _currentItem.GetCurrentCraftPrice();
-            G.Character.Inventory.ConsumeItem(_currentItem.GetCraftResource().id, (uint)resource);
-            G.Character.Inventory.ConsumeItem((uint)EnumStock.MONEY, (uint)money);
-            UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
-        }
-        UpgradeItem();
-    }
-
-    void UpgradeItem()
-    {
-        if (WornSlot() is { } slot)
-        {
-            _currentItem.SetCraftLevel(_currentItem.CraftLevel + 1);
-            G.Character.Equipment.EquipInSlot(_currentItem, slot.Conf.name);
-        }
-        else
-        {
-            var place = G.Character.Inventory.FindItemIdx(_currentItem);
-            _currentItem.SetCraftLevel(_currentItem.CraftLevel + 1);
-            G.Character.Inventory.SetItem(place, _currentItem);
-            G.Character.Inventory.UpdateIndicators();
-        }
+        _isUpgradeFree = false;
         G.Metrics.AddEvent("Equipment Upgrade", $"{_currentItem.Conf!.strid}_{_currentItem.Grade}_base_level_{_currentItem.UILevel}");
         Sound.PlayOneShot("reward_multiply");
         _previewContainer.PlayUpgradeEffect();
         UpdateInfo(animated: true);
-        if (_inInventory)
-            return;
-        int power = G.Character.GetTotalPower();
-        _powerPopup.Play(power, _playerPower);
-        _playerPower = power;
+        if (IsEquipped())
+        {
+            int power = G.Character.GetTotalPower();
+            _powerPopup.Play(power, _playerPower);
+            _playerPower = power;
+        }
+        UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
     }
 
     void UpdateInfo(bool animated)
     {
-        _freeText.OrNull()?.SetActive(false);
+        _freeText.OrNull()?.SetActive(_isUpgradeFree && !_currentItem.IsMaxCraftLevel());
         _previewContainer.SetItem(_itemView, _currentItem);
         _characteristics.Clear();
         _characteristics.Init(_currentItem);
@@ -144,7 +118,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     void ShowPrice()
     {
         _craftInfo.Clear();
-        if (_currentItem.IsMaxCraftLevel())
+        if (_currentItem.IsMaxCraftLevel() || _isUpgradeFree)
             return;
         var (money, resource) = _currentItem.GetCurrentCraftPrice();
         uint token = _currentItem.GetCraftResource().id;
@@ -156,8 +130,6 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
 
     void StartArrowPulseSequence() => _arrowSequence ??=
         Tweens.Scale(_arrowCollection, new(0.9f), 0.5f).Eased(Ease.InOutSine).Looped(backAndForth: true).OwnedBy(this);
-
-    EquipmentSlot? WornSlot() => G.Character.Equipment.FindSlotsFor(_currentItem).Find(slot => slot.Occupied && slot.Item.IsEquals(_currentItem));
 }
 
 /// <summary>The item of the window, with the way to its neighbours and to the merchant.</summary>

@@ -62,7 +62,8 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
-        if (G.Character.UpdateProfileLevel() is > 0 and var gained)
+        G.Character.UpdateProfileLevel();
+        if (G.Character.GetLevelsToReward() is > 0 and var gained)
             UI.Show<ProfileUpWindow, Character, int>(G.Character, gained);
     }
 

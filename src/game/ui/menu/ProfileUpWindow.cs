@@ -21,6 +21,9 @@ public sealed class ProfileUpWindow : ParameterWindow<Character, int>
         var loot = new List<Item>();
         for (int level = Math.Max(0, character.ProfileLevel - count); level < character.ProfileLevel; level++)
             loot.AddRange(LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(rows[level].loot_sheet)));
+        character.EnergyRegeneration.SetEnergyToMax(character.ProfileLevel);
+        character.RememberRewardedLevel();
+        G.SaveGameState();
         _rewards.Clear();
         _rewards.AddElements(Item.StackItems(loot));
         UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
