@@ -47,7 +47,7 @@ public class RoundTests
             Assert.True(stars > 0);
             driver.Quit();
         }
-        Assert.Equal(["game.dat"], Directory.GetFiles(Path.Combine(folder, "data")).Select(Path.GetFileName));
+        Assert.Equal(["game.dat", "game.dat.copy", "installation", "running"], Directory.GetFiles(Path.Combine(folder, "data")).Select(Path.GetFileName).Order());
 
         using (var driver = new GameDriver(folder))
         {
@@ -63,12 +63,12 @@ public class RoundTests
     /// <summary>What scripts hold while the menu waits; a level must leave nothing behind.</summary>
     static string Rest() => $"{G.VM.PoolReport()}, entities {G.ECS!.Get(EnumWorld.GAME).World.EntityCount}";
 
-    static bool InLevel() => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow");
+    internal static bool InLevel() => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow");
 
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
 
     /// <summary>The loading screen asks for consent once; behind it waits the menu.</summary>
-    static void Begin(GameDriver driver)
+    internal static void Begin(GameDriver driver)
     {
         driver.Press("GDPRWindow", "Card/Accept");
         driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
@@ -158,7 +158,7 @@ public class RoundTests
         static float Health() => GameDriver.Enemies.Sum(enemy => enemy.Get<ecs.Health>().Current);
     }
 
-    static void Win(GameDriver driver)
+    internal static void Win(GameDriver driver)
     {
         driver.Until("all enemies are beaten", 150, () => !GameDriver.Sees("PlayerWindow"), () => driver.Fight());
         if (driver.IsDown)

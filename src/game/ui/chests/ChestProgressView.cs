@@ -13,7 +13,7 @@ public sealed class ChestProgressView : Component
     [Authored] EnumChestPlacement _placement = EnumChestPlacement.SAGA_PROGRESS;
     [Authored] Button? _chestInfoButton;
 
-    uint _currentProgress;
+    uint _location, _currentProgress;
     Chest? _chest;
     Tween? _changing;
 
@@ -23,6 +23,7 @@ public sealed class ChestProgressView : Component
     /// <summary>With what a level has just added, it counts from before that.</summary>
     public void Init(uint location, uint? gained = null)
     {
+        _location = location;
         var chest = Save.Chests.GetChest(_placement, location);
         _view.SetActive(chest != null);
         if (chest != null)
@@ -31,7 +32,7 @@ public sealed class ChestProgressView : Component
 
     public void Init(Chest chest, uint? gained = null)
     {
-        _chest = chest;
+        (_chest, _location) = (chest, chest.LocationId);
         _icon.Sprite = Resources.Load<Sprite>(G.Configs.Get<ConfLootChest>(chest.ProtoId).closed_icon);
         if (gained is not { } points)
         {
@@ -75,21 +76,24 @@ public sealed class ChestProgressView : Component
         Save.Chests.OnDataRemoved -= OnDataRemoved;
     }
 
+    /// <summary>What is too much for this chest belongs to the next.</summary>
     void Show(float progress)
     {
-        _filler.Normalized = _chest!.MaxProgress == 0 ? 1 : progress / _chest.MaxProgress;
+        progress = MathF.Min(progress, _chest!.MaxProgress);
+        _filler.Normalized = _chest.MaxProgress == 0 ? 1 : progress / _chest.MaxProgress;
         _text.Text = $"{(uint)progress} / {_chest.MaxProgress}";
     }
 
-    bool IsShown(Chest chest) => _chest != null && chest.Placement == _placement && chest.ProtoId == _chest.ProtoId;
+    bool IsShown(Chest chest) => chest.Placement == _placement && chest.LocationId == _location;
 
     void OnDataChanged(Chest chest)
     {
         if (!IsShown(chest))
             return;
-        _chest = chest;
         _view.SetActive(true);
-        if (_currentProgress < chest.Progress)
+        if (chest != _chest)
+            Init(chest);
+        else if (_currentProgress < chest.Progress)
             DoProgress(chest.Progress, _changeTime);
         else
             SetProgress(chest.Progress);

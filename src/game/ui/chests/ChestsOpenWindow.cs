@@ -62,6 +62,7 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
         _claimButton.Object.SetActive(false);
         _nextButton.Object.SetActive(true);
         _tipText.SetActive(false);
+        G.SaveGameState();
         OpenNext();
     }
 

@@ -87,6 +87,7 @@ public sealed class WinWindow : ParameterlessWindow
         _chestProgress.Object.SetActive(points != 0);
         if (points != 0)
             _chestProgress.Init(locationId, points);
+        G.SaveGameState();      // everything has been given: whoever closes the game now keeps it
     }
 
     protected override void OnInit()
@@ -199,6 +200,7 @@ public sealed class WinWindow : ParameterlessWindow
         }
         Sound.Play("reward_multiply");
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, (uint)Math.Min(_reward.Power * TotalReward, uint.MaxValue)));
+        G.SaveGameState();
         UI.GetWindow<StockCountersWindow>()?.ShowScreenCoins();
     }
 

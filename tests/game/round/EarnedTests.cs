@@ -1,0 +1,168 @@
+using Korvel.Autogen;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>
+/// What a window has shown as won is there after the next start, once, however the game ended: the disk is copied at the worst
+/// moments, as a process that is killed would leave it.
+/// </summary>
+public class EarnedTests
+{
+    readonly string _folder = Directory.CreateTempSubdirectory("earned").FullName;
+
+    /// <summary>A line for each thing; without the energy, which comes back with time.</summary>
+    static string Everything()
+    {
+        var lines = new List<string>();
+        foreach (var item in G.Character.Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(slot => slot.Item)))
+            if (!item.IsEmpty() && item.ProtoId != (uint)EnumStock.ENERGY)
+                lines.Add($"{item.Amount} of {item.Conf!.strid} {item.Grade} {item.CraftLevel} {string.Join(',', item.Affixes.ToArray())}");
+        foreach (var location in Save.Progress.Locations)
+            lines.Add($"{location.Conf.strid}: {location.GetCompletedLevels()} levels, {location.GetStars()} stars, "
+                + (Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, location.ProtoID) is { } chest ? $"chest {chest.Progress}/{chest.MaxProgress}" : ""));
+        return string.Join('\n', lines);
+    }
+
+    /// <summary>The disk as it is now, for a game of its own.</summary>
+    string Killed()
+    {
+        string copy = Directory.CreateTempSubdirectory("killed").FullName;
+        foreach (string file in Directory.GetFiles(_folder, "*", SearchOption.AllDirectories))
+            if (Path.GetFileName(file) != "running")
+            {
+                string place = Path.Combine(copy, Path.GetRelativePath(_folder, file));
+                Directory.CreateDirectory(Path.GetDirectoryName(place)!);
+                File.Copy(file, place);
+            }
+        return copy;
+    }
+
+    /// <summary>Compares before the script of the menu has had its first turn.</summary>
+    static void StartsWith(string folder, string expected, Action<GameDriver>? goOn = null)
+    {
+        using var driver = new GameDriver(folder);
+        driver.Until("the saved game is loaded", 20, () => G.ECS != null);
+        Assert.Equal(expected, Everything());
+        goOn?.Invoke(driver);
+    }
+
+    static void InMenu(GameDriver driver) => driver.Until("the menu", 20, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+
+    [Fact]
+    public void Everything_that_was_shown_as_won_is_there_after_the_next_start()
+    {
+        string won, withChest, rewarded, last, killedInWin, killedInChest, killedInLevelUp;
+        uint energy;
+        using (var driver = new GameDriver(_folder))
+        {
+            RoundTests.Begin(driver);
+            driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+            driver.Until("the level", 15, RoundTests.InLevel);
+            RoundTests.Win(driver);
+            (killedInWin, won, energy) = (Killed(), Everything(), EnergyHelper.GetCurrentEnergy());
+            Assert.Contains("1 levels, ", won);
+
+            driver.Press("WinWindow", "Next", 20);
+            driver.Until("the second level", 15, RoundTests.InLevel);
+            RoundTests.Win(driver);
+            driver.Until("the chest opens", 20, () => GameDriver.Sees("ChestsOpenWindow"));
+            (killedInChest, withChest) = (Killed(), Everything());
+
+            TakeChest(driver);
+            driver.Press("WinWindow", "Arsenal", 20);
+            driver.Until("the reward of the profile", 20, () => GameDriver.Sees("ProfileUpWindow"));
+            (killedInLevelUp, rewarded) = (Killed(), Everything());
+            FillDisk(driver);
+            last = Everything();
+        }
+        StartsWith(_folder, last);
+
+        StartsWith(killedInWin, won, driver => Assert.Equal(energy, EnergyHelper.GetCurrentEnergy()));
+        File.WriteAllText(Path.Combine(killedInWin, "preferences.json"), "{\"damaged");
+        StartsWith(killedInWin, won);
+        File.Delete(Path.Combine(killedInWin, "preferences.json"));
+        StartsWith(killedInWin, won);
+
+        StartsWith(killedInChest, withChest, driver =>
+        {
+            Assert.Equal(1, G.Character.GetLevelsToReward());
+            InMenu(driver);
+            driver.Until("what the program was closed before", 5, () => GameDriver.Sees("ProfileUpWindow"));
+            Assert.Equal(0, G.Character.GetLevelsToReward());
+            Assert.False(GameDriver.Sees("ChestsOpenWindow"));
+        });
+        StartsWith(killedInLevelUp, rewarded, driver =>
+        {
+            InMenu(driver);
+            driver.Wait(1);
+            Assert.False(GameDriver.Sees("ProfileUpWindow"));
+            Assert.Equal(rewarded, Everything());
+        });
+    }
+
+    /// <summary>Two and a half chests' worth of points lie in a location that the player has left.</summary>
+    [Fact]
+    public void Full_chests_open_in_the_menu_and_what_is_left_goes_on_where_the_player_does()
+    {
+        List<uint> points;
+        using (var driver = new GameDriver(_folder))
+        {
+            RoundTests.Begin(driver);
+            points = G.Configs.Get<ConfSagaChests>("@loot/saga_chests").chests.ConvertAll(chest => chest.points);
+            Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, G.Configs.Get<ConfLootChest>("@chests/yard").id,
+                WorldNavigator.GetLocationsId()[1], points[0] + points[1] + 3, points[0]);
+            driver.Focus(false);
+        }
+        using (var driver = new GameDriver(_folder))
+        {
+            InMenu(driver);
+            for (uint opened = 1; opened <= 2; opened++)
+            {
+                driver.Until("a chest", 5, () => GameDriver.Sees("ChestsOpenWindow"));
+                Assert.Equal(opened, Save.Chests.SagaChestIndex);
+                TakeChest(driver);
+            }
+            driver.Wait(1);
+            Assert.False(GameDriver.Sees("ChestsOpenWindow"));
+            Assert.Equal($"3 / {points[2]}", GameDriver.Text("MainWindow", "Pages/Content/Level/Chest/View/Count"));
+            Assert.Null(Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, WorldNavigator.GetLocationsId()[1]));
+        }
+    }
+
+    static void TakeChest(GameDriver driver)
+    {
+        while (!GameDriver.Find("ChestsOpenWindow", "Claim").Object.ActiveInScene)
+        {
+            driver.Wait(0.5f);
+            driver.Press("ChestsOpenWindow", "Next");
+        }
+        driver.Press("ChestsOpenWindow", "Claim");
+    }
+
+    /// <summary>The game goes on, tells the player once, and saves as soon as there is room again.</summary>
+    void FillDisk(GameDriver driver)
+    {
+        if (!File.Exists("/dev/full"))
+            return;
+        driver.Press("ProfileUpWindow", "Take");
+        driver.Expected = "ended with error";
+        for (int i = 0; i < 2; i++)
+        {
+            foreach (string file in (string[])["data/game.dat.new", "preferences.json.new"])
+                File.CreateSymbolicLink(Path.Combine(_folder, file), "/dev/full");
+            Storage.Current.Preferences.SetInt("changed", i);
+            driver.Focus(false);
+            driver.Focus(true);
+            driver.Wait(1);
+            Assert.Equal(i == 0, GameDriver.Sees("SimpleConfirmationWindow"));
+            if (i == 0)
+                driver.Press("SimpleConfirmationWindow", "Card/Answers/Yes");
+            Assert.Empty(Directory.GetFiles(_folder, "*.new", SearchOption.AllDirectories));
+        }
+        driver.Expected = null;
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 7));
+        driver.Quit();
+        Assert.Equal(1, new Storage(_folder).Preferences.GetInt("changed"));
+    }
+}
