@@ -218,6 +218,18 @@ public sealed class Tweens
     public static Tween Move(Transform subject, Vector3 to, float seconds) =>
         Vector(() => subject.Position, value => subject.Position = value, to, seconds).OwnedBy(subject);
 
+    /// <summary>In arcs of this height.</summary>
+    public static Tween Jump(Transform subject, Vector3 to, float height, int jumps, float seconds)
+    {
+        var start = subject.Position;
+        jumps = Math.Max(jumps, 1);
+        return Float(0, 1, seconds, way =>
+        {
+            float part = way * jumps % 1;
+            subject.Position = Vector3.Lerp(start, to, way) + new Vector3(0, 4 * height * part * (1 - part), 0);
+        }).Eased(Ease.Linear).OwnedBy(subject);
+    }
+
     public static Tween MoveLocal(Transform subject, Vector3 to, float seconds) =>
         Vector(() => subject.LocalPosition, value => subject.LocalPosition = value, to, seconds).OwnedBy(subject);
 

@@ -25,7 +25,7 @@ public struct CollisionFilter
 
     public EnumParty party;
 
-    /// <summary>Written by whoever looks for collisions.</summary>
+    /// <summary>Who stands in the area now.</summary>
     [NotForScripts] public List<Entity>? ActualContacts;
 
     /// <summary>The present contacts without the forgotten ones.</summary>
@@ -48,6 +48,80 @@ public struct CollisionFilter
     public readonly bool ContactIsForgotten(Entity entity) => _forgotten?.Contains(entity) == true;
 
     public readonly bool ContactIsActual(Entity entity) => ActualContacts?.Contains(entity) == true;
+}
+
+/// <summary>Finds out who stands in which area: those of the area's own side, and who is on none.</summary>
+public sealed class CollisionSystem : EntitySystem
+{
+    Filter _circles = null!, _rectangles = null!, _targets = null!;
+
+    public override void Init()
+    {
+        _circles = new FilterQuery().With<CollisionFilter>().With<CollisionCircle>().In(World);
+        _rectangles = new FilterQuery().With<CollisionFilter>().With<CollisionRect>().In(World);
+        _targets = new FilterQuery().With<Party>().With<CollisionCircle>().Without<DisabledTag>().In(World);
+    }
+
+    public override void Run()
+    {
+        foreach (var area in _circles)
+            Collect(ref area.Get<CollisionFilter>(), area.Get<CollisionCircle>());
+        foreach (var area in _rectangles)
+            Collect(ref area.Get<CollisionFilter>(), area.Get<CollisionRect>());
+    }
+
+    void Collect(ref CollisionFilter filter, in CollisionCircle area)
+    {
+        var found = Clear(ref filter);
+        foreach (var target in _targets)
+        {
+            var body = target.Get<CollisionCircle>();
+            var (middle, place) = (area.pos.WithY(0), body.pos.WithY(0));
+            if (!target.Get<Party>().IsEnemy(filter.party) && (area.sector <= 0 ? Collision.TestSpheres(middle, area.radius, place, body.radius)
+                : Collision.TestSector(middle, area.radius, place, body.radius, area.fwd.WithY(0), area.sector)))
+                found.Add(target);
+        }
+    }
+
+    void Collect(ref CollisionFilter filter, in CollisionRect area)
+    {
+        var found = Clear(ref filter);
+        float angle = Maths.SignedAngle(Vector3.UnitZ, area.fwd.WithY(0), Vector3.UnitY);
+        foreach (var target in _targets)
+        {
+            var body = target.Get<CollisionCircle>();
+            if (!target.Get<Party>().IsEnemy(filter.party)
+                && Collision.TestRectVsCircle(new(area.pos.X, area.pos.Z), area.width, area.length, angle, new(body.pos.X, body.pos.Z), body.radius))
+                found.Add(target);
+        }
+    }
+
+    static List<Entity> Clear(ref CollisionFilter filter)
+    {
+        filter.ActualContacts ??= [];
+        filter.ActualContacts.Clear();
+        return filter.ActualContacts;
+    }
+}
+
+/// <summary>Areas with the tag go along with their object; they keep the direction in which they look.</summary>
+public sealed class SyncCollisionAreaWithTRSSystem : EntitySystem
+{
+    Filter _rectangles = null!, _circles = null!;
+
+    public override void Init()
+    {
+        _rectangles = new FilterQuery().With<CollisionRect>().With<TRS>().With<CollisionAreaSyncPosWithTRSTag>().In(World);
+        _circles = new FilterQuery().With<CollisionCircle>().With<TRS>().With<CollisionAreaSyncPosWithTRSTag>().In(World);
+    }
+
+    public override void Run()
+    {
+        foreach (var area in _rectangles)
+            area.Get<CollisionRect>().pos = area.Get<TRS>().pos;
+        foreach (var area in _circles)
+            area.Get<CollisionCircle>().pos = area.Get<TRS>().pos;
+    }
 }
 
 public struct EntitiesInTrigger

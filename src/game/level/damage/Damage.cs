@@ -76,13 +76,6 @@ public struct Inflictor
     public static void AddTo(Inflictor src, Entity dest) => dest.Set(src);
 }
 
-public struct PushEvent
-{
-    public Vector3 direction;
-    public float power;
-    public float ttl;
-}
-
 /// <summary>Can be hurt through its colliders.</summary>
 public struct DamageableTag;
 

@@ -79,16 +79,20 @@ public struct StopActiveAbilityEvent;
 /// <summary>Starts and stops the abilities that scripts ask for.</summary>
 public sealed class ApplyAbilitySystem : EntitySystem
 {
-    Filter _starts = null!, _stops = null!;
+    Filter _all = null!, _starts = null!, _stops = null!;
 
     public override void Init()
     {
+        _all = new FilterQuery().With<Abilities>().In(World);
         _starts = new FilterQuery().With<Abilities>().With<ApplyAbilityEvent>().With<Stamina>().Without<DisabledTag>().In(World);
         _stops = new FilterQuery().With<Abilities>().With<StopActiveAbilityEvent>().In(World);
     }
 
     public override void Run()
     {
+        foreach (var unit in _all)
+            if (unit.Get<Abilities>().GetActive() is { ScriptEntity: { IsNull: false, IsAlive: false } } ended)
+                (ended.State, ended.ScriptEntity) = (EnumAbilityState.NONE, default);
         foreach (var unit in _stops)
             if (unit.Get<Abilities>().GetActive() is { } active)
             {
@@ -114,6 +118,7 @@ public sealed class ApplyAbilitySystem : EntitySystem
         asked.CooldownEnd = Clock.Time + conf.cooldown;
         asked.State = EnumAbilityState.PREPARE;
         stamina.current -= conf.stamina_cost;
+        unit.Get<StaminaChangeEvent>();
         asked.ScriptEntity = World.NewEntity();
         asked.ScriptEntity.Get<RunScript>().script = conf.script.Start(unit.ToVal(G.VM), Val.NewObj(G.VM, conf, (IType)G.VM.types.ResolveNamedByPath("ConfAbility")!));
     }

@@ -19,6 +19,9 @@ public struct Stamina
     public void Add(int delta) => current = (uint)Math.Clamp(current + (long)delta, 0, max);
 }
 
+/// <summary>Something has been spent; for one frame.</summary>
+public struct StaminaChangeEvent;
+
 public struct StaminaRestore
 {
     /// <summary>Below zero it drains.</summary>
@@ -28,7 +31,6 @@ public struct StaminaRestore
     public float tmp_accum;
 }
 
-/// <summary>Worlds run it only if they add it to their list.</summary>
 public sealed class StaminaRestoreSystem : EntitySystem
 {
     Filter _units = null!;

@@ -33,17 +33,8 @@ public static class MovementNatives
         CoroutinePool.New<TweenWait>(vm).For(Tweens.Rotate(tfm, Maths.LookRotation(target_pos - tfm.Position), time).Eased(ease).OwnedBy(tfm));
 
     /// <summary>Nobody waits for the landing.</summary>
-    public static void Move_Jump(NativeInfo info, Entity agent, Vector3 end_val, float power, int num_jumps, float duration)
-    {
-        var tfm = TransformOf(agent, info);
-        var start = tfm.Position;
-        int jumps = Math.Max(num_jumps, 1);
-        Tweens.Float(0, 1, duration, way =>
-        {
-            float part = way * jumps % 1;
-            tfm.Position = Vector3.Lerp(start, end_val, way) + new Vector3(0, 4 * power * part * (1 - part), 0);
-        }).Eased(Ease.Linear).OwnedBy(tfm);
-    }
+    public static void Move_Jump(NativeInfo info, Entity agent, Vector3 end_val, float power, int num_jumps, float duration) =>
+        Tweens.Jump(TransformOf(agent, info), end_val, power, num_jumps, duration);
 
     /// <param name="isFixedUpdate">Moves the rigid body instead of the object.</param>
     public static Coroutine Move_DashTo(VM vm, NativeInfo info, Entity agent, Vector3 target_pos, float duration, Ease ease, bool isFixedUpdate = false)

@@ -4,6 +4,8 @@ namespace quill;
 public static class Script_SpawnPlayer
 {
     const string Template = "Characters/Player";
+    const uint FullCharge = 100, FirstCharge = 40;
+    const float ChargePerSecond = 0.25f;
     const int InventorySlots = 100, SlotsPerUpgrade = 3;
 
     /// <param name="previewer">Only to be looked at: no health bar, no states, no script.</param>
@@ -41,6 +43,7 @@ public static class Script_SpawnPlayer
         UnitParts.SetCombat(unit, EnumParty.PLAYER);
         if (!previewer)
         {
+            SetAbilities(unit);
             UnitParts.SetStates(unit, skin.states);
             UnitParts.StartScript(skin.script, unit);
         }
@@ -49,6 +52,18 @@ public static class Script_SpawnPlayer
     }
 
     public static Transform SpawnPlayerObjectOnPosition(Transform? positionTrs) => UnitParts.Place(Template, positionTrs);
+
+    /// <summary>What the clothes let him do: the ability's rules have the name of what is seen of it.</summary>
+    static void SetAbilities(Entity unit)
+    {
+        ref var abilities = ref unit.Get<ecs.Abilities>();
+        foreach (var worn in G.Character.GetAbilities())
+            if (G.Configs.GetList().Where(static entry => entry.Value == typeof(ConfAbility)).Select(static entry => G.Configs.Get<ConfAbility>(entry.Key))
+                .FirstOrDefault(conf => conf.name == worn.name) is { } conf)
+                abilities.Add(conf);
+        unit.Set(new ecs.Stamina { max = FullCharge, current = FirstCharge });
+        unit.Set(new ecs.StaminaRestore { per_sec = ChargePerSecond });
+    }
 
     /// <summary>What clothes give by themselves, before their affixes.</summary>
     public static void InitEquipmentOutfitMainAffix(ref ecs.Modifiers modifiers, Equipment equipment)

@@ -5,6 +5,8 @@ namespace Korvel.Vosk;
 
 static class UnitParts
 {
+    const float BodyRadius = 0.3f;
+
     public static void SetView(Entity unit, UnitModelController model, ProtoUnit proto, EnumHighlightType highlight)
     {
         unit.Get<ecs.UnitView>().Model = model;
@@ -45,6 +47,8 @@ static class UnitParts
     public static void SetCombat(Entity unit, EnumParty party)
     {
         unit.Set(new ecs.Combatant { radius = 1, attack_radius = float.MaxValue });
+        unit.Set(new ecs.CollisionCircle { radius = BodyRadius, pos = unit.Get<ecs.TRS>().pos });     // areas find it
+        unit.Get<ecs.CollisionAreaSyncPosWithTRSTag>();
         unit.Get<ecs.Party>().type = party;
     }
 
