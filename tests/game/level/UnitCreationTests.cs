@@ -187,6 +187,30 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
+    public void A_vest_lets_its_wearer_throw_a_grenade_over_any_cover()
+    {
+        var vest = LootSpawn.Generate(G.Configs.Get<ProtoEquipment>("@outfits/vest").id, 1);
+        G.Character.Inventory.AddItem(vest);
+        G.Character.Equipment.EquipFromInventoryOnFreeSlot(vest, G.Character.Inventory);
+        var player = UnitNatives.SpawnPlayer(_place, false);
+        player.Get<ecs.IsPlayerControlTag>();
+        _place.Position = new(3, 0, 14);
+        var enemy = Enemy();
+        var aim = UI.Show<PointAimWindow>();
+        aim.InitSensor();
+        CameraManager.SetTarget(new SceneObject("View") { Transform = { Position = new(3, 1, 5) } }.Transform, true);
+        _stage.Run(0.1f);
+        var grenade = player.Get<ecs.Abilities>().FindAbility("Abilities/Grenade")!;
+        float full = enemy.Get<ecs.Health>().Current;
+        player.Get<ecs.Abilities>().ApplyAbility(player, grenade);
+        _stage.Run(0.1f);
+        Assert.Equal((0u, EnumAbilityState.ACTION), (player.Get<ecs.Stamina>().current, player.Get<ecs.Abilities>().GetState(grenade)));
+        _stage.Run(1.5f);
+        Assert.Equal(full - 80, enemy.Get<ecs.Health>().Current);
+        Assert.Equal(EnumAbilityState.NONE, player.Get<ecs.Abilities>().GetState(grenade));
+    }
+
+    [Fact]
     public void The_players_bar_floats_on_the_canvas_and_takes_in_that_of_his_cover()
     {
         const string bar = "UI/Bars/PlayerHPBar";

@@ -1,0 +1,119 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>What moves entities by itself, and areas that notice who stands in them.</summary>
+public sealed class MotionTests : IDisposable
+{
+    readonly WindowStage _stage = new();
+    readonly EntityWorld _level = G.ECS!.StartupWorld(EnumWorld.LEVEL, new() { UpdateData = new(ecs.Integration.MakeLevelSystems) });
+
+    public void Dispose()
+    {
+        G.ECS!.Destroy(EnumWorld.LEVEL);
+        Assert.Empty(_stage.Host.Errors);
+        _stage.Dispose();
+    }
+
+    Entity Thing(Vector3 position = default)
+    {
+        var thing = _level.NewEntity();
+        thing.Get<ecs.TRS>().Empty("thing", position);
+        return thing;
+    }
+
+    /// <summary>Where it is after each half second, and whether its motion has ended.</summary>
+    string Way<T>(Entity thing) where T : struct
+    {
+        string way = "";
+        for (int i = 0; i < 3; i++)
+        {
+            for (int frame = 0; frame < 25; frame++)
+            {
+                _stage.Run(0.02f);
+                G.ECS!.Update();
+            }
+            way += $"{thing.Get<ecs.TRS>().pos.Z:0.#}{(thing.Has<T>() ? "" : ".")} ";
+        }
+        return way;
+    }
+
+    [Fact]
+    public void Each_motion_ends_where_it_leads()
+    {
+        Entity timed = Thing(), quick = Thing(), curved = Thing(), endless = Thing();
+        timed.Get<ecs.MovementLinearDestination>().Init(default, new(0, 0, 8), 1);
+        Assert.Equal("4 8. 8. ", Way<ecs.MovementLinearDestination>(timed));
+        quick.Set(new ecs.MovementLinearDestinationBySpeed { pos = new(0, 0, 7), speed = 8 });
+        Assert.Equal("4 7. 7. ", Way<ecs.MovementLinearDestinationBySpeed>(quick));
+        curved.Set(new ecs.MovementBezier { max_ttl = 0.999f, bz_p2 = new(0, 0, 2), bz_p3 = new(0, 0, 6), bz_p4 = new(0, 0, 8) });
+        Assert.Equal("4 8. 8. ", Way<ecs.MovementBezier>(curved));
+        endless.Set(new ecs.MovementLinear { dir = new(0, 0, 2), speed = 2 });
+        Assert.Equal("2 4 6 ", Way<ecs.MovementLinear>(endless));
+    }
+
+    [Fact]
+    public void Who_flies_looks_ahead_who_spins_turns_on_and_who_is_pushed_lands()
+    {
+        Entity flying = Thing(), spinning = Thing(), pushed = Thing();
+        flying.Set(new ecs.LookBezier { max_ttl = 1, bz_p2 = new(0, 0, 1), bz_p3 = new(1, 0, 2), bz_p4 = new(2, 0, 2) });
+        spinning.Set(new ecs.RotationLinear { Axis = Vector3.UnitY, Speed = 90 });
+        pushed.Set(new ecs.PushEvent { direction = new(0, 0, 2), power = 1, ttl = 0.5f });
+        Way<ecs.LookBezier>(flying);
+        Assert.Equal(1, flying.Get<ecs.TRS>().forward.X, 0.01f);
+        Assert.False(flying.Has<ecs.LookBezier>());
+        Assert.False(pushed.Has<ecs.PushEvent>());
+        Assert.Equal(new(0, 0, 2), pushed.Get<ecs.TRS>().pos);
+        Assert.InRange(Maths.Angle(spinning.Get<ecs.TRS>().forward, Vector3.UnitZ), 132, 138);
+    }
+
+    [Theory]
+    [InlineData(0, 0, EnumParty.EVIL, "ahead beside")]          // a whole circle of 3 m
+    [InlineData(90, 0, EnumParty.EVIL, "ahead")]                // a quarter of it
+    [InlineData(0, 1, EnumParty.EVIL, "beside")]                // 1 m wide and 4 m long, to the right
+    [InlineData(0, 0, EnumParty.PLAYER, "")]
+    public void An_area_finds_its_own_side_goes_along_and_forgets(float sector, float width, EnumParty party, string expected)
+    {
+        var names = new Dictionary<Entity, string> { [Unit(new(0, 0, 3))] = "ahead", [Unit(new(3, 0, 0))] = "beside", [Unit(new(0, 0, 9))] = "far" };
+        var area = Thing(new(0, 0, 5));
+        area.Get<ecs.CollisionAreaSyncPosWithTRSTag>();
+        area.Get<ecs.CollisionFilter>().party = party;
+        if (width > 0)
+            area.Set(new ecs.CollisionRect { fwd = Vector3.UnitX, width = width, length = 4 });
+        else
+            area.Set(new ecs.CollisionCircle { fwd = Vector3.UnitZ, radius = 2.8f, sector = sector });
+        area.Get<ecs.TRS>().pos = default;
+        G.ECS!.Update();
+        Assert.Equal(expected, Contacts());
+        foreach (var (unit, name) in names)
+            if (name == "ahead")
+                area.Get<ecs.CollisionFilter>().ForgetContact(unit);
+        Assert.Equal(expected.Replace("ahead", "").Trim(), Contacts());
+
+        string Contacts() => string.Join(" ", area.Get<ecs.CollisionFilter>().GetContacts().Select(unit => names[unit]).Order());
+
+        Entity Unit(Vector3 place)
+        {
+            var unit = Thing(place);
+            unit.Get<ecs.Party>().type = EnumParty.EVIL;
+            unit.Set(new ecs.CollisionCircle { radius = 0.3f, pos = place });
+            return unit;
+        }
+    }
+
+    [Fact]
+    public void Shapes_touch_at_their_edges()
+    {
+        Assert.True(ecs.Collision.TestSpheres(default, 1, new(2, 0, 0), 1));
+        Assert.Equal([true, false], new[] { 44f, 46f }.Select(angle => ecs.Collision.TestSector(default, 5, new(MathF.Sin(angle / 57.29578f), 0, MathF.Cos(angle / 57.29578f)), 1, Vector3.UnitZ, 90)));
+        Assert.False(ecs.Collision.AABBContainsAABB(default, Vector3.One, default, Vector3.One));
+        Assert.True(ecs.Collision.IntersectSegmentPlane(default, new(0, 2, 0), new(Vector3.UnitY, -2), out float t, out var q));
+        Assert.Equal((1, new(0, 2, 0)), (t, q));
+        Assert.True(ecs.Collision.RaycastCircle(new(-5, 0), Vector2.UnitX, default, 2, out var point));
+        Assert.Equal(new(-2, 0), point);
+        Assert.True(ecs.Collision.IntersectLineAABB(new(0, 0, -3), new(0, 0, -2), -Vector3.One, Vector3.One, out var entry));
+        Assert.Equal(new(0, 0, -1), entry);
+    }
+}
