@@ -18,9 +18,13 @@ public sealed class RigidBody : Component
     Vector3 _position;
     Quaternion _rotation;
     bool _isReshaped;
+    float _speed;
 
     [Authored] public bool IsKinematic;
     [Authored] public float Mass = 1;
+
+    /// <summary>Metres a second that it gains at most where something pushes it: two that overlap do not burst apart.</summary>
+    [Authored] public float MaxDepenetrationVelocity = 10;
 
     public Vector3 Velocity
     {
@@ -103,12 +107,15 @@ public sealed class RigidBody : Component
         }
         if (Transform.Position != _position || Transform.Rotation != _rotation)
             Place(body);
+        _speed = Velocity.Length();
     }
 
     internal void After()
     {
         if (IsKinematic)
             return;
+        if (_body!.Contacts.Count > 0 && Velocity.Length() is var speed && speed > MathF.Max(_speed, MaxDepenetrationVelocity))
+            Velocity *= MathF.Max(_speed, MaxDepenetrationVelocity) / speed;
         var (at, turn) = (_body!.Position, _body.Orientation);
         Transform.Position = new(at.X, at.Y, at.Z);
         Transform.Rotation = new(turn.X, turn.Y, turn.Z, turn.W);

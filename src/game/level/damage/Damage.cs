@@ -35,8 +35,20 @@ public sealed class DamageSystem : EntitySystem
     }
 }
 
-/// <summary>Has its place between damage and its number. Bodies show that they are hit when their script says so.</summary>
-public sealed class UnitHitFeedbackSystem : EntitySystem;
+/// <summary>Bodies that show by themselves that they are hit do so; all others when their script says it.</summary>
+public sealed class UnitHitFeedbackSystem : EntitySystem
+{
+    Filter _hits = null!;
+
+    public override void Init() => _hits = new FilterQuery().With<DamageEvent>().In(World);
+
+    public override void Run()
+    {
+        foreach (var hit in _hits)
+            if (hit.Get<DamageEvent>().receiver is { IsAlive: true } unit && unit.Has<UnitFeedbacks>())
+                unit.Get<VisualBlink>();
+    }
+}
 
 public struct DamageRequest
 {

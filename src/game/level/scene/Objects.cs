@@ -98,6 +98,13 @@ public struct RB
         set => rb!.IsKinematic = value;
     }
 
+    /// <summary>How fast it comes out of what it overlaps.</summary>
+    public readonly float maxDepenetrationVelocity
+    {
+        get => rb!.MaxDepenetrationVelocity;
+        set => rb!.MaxDepenetrationVelocity = value;
+    }
+
     public void TakeFrom(Transform tfm) => rb = tfm.GetComponent<RigidBody>();
 
     public readonly void AddForce(Vector3 force) => rb!.AddForce(force);

@@ -82,3 +82,94 @@ public struct HealthBarOffsets
 {
     [Authored] public Vector3 Position, Scale;
 }
+
+/// <summary>A unit's picture with bars for health and stamina, which floats over it.</summary>
+public struct HeroUIView : IRemovable
+{
+    [NotForScripts] public HeroView? view;
+
+    /// <summary>Over the unit in the world, and beside that on the canvas.</summary>
+    public Vector3 worldOffset, canvasOffset;
+
+    [NotForScripts]
+    public void OnRemoved()
+    {
+        if (view.IsAlive())
+            EngineObject.Destroy(view.Object);
+        view = null;
+    }
+}
+
+public sealed class HealthBarUpdateSystem : EntitySystem
+{
+    Filter _hits = null!;
+
+    public override void Init() => _hits = new FilterQuery().With<DamageEvent>().In(World);
+
+    public override void Run()
+    {
+        foreach (var hit in _hits)
+            if (hit.Get<DamageEvent>().receiver is { IsAlive: true } unit && unit.Has<HeroUIView>() && unit.Get<HeroUIView>().view is { } view && view.IsAlive())
+                view.HealthBar.UpdateResource(unit.Get<Health>().Normalize);
+    }
+}
+
+public sealed class StaminaBarUpdateSystem : EntitySystem
+{
+    Filter _changed = null!;
+
+    public override void Init() => _changed = new FilterQuery().With<Stamina>().With<HeroUIView>().With<StaminaChangeEvent>().In(World);
+
+    public override void Run()
+    {
+        foreach (var unit in _changed)
+            if (unit.Get<HeroUIView>().view is { } view && view.IsAlive())
+                view.ManaBar.UpdateResource(unit.Get<Stamina>().normalized);
+    }
+}
+
+public sealed class HeroUIViewPositionSystem : EntitySystem
+{
+    Filter _seen = null!;
+
+    public override void Init()
+    {
+        UI.Show<HeroViewWindow>();
+        _seen = new FilterQuery().With<HeroUIView>().With<TRS>().In(World);
+    }
+
+    public override void Run()
+    {
+        foreach (var unit in _seen)
+        {
+            var shown = unit.Get<HeroUIView>();
+            if (shown.view.IsAlive() && unit.Get<TRS>().tfm is { } body && body.IsAlive())
+                shown.view.SetPosition(body.Position + shown.worldOffset, shown.canvasOffset);
+        }
+    }
+}
+
+/// <summary>What the unit's body shows when it is hit.</summary>
+public struct UnitFeedbacks
+{
+    public UnitFeedbacksManager? Manager;
+}
+
+/// <summary>Shows that the unit was hit, once.</summary>
+public struct VisualBlink;
+
+public sealed class VisualBlinksSystem : EntitySystem
+{
+    Filter _hit = null!;
+
+    public override void Init() => _hit = new FilterQuery().With<VisualBlink>().With<UnitFeedbacks>().In(World);
+
+    public override void Run()
+    {
+        foreach (var unit in _hit)
+        {
+            unit.Get<UnitFeedbacks>().Manager.OrNull()?.PlayGetHit();
+            unit.Remove<VisualBlink>();
+        }
+    }
+}

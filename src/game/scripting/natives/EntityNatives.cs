@@ -37,6 +37,8 @@ public static class EntityNatives
         }
         if (agent.Has<ecs.RB>() && agent.Get<ecs.RB>().rb is { } body && body.IsAlive())
             body.IsKinematic = true;
+        if (agent.Has<ecs.HeroUIView>() && agent.Get<ecs.HeroUIView>().view is { } view && view.IsAlive())
+            view.Hide();
         ecs.Integration.DisableEntity(agent);
     }
 

@@ -25,24 +25,25 @@ public sealed class HeroViewWindow : ParameterlessWindow
     public void DeleteAll()
     {
         foreach (var view in _views)
-            Destroy(view.Object);
+            if (view.IsAlive())
+                Destroy(view.Object);
         _views.Clear();
     }
 
-    public void HideAll()
-    {
-        _views.ForEach(view => view.Hide());
-        _isVisible = false;
-    }
+    public void HideAll() => SetAllVisible(false);
 
-    public void ShowAll()
-    {
-        _views.ForEach(view => view.Show());
-        _isVisible = true;
-    }
+    public void ShowAll() => SetAllVisible(true);
 
     /// <summary>What was asked for last, also without any view.</summary>
     public bool IsAllVisible() => _isVisible;
+
+    /// <summary>Views go with their units.</summary>
+    void SetAllVisible(bool isVisible)
+    {
+        _isVisible = isVisible;
+        _views.RemoveAll(static view => !view.IsAlive());
+        _views.ForEach(view => view.Object.SetActive(isVisible));
+    }
 
     public PartyColors? GetColorsForParty(EnumParty party) => Array.Find(_partyColors, colors => colors.Party == party);
 }

@@ -5,11 +5,16 @@ namespace Korvel.Vosk;
 
 static class UnitParts
 {
+    const string FriendView = "UI/Bars/Friend";
+    static readonly Vector3 OverHead = new(0, 2.2f, 0);
+
     const float BodyRadius = 0.3f;
 
     public static void SetView(Entity unit, UnitModelController model, ProtoUnit proto, EnumHighlightType highlight)
     {
         unit.Get<ecs.UnitView>().Model = model;
+        if (model.GetComponentInChildren<UnitFeedbacksManager>() is { } feedbacks)
+            unit.Set(new ecs.UnitFeedbacks { Manager = feedbacks });
         model.Init(proto.deathAnimations, proto.hitAnimations);
         model.HighlightType = highlight;
         model.Sensor?.Ignored.AddRange(model.GetHitColliders().Select(collider => collider.Object));
@@ -34,6 +39,16 @@ static class UnitParts
         var health = unit.Get<ecs.Health>();
         bar.SetValues(health.Current, health.Max);
         view.Set(Numbers.ToInt32(health.Current));
+    }
+
+    /// <summary>Friends have their picture and bars over them.</summary>
+    public static void ShowFriend(Entity unit, ProtoUnit proto)
+    {
+        var view = UI.GetOrCreate<HeroViewWindow>().CreateView(FriendView);
+        view.SetIcon(proto.icon);
+        view.HealthBar.SetColor(EnumParty.FRIEND);
+        view.HealthBar.UpdateResource(MathF.Min(1, unit.Get<ecs.Health>().Normalize));
+        unit.Set(new ecs.HeroUIView { view = view, worldOffset = OverHead });
     }
 
     /// <summary>Others than the player: seen by the camera, and not yet woken.</summary>

@@ -31,6 +31,8 @@ public static class Script_SpawnUnitByStats
 
         float health = unit.Get<ecs.Unit>().GetLevelStats().hp is not 0 and var hp ? hp : skin.maxHp;
         UnitParts.SetHealth(unit, health, health);
+        if (party == EnumParty.FRIEND)
+            UnitParts.ShowFriend(unit, skin);
         unit.Get<ecs.DamageResolver>().Resolver = skin.damageResolver;
         UnitParts.SetSeen(unit, view?.Renderer);
         UnitParts.SetCombat(unit, party);

@@ -1,0 +1,65 @@
+// How a unit aims, and where its input comes from.
+// Scripts reach the fields and public methods of components by their names: see scripting/Attributes.cs.
+namespace ecs;
+
+/// <summary>Degrees; angles go from the first number to the second.</summary>
+public struct Aim
+{
+    public float HorizontalSensitivity, VerticalSensitivity, AimSensitivity;
+    public Vector2 MaxHorizontalAngle, MaxVerticalAngle;
+}
+
+/// <summary>Shows how the unit aims.</summary>
+public struct AimView
+{
+    public AimWindow? View;
+}
+
+/// <summary>Somebody is to aim by hand.</summary>
+public struct CreateAimRequest
+{
+    public Entity Owner;
+}
+
+public sealed class CreateAimSystem : EntitySystem
+{
+    Filter _requests = null!;
+
+    public static void CreateAim(Entity owner)
+    {
+        owner.Set(new Aim
+        {
+            HorizontalSensitivity = 0.1f, VerticalSensitivity = 0.1f, AimSensitivity = 0.25f,
+            MaxHorizontalAngle = new(-25, 25), MaxVerticalAngle = new(-7, 15),
+        });
+        owner.Set(new AimView { View = UI.GetOrCreate<AimWindow>() });
+    }
+
+    public override void Init() => _requests = new FilterQuery().With<CreateAimRequest>().Without<DoneTag>().In(World);
+
+    public override void Run()
+    {
+        foreach (var request in _requests)
+        {
+            CreateAim(request.Get<CreateAimRequest>().Owner);
+            request.Get<DoneTag>();
+        }
+    }
+}
+
+/// <summary>Units with the tag go where the player pushes the stick.</summary>
+public sealed class JoystickInputSystem : EntitySystem
+{
+    Filter _driven = null!;
+
+    public override void Init() => _driven = new FilterQuery().With<MovementInputComponent>().With<JoystickInputComponent>().Without<DisabledTag>().In(World);
+
+    public override void Run()
+    {
+        if (_driven.Count == 0)
+            return;
+        var stick = JoystickInput.Instance;
+        foreach (var unit in _driven)
+            unit.Get<MovementInputComponent>().axis = stick.IsPressed ? stick.Axis : default;
+    }
+}
