@@ -58,6 +58,7 @@ sealed class DrawList
         var model = _pool[_models++];
         model.Mesh = mesh;
         (model.Base, model.Tint, model.Rim, model.RimRange, model.Outline) = (Vector4.One, default, default, new(0, 1), null);
+        model.GrainOffset = default;
         return model;
     }
 }
@@ -78,6 +79,9 @@ sealed class DrawnModel
     /// <summary>Light along the outline, for a body that is hit or chosen, and between which angles it grows.</summary>
     public Vector4 Rim { get; set; }
     public Vector2 RimRange { get; set; }
+
+    /// <summary>How far the grain of its surface has moved.</summary>
+    public Vector2 GrainOffset { get; set; }
 
     /// <summary>A colored edge around it, if it has one.</summary>
     public Outline? Outline { get; set; }

@@ -200,6 +200,7 @@ sealed class DrawListBuilder
         model.RimRange = new(material.GetFloat("_RimMin"), material.GetFloat("_RimMax"));
         if (material.GetFloat("_Danger") > 0 && model.RimRange.X > 1)
             (model.Rim, model.RimRange) = (new(day.EnemyRim.Vector(0), day.EnemyRim.Number(3)), new(day.EnemyRim.Number(4), 0.95f));
+        model.GrainOffset = material.MainOffset;
     }
 
     void ReadSprites(string air)

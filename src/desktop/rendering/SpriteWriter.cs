@@ -2,6 +2,7 @@
 // effect is made of and how they move. A sprite is not remembered between frames: where it is follows from the effect's age
 // and from a number that stands for its luck. One draw call takes them all, because fire only adds light and smoke covers
 // what is behind it.
+using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
@@ -16,6 +17,12 @@ sealed class SpriteWriter
     readonly Dictionary<string, Recipe[]> _recipes = [];
     readonly Dictionary<string, (Vector3 Light, float Seconds)> _lights = [];
     DrawList _drawList = null!;
+
+    static readonly (Bone From, Bone To)[] Limbs =
+    [
+        (Bone.Hips, Bone.Chest), (Bone.Hips, Bone.Chest), (Bone.Chest, Bone.Head), (Bone.Chest, Bone.Neck),
+        (Bone.LeftArm, Bone.LeftHand), (Bone.RightArm, Bone.RightHand), (Bone.LeftThigh, Bone.LeftFoot), (Bone.RightThigh, Bone.RightFoot),
+    ];
 
     /// <summary>Random numbers that are the same in every frame of an effect.</summary>
     struct ParticleRandom(int effect, int line, int sprite)
@@ -67,6 +74,13 @@ sealed class SpriteWriter
         }
     }
 
+    /// <summary>Somewhere between two joints, a little outside the bone.</summary>
+    static Vector3 PlaceOn(FigureBody body, ParticleRandom random)
+    {
+        var (from, to) = Limbs[(int)(random.Next() * Limbs.Length)];
+        return Vector3.Lerp(body[from].Position, body[to].Position, random.Next()) + (random.Anywhere() - new Vector3(0.5f)) * 0.24f;
+    }
+
     /// <summary>
     /// What floats in the air everywhere: the sprites fill a box without end, of which the part around the eye is drawn.
     /// </summary>
@@ -97,7 +111,8 @@ sealed class SpriteWriter
 
     void Add(Recipe recipe, ParticleRandom random, RunningEffect effect, float part, float age)
     {
-        var (at, ahead, calm) = (effect.Position, effect.Direction, effect.Loops || recipe.Stays);
+        var (ahead, calm) = (effect.Direction, effect.Loops || recipe.Stays);
+        var at = effect.Body is { } body && body.IsAlive() ? PlaceOn(body, random) : effect.Position;
         float size = 1 - recipe.Vary * random.Next(), way = recipe.Ahead + recipe.Fly * age, length = recipe.Size.Y;
         if (recipe.Fly > 0 && recipe.Along > 0)
         {

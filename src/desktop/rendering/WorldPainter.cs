@@ -173,6 +173,7 @@ sealed unsafe class WorldPainter : IDisposable
             _body.Set("tint", model.Tint);
             _body.Set("outline", model.Rim);
             _body.Set("outlineRange", model.RimRange);
+            _body.Set("grainOffset", model.GrainOffset);
             model.Mesh.Draw();
         }
     }

@@ -1,4 +1,5 @@
 // Muzzle flashes, hits, dust: sprites of content/effects.txt. Here they only have a place and an age; the window draws them.
+using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
@@ -23,6 +24,9 @@ public sealed class RunningEffect
     public required int Seed { get; init; }
 
     public bool Loops { get; init; }
+
+    /// <summary>It begins anywhere on this body, not at one place.</summary>
+    public FigureBody? Body { get; set; }
 
     /// <summary>It moves with this, while that lives.</summary>
     internal Transform? Follows { get; init; }
@@ -91,6 +95,7 @@ public sealed class Effects
 public sealed class ParticleSystem : Component
 {
     RunningEffect? _effect;
+    FigureBody? _body;
 
     [Authored] public string Effect = "";
     [Authored] public bool PlaysOnActivation = true;
@@ -105,6 +110,18 @@ public sealed class ParticleSystem : Component
     /// <summary>Seconds from the next play on; 0 leaves it to the effect.</summary>
     [Authored] public float Lifetime, StartDelay;
 
+    /// <summary>Its particles begin anywhere on this body, as flames do; without one they begin at the object.</summary>
+    public FigureBody? Body
+    {
+        get => _body;
+        set
+        {
+            _body = value;
+            if (_effect != null)
+                _effect.Body = value;
+        }
+    }
+
     /// <summary>True right after play, false when stopped and the last particle is gone.</summary>
     public bool IsPlaying => _effect is { } effect && (effect.Loops && !effect.IsStopped || effect.Age < effect.Length);
 
@@ -112,6 +129,7 @@ public sealed class ParticleSystem : Component
     {
         _effect = Host.Current.Store<Effects>().Add(Effect, Transform.Position, Transform.Forward, Transform, Loops, GoesAlong, Lifetime, StartDelay);
         _effect.EndsWithObject = EndsWithObject;
+        _effect.Body = Body;
         if (withChildren)
             foreach (var below in GetComponentsInChildren<ParticleSystem>())
                 if (!ReferenceEquals(below, this))

@@ -8,6 +8,9 @@ public sealed class Material : DataAsset
     [Authored] Dictionary<string, float> _floats = [];
     [Authored] Dictionary<string, Color> _colors = [];
 
+    /// <summary>Moves the grain of the surface along it: belts run, water flows.</summary>
+    [Authored] public Vector2 MainOffset;
+
     public float GetFloat(string name) => _floats.GetValueOrDefault(name);
 
     public void SetFloat(string name, float value) => _floats[name] = value;
@@ -28,7 +31,7 @@ public sealed class Material : DataAsset
 
     public Material Copy()
     {
-        var copy = new Material { Name = Name };
+        var copy = new Material { Name = Name, MainOffset = MainOffset };
         foreach (var (name, value) in _floats)
             copy._floats.Add(name, value);
         foreach (var (name, value) in _colors)

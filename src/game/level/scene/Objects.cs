@@ -177,7 +177,17 @@ public struct ObjectMaterials
     }
 }
 
-public struct MaterialsComponent;
+/// <summary>Materials whose surface moves: belts, water.</summary>
+public struct MaterialsComponent
+{
+    [NotForScripts] public List<Material>? Materials;
+
+    public readonly void AddMainOffset(Vector2 offset)
+    {
+        foreach (var material in Materials ?? [])
+            material.MainOffset += offset;
+    }
+}
 
 public struct ColorMarksTag
 {

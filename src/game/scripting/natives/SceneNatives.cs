@@ -1,4 +1,5 @@
 // Objects of the scene: they are made, found, switched and pushed; their places, bodies and colliders.
+using Korvel.Engine.Animation;
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -29,6 +30,10 @@ public static class SceneNatives
         else
             obj.Object.SetLayer(index);
     }
+
+    /// <summary>The effect begins anywhere on the unit's body, in whatever pose that is.</summary>
+    public static void SetParticleSkinnedMeshRender(Transform particle, UnitModelController unit_model) =>
+        particle.GetComponent<ParticleSystem>()!.Body = unit_model.Renderer!.GetComponent<FigureBody>();
 
     /// <summary>What it has left behind still fades.</summary>
     public static void EnableTrailRenderer(Transform target, bool enable)

@@ -285,6 +285,18 @@ namespace Korvel.Vosk
         static Entity EntityOf(Collider collider) => collider.GetComponentInParent<EntityProvider>()?.Entity ?? default;
     }
 
+    /// <summary>All materials of these renderers.</summary>
+    public sealed class MaterialsAC : EntityAuthoringComponent<ecs.MaterialsComponent>
+    {
+        [Authored] Renderer[] _renderers = [];
+
+        public override void Process(Entity entity)
+        {
+            data.Materials = [.. _renderers.SelectMany(static renderer => renderer.Materials)];
+            base.Process(entity);
+        }
+    }
+
     public sealed class ObjectMaterialsAC : EntityAuthoringComponent<ecs.ObjectMaterials>
     {
         [Authored] List<Renderer> _renderers = [];
