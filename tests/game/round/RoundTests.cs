@@ -195,6 +195,7 @@ public class RoundTests
     static void LoseLevelTwo(GameDriver driver)
     {
         driver.Press("WinWindow", "Next");
+        driver.Press("UnlockFeaturesWindow", "Close");          // the arsenal, after a part of the next weapon
         driver.Until("the next level", 15, InLevel, () => Assert.False(GameDriver.Sees("MainWindow")));
         Assert.Equal("Yard2", Scenes.Active.Name);
         driver.Until("death", 200, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive, () =>

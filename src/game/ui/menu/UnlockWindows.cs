@@ -34,6 +34,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
     [Authored] Button _claimButton = null!;
     [Authored] RewardItemWithProgressView _rewardItemWithProgressView = null!;
     [Authored] Label _headerProgress = null!, _unlockedWeaponHeader = null!, _lockedWeaponHeader = null!;
+    [Authored] Label _name = null!;
     [Authored] CanvasGroup _buttons = null!;
 
     Sequence? _appearance;
@@ -45,6 +46,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
     {
         _appearance?.Tween.Kill();
         _rewardItemWithProgressView.SetReward(item, prev_progress);
+        _name.Text = Localization.Translate(item.Equipment?.name ?? "").ToUpperInvariant();
         var group = Object.GetOrCreate<CanvasGroup>();
         (group.IgnoresParents, group.Alpha) = (true, 0);
         Show();
@@ -84,23 +86,34 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
     }
 }
 
-/// <summary>An item, and how much of it the player has already.</summary>
+/// <summary>An item, and how much of it the player has already: so far its dark shape has become bright.</summary>
 public sealed class RewardItemWithProgressView : Component
 {
     [Authored] RewardItemView _item = null!;
-    [Authored] Image _progress = null!;
+    [Authored] Image _progress = null!, _shape = null!, _picture = null!;
+
+    /// <summary>A mask over the picture.</summary>
+    [Authored] RectTransform _bright = null!;
 
     Tween? _filling;
 
     public void SetReward(Item item, float progress)
     {
         _item.SetReward(item);
-        _progress.FillAmount = progress;
+        if (item.Equipment is { } proto)
+            _shape.Sprite = _picture.Sprite = Resources.Load<Sprite>(proto.icon + "-slant") ?? Assets.Load<Sprite>(proto.icon);
+        Fill(progress);
     }
 
     public void FillProgress(float prevProgress, float currentProgress, float duration)
     {
         _filling?.Kill();
-        _filling = Tweens.Float(prevProgress, currentProgress, duration, value => _progress.FillAmount = value).OwnedBy(this);
+        _filling = Tweens.Float(prevProgress, currentProgress, duration, Fill).OwnedBy(this);
+    }
+
+    void Fill(float part)
+    {
+        _progress.FillAmount = part;
+        _bright.SizeDelta = _bright.SizeDelta with { X = _picture.Rect.Width * part };
     }
 }
