@@ -1,9 +1,9 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The player's two switches, kept between runs.</summary>
+/// <summary>The player's switches and language, kept between runs.</summary>
 public static class GameSettings
 {
-    public const string VIBRATION_KEY = "vibration_status", SOUND_KEY = "sound_status";
+    public const string VIBRATION_KEY = "vibration_status", SOUND_KEY = "sound_status", LANGUAGE_KEY = "language";
 
     sealed class State
     {
@@ -36,6 +36,14 @@ public static class GameSettings
         }
         VibrationIsActive = Preferences.GetInt(VIBRATION_KEY) != 0;
         SoundIsActive = Preferences.GetInt(SOUND_KEY) != 0;
+        if (Preferences.GetString(LANGUAGE_KEY) is var language && Localization.Current.Languages.Contains(language))
+            Localization.Current.Language = language;
+    }
+
+    public static void SetLanguage(string language)
+    {
+        Localization.Current.Language = language;
+        Preferences.SetString(LANGUAGE_KEY, language);
     }
 
     public static void VibrationToggle()

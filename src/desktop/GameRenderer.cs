@@ -9,11 +9,12 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly CanvasPainter _interface;
     readonly RenderTextures _aside;
     WorldPainter _painter;
+    int _quality;
 
     /// <param name="quality">From 0, the best, to 3; see <see cref="Quality.Levels"/>.</param>
     public GameRenderer(int quality)
     {
-        _painter = new(Desktop.Quality.Levels[quality]);
+        _painter = new(Desktop.Quality.Levels[_quality = quality]);
         _aside = new RenderTextures(_world);
         _interface = new CanvasPainter(_aside);
     }
@@ -23,8 +24,10 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <summary>Changing it takes a moment.</summary>
     public void SetQuality(int quality)
     {
+        if (quality == _quality)
+            return;
         _painter.Dispose();
-        _painter = new(Desktop.Quality.Levels[quality]);
+        _painter = new(Desktop.Quality.Levels[_quality = quality]);
     }
 
     /// <summary>Waits until nothing is missing in a picture, as it would be during a first start.</summary>

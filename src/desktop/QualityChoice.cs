@@ -1,42 +1,40 @@
-// Which quality this machine can draw. The first start with a world in sight decides by measuring; the choice is kept in the
-// preferences.
+// The picture follows the preset that the game has chosen. A player who never chose one gets what this machine can draw: the
+// first start with a world in sight measures it, and it is kept like a choice.
 using System.Diagnostics;
+using Korvel.Vosk;
 
 namespace Korvel.Desktop;
 
 static unsafe class QualityChoice
 {
-    const string Preference = "graphics_quality";
     const int Frames = 4;
     const double MostMilliseconds = 11;
 
-    static bool _isChosen;
+    /// <summary>Before the game has begun: the one of the last start, or one that every machine can draw.</summary>
+    public static int Load() => Save.QualityKey is >= 0 and var kept && kept < Quality.Levels.Length ? kept : Quality.Levels.Length - 1;
 
-    /// <summary>The one of the last start; before the first measurement one that every machine can draw.</summary>
-    public static int Load()
-    {
-        int kept = Storage.Current.Preferences.GetInt(Preference, -1);
-        _isChosen = kept >= 0 && kept < Quality.Levels.Length;
-        return _isChosen ? kept : Quality.Levels.Length - 1;
-    }
-
-    /// <summary>After a frame: measures, once, as soon as there is something to measure.</summary>
+    /// <summary>After a frame.</summary>
     public static void Watch(GameRenderer renderer)
     {
-        if (_isChosen || Camera.Main is null || Host.Current.Store<PlaceList>().Places.Count == 0)
+        if (G.QualityPresetController is not { } controller)
             return;
-        _isChosen = true;
-        int level = Quality.Levels.Length - 1;
+        if (Save.QualityKey < 0 && Camera.Main is not null && Host.Current.Store<PlaceList>().Places.Count > 0)
+            Save.QualityKey = controller.CurrentPresetIdx = BestFor(renderer);
+        renderer.SetQuality(Math.Clamp(controller.CurrentPreset.Saving, 0, Quality.Levels.Length - 1));
+    }
+
+    static int BestFor(GameRenderer renderer)
+    {
         // Software that stands in for a graphics card can only do the last one.
-        if (!Gl.Renderer.Contains("llvmpipe", StringComparison.Ordinal))
-            for (level = 0; level < Quality.Levels.Length - 1; level++)
-            {
-                renderer.SetQuality(level);
-                if (Measure(renderer) < MostMilliseconds)
-                    break;
-            }
-        renderer.SetQuality(level);
-        Storage.Current.Preferences.SetInt(Preference, level);
+        if (Gl.Renderer.Contains("llvmpipe", StringComparison.Ordinal))
+            return Quality.Levels.Length - 1;
+        for (int level = 0; level < Quality.Levels.Length - 1; level++)
+        {
+            renderer.SetQuality(level);
+            if (Measure(renderer) < MostMilliseconds)
+                return level;
+        }
+        return Quality.Levels.Length - 1;
     }
 
     static double Measure(GameRenderer renderer)

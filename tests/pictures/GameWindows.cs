@@ -63,11 +63,12 @@ sealed class GameWindows(Host host)
     }
 
     /// <summary>Every window, or those that are named, on an upright screen, a narrow one and a wide one, side by side.</summary>
-    public static void DrawAll(IReadOnlyCollection<string> names, Func<HostOptions> options, PictureCamera camera, string folder)
+    public static void DrawAll(IReadOnlyCollection<string> names, Func<HostOptions> options, PictureCamera camera, string folder, string language)
     {
         foreach (string name in names.Count > 0 ? names : Ways.Keys)
         {
             using var host = new Host(options());
+            Localization.Current.Language = language;
             var game = new GameWindows(host);
             game.Show(name);
             game.Run(1.5f);

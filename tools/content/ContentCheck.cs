@@ -38,6 +38,8 @@ public sealed class ContentCheck
         foreach (string language in Localization.Current.Languages)
             if (!_problems.Try($"texts/{language}.txt", () => Localization.FindIn(language, "")) && language == Localization.Current.Language)
                 _broken.Add("term");
+            else if (Localization.MissingIn(language) is { Count: > 0 } missing)    // stands in English meanwhile, so it is no mistake
+                Console.WriteLine($"texts/{language}: {missing.Count} terms are missing: {string.Join(", ", missing)}");
         foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".yaml", StringComparison.Ordinal)).Order(StringComparer.Ordinal))
             ReadTree(file);
         new TableCheck(_problems, _colorNames).Run();

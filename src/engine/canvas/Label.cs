@@ -37,6 +37,9 @@ public sealed class Label : Graphic
     /// <summary>Breaks lines at the width of the rectangle; otherwise a long text becomes smaller to fit.</summary>
     [Authored] public bool Wraps;
 
+    /// <summary>Left out where it would be lower than so many pixels: nobody could read it.</summary>
+    [Authored] public float LeastPixels;
+
     /// <summary>Icons that &lt;sprite=0&gt; and so on stand for.</summary>
     [Authored] public List<string> Sprites = [];
 
@@ -45,7 +48,10 @@ public sealed class Label : Graphic
         if (_text.Length == 0)
             return;
         painter.Strength *= Color.A;
-        float height = Lay(size), y = size.Y / 2 - (_lines - 1) * height * 0.5f;
+        float height = Lay(size);
+        if (LeastPixels > 0 && GetComponentInParent<Canvas>() is { } canvas && height * Rect.WorldScale.Y * canvas.ScaleFactor < LeastPixels)
+            return;
+        float y = size.Y / 2 - (_lines - 1) * height * 0.5f;
         for (int first = 0; first < _pieces.Count; y += height)
         {
             int last = EndOfLine(first, height, out float width);
@@ -164,9 +170,10 @@ public sealed class Label : Graphic
             _widthAtOne = MathF.Max(_widthAtOne, width);
         }
 
+        // Two breaks after one another leave an empty line.
         void Add(string text)
         {
-            if (text.Length > 0)
+            if (text.Length > 0 || breaks && at < _text.Length && _text[at] == '\n')
                 _pieces.Add(new(text, null, color, Font.WidthOf(text) + Spacing / Size * text.Length, breaks, link));
             breaks &= text.Length == 0;
         }
@@ -228,6 +235,8 @@ public sealed class Label : Graphic
                 at += piece.Width;
                 continue;
             }
+            if (piece.Text.Length == 0)
+                _pieces.Add(piece with { BreaksLine = _pieces.Count > 0 });
             int start = 0;
             while (start < piece.Text.Length)
             {

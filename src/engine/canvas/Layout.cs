@@ -98,12 +98,17 @@ public sealed class GridLayout : LayoutGroup
     [Authored] public int Columns = 4;
     [Authored] public Vector2 CellSize = new(132, 124);
 
+    /// <summary>Of each row.</summary>
+    [Authored] public Alignment Alignment = Alignment.Start;
+
     protected override Vector2 Arrange(RectTransform rect, List<RectTransform> children)
     {
         for (int i = 0; i < children.Count; i++)
         {
             children[i].SizeDelta = CellSize;
-            Put(children[i], MarginLeft + i % Columns * (CellSize.X + Spacing.X), MarginTop + i / Columns * (CellSize.Y + Spacing.Y));
+            int inRow = Math.Min(Columns, children.Count - i / Columns * Columns);
+            float free = rect.Width - MarginLeft - MarginRight - inRow * (CellSize.X + Spacing.X) + Spacing.X;
+            Put(children[i], MarginLeft + free * (int)Alignment / 2 + i % Columns * (CellSize.X + Spacing.X), MarginTop + i / Columns * (CellSize.Y + Spacing.Y));
         }
         int rows = (children.Count + Columns - 1) / Columns;
         return new(Columns * (CellSize.X + Spacing.X) - Spacing.X, rows * (CellSize.Y + Spacing.Y) - Spacing.Y);

@@ -1,11 +1,13 @@
 // Texts by their terms, so that no template and no code holds a word. A language is a file of content/texts, or a folder of them:
-// one term a line.
+// one term a line. What a language does not say yet stands there in English.
 namespace Korvel.Engine;
 
 public sealed class Localization
 {
+    const string First = "en";
+
     Dictionary<string, string>? _terms;
-    string _language = "en";
+    string _language = First;
 
     public static Localization Current => Host.Current.Store<Localization>();
 
@@ -27,7 +29,7 @@ public sealed class Localization
         }
     }
 
-    Dictionary<string, string> Terms => _terms ??= Read(_language);
+    Dictionary<string, string> Terms => _terms ??= ReadWithFirst(_language);
 
     public IEnumerable<string> Categories => Terms.Keys.Where(term => term.Contains('/')).Select(term => term[..term.LastIndexOf('/')]).Distinct();
 
@@ -40,6 +42,13 @@ public sealed class Localization
     public static string? FindIn(string language, string term) =>
         language == Current._language ? Find(term) : Read(language).GetValueOrDefault(term);
 
+    /// <summary>What the first language says and this one does not. How a language is called is its own matter.</summary>
+    public static IReadOnlyList<string> MissingIn(string language)
+    {
+        var known = Read(language);
+        return [.. Read(First).Keys.Where(term => !known.ContainsKey(term) && !term.StartsWith("Language/", StringComparison.Ordinal))];
+    }
+
     /// <summary>With each {NAME} replaced by its value.</summary>
     public static string Translate(string term, IReadOnlyDictionary<string, string>? values = null)
     {
@@ -48,6 +57,15 @@ public sealed class Localization
             foreach (var (name, value) in values)
                 text = text.Replace("{" + name + "}", value);
         return text;
+    }
+
+    static Dictionary<string, string> ReadWithFirst(string language)
+    {
+        var terms = Read(language);
+        if (language != First && terms.Count > 0)
+            foreach (var (term, text) in Read(First))
+                terms.TryAdd(term, text);
+        return terms;
     }
 
     static Dictionary<string, string> Read(string language)

@@ -5,20 +5,23 @@ public sealed class InfoBubbleWindow : ParameterlessWindow
 {
     const string BUBBLE_PATH = "UI/Elements/UIInfoBubble";
 
+    const float Above = 120, Edge = 24;
+
     UIInfoBubble? _loadedBubble;
 
     public override int ZOrder => int.MinValue;
 
     UIInfoBubble LoadedBubble => _loadedBubble ??= Assets.Load<UIInfoBubble>(BUBBLE_PATH);
 
-    /// <summary>At a place on the canvas.</summary>
+    /// <summary>Above a place on the canvas, so that a button stays in sight; never beyond the edge.</summary>
     public static void ShowBubble(string text, Vector3 position) => UI.GetWindow<InfoBubbleWindow>()!.MakeBubble(text, position);
 
     public void MakeBubble(string text, Vector3 position)
     {
         var bubble = GetBubble();
         bubble.Transform.SetParent(Transform);
-        bubble.Transform.Position = position;
+        float half = ((RectTransform)bubble.Transform).Width / 2, free = MathF.Max(0, UI.Canvas.Size.X / 2 - half - Edge);
+        bubble.Transform.Position = position with { X = Math.Clamp(position.X, -free, free), Y = position.Y + Above };
         bubble.Play(text);
     }
 

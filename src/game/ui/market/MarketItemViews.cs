@@ -81,7 +81,6 @@ public sealed class MarketOfferView : MarketItemView
             EnumMarketItemType.CAMPAIGN => Localization.Translate("ClaimInMap"),
             _ => $"<sprite=0> {RewardItemView.Numbered(Offer.Config.price.amount)}",
         };
-        _itemIcon.Color = Color.White.WithAlpha(isMissing ? 0.5f : 1);
         _equipmentIcon.SetActive(state == MarketItemState.EQUIPMENT);
         _lockIcon.SetActive(isMissing);
     }

@@ -8,6 +8,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     [Authored] Label? _amountText, _priceText;
     [Authored] Button _closeButton = null!, _addByHardButton = null!;
     [Authored] RewardButton _addByAdsButton = null!;
+    [Authored] RectTransform _card = null!;
 
     ConfAddEnergy _conf = null!;
     Routine? _updateRoutine;
@@ -19,6 +20,13 @@ public sealed class EnergyAddWindow : ParameterlessWindow
         _conf = G.Configs.Get<ConfAddEnergy>("@add_energy_parameters");
         _closeButton.Clicked.Add(Close);
         _addByHardButton.Clicked.Add(AddEnergyByHard);
+        if (!Advertising.Ads.CanShow())     // no hole where the video would be
+        {
+            float unused = ((RectTransform)_addByAdsButton.Transform).Height;
+            _card.Size = _card.Size with { Y = _card.Height - unused };
+            var buy = (RectTransform)_addByHardButton.Transform;
+            buy.AnchoredPosition = buy.AnchoredPosition with { Y = buy.AnchoredPosition.Y - unused };
+        }
         _addByAdsButton.SetPlacement("Add_Energy");
         _addByAdsButton.SetHandler(received =>
         {
