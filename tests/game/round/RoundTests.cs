@@ -160,7 +160,8 @@ public class RoundTests
 
     internal static void Win(GameDriver driver)
     {
-        driver.Until("all enemies are beaten", 150, () => !GameDriver.Sees("PlayerWindow"), () => driver.Fight());
+        driver.Until("all enemies are beaten", 150, () => !GameDriver.Sees("PlayerWindow"),
+            () => driver.Fight(GameDriver.Enemies.Count % 2 == 0 ? "Chest" : "Head"));
         if (driver.IsDown)
             driver.Hide();
         driver.Until("the level is won", 10, () => GameDriver.Sees("WinWindow"));
