@@ -76,7 +76,7 @@ abstract class StrandBlock : Coroutine, IDeferSupport
     protected BHS Run(VM.Frame frame, VM.ExecState outer)
     {
         exec.outer = outer;
-        return frame.vm.Execute(exec, 0);
+        return frame.vm.Execute(exec);
     }
 
     protected void Init(VM.Frame frame, ValStack stack, int min, int max)

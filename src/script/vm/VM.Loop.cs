@@ -12,33 +12,50 @@ public sealed partial class VM
     /// </summary>
     readonly double[] scratch = GC.AllocateArray<double>(32, pinned: true);
 
+    /// <summary>Runs a strand within the one that runs now, until it waits, fails or has ended.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    internal BHS Execute(ExecState exec)
+    {
+        var outer = running;
+        exec.depth = outer == null ? 1 : outer.depth + 1;
+        if (exec.depth > MOST_STRANDS)
+            throw TooDeep();
+        running = exec;
+        var status = Execute(exec, 0);
+        if (outer == null)
+            running = null;                 // which is cheaper to write than a reference
+        else
+            running = outer;
+        return status;
+    }
+
     /// <summary>Runs a strand until it waits, fails, or has no more regions than the waterline.</summary>
     internal BHS Execute(ExecState exec, int waterline)
     {
-        var outer = running;
-        if (outer != exec)
-        {
-            exec.depth = outer == null ? 1 : outer.depth + 1;
-            if (exec.depth > MOST_STRANDS)
-                throw new Exception($"Blocks and scripts run more than {MOST_STRANDS} others in each other");
-            running = exec;
-        }
-        var status = BHS.SUCCESS;
-        while (status == BHS.SUCCESS && exec.regions.head > waterline)
+        while (exec.regions.head > waterline)
         {
             ref var region = ref exec.regions.storage[exec.regions.head - 1];
             var frame = region.frame;
             if (frame.fb.IsStopped && frame.fb.deferring == 0)
-                break;
+                return BHS.SUCCESS;
             if (exec.coroutine != null)
-                status = ExecuteCoroutine(frame, exec);
+            {
+                var status = ExecuteCoroutine(frame, exec);
+                if (status != BHS.SUCCESS)
+                    return status;
+            }
             else if (exec.ip < region.min_ip || exec.ip > region.max_ip)
+            {
                 exec.regions.Pop();
+            }
             else
-                status = Run(exec, waterline);
+            {
+                var status = Run(exec, waterline);
+                if (status != BHS.SUCCESS)
+                    return status;
+            }
         }
-        running = outer;
-        return status;
+        return BHS.SUCCESS;
     }
 
     static BHS ExecuteCoroutine(Frame frame, ExecState exec)

@@ -182,7 +182,7 @@ public sealed partial class VM : INamedResolver
         fiber.IsInTick = true;
         try
         {
-            fiber.status = Execute(fiber.exec, 0);
+            fiber.status = Execute(fiber.exec);
         }
         catch (Exception caught) when (Locate(caught))
         {
@@ -240,6 +240,8 @@ public sealed partial class VM : INamedResolver
     }
 
     static InvalidCastException NoFunction() => new("A function was expected, not null");
+
+    static Exception TooDeep() => new($"Blocks and scripts run more than {MOST_STRANDS} others in each other");
 
     static Exception Endless() => new($"Neither waits nor ends: more than {MOST_TURNS / 1_000_000} million loops and calls in one tick");
 
