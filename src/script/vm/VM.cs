@@ -16,6 +16,15 @@ public sealed partial class VM : INamedResolver
     /// <summary>Every module ends with ExitFrame; Return goes to that byte.</summary>
     const int EXIT_OFFSET = 2;
 
+    /// <summary>
+    /// How often scripts may jump back or call in one tick. No work of a frame comes near it; a loop without end does. Turns are
+    /// counted and not timed, so that it happens at the same place on every machine.
+    /// </summary>
+    const int MOST_TURNS = 100_000_000;
+
+    /// <summary>How many strands may run in each other: each takes some of the program's own stack.</summary>
+    const int MOST_STRANDS = 64;
+
     /// <summary>Of the frame under a native function that was started as a fiber.</summary>
     readonly Code return_code = new([(byte)Opcodes.ExitFrame], []);
 
@@ -25,6 +34,8 @@ public sealed partial class VM : INamedResolver
     readonly Pool<Frame> frames_pool = new();
     readonly Pool<Fiber> fibers_pool = new();
     readonly Pool<FuncPtr> fptrs_pool = new();
+
+    /// <summary>Lists, maps and functions that nobody holds any more, on their way back to the pools.</summary>
     readonly Stack<ValRefcounted> unheld = [];
     bool freeing;
     readonly List<FuncSymbolNative> natives;
@@ -32,15 +43,11 @@ public sealed partial class VM : INamedResolver
     readonly Dictionary<int, Fiber> fibers = [];
     int fibers_ids;
 
-    /// <summary>How often scripts may jump back or call in one tick. No work of a frame comes near it; a loop without end does.</summary>
-    const int MOST_TURNS = 100_000_000;
-
-    /// <summary>Each of them takes some of the program's own stack.</summary>
-    const int MOST_STRANDS = 64;
-
-    /// <summary>Of the turns, what the outermost tick has left.</summary>
-    int turns_left;
+    /// <summary>How many ticks run in each other: a script may run others to their end.</summary>
     int ticking;
+
+    /// <summary>How often the outermost of them may still jump back or call.</summary>
+    int turns_left;
 
     /// <summary>The strand that runs now, the innermost.</summary>
     internal ExecState? running;
@@ -157,7 +164,15 @@ public sealed partial class VM : INamedResolver
         Attach(fiber, carrier);
         for (int i = 0; i < args.Length; i++)
             origin_stack.Push(args[i]);
-        fiber.exec.coroutine = ptr.native.cb(origin, origin_stack, new((uint)args.Length), ref fiber.status);
+        try
+        {
+            fiber.exec.coroutine = ptr.native.cb(origin, origin_stack, new((uint)args.Length), ref fiber.status);
+        }
+        catch
+        {
+            Stop(fiber);
+            throw;
+        }
         if (fiber.exec.coroutine != null)
             fiber.exec.ip = -1;
         return fiber;

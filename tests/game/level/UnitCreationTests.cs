@@ -128,6 +128,7 @@ public sealed class UnitCreationTests : IDisposable
         var mine = UnitEntityCreator.CreateWeaponEntity(rifle, player, 0, null, true, 0);
         Assert.Equal((0, 1, 24), (mine.Get<ecs.FireRateProgress>().Max, mine.Get<ecs.ReloadingProgress>().Max, mine.Get<ecs.WeaponClip>().Max));
         Assert.True(mine.Has<ecs.OverridenDamage>());
+        Assert.Same(_level, UnitEntityCreator.CreateWeaponEntity(rifle, shown, 0, null, true).World);
         var gun = G.Configs.Get<ProtoWeapon>("@weapons/gunner");
         var theirs = UnitEntityCreator.CreateWeaponEntity(gun, marked, 0, null, false);
         Assert.Equal((gun.fireRate, gun.reloadTime), (theirs.Get<ecs.FireRateProgress>().Current, theirs.Get<ecs.ReloadingProgress>().Max));
