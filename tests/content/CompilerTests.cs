@@ -45,6 +45,48 @@ public class CompilerTests
     [InlineData("var t = \"\"; var half = \"\"; for i in 0..1000 { t += \"ab\"; if i == 499 { half = t } }; t += t; return half.Count + t.Count", 5000.0)]
     public void Code_gives_what_it_says(string body, double expected) => Assert.Equal(expected, One(body));
 
+    [Theory]
+    [InlineData("return \"at \" + NewVector3(1, 2.5, 3) + true + null + 7", "at (1, 2.5, 3)true7")]
+    [InlineData("var none: string = null; return \"[\" + none + \"]\" + (none == null)", "[]true")]
+    [InlineData("var a = NewVector3(1, 2, 3); return \"\" + (a != a) + (a != NewVector3(1, 2, 4))", "falsetrue")]
+    [InlineData("return \";\"", ";")]
+    [InlineData("var t = \"\"; for name, age in [\"Ada\": 36, \"Ben\": 41] { t += name + age }; for name in [\"Cem\": 1] { t += name }; return t", "Ada36Ben41Cem")]
+    [InlineData("var l: []int; l.Add(4); var m: [string]int; m[\"x\"] = 5; return \"\" + l.Count + m[\"x\"]", "15")]
+    [InlineData("var u = new ProtoUnit; u.name = \"inherited\"; var e: ProtoEntity = u; return u.name + \" \" + e.name", "inherited inherited")]
+    [InlineData("var u = new ProtoWeapon; u.quality += 2; return \"\" + u.quality", "2")]
+    [InlineData("var x = \"out\"; var f = func(): string { var t = x; { var x = \"in\"; t += x }; return t }; return f()", "outin")]
+    [InlineData("var n = 1; var more = func(): int { n += 1; return n }; var l = [0, 0, 0, 0]; l[more()] += 5; return \"\" + n + l[2] + (n + more()) + n", "2553")]
+    public void Texts_come_out_as_people_read_them(string body, string expected) => Assert.Equal(expected, One(body, "string"));
+
+    [Fact]
+    public void Classes_hold_fields_and_variables_of_a_module_hold_functions()
+    {
+        var vm = Load(
+            ("a", """
+                import b, std
+                func Main(): string {
+                  var p = new b.Prize
+                  p.name = "gold"
+                  p.amount += 3
+                  p.parts.Add("x")
+                  p.place.y = 4
+                  b.all.Add(p)
+                  b.all[0].amount *= 2
+                  b.answer = b.Half
+                  return p.name + p.amount + p.parts.Count + " " + p.place + " " + b.answer(p.amount) + " " + std.GetType(p.amount).Name + (p.next == null)
+                }
+                """),
+            ("b", """
+                class Prize { name: string, amount: int; parts: []string
+                  place: Vector3
+                  next: Prize }
+                var all: []Prize
+                var answer: func int(int)
+                func Half(n: int): int { return n / 2 }
+                """));
+        Assert.Equal("gold61 (0, 4, 0) 3 floattrue", Run(vm, "a.Main").Results[0]);
+    }
+
     [Fact]
     public void Functions_deferred_code_and_branches_keep_the_variables_that_they_name()
     {

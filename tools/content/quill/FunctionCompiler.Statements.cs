@@ -286,8 +286,12 @@ sealed partial class FunctionCompiler
 
     void WriteMapWalk(Value source, MapTypeSymbol map, Local key, Local? value, Loop loop, Step body)
     {
-        Local cursor = new("", Types.Any);
+        // The cursor does not hold the map, so a variable has to.
+        Local walked = new("", map), cursor = new("", Types.Any);
         source.Write();
+        Begin(walked);
+        Set(walked);
+        Get(walked);
         WriteField(map, (FieldSymbol)map.Resolve("$Enumerator")!);
         Begin(cursor);
         Set(cursor);
