@@ -119,6 +119,15 @@ public class FaultTests
         ("daylight/like.txt", "late\n  like never", "2 'like': there is no light \"never\""),
         ("figures/naked.txt", "naked\n  colors coat=ffffff\n  wears nothing", "3 'wears': there is no shape \"nothing\""),
         ("poses/tail.txt", "wagging\n  tail 0 0 0", "2 'tail': a pose has no such part"),
+        ("effects/size.txt", "boom\n  glow 1 x ffffff", "2 'glow': 'x' is no number"),
+        ("effects/sprite.txt", "bang\n  glov 1 1 ffffff", "2 'glov': there is no such sprite"),
+        ("sounds/tone.txt", "bling seconds=1\n  tone sin 100", "2 'tone': there is no tone 'sin'"),
+        ("sounds/play.txt", "song beats=4\n  play drum 1 x", "2 'play': there is no instrument 'drum'"),
+        ("shaders/name.frag", "out vec4 color;\nvoid main()\n{\n  color = vec4(colour, 1);\n}", "4 there is no \"colour\""),
+        ("shaders/line.frag", "out vec4 color;\nvoid main()\n{\n  float a = 1.0\n  color = vec4(a);\n}", "4 something is missing behind \"1.0\", perhaps a semicolon"),
+        ("shaders/open.frag", "out vec4 color;\nvoid main()\n{\n  color = vec4(1, (2 + 3;\n}", "4 this ( is never closed"),
+        ("shaders/pair.frag", "in vec2 place;\nin vec2 uv;\nout vec4 color;\nvoid main() { color = vec4(place, uv); }", "2 shaders/pair.vert does not give out \"uv\""),
+        ("shaders/alone.frag", "void main() { }", "1 there is no shaders/alone.vert to go with it"),
         ("icons/portrait.txt", "nobody 100 portrait=nobody", "1 'nobody': there is no figure \"nobody\""),
     ];
 
@@ -127,6 +136,7 @@ public class FaultTests
     [
         ("shapes/lidded.txt", "lidded\n  paint lid\n  box 0 0 0  1 1 1"),
         ("poses.txt", "every\n"),
+        .. new[] { "name", "line", "open", "pair" }.Select(name => ($"shaders/{name}.vert", "out vec2 place;\nvoid main() { place = vec2(0); }")),
     ];
 
     static readonly Lazy<ILookup<string, string>> Found = new(() =>

@@ -43,6 +43,7 @@ public sealed class ContentCheck
         foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".yaml", StringComparison.Ordinal)).Order(StringComparer.Ordinal))
             ReadTree(file);
         new TableCheck(_problems, _colorNames).Run();
+        ShaderCheck.Run(_problems);
         foreach (var name in _data.OutsideNames.Concat(ScriptNames.In(_scripts)))
             Look(name, null);
     }

@@ -3,10 +3,11 @@ using System.Numerics;
 using Korvel.Engine;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
+using Korvel.Engine.Sounds;
 
 namespace Korvel.Content;
 
-/// <summary>Colors, light, shapes, places, figures, poses and icons: each entry is read and drawn once, as the game does it.</summary>
+/// <summary>Colors, light, shapes, places, figures, poses, icons, effects and sounds: each is read once, as the game does it.</summary>
 /// <param name="given">Names of colors that templates give to shapes.</param>
 sealed class TableCheck(Problems problems, IEnumerable<string> given)
 {
@@ -52,6 +53,13 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                 problems.Try(file, () => new ShapeReader(new MeshBuilder(), new Paint()).Draw([line]));
         Each("figures", figure => new ShapeReader(new MeshBuilder()).DrawFigure(figure));
         Each("poses", pose => Pose.Read(pose.Word));
+        Each("effects", effect =>
+        {
+            _ = (effect.Number("seconds", 0), effect.Vector("light", default), effect.Number("lit", 0));
+            foreach (var sprites in effect.Below)
+                At(sprites, () => SpriteRecipe.Read(sprites));
+        });
+        Each("sounds", sound => Recipe.Read(Resources.Load<AudioClip>(sound.Word)!));
         Each("icons", icon =>
         {
             _ = icon.Number(0);
@@ -77,15 +85,21 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                 {
                     if (!names.Add(line.Word))
                         throw line.Wrong("this name is taken");
-                    try
-                    {
-                        read(line);
-                    }
-                    catch (Exception failure) when (failure is not ContentException { HasPlace: true })
-                    {
-                        throw line.Wrong(failure.Message);
-                    }
+                    At(line, () => read(line));
                 });
+    }
+
+    /// <summary>A mistake that does not say where it is, is here.</summary>
+    static void At(TableLine line, Action read)
+    {
+        try
+        {
+            read();
+        }
+        catch (Exception failure) when (failure is not ContentException { HasPlace: true })
+        {
+            throw line.Wrong(failure.Message);
+        }
     }
 
     List<TableLine> Lines(string file)

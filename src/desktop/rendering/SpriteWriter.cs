@@ -4,14 +4,12 @@
 // what is behind it.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
+using Recipe = Korvel.Engine.SpriteRecipe;
 
 namespace Korvel.Desktop;
 
 sealed class SpriteWriter
 {
-    sealed record Recipe(SpriteShape Shape, int Many, Vector2 Size, Vector4 Ink, float Life, float After, float Vary, float Ahead,
-        float Along, float Fling, float Fly, float Aside, float Fall, float Grow, float Spin, Vector3 Within, Vector3 Drift, Vector3 Lean, bool Stays);
-
     const float Gravity = 9.8f;
 
     readonly Dictionary<string, Recipe[]> _recipes = [];
@@ -188,15 +186,6 @@ sealed class SpriteWriter
         if (_recipes.TryGetValue(name, out var recipes))
             return recipes;
         var table = Tables.Read("effects").Find(name);
-        return _recipes[name] = table == null ? [] : [.. table.Below.Select(Read)];
+        return _recipes[name] = table == null ? [] : [.. table.Below.Select(Recipe.Read)];
     }
-
-    static Recipe Read(TableLine line) => new(Enum.Parse<SpriteShape>(line.Word, ignoreCase: true), line.Count("many", 1),
-        new(line.Number(0), line.Number(1)), Palette.FindInk(line.Text(2)), line.Number("life", 0), line.Number("after", 0),
-        line.Number("vary", 0), line.Number("ahead", 0), line.Number("along", 0), line.Number("fling", 0), line.Number("fly", 0), line.Number("aside", 0),
-        line.Number("fall", 0), line.Number("grow", 1), line.Number("spin", 0), line.Vector("within", default),
-        Ahead(line.Vector("drift", default)), Ahead(line.Vector("lean", default)), line.Text("stays") == "yes");
-
-    /// <summary>Tables write what is ahead with negative z.</summary>
-    static Vector3 Ahead(Vector3 way) => way with { Z = -way.Z };
 }

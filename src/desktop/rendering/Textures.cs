@@ -4,8 +4,6 @@ using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-enum SpriteShape { Glow, Star, Smoke, Streak, Spark, Shaft, Dust, Flake }
-
 /// <summary>Pixels on their way to the graphics card; one byte each, or four.</summary>
 sealed record Bitmap(int Width, int Height, byte[] Pixels)
 {

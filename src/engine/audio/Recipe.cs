@@ -2,19 +2,19 @@
 // at the head of content/sounds/shots.txt.
 using Korvel.Engine.Shapes;
 
-namespace Korvel.Desktop;
+namespace Korvel.Engine.Sounds;
 
-enum Wave { Sine, Triangle, Saw, Square, Noise }
+public enum Wave { Sine, Triangle, Saw, Square, Noise }
 
 /// <summary>One voice of a sound. In an instrument its frequencies are multiples of the note's.</summary>
-sealed record Layer(Wave Wave, float From, float To, float Glide, float At, float Attack, float Fall, float Release, float Volume,
+public sealed record Layer(Wave Wave, float From, float To, float Glide, float At, float Attack, float Fall, float Release, float Volume,
     float Low, float LowTo, float LowGlide, float High, float Peak, float Drive, int Voices, float Spread, Vector2 Modulation, Vector2 Tremble, float Pan)
 {
     public static Layer Read(TableLine line)
     {
         bool noise = line.Word == "noise";
         float from = noise ? 0 : line.Number(1), low = line.Number("low", 0);
-        return new(noise ? Wave.Noise : Enum.Parse<Wave>(line.Text(0), ignoreCase: true), from, noise ? 0 : line.Number(2, from),
+        return new(noise ? Wave.Noise : Enum.TryParse<Wave>(line.Text(0), ignoreCase: true, out var wave) ? wave : throw line.Wrong($"there is no tone '{line.Text(0)}'"), from, noise ? 0 : line.Number(2, from),
             line.Number("glide", 0.05f), line.Number("at", 0), line.Number("attack", 0.001f), line.Number("fall", 0),
             line.Number("release", 0.03f), line.Number("volume", 1), low, line.Number("low-to", low), line.Number("low-glide", 0.1f),
             line.Number("high", 0), line.Number("peak", 0.7f), line.Number("drive", 0), line.Count("voices", 1), line.Number("spread", 0),
@@ -35,14 +35,14 @@ sealed record Layer(Wave Wave, float From, float To, float Glide, float At, floa
     }
 
     static Vector2 Pair(TableLine line, string name) => !line.Named.TryGetValue(name, out string? text) ? default
-        : text.Split(',') is [var first, var second] ? new(float.Parse(first), float.Parse(second))
+        : text.Split(',') is [var first, var second] && Numbers.TryRead(first, out float one) && Numbers.TryRead(second, out float two) ? new(one, two)
         : throw line.Wrong($"{name} needs two numbers");
 }
 
 /// <param name="Frequency">1 for drums, whose layers give theirs in full.</param>
-readonly record struct Note(Layer[] Instrument, float Start, float Length, float Frequency, float Volume);
+public readonly record struct Note(Layer[] Instrument, float Start, float Length, float Frequency, float Volume);
 
-sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volume, float Room, float RoomSize, int Takes, bool IsTuned, Note[] Notes)
+public sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volume, float Room, float RoomSize, int Takes, bool IsTuned, Note[] Notes)
 {
     public static Recipe Read(AudioClip clip)
     {

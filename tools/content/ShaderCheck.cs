@@ -1,0 +1,127 @@
+using System.Text.RegularExpressions;
+using Korvel.Engine;
+
+namespace Korvel.Content;
+
+/// <summary>
+/// Only a graphics card can compile a shader, and a build may have none. This finds the slips that people make: names that
+/// nobody declares, brackets that stay open, a missing semicolon, something that one part of a pair does not hand to the other.
+/// </summary>
+sealed partial class ShaderCheck
+{
+    const string Types = "void bool int uint float vec2 vec3 vec4 bvec2 bvec3 bvec4 ivec2 ivec3 ivec4 uvec2 uvec3 uvec4 mat2 mat3 mat4 sampler2D sampler2DShadow samplerCube sampler3D";
+    const string Before = "in out inout uniform const flat smooth layout highp mediump lowp return else if for while do break continue discard true false struct switch case default";
+    const string Given = """
+        radians degrees sin cos tan asin acos atan sinh cosh tanh pow exp log exp2 log2 sqrt inversesqrt abs sign floor trunc round roundEven ceil fract mod modf min max
+        clamp mix step smoothstep isnan isinf length distance dot cross normalize faceforward reflect refract matrixCompMult outerProduct transpose determinant inverse
+        lessThan lessThanEqual greaterThan greaterThanEqual equal notEqual any all not textureSize texture textureProj textureLod textureOffset texelFetch textureGrad
+        dFdx dFdy fwidth floatBitsToInt intBitsToFloat gl_Position gl_PointSize gl_VertexID gl_InstanceID gl_FragCoord gl_FrontFacing gl_PointCoord gl_FragDepth location
+        """;
+
+    static readonly HashSet<string> TypeNames = Words(Types), Keywords = Words(Before), Known = Words($"{Types} {Before} {Given}");
+
+    readonly record struct Token(string Text, int Line)
+    {
+        public bool IsName => char.IsLetter(Text[0]) || Text[0] == '_';
+
+        public bool IsOperand => IsName && !Keywords.Contains(Text) && !TypeNames.Contains(Text) || char.IsAsciiDigit(Text[0]) || Text[0] == '.' && Text.Length > 1;
+    }
+
+    readonly string _file;
+    readonly List<Token> _tokens = [];
+    readonly HashSet<string> _declared = [];
+
+    ShaderCheck(string file)
+    {
+        _file = file;
+        int line = 0;
+        foreach (string text in Comment().Replace(Resources.Content.ReadText(file), found => new string('\n', found.Value.Count(letter => letter == '\n'))).Split('\n'))
+        {
+            line++;
+            if (!text.TrimStart().StartsWith('#'))
+                _tokens.AddRange(Piece().Matches(text).Select(piece => new Token(piece.Value, line)));
+            else if (Definition().Match(text) is { Success: true } definition)
+                _declared.Add(definition.Groups[1].Value);
+        }
+    }
+
+    public static void Run(Problems problems)
+    {
+        foreach (string file in Resources.Content.Files.Where(file => file.StartsWith("shaders/", StringComparison.Ordinal) && file.EndsWith(".frag", StringComparison.Ordinal)))
+            problems.Try(file, () =>
+            {
+                string first = Path.ChangeExtension(file, "vert");
+                if (!Resources.Content.Has(first))
+                    throw new ContentException($"{file}:1: there is no {first} to go with it");
+                var given = new ShaderCheck(first).Check("out");
+                foreach (var (name, line) in new ShaderCheck(file).Check("in"))
+                    if (!given.ContainsKey(name))
+                        throw new ContentException($"{file}:{line}: {first} does not give out \"{name}\"");
+            });
+    }
+
+    /// <summary>The variables that are handed over, with their lines.</summary>
+    Dictionary<string, int> Check(string way)
+    {
+        var passed = new Dictionary<string, int>();
+        var open = new Stack<(Token Bracket, bool IsHead)>();
+        for (int i = 0; i < _tokens.Count; i++)
+            if (TypeNames.Contains(_tokens[i].Text) && At(i + 1) is { IsName: true })
+                Declare(i + 1, open.Count == 0 && i > 0 && _tokens[i - 1].Text == way ? passed : null);
+
+        bool isAfterHead = false;       // of an if or a loop, whose statement follows at once
+        for (int i = 0; i < _tokens.Count; i++)
+        {
+            var token = _tokens[i];
+            var before = At(i - 1);
+            if (token.IsName && before?.Text != "." && !Known.Contains(token.Text) && !_declared.Contains(token.Text))
+                throw Wrong(token, $"there is no \"{token.Text}\"");
+            bool ends = before is { IsOperand: true } or { Text: ")" or "]" } && !isAfterHead;
+            if (ends && (token.IsOperand || token.IsName && token.Text != "in"))
+                throw Wrong(before!.Value, $"something is missing behind \"{before.Value.Text}\", perhaps a semicolon");
+            isAfterHead = false;
+            if (token.Text is "(" or "[" or "{")
+                open.Push((token, before?.Text is "if" or "for" or "while" or "layout"));
+            else if (token.Text is ")" or "]" or "}")
+            {
+                if (!open.TryPop(out var opened))
+                    throw Wrong(token, $"this {token.Text} closes nothing");
+                if ("([{".IndexOf(opened.Bracket.Text[0]) != ")]}".IndexOf(token.Text[0]))
+                    throw Wrong(opened.Bracket, $"this {opened.Bracket.Text} is never closed");
+                isAfterHead = opened.IsHead;
+            }
+        }
+        return open.TryPop(out var left) ? throw Wrong(left.Bracket, $"this {left.Bracket.Text} is never closed") : passed;
+    }
+
+    /// <summary>float a, b = f(c), d;</summary>
+    void Declare(int at, Dictionary<string, int>? passed)
+    {
+        while (At(at) is { IsName: true } name && !TypeNames.Contains(name.Text) && !Keywords.Contains(name.Text))
+        {
+            _declared.Add(name.Text);
+            passed?.TryAdd(name.Text, name.Line);
+            int depth = 0;
+            for (at++; At(at) is { } token && (depth > 0 || token.Text is not ("," or ";" or ")" or "{")); at++)
+                depth += token.Text is "(" or "[" ? 1 : token.Text is ")" or "]" ? -1 : 0;
+            if (At(at)?.Text != ",")
+                return;
+            at++;
+        }
+    }
+
+    Token? At(int index) => index >= 0 && index < _tokens.Count ? _tokens[index] : null;
+
+    ContentException Wrong(Token token, string what) => new($"{_file}:{token.Line}: {what}");
+
+    static HashSet<string> Words(string text) => [.. text.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries)];
+
+    [GeneratedRegex(@"//[^\n]*|/\*.*?\*/", RegexOptions.Singleline)]
+    private static partial Regex Comment();
+
+    [GeneratedRegex(@"[A-Za-z_]\w*|\d[\w.]*|\.\d\w*|\S")]
+    private static partial Regex Piece();
+
+    [GeneratedRegex(@"#\s*define\s+(\w+)")]
+    private static partial Regex Definition();
+}
