@@ -24,7 +24,7 @@ public class RoundTests
             AudioOutput.Current.Heard = sound => heard.Add(sound);
             Begin(driver);
             PlayLevelOne(driver);
-            Assert.Empty(((string[])["bgm_menu", "bgm_fight", "bgm_attack", "button_click", "shot_rifle", "hit", "enemy_down", "enemy_aims",
+            Assert.Empty(((string[])["bgm_menu", "bgm_fight", "bgm_attack", "button_click", "shot_rifle", "hit_head", "enemy_down", "enemy_aims",
                 "enemy_rifle", "near_miss", "reload", "reload_in", "reload_ready", "step", "rewards_window"]).Except(heard));
             LoseLevelTwo(driver);
 
