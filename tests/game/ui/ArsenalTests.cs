@@ -220,4 +220,66 @@ public sealed class ArsenalTests : IDisposable
         }
         Assert.False(UI.IsShowed<ItemInfoWindow>());
     }
+
+    /// <summary>Whatever is touched: an item goes only for its price, and gets better only for what that costs.</summary>
+    [Theory]
+    [InlineData(1)]
+    [InlineData(2)]
+    [InlineData(3)]
+    public void Random_touches_lose_no_item_and_make_no_coin(int seed)
+    {
+        var random = new Random(seed);
+        foreach (string quality in (string[])["common", "uncommon", "rare", "epic", "legend"])
+            for (int i = 0; i < 4; i++)
+                Owned.AddItem(new LootGenerator(Sheet(quality)).GenerateEquipment(Sheet(quality), 0));
+        for (int i = 0; i < 6; i++)
+            GivePistol((EnumColorMarkType)(i % 3));
+        Give("@weapons/rifle");
+        Give("@stocks/money", 2000);
+        Give("@stocks/upgrade_token", 40);
+        var (items, money, tokens) = Everything();
+        for (int touch = 0; touch < 700; touch++)
+        {
+            var seen = Scenes.FindAll<Button>().Where(button => button.Object.ActiveInScene && IsOfArsenal(button.Transform)).ToList();
+            var place = WindowStage.PixelOf((RectTransform)seen[random.Next(seen.Count)].Transform);
+            Pointer.Current.Press(place);
+            _stage.Run(0.02f);
+            Pointer.Current.Release(place);
+            _stage.Run(random.Next(3) * 0.02f + 0.02f);
+
+            var now = Everything();
+            var (gone, come) = (Without(items, now.Items), Without(now.Items, items));
+            var price = (gone, come) switch
+            {
+                ([], []) => (0, 0),
+                ([var sold], []) => (-(int)sold.GetSellCost(), 0),
+                ([var before], [var after]) when after.CraftLevel == before.CraftLevel + 1 => before.GetCurrentCraftPrice(),
+                _ => throw new InvalidOperationException($"Touch {touch}: {string.Join(", ", gone)} became {string.Join(", ", come)}"),
+            };
+            Assert.Equal((touch, money - price.Item1, tokens - price.Item2), (touch, now.Money, now.Tokens));
+            (items, money, tokens) = now;
+        }
+
+        static ConfLootSheet Sheet(string quality) => G.Configs.Get<ConfLootSheet>("@loot/generate_sheet/generate_item_any_" + quality);
+
+        static (List<Item> Items, long Money, long Tokens) Everything() =>
+            ([.. Owned.GetAllItems().Concat(Worn.Slots.Select(slot => slot.Item)).Where(item => item.Equipment != null)],
+                Owned.GetTotalAmount(Money), Owned.GetTotalAmount(EnumStock.UPGRADE_TOKEN));
+
+        static List<Item> Without(List<Item> all, List<Item> others)
+        {
+            var left = all.ToList();
+            foreach (var other in others)
+                if (left.FindIndex(item => item.IsSame(other)) is >= 0 and var index)
+                    left.RemoveAt(index);
+            return left;
+        }
+
+        static bool IsOfArsenal(Transform? at)
+        {
+            while (at is not null && at.Name is not ("Arsenal" or nameof(ItemInfoWindow)))
+                at = at.Parent;
+            return at is not null;
+        }
+    }
 }
