@@ -3,6 +3,8 @@
 //   tests/reel LEVEL                    plays it once and lists what happens in which frame
 //   tests/reel LEVEL shot kill:3 12.5   and cuts a strip from the first shot on, from the third kill, from a second
 //
+// Time counts from the loading screen on, so 0 shows how the level begins.
+//
 //   seed=1         the same seed gives the same fight                  seconds=180     the longest fight
 //   pictures=12    of each strip                                       apart=33        milliseconds between them
 //   size=360x640   of a picture; piece=.3,.2,.4,.4 cuts one out (left, top, width, height)
@@ -81,17 +83,19 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             using var driver = new GameDriver(folder, seed);
             Host.Current.ScreenSize = screen;
             onStart?.Invoke();
-            if (!driver.Begin(level))
-                throw new ArgumentException($"There is no level {level}");
             var watcher = new Watcher();
-            var person = new Person(driver, seed);
             int frame = 0, end = Math.Min(last, (int)(longest / GameDriver.Frame));
             Host.Current.Draw = () =>
             {
+                if (frame == 0 && !GameDriver.Sees("LoadLevelWindow"))
+                    return;
                 onFrame?.Invoke(frame);
                 if (watcher.Look(frame++))
                     end = Math.Min(end, frame + (int)(Epilogue / GameDriver.Frame));
             };
+            if (!driver.Begin(level))
+                throw new ArgumentException($"There is no level {level}");
+            var person = new Person(driver, seed);
             while (frame < end)
             {
                 if (GameDriver.Sees("PlayerWindow"))

@@ -1,3 +1,4 @@
+using Korvel.Autogen;
 using Korvel.Engine.Entities;
 using Korvel.Vosk;
 using Korvel.Vosk.Tests;
@@ -30,6 +31,8 @@ sealed class Watcher
     public bool Look(int frame)
     {
         int before = Seen.Count;
+        if (!G.ECS!.Has(EnumWorld.LEVEL))
+            return false;
         foreach (var unit in new FilterQuery().With<ecs.Unit>().In(GameDriver.Level))
             Look(frame, unit, unit.Has<ecs.IsPlayerControlTag>());
         foreach (string window in new[] { "WinWindow", "LoseWindow" })
