@@ -118,6 +118,8 @@ public class RoundTests
     static void Reload(GameDriver driver, int full)
     {
         driver.Until("in cover", 5, () => GameDriver.State(GameDriver.Unit) == "cover");
+        if (GameDriver.Number("PlayerWindow", Rifle + Clip) == 0)
+            driver.Until("an empty magazine fills by itself", 5, () => GameDriver.Number("PlayerWindow", Rifle + Clip) == full);
         driver.ComeOut();
         driver.Until("shots leave the magazine", 5, () => GameDriver.Number("PlayerWindow", Rifle + Clip) < full - 1);
         driver.Hide();
