@@ -16,16 +16,27 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
         return DiskCache.Get($"place-{order.File}-{order.Light}", inputs, Read, () => Build(wanted), Write);
     }
 
+    /// <summary>Of a place without a light.</summary>
+    const float EvenLight = 0.8f;
+
     static PlaceModel Build(PlaceOrder order)
     {
         var (builder, markings) = (new MeshBuilder(), new Markings());
         var reader = new ShapeReader(builder, markings) { Grain = order.Grain };
         reader.Draw(Tables.Read("places/" + order.File).Below);
         Mesh world = Placed(builder.Build()), paint = Placed(markings.Build());
-        var day = new DaylightTable(order.Light);
-        var tree = new RayTree(world);
-        LightBaking.Bake(world, tree, day, reach: order.Reach);
-        LightBaking.Bake(paint, tree, day);
+        if (order.Light.Length > 0)
+        {
+            var day = new DaylightTable(order.Light);
+            var tree = new RayTree(world);
+            LightBaking.Bake(world, tree, day, reach: order.Reach);
+            LightBaking.Bake(paint, tree, day);
+        }
+        else
+        {
+            LightBaking.Fill(world, EvenLight);
+            LightBaking.Fill(paint, EvenLight);
+        }
         var (mesh, cells) = GpuMesh.Cut(world, order.CellSize);
         return new(mesh, cells, paint, markings.Paint());
 

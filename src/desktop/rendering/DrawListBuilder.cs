@@ -10,8 +10,6 @@ sealed class DrawListBuilder
 {
     sealed record Loaded(GpuMesh World, GpuMesh Paint, uint Atlas) : IDisposable
     {
-        public bool IsSeen { get; set; }
-
         public void Dispose()
         {
             World.Dispose();
@@ -26,11 +24,11 @@ sealed class DrawListBuilder
     /// <summary>The shadows of what stands still are drawn anew after the eye has moved that far, as a part of the radius.</summary>
     const float ShadowStep = 0.15f;
 
-    readonly Dictionary<Place, Loaded> _places = [];
+    readonly Dictionary<(Place Place, string Light), Loaded> _places = [];
     readonly Dictionary<string, (DaylightTable Day, uint Sky, string Air)> _lights = [];
     readonly Models _models = new();
     readonly SpriteWriter _sprites = new();
-    readonly List<Place> _gone = [];
+    readonly List<(Place, string)> _gone = [];
     Vector3 _shadowMiddle;
     (string Light, float Radius, int Places) _shadowsOf;
 
@@ -47,11 +45,14 @@ sealed class DrawListBuilder
             return false;
         var list = Host.Current.Store<PlaceList>();
         drawList.View = View.Of(camera);
-        ReadPlaces(list.Places);
+        ReadPlaces(list);
         var place = Nearest(list.Places, drawList.View.Eye);
-        string light = list.Light?.Light ?? place?.Light ?? "docks";
+        var biome = list.Light == null ? list.Biome : null;
+        string light = list.Light?.Light ?? (biome is { Light.Length: > 0 } ? biome.Light : place?.Light ?? "docks");
         var (day, sky, air) = LightOf(light);
-        (drawList.Day, drawList.Sky, drawList.FogReach) = (day, sky, day.FogReach);
+        (drawList.Day, drawList.Sky, drawList.FogReach, drawList.Fog) = (day, sky, day.FogReach, (day.Fog, day.FogToSun));
+        if (biome != null)
+            ReadBiome(biome);
         var (saturation, veil) = Host.Current.Store<ColorGrades>().Sum();
         (drawList.Saturation, drawList.Veil) = (saturation, new(veil.R, veil.G, veil.B, veil.A));
         ReadShadows(light, place);
@@ -72,7 +73,7 @@ sealed class DrawListBuilder
         drawList.View = View.Of(camera);
         if ((camera.Layers & world) != 0 && main.World.Count > 0)
         {
-            (drawList.Day, drawList.Sky, drawList.FogReach) = (main.Day, main.Sky, main.FogReach);
+            (drawList.Day, drawList.Sky, drawList.FogReach, drawList.Fog) = (main.Day, main.Sky, main.FogReach, main.Fog);
             (drawList.ToShadow, drawList.StillShadows) = (main.ToShadow, main.StillShadows);
             drawList.World.AddRange(main.World);
             drawList.Paint.AddRange(main.Paint);
@@ -81,41 +82,64 @@ sealed class DrawListBuilder
         {
             drawList.Day = LightOf("icons").Day;
             (drawList.Sky, drawList.FogReach, drawList.StillShadows) = (0, drawList.Day.FogReach, -2);
+            drawList.Fog = (drawList.Day.Fog, drawList.Day.FogToSun);
             drawList.ToShadow = View.Sunward(drawList.Day.Sun, drawList.View.Eye + drawList.View.Ahead * 4, 4);
         }
         ReadModels(drawList, camera);
         return drawList;
     }
 
-    void ReadPlaces(IReadOnlyList<Place> places)
+    void ReadBiome(BiomeLight biome)
     {
-        foreach (var loaded in _places.Values)
-            loaded.IsSeen = false;
+        const float shares = 3;                     // the air thickens evenly; so far on, 95 % is hidden
+        var fog = new Vector3(biome.Fog.R, biome.Fog.G, biome.Fog.B);
+        DrawList.Fog = (fog * fog, fog * fog);      // as the shader makes light of colors
+        DrawList.FogReach = new(biome.FogStart, MathF.Max(biome.FogEnd - biome.FogStart, 1) / shares, 1);
+        if (biome.Sky.Length > 0)
+            DrawList.Sky = LightOf(biome.Sky).Sky;
+    }
+
+    void ReadPlaces(PlaceList list)
+    {
+        var places = list.Places;
         for (int i = 0; i < places.Count; i++)
         {
-            if (!_places.TryGetValue(places[i], out var loaded))
-                _places[places[i]] = loaded = Load(places[i]);
-            loaded.IsSeen = true;
+            string light = list.Biome?.Light ?? places[i].Light;
+            if (!_places.TryGetValue((places[i], light), out var loaded))
+            {
+                _places[(places[i], light)] = loaded = Load(places[i], light);
+                foreach (string other in list.BakedLights)
+                    if (!_places.ContainsKey((places[i], other)))
+                        _places[(places[i], other)] = Load(places[i], other);
+            }
             DrawList.World.Add(loaded.World);
             DrawList.Paint.Add((loaded.Paint, loaded.Atlas));
         }
-        if (_places.Count == places.Count)
-            return;
         foreach (var (place, loaded) in _places)
-            if (!loaded.IsSeen)
+            if (!Contains(places, place.Place))
             {
                 loaded.Dispose();
                 _gone.Add(place);
             }
+        if (_gone.Count == 0)
+            return;
         foreach (var place in _gone)
             _places.Remove(place);
         _gone.Clear();
         _models.Tidy();
     }
 
-    static Loaded Load(Place place)
+    static bool Contains(IReadOnlyList<Place> places, Place wanted)
     {
-        var model = PlaceModel.Get(new(place.File, place.Light, place.Grain, place.Reach, place.Cells, FrameOf(place.Transform)));
+        for (int i = 0; i < places.Count; i++)
+            if (ReferenceEquals(places[i], wanted))
+                return true;
+        return false;
+    }
+
+    static Loaded Load(Place place, string light)
+    {
+        var model = PlaceModel.Get(new(place.File, light, place.Grain, place.Reach, place.Cells, FrameOf(place.Transform)));
         return new(new(model.World, model.Cells), new(model.Paint), model.PaintAtlas.Upload(Rlgl.TEXTURE_WRAP_CLAMP));
     }
 

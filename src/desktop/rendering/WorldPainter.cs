@@ -236,8 +236,8 @@ sealed unsafe class WorldPainter : IDisposable
         program.Set("skyTop", day.SkyTop);
         program.Set("skyHorizon", day.SkyHorizon);
         program.Set("ground", day.Ground);
-        program.Set("fog", day.Fog);
-        program.Set("fogToSun", day.FogToSun);
+        program.Set("fog", drawList.Fog.Away);
+        program.Set("fogToSun", drawList.Fog.Sunward);
         program.Set("fogReach", drawList.FogReach);
         program.Set("exposure", day.Exposure);
         program.Set("saturation", day.Saturation * drawList.Saturation);

@@ -81,7 +81,7 @@ sealed class IconAtlas
             if (names.Count == menu)
                 Take(([.. names], [.. parts], packer.Picture));
             drawList.Clear();
-            (drawList.Day, drawList.FogReach) = (day, day.FogReach);
+            (drawList.Day, drawList.FogReach, drawList.Fog) = (day, day.FogReach, (day.Fog, day.FogToSun));
             drawList.StillShadows++;
             using var mesh = line.Named.TryGetValue("portrait", out var figure) ? Portrait(drawList, figure) : Still(drawList, line);
             painter.Draw(drawList, target.Framebuffer, target.Size);

@@ -111,6 +111,7 @@ public sealed class ParticleSystem : Component
     [Authored] public float Lifetime, StartDelay;
 
     /// <summary>Its particles begin anywhere on this body, as flames do; without one they begin at the object.</summary>
+    [Authored]
     public FigureBody? Body
     {
         get => _body;

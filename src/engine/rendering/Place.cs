@@ -70,9 +70,17 @@ public sealed class Place : Component
     }
 }
 
+/// <summary>A light that all places of a scene take instead of their own. Without a sky they keep theirs.</summary>
+public sealed record BiomeLight(string Light, Color Fog, float FogStart, float FogEnd, string Sky);
+
 /// <summary>The places that are seen now.</summary>
 public sealed class PlaceList
 {
+    public BiomeLight? Biome { get; set; }
+
+    /// <summary>Lights that places can change to while they are seen: they are made ready for all of them.</summary>
+    public HashSet<string> BakedLights { get; } = [];
+
     internal List<Place> All { get; } = [];
 
     internal List<Daylight> Lights { get; } = [];

@@ -21,6 +21,13 @@ public static class LightBaking
             return met.Color * light;
         });
 
+    /// <summary>The same everywhere.</summary>
+    public static void Fill(Mesh mesh, float light)
+    {
+        foreach (ref var vertex in mesh.Vertices.AsSpan())
+            vertex.Light = Palette.Pack(Vector3.SquareRoot(new Color(light / 2)));
+    }
+
     /// <summary>For figures, which move: only how much of the sky their own body hides.</summary>
     public static void BakeOcclusion(Mesh mesh, RayTree body, int rays = 64, float reach = 0.35f) =>
         Gather(mesh, rays, (origin, direction) =>
