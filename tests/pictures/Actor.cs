@@ -53,9 +53,10 @@ public sealed class Actor : Component
                 Effects.Play("hit", At);
         }
         if (HitEvery > 0 && _hit >= HitEvery)
+        {
             _hit = 0;
+            _body.Add("flinch-right", 1);
+        }
         _body.Recoil = Fires.Length > 0 ? MathF.Max(0, 1 - _shot / 0.12f) : 0;
-        _body.Flinch = HitEvery > 0 ? MathF.Max(0, 1 - _hit / 0.3f) : 0;
-        _body.FlinchSide = 1;
     }
 }

@@ -10,14 +10,18 @@ sealed class Models
 {
     readonly Dictionary<(string Look, int Coarse), GpuMesh> _figures = [];
     readonly Dictionary<(string Shape, int Coarse, string Colors), GpuMesh> _things = [];
-    readonly Dictionary<Engine.Renderer, GpuMesh> _found = [];
+    readonly Dictionary<Engine.Renderer, (string Shape, GpuMesh Mesh)> _found = [];
 
     public GpuMesh Figure(string look, int coarse) =>
         _figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse);
 
-    /// <summary>The shape that a renderer names, with its colors.</summary>
-    public GpuMesh Thing(Engine.Renderer renderer) =>
-        _found.TryGetValue(renderer, out var mesh) ? mesh : _found[renderer] = FindThing(renderer);
+    /// <summary>The shape that a renderer names, with its colors. It may name another one later.</summary>
+    public GpuMesh Thing(Engine.Renderer renderer)
+    {
+        if (!_found.TryGetValue(renderer, out var found) || !ReferenceEquals(found.Shape, renderer.Shape))
+            _found[renderer] = found = (renderer.Shape, FindThing(renderer));
+        return found.Mesh;
+    }
 
     /// <summary>Forgets renderers that are gone; their meshes stay for the next ones.</summary>
     public void Tidy()

@@ -14,8 +14,11 @@ public sealed class Animator : Component
 
     public bool IsInitialised => WasCreated;
 
-    /// <summary>A trigger is set that nobody has taken yet.</summary>
-    public bool IsInTransition => _triggers.Count > 0;
+    /// <summary>The body that acts on it.</summary>
+    public FigureBody? Body { get; set; }
+
+    /// <summary>Its body is on the way from one pose or movement into another.</summary>
+    public bool IsInTransition => Body is { IsBlending: true };
 
     public static int HashOf(string name) => (int)Korvel.Hash.CRC32(name);
 
@@ -57,5 +60,4 @@ public sealed class Animator : Component
     public void SetLayerWeight(int layer, float weight) => _weights[layer] = weight;
 
     public float GetLayerWeight(int layer) => _weights.GetValueOrDefault(layer);
-
 }

@@ -58,6 +58,16 @@ public sealed class Pose
             _values[i] += other._values[i] * strength;
     }
 
+    /// <summary>This pose with all its numbers so many times as large; for poses that are added.</summary>
+    internal Pose Scaled(float strength)
+    {
+        if (strength == 1)
+            return this;
+        var scaled = new Pose { IsAdded = IsAdded };
+        scaled.Add(this, strength);
+        return scaled;
+    }
+
     /// <summary>As it is written: places may be seen from a bone, which stands elsewhere in each pose that is like this one.</summary>
     sealed class Draft
     {

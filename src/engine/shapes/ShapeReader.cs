@@ -25,6 +25,8 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             : Tables.Read("shapes").Below.DistinctBy(line => line.Word).ToDictionary(line => line.Word);
     }
 
+    public static bool Has(string shape) => Shapes.ContainsKey(shape);
+
     static Dictionary<string, TableLine> Shapes => Host.Current.Store<Cache>().Shapes;
 
     /// <summary>How much of the wear of surfaces shows; little on models, whose surfaces are small.</summary>

@@ -112,7 +112,7 @@ public sealed class UnitBodyTests : IDisposable
         Assert.InRange(HeadHeight, 0, 0.4f);
         Assert.Equal(color.R / 2, _unit.Renderer.Materials[0].GetColor("_BaseColor").R);
         _unit.Revive();
-        Run(0.5f);
+        Run(1.8f);                          // he gets up by himself
         Assert.InRange(HeadHeight, 1.5f, 1.9f);
         Assert.Equal(color, _unit.Renderer.Materials[0].GetColor("_BaseColor"));
 

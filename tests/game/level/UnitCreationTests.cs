@@ -96,10 +96,10 @@ public sealed class UnitCreationTests : IDisposable
         var model = enemy.Get<ecs.UnitView>().Model!;
         model.Death(new() { Collider = model.GetColliderFromEffector("Head"), Force = -Vector3.UnitZ });
         _stage.Run(0.8f);
-        Assert.Equal("death", model.GetComponent<FigureBody>()!.PoseName);
+        Assert.StartsWith("death", model.GetComponent<FigureBody>()!.PoseName);
         model.Revive();
         _stage.Run(0.5f);
-        Assert.NotEqual("death", model.GetComponent<FigureBody>()!.PoseName);
+        Assert.False(model.GetComponent<FigureBody>()!.PoseName.StartsWith("death", StringComparison.Ordinal));
     }
 
     [Fact]

@@ -1,61 +1,285 @@
-// Chooses the pose that shows what a unit is doing, and gives the figure the few numbers that move it within the pose.
+// Chooses what shows a unit's doing: the table of postures says which pose or movement belongs to what the game has told the
+// body, and acts (a blow, a fall, a jump) interrupt it.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk;
 
-sealed class BodyPoser(FigureBody figure)
+sealed class BodyPoser
 {
-    const float RecoilSeconds = 0.12f, FlinchSeconds = 0.32f, SlowestStep = 0.35f, Jump = 20;
+    const float SlowestStep = 0.35f, Jump = 20, SlideSpeed = 5, SlideLength = 2.6f, HeavyHit = 0.3f, ShotSwing = 0.055f;
 
+    /// <summary>What a body shows while a condition holds.</summary>
+    /// <param name="Shows">A pose; with "~" before it, a movement.</param>
+    /// <param name="Seconds">To get there.</param>
+    /// <param name="Enter">A movement that leads to it, for whoever holds a weapon.</param>
+    sealed record Posture(Func<BodyPoser, bool> When, string Shows, float Seconds, string Enter = "");
+
+    /// <summary>The first that holds is shown.</summary>
+    static readonly Posture[] Postures =
+    [
+        new(body => body.Is("IsPilot"), "~drive", 0.2f),
+        new(body => body.Is("IsHostage") && body.IsHeld, "~captive", 0.25f),
+        new(body => body.Is("IsHostage"), "~captive-kneel", 0.25f),
+        new(body => body.Is("IsKidnapper") && body._state.IsUpperBodyOff, "~holding", 0.3f),
+        new(body => body.Is("IsPlanting"), "~planting", 0.3f, Enter: "plant-begin"),
+        new(body => body.Is("Confusion"), "~confused", 0.15f),
+        new(body => body.Is("HasDanger"), "~duck", 0.05f),
+
+        new(body => body.IsCrouching && body.Holds(Arms.None), "carry-hide", 0.26f),
+        new(body => body.IsCrouching && body.Holds(Arms.Blade), "blade-hide", 0.26f),
+        new(body => body.IsCrouching && body.IsInCover && body.IsLeft, "hide-left", 0.26f),
+        new(body => body.IsCrouching && body.IsInCover, "hide", 0.26f),
+        new(body => body.IsCrouching && body._aims && body.Holds(Arms.Launcher), "shoulder-kneel", 0.3f),
+        new(body => body.IsCrouching && body._aims, "kneel-aim", 0.26f),
+        new(body => body.IsCrouching, "kneel", 0.26f),
+        new(body => body.IsInCover && body.Holds(Arms.Long) && body.IsLeft, "stand-cover-left", 0.3f),
+        new(body => body.IsInCover && body.Holds(Arms.Long), "stand-cover", 0.3f),
+
+        new(body => body._runs && body.Holds(Arms.None), "carry-run", 0.2f),
+        new(body => body._runs && body.Holds(Arms.Blade), "charge", 0.2f),
+        new(body => body._runs, "run", 0.2f),
+
+        new(body => body._aims && body.Holds(Arms.Launcher), "shoulder", 0.3f),
+        new(body => body._aims && body.Holds(Arms.Heavy), "hip", 0.25f),
+        new(body => body._aims && body.Holds(Arms.Blade), "blade-ready", 0.2f),
+        new(body => body._aims && body._state.AimsDown && body._state.Held == EnumItemType.SNIPER_RIFLE, "scope", 0.25f),
+        new(body => body._aims && body.IsBehindLowCover && body.IsLeft, "aim-over-cover-left", 0.16f),
+        new(body => body._aims && body.IsBehindLowCover, "aim-over-cover", 0.16f),
+        new(body => body._aims && body._state.HoldsWeaponLeft, "aim-left", 0.2f),
+        new(body => body._aims, "aim", 0.2f),
+
+        new(body => body.IsAtEase && body._idle == 0, "~idle", 0.4f),
+        new(body => body.IsAtEase && body._idle == 1, "~idle-shoulder", 0.4f),
+        new(body => body.IsAtEase && body._idle == 2, "~idle-check", 0.4f),
+        new(body => body.Holds(Arms.None), "carry", 0.28f),
+        new(body => body.IsAtEase, "victory", 0.28f),
+        new(body => body.Holds(Arms.Blade), "blade-ready", 0.28f),
+        new(_ => true, "stand", 0.28f),
+    ];
+
+    /// <summary>What is in the hands, as far as it changes how one stands.</summary>
+    enum Arms
+    {
+        None, Long, Short, Heavy, Launcher, Blade,
+    }
+
+    /// <summary>By "MeleeAttackType".</summary>
+    static readonly string[] Attacks = ["strike", "slash", "throw"];
+
+    /// <summary>By the parameter "Death" of a death pack; 0 leaves the choice to the body.</summary>
+    static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast"];
+
+    readonly FigureBody _figure;
+    readonly Animator _animator;
+    readonly BodyState _state;
+    readonly int _attack = Animator.HashOf("MeleeAttack"), _hit = Animator.HashOf("Hit"), _die = Animator.HashOf("Die");
+    Posture _posture = Postures[^1];
+    bool _isActing, _runs, _aims, _isMoved, _isHanding;
+    int _idle = -1;
+    float _speed, _look, _glance, _hurt;
     Vector3 _position;
-    float _speed, _look, _flinch;
-    float _flinchSide;
-    bool _isMoved;
 
-    public FigureBody Figure => figure;
+    public BodyPoser(FigureBody figure, Animator animator, BodyState state)
+    {
+        (_figure, _animator, _state) = (figure, animator, state);
+        animator.Body = figure;
+        animator.Triggered += React;
+    }
 
-    /// <summary>It crouched behind something that it now looks over.</summary>
-    public bool IsBehindLowCover { get; set; }
+    public FigureBody Figure => _figure;
 
     /// <summary>How it crouches in cover.</summary>
     public string HidingPose { get; init; } = "hide";
 
-    public bool IsDead { get; set; }
+    /// <summary>It crouched behind something that it now looks over.</summary>
+    public bool IsBehindLowCover { get; set; }
 
-    public void Flinch(float side) => (_flinch, _flinchSide) = (1, side);
+    public bool IsDead { get; private set; }
 
-    public void Step(BodyState state, bool isHiding, bool isCrouching, bool hasWeapon, bool isAtEase, float time)
+    /// <summary>A captive in the hands of somebody.</summary>
+    public bool IsHeld { get; set; }
+
+    public bool IsCrouching { get; set; }
+
+    public bool HasWeapon { get; set; }
+
+    public bool IsAtEase { get; set; }
+
+    /// <summary>Metres to where it runs; endless when nothing leads it.</summary>
+    public float WayLeft { get; set; } = float.MaxValue;
+
+    /// <summary>Less than a third of its health is left.</summary>
+    public bool IsWeak { get; set; }
+
+    bool IsInCover => _animator.GetBool("InCoverBool");
+
+    bool IsLeft => _animator.GetFloat("CoverSide") > 0.75f;
+
+    bool Is(string parameter) => _animator.GetBool(parameter);
+
+    bool Holds(Arms arms) => arms == Held;
+
+    Arms Held => !HasWeapon ? Arms.None : _state.Held switch
     {
-        Measure(time);
-        bool runs = state.Movement >= MovementState.Running && _speed > SlowestStep;
-        bool aims = hasWeapon && state.Look > 0 && state.Ready == 0 && !isHiding && !runs;
-        if (IsDead)
-            figure.SetPose("death", 0.45f);
-        else if (isCrouching)
-            figure.SetPose(HidingPose, 0.26f);
-        else if (runs)
-            figure.SetPose("run", 0.2f);
-        else if (aims)
-            figure.SetPose(IsBehindLowCover ? "aim-over-cover" : "aim", 0.2f);
-        else
-            figure.SetPose(isAtEase ? "victory" : "stand", 0.28f);
+        EnumItemType.KNIFE or EnumItemType.MACHETE => Arms.Blade,
+        EnumItemType.ROCKET_LAUNCHER => Arms.Launcher,
+        EnumItemType.CHAIN_GUN => Arms.Heavy,
+        EnumItemType.PISTOL => Arms.Short,
+        _ => Arms.Long,
+    };
 
-        // Aim and recoil fade in and out with the pose, or the weapon would jump.
-        _look = Maths.MoveToward(_look, aims && !IsDead ? 1 : 0, time / 0.15f);
-        figure.AimYaw = state.AimInput.X * _look;
-        figure.AimPitch = -state.AimInput.Y * _look;
-        figure.Recoil = IsDead ? 0 : MathF.Max(0, 1 - state.SinceShot / RecoilSeconds);
-        figure.Reload = IsDead || state.Clip is not { Lowers: true } ? 0 : Lowered(state.ClipProgress);
-        _flinch = IsDead ? 0 : MathF.Max(0, _flinch - time / FlinchSeconds);
-        (figure.Flinch, figure.FlinchSide) = (_flinch, _flinchSide);
-        figure.RunSpeed = IsDead || isCrouching || _speed < SlowestStep ? 0 : _speed;
+    /// <summary>One of the ways to stand around, from 0.</summary>
+    public void Idle(int kind) => _idle = kind;
+
+    /// <summary>Plays a movement once, whatever the body does; then it is what the game wants again.</summary>
+    public void Act(string move, float seconds = 0, float blend = 0.08f)
+    {
+        if (IsDead)
+            return;
+        _figure.Play(move, seconds, blend);
+        _isActing = true;
     }
 
-    /// <summary>Down quickly, up again at the end.</summary>
-    static float Lowered(float progress)
+    /// <param name="side">−1 from its left, 1 from its right.</param>
+    /// <param name="part">Of its whole health.</param>
+    public void Flinch(float side, bool isHead, float part)
     {
-        float part = Maths.Clamp01(MathF.Min(progress / 0.18f, (1 - progress) / 0.22f));
-        return part * part * (3 - 2 * part);
+        if (IsDead)
+            return;
+        if (part >= HeavyHit)
+            Act("stagger", 0, 0.05f);
+        else
+            _figure.Add(isHead ? "flinch-head" : side < -0.5f ? "flinch-left" : side > 0.5f ? "flinch-right" : "flinch-front", 0.7f + 2 * part);
+        _hurt = 1;
+    }
+
+    /// <param name="from">The way from which it was hit, as the body sees it: to the right, ahead.</param>
+    public void Die(string move)
+    {
+        if (IsDead)
+            return;
+        IsDead = true;
+        _figure.StopUpper();
+        _figure.Play(move, 0, 0.06f);
+    }
+
+    /// <summary>Chooses how it dies by where the hit came from, as the body sees it: to the right, ahead.</summary>
+    public string DeathFrom(Vector2 side, bool isThrown, bool canSlump)
+    {
+        int wanted = (int)_animator.GetFloat("Death");
+        if (wanted > 0 && wanted < Deaths.Length)
+            return Deaths[wanted];
+        return isThrown ? "death-blast" : canSlump ? "death-cover"
+            : MathF.Abs(side.X) > MathF.Abs(side.Y) * 1.2f ? "death-side"
+            : side.Y < 0 || Dice.Int(0, 3) == 0 ? "death-face" : "death-back";
+    }
+
+    public void Revive()
+    {
+        IsDead = false;
+        Act("get-up");
+    }
+
+    public void Reload(BodyClip clip, float speed)
+    {
+        string move = clip.Move.Length > 0 ? clip.Move : _state.Held switch
+        {
+            EnumItemType.PISTOL => "reload-pistol",
+            EnumItemType.SHOTGUN => "reload-shotgun",
+            EnumItemType.SNIPER_RIFLE => "reload-sniper",
+            EnumItemType.CROSSBOW or EnumItemType.BOW => "reload-crossbow",
+            EnumItemType.CHAIN_GUN => "reload-machine-gun",
+            EnumItemType.ROCKET_LAUNCHER => "reload-launcher",
+            _ => "reload-rifle",
+        };
+        float seconds = clip.Seconds / MathF.Max(speed, 0.01f);
+        if (Held is Arms.Heavy or Arms.Launcher)
+            Act(move, seconds);         // on one knee, with the whole body
+        else
+            _figure.PlayUpper(move, seconds);
+    }
+
+    public void StopReload() => _figure.StopUpper();
+
+    public void Step(float time)
+    {
+        Measure(time);
+        _runs = _state.Movement >= MovementState.Running && _speed > SlowestStep;
+        _aims = HasWeapon && _state.Look > 0 && _state.Ready == 0 && !IsInCover && !_runs;
+        if (!IsDead)
+            Choose(time);
+
+        // Aim and recoil fade in and out with the pose, or the weapon would jump.
+        bool points = _aims && !IsDead && !_isActing && Held != Arms.Blade;
+        _look = Maths.MoveToward(_look, points ? 1 : 0, time / 0.15f);
+        _figure.AimYaw = _state.AimInput.X * _look;
+        _figure.AimPitch = -_state.AimInput.Y * _look;
+        float shot = _state.SinceShot;
+        _figure.Recoil = IsDead || shot > 1 ? 0 : MathF.Exp(-shot / ShotSwing) * MathF.Cos(16 * shot);
+        _hurt = Maths.MoveToward(_hurt, 0, time / 4);
+        _figure.Breath = IsDead ? 0 : IsWeak ? 2 : 1 + _hurt * 0.4f;
+        _figure.RunSpeed = IsDead || _isActing || IsCrouching || _speed < SlowestStep ? 0 : _speed;
+        _figure.StrideRate = _animator.GetFloat(_state.Movement == MovementState.Sprinting ? "SprintMultiplier" : "MoveMultiplier") is > 0 and var rate ? rate : 1;
+    }
+
+    void Choose(float time)
+    {
+        if (_runs && !_isActing && _speed >= SlideSpeed && WayLeft < SlideLength)
+            Act("slide", BodyMove.Read("slide").Length * SlideSpeed * 1.36f / MathF.Max(_speed, SlideSpeed));
+        if (_isActing)
+        {
+            if (_figure.IsMoving)
+                return;
+            _isActing = false;
+        }
+        var wanted = _posture;
+        foreach (var posture in Postures)
+            if (posture.When(this))
+            {
+                wanted = posture;
+                break;
+            }
+        if (wanted != _posture)
+        {
+            (_posture, _glance) = (wanted, Dice.Float(3, 5));
+            _isHanding = wanted.Enter.Length > 0 && HasWeapon;
+            if (_isHanding)
+                _figure.Play(wanted.Enter);
+        }
+        if (_isHanding && _figure.IsMoving)
+            return;
+        _isHanding = false;
+        if (LooksOver(time))
+            return;
+        string shows = _state.Instead(wanted.Shows == "hide" ? HidingPose : wanted.Shows);
+        if (shows[0] == '~')
+            _figure.Keep(shows[1..], wanted.Seconds);
+        else
+            _figure.SetPose(shows, wanted.Seconds);
+    }
+
+    /// <summary>Whoever hides wants to know what the others do.</summary>
+    bool LooksOver(float time)
+    {
+        if (_posture.Shows != "hide" || _figure.IsUpperMoving)
+            return false;
+        if (_figure.PoseName == "look-over")
+            return _figure.IsMoving;
+        _glance -= time;
+        if (_glance > 0)
+            return false;
+        _glance = Dice.Float(3, 5);
+        _figure.Play("look-over", 0, 0.1f);
+        return true;
+    }
+
+    /// <summary>Scripts can play every movement by setting a trigger of its name.</summary>
+    void React(int trigger)
+    {
+        if (trigger == _attack)
+            Act(Attacks[Math.Clamp((int)_animator.GetFloat("MeleeAttackType"), 0, Attacks.Length - 1)]);
+        else if (trigger != _hit && trigger != _die && BodyMove.Find(trigger) is { } move)
+            Act(move);
     }
 
     /// <summary>
@@ -64,16 +288,16 @@ sealed class BodyPoser(FigureBody figure)
     /// </summary>
     void Measure(float time)
     {
-        var position = figure.Transform.Position;
+        var position = _figure.Transform.Position;
         if (time > 0)
         {
-            var way = figure.Transform.ToLocalDirection((position - _position).WithY(0));
+            var way = _figure.Transform.ToLocalDirection((position - _position).WithY(0));
             float speed = way.Length() / time;
             if (!_isMoved || speed > Jump)
                 (speed, way) = (0, default);
             _speed += (speed - _speed) * (1 - MathF.Exp(-18 * time));
             if (way != default)
-                figure.RunDirection = Vector2.Lerp(figure.RunDirection, Vector2.Normalize(new(way.X, way.Z)), 1 - MathF.Exp(-14 * time));
+                _figure.RunDirection = Vector2.Lerp(_figure.RunDirection, Vector2.Normalize(new(way.X, way.Z)), 1 - MathF.Exp(-14 * time));
             _position = position;
         }
         _isMoved = true;

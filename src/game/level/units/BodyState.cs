@@ -17,14 +17,17 @@ public enum MovementState
     Sprinting,
 }
 
-/// <summary>A movement of the upper body that plays once: its length at speed 1.</summary>
+/// <summary>What the upper body does once: its length at speed 1.</summary>
 [AuthoredRecord]
 public sealed class BodyClip
 {
     [Authored] public float Seconds = 1;
 
-    /// <summary>The weapon goes down meanwhile, as for a reload.</summary>
+    /// <summary>A reload.</summary>
     [Authored] public bool Lowers = true;
+
+    /// <summary>The movement that shows it; a reload without one has that of its kind of weapon.</summary>
+    [Authored] public string Move = "";
 }
 
 public sealed class BodyState
@@ -61,6 +64,12 @@ public sealed class BodyState
 
     public bool HoldsWeaponLeft { get; set; }
 
+    /// <summary>The kind of weapon in the hands.</summary>
+    public EnumItemType Held { get; set; } = EnumItemType.NONE;
+
+    /// <summary>Poses and movements that this kind of unit shows instead of others.</summary>
+    public Dictionary<string, string>? Replaced { get; set; }
+
     /// <summary>To the right and downwards, from what is ahead to the aim.</summary>
     public Vector2 AimInput { get; set; }
 
@@ -76,6 +85,8 @@ public sealed class BodyState
 
     /// <summary>Seconds since the last shot; long ago when the weapon rests.</summary>
     public float SinceShot { get; set; } = float.MaxValue;
+
+    public string Instead(string shows) => Replaced?.GetValueOrDefault(shows) ?? shows;
 
     public void Play(BodyClip clip, float speed) => (Clip, ClipTime, ClipSpeed) = (clip, 0, speed);
 

@@ -22,18 +22,13 @@ public sealed class HitReaction : Component
 
     public bool InProgress => Clock.Time < _end;
 
-    /// <summary>Raised with the direction of the hit, when the body gives way.</summary>
-    public event Action<Vector3>? Reacted;
-
     public HitPoint? Find(Collider? collider) => collider.IsAlive() ? Points.Find(point => ReferenceEquals(point.Collider, collider)) : null;
 
     public HitPoint? Find(string name) => Points.Find(point => point.Name == name);
 
     public void Hit(Collider? collider, Vector3 direction, Vector3 point)
     {
-        if (!IsFullBodyOn)
-            return;
-        _end = Clock.Time + Seconds;
-        Reacted?.Invoke(direction);
+        if (IsFullBodyOn)
+            _end = Clock.Time + Seconds;
     }
 }

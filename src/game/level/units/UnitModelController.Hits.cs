@@ -4,6 +4,12 @@ public sealed partial class UnitModelController
 {
     const string Head = "Head", Hips = "Hips", RagdollLayer = "Ragdoll";
 
+    /// <summary>Above it one is thrown; a bullet has 3.</summary>
+    const float BlastForce = 8;
+
+    /// <summary>Where the edge is that a body can hang over.</summary>
+    const float SlumpAhead = 0.55f;
+
     readonly List<ConfAnimationPack> _possibleAnimations = [];
     List<ConfAnimationPack> _deathConfigs = [], _hitConfigs = [];
 
@@ -55,6 +61,8 @@ public sealed partial class UnitModelController
     {
         var direction = data.Force.Normalized();
         _hitReaction.Hit(data.Collider, direction, data.Point);
+        if (_hitReaction.IsFullBodyOn)
+            _poser?.Flinch(-Vector3.Dot(direction, Transform.Right), IsColliderHead(data.Collider), PartOfHealth(data.Amount));
         FindPossibleAnimations(data.Collider, direction, _hitConfigs);
         if (_possibleAnimations.Count > 0)
             ApplyAnimationData(_possibleAnimations.RandomValue(), Hit);
@@ -74,14 +82,36 @@ public sealed partial class UnitModelController
             _renderer!.Enabled = false;
         if (data.NoAnim || _isSit)
         {
+            _poser?.Die(SideOf(data.Force));
             _falls.Add(StartRoutine(FallWith(data.Force)));
             return;
         }
         FindPossibleAnimations(data.Collider, data.Force, _deathConfigs);
         if (_possibleAnimations.Count > 0)
             ApplyAnimationData(AwayFromWall(_possibleAnimations.RandomValue()), Die);
-        else if (_poser != null)
-            _poser.IsDead = true;       // no pack fits: it lies all the same
+        _poser?.Die(SideOf(data.Force));        // in any case, or the dead would stand
+    }
+
+    /// <summary>How it falls when the hit that killed it had this force.</summary>
+    string SideOf(Vector3 force)
+    {
+        var from = Transform.ToLocalDirection(-force);
+        return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, CanSlump());
+    }
+
+    /// <summary>Every third one who looked over a low cover falls onto it, where the player sees what he has done.</summary>
+    bool CanSlump()
+    {
+        if (_poser is not { IsBehindLowCover: true } || _isSit || Dice.Int(0, 3) != 0)
+            return false;
+        var ahead = Transform.Position + Transform.Forward * SlumpAhead;
+        return Physics.Raycast(ahead + new Vector3(0, 1.6f, 0), -Vector3.UnitY, out var top, 1.5f)
+            && top.Point.Y - Transform.Position.Y is > 0.75f and < 1.05f;
+    }
+
+    float PartOfHealth(float amount)
+    {
+        return Unit.Has<ecs.Health>() && Unit.Get<ecs.Health>().Max is > 0 and var most ? amount / most : 0;
     }
 
     public void Revive()
@@ -96,8 +126,7 @@ public sealed partial class UnitModelController
         SetBaseColor(_materials[0].GetColor(BASE_COLOR));
         IsRagdoll = false;
         _animator.ResetTrigger(Die);
-        if (_poser != null)
-            _poser.IsDead = false;
+        _poser?.Revive();
         Object.SetLayer(VisibleBodyLayer);
     }
 
@@ -107,8 +136,6 @@ public sealed partial class UnitModelController
     public void ActiveRagdoll(float velocity)
     {
         IsRagdoll = true;
-        if (_poser != null)
-            _poser.IsDead = true;
         Object.SetLayer(Layers.IndexOf(RagdollLayer));
     }
 
@@ -147,8 +174,6 @@ public sealed partial class UnitModelController
             foreach (var parameter in pack.animation.parameters)
                 _animator.SetFloat(parameter.name, parameter.value);
             _animator.SetTrigger(trigger);
-            if (trigger == Die && _poser != null)
-                _poser.IsDead = true;
         }
         if (pack.useRagdoll)
             _falls.Add(StartRoutine(FallAfter(pack.ragdoll.delay)));
@@ -169,8 +194,6 @@ public sealed partial class UnitModelController
             if (point.Collider?.AttachedBody is { IsKinematic: false } body)
                 body.Velocity += force * Clock.PhysicsStep / body.Mass;
     }
-
-    void Stagger(Vector3 direction) => _poser?.Flinch(-Math.Clamp(Vector3.Dot(direction, Transform.Right) * 1.5f, -1, 1));
 
     string? BoneOf(EnumUnitEquipmentSlot bodyPart) => _equipmentSlots.Find(slot => slot.name == bodyPart)?.bone;
 }

@@ -162,7 +162,9 @@ public sealed partial class UnitModelController
     public void SetIdleType()
     {
         _animator.SetFloat("IdleType", 0);
-        _animator.SetFloat("IdleIndex", Dice.Int(0, 2));
+        int kind = Dice.Int(0, 2);
+        _animator.SetFloat("IdleIndex", kind);
+        _poser?.Idle(kind);
     }
 
     public void MeleeAttack() => _animator.SetTrigger("MeleeAttack");
@@ -170,7 +172,13 @@ public sealed partial class UnitModelController
     public void SetMeleeAttackType(int value) => _animator.SetFloat("MeleeAttackType", value);
 
     /// <summary>Other parameters for the same body, from a resource.</summary>
-    public void SetAnimatorOverrideController(string path) => Assets.Load<AnimatorOverride>(path).ApplyTo(_animator);
+    public void SetAnimatorOverrideController(string path) => Override(Assets.Load<AnimatorOverride>(path));
+
+    void Override(AnimatorOverride other)
+    {
+        other.ApplyTo(_animator);
+        _state.Replaced = other.Poses;
+    }
 
     void SetCaptive(string pose)
     {
@@ -201,10 +209,13 @@ public sealed partial class UnitModelController
     }
 }
 
-/// <summary>Parameters that a kind of unit starts with instead of the usual ones.</summary>
+/// <summary>What a kind of unit has instead of the usual: parameters that it starts with, poses and movements that it shows.</summary>
 public sealed class AnimatorOverride : DataAsset
 {
     [Authored] public Dictionary<string, float> Parameters = [];
+
+    /// <summary>From a pose to another one; "~" before a name means a movement.</summary>
+    [Authored] public Dictionary<string, string> Poses = [];
 
     public void ApplyTo(Animator animator)
     {

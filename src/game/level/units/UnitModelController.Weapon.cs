@@ -30,8 +30,12 @@ public sealed partial class UnitModelController
         var offset = _weaponBoneOffsets.GetByType(type);
         gun_tfm.LocalPosition = offset.Location + _gun.BoneLocation;
         gun_tfm.LocalRotation = offset.Rotation * _gun.BoneRotation;
-        if (_poser != null)
-            _poser.Figure.HandsTogether = _gun.HandsTogether;
+        _state.Held = type;
+        if (_poser == null)
+            return;
+        _poser.Figure.HandsTogether = _gun.HandsTogether;
+        _poser.Figure.IsOneHanded = type is EnumItemType.KNIFE or EnumItemType.MACHETE && !_gun.HandsTogether;
+        _hands!.Weapon = _gun;
     }
 
     public void SetHasWeapon(bool has_weapon) => _animator.SetBool("HasWeapon", has_weapon);
@@ -60,10 +64,14 @@ public sealed partial class UnitModelController
     public void PlayChangeWeaponAnimation(float time)
     {
         if (_changeWeaponClip is { } clip)
-            _state.Play(clip, time >= 0 ? clip.Seconds / time : 1);
+            Play(clip, time >= 0 ? clip.Seconds / time : 1);
     }
 
-    public void StopAnim() => _state.StopClip();
+    public void StopAnim()
+    {
+        _state.StopClip();
+        _poser?.StopReload();
+    }
 
     public void OnFire() => _state.SinceShot = 0;
 
@@ -133,8 +141,13 @@ public sealed partial class UnitModelController
 
     void Play(BodyClip? clip, float speed)
     {
-        if (clip != null)
-            _state.Play(clip, speed);
+        if (clip == null)
+            return;
+        _state.Play(clip, speed);
+        if (clip.Lowers)
+            _poser?.Reload(clip, speed);
+        else if (clip.Move.Length > 0)
+            _poser?.Figure.PlayUpper(clip.Move, clip.Seconds / speed);
     }
 
     void SetReady(bool isReady)

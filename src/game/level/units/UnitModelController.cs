@@ -15,6 +15,8 @@ public sealed partial class UnitModelController : Component
 {
     [NotForScripts] public float _animatorSpeed = 1;
 
+    const float Weak = 0.35f;
+
     /// <summary>Enemies go lower than the player, who is seen from behind: their cover is all that protects them.</summary>
     [Authored] string _hidingPose = "hide";
 
@@ -24,6 +26,7 @@ public sealed partial class UnitModelController : Component
     Animator _animator = null!;
     HitReaction _hitReaction = null!;
     BodyPoser? _poser;
+    InHands? _hands;
     Renderer? _renderer;
 
     /// <summary>Kept for scripts; the body itself does not use it.</summary>
@@ -36,6 +39,10 @@ public sealed partial class UnitModelController : Component
     [NotForScripts]
     public Renderer? Renderer => _renderer;
 
+    /// <summary>The unit whose body it is.</summary>
+    [NotForScripts]
+    public Entity Unit { get; set; }
+
     /// <summary>What it was last told to do.</summary>
     [NotForScripts]
     public BodyState State => _state;
@@ -46,14 +53,13 @@ public sealed partial class UnitModelController : Component
         (_deathConfigs, _hitConfigs) = (deathAnimations, hitAnimations);
         _animator = GetComponent<Animator>() ?? GetComponentInChildren<Animator>(inactive: true) ?? throw Missing(nameof(Animator));
         _hitReaction = GetComponent<HitReaction>() ?? throw Missing(nameof(HitReaction));
-        _hitReaction.Reacted -= Stagger;
-        _hitReaction.Reacted += Stagger;
         _renderer = GetComponentInChildren<Renderer>(inactive: true) ?? throw Missing(nameof(Engine.Renderer));
         Sensor = GetComponentInChildren<RaySensor>(inactive: true);
         if (GetComponentInChildren<FigureBody>(inactive: true) is { } figure)
         {
-            _poser = new BodyPoser(figure) { HidingPose = _hidingPose };
             figure.Stepped = () => AnimationEventsListener("step");
+            _poser = new BodyPoser(figure, _animator, _state) { HidingPose = _hidingPose };
+            _hands = new InHands(figure, AnimationEventsListener);
         }
         _renderer.Materials = [.. _renderer.Materials.Select(material => material.Copy())];
         _materials = [.. _renderer.Materials.Select(material => material.Copy())];
@@ -92,11 +98,16 @@ public sealed partial class UnitModelController : Component
         UpdateMovement(time);
         _state.Step(time * _animatorSpeed);
         _animator.Speed = _animatorSpeed;
-        if (_poser != null)
-            _poser.Figure.Speed = _animatorSpeed;
         _animator.SetFloat(PoseType, Maths.Lerp(_animator.GetFloat(PoseType), _poseType, time * _poseTypeChangeSpeed));
         _state.Hands = Maths.Lerp(_state.Hands, _state.HandsTarget, time * _handsIkChangeSpeed);
-        _poser?.Step(_state, _animator.GetBool(InCoverBool), _isSit, _gun.IsAlive(), _poseType == 0, time * _animatorSpeed);
+        if (_poser is not { } poser)
+            return;
+        (poser.IsCrouching, poser.HasWeapon, poser.IsAtEase) = (_isSit, _gun.IsAlive(), _poseType == 0);
+        poser.WayLeft = _navAgent is { IsActiveAndEnabled: true, HasPath: true } ? _navAgent.RemainingDistance : float.MaxValue;
+        poser.IsHeld = Unit.Has<ecs.Hostage>() && Unit.Get<ecs.Hostage>().Kidnapper.IsAlive;
+        poser.IsWeak = Unit.Has<ecs.Health>() && Unit.Get<ecs.Health>() is { Current: > 0, Normalize: < Weak };
+        poser.Figure.Speed = _animatorSpeed;
+        poser.Step(time * _animatorSpeed);
     }
 
     protected override void OnLateUpdate()

@@ -15,6 +15,7 @@ static class UnitParts
         unit.Get<ecs.UnitView>().Model = model;
         if (model.GetComponentInChildren<UnitFeedbacksManager>() is { } feedbacks)
             unit.Set(new ecs.UnitFeedbacks { Manager = feedbacks });
+        model.Unit = unit;
         model.Init(proto.deathAnimations, proto.hitAnimations);
         model.HighlightType = highlight;
         model.Sensor?.Ignored.AddRange(model.GetHitColliders().Select(collider => collider.Object));

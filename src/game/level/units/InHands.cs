@@ -1,0 +1,139 @@
+// What comes into the hands of a body and leaves them while it moves: magazines, shells, a bottle to throw. Movements say when.
+using Korvel.Engine.Animation;
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Vosk;
+
+sealed class InHands
+{
+    readonly FigureBody _figure;
+    readonly Action<string> _tell;
+    readonly Dictionary<Bone, Renderer> _held = [];
+    MeleeWeaponTrail? _trail;
+    Demo.Scripts.Runtime.Base.Weapon? _weapon;
+    Renderer? _looks;
+    string _shape = "";
+
+    /// <param name="tell">Hears of each moment that counts, by its name.</param>
+    public InHands(FigureBody figure, Action<string> tell)
+    {
+        (_figure, _tell) = (figure, tell);
+        figure.Happened += Follow;
+    }
+
+    public Demo.Scripts.Runtime.Base.Weapon? Weapon
+    {
+        get => _weapon;
+        set
+        {
+            Restore();
+            _weapon = value;
+            _looks = value?.GetComponentInChildren<Renderer>(inactive: true);
+            _shape = _looks?.Shape ?? "";
+            _trail = value?.GetComponentInChildren<MeleeWeaponTrail>(inactive: true);
+            if (_trail.IsAlive())
+                _trail.Emit = false;
+        }
+    }
+
+    /// <summary>The weapon is whole again and nothing else is in the hands: whatever was going on has been interrupted.</summary>
+    public void Restore()
+    {
+        if (_looks.IsAlive())
+            _looks.Shape = _shape;
+        foreach (var held in _held.Values)
+            held.Enabled = false;
+        if (_trail.IsAlive())
+            _trail.Emit = false;
+    }
+
+    void Follow(MoveEvent moment)
+    {
+        switch (moment.Kind)
+        {
+            case "weapon": Open(moment.What == "open"); break;
+            case "left": Hold(Bone.LeftHand, moment.What); break;
+            case "right": Hold(Bone.RightHand, moment.What); break;
+            case "drops": Drop(moment); break;
+            case "trail" when _trail.IsAlive(): _trail.Emit = moment.What == "on"; break;
+            default: _tell(moment.Kind); break;
+        }
+    }
+
+    /// <summary>Without its magazine, where there is a shape of it.</summary>
+    void Open(bool isOpen)
+    {
+        if (_looks.IsAlive())
+            _looks.Shape = isOpen && ShapeReader.Has(_shape + "-open") ? _shape + "-open" : _shape;
+    }
+
+    void Hold(Bone hand, string what)
+    {
+        string shape = ShapeOf(what);
+        if (!_held.TryGetValue(hand, out var held) || !held.IsAlive())
+        {
+            if (shape.Length == 0)
+                return;
+            var thing = new SceneObject("Held") { Layer = _figure.Object.Layer };
+            thing.Transform.SetParent(_figure[hand], keepWorldPose: false);
+            thing.Transform.LocalPosition = new(0, -0.08f, 0.02f);
+            _held[hand] = held = thing.AddComponent<Renderer>();
+        }
+        held.Shape = shape;
+        held.Enabled = shape.Length > 0;
+    }
+
+    void Drop(MoveEvent moment)
+    {
+        string shape = ShapeOf(moment.What);
+        if (shape.Length == 0)
+            return;
+        var frame = _figure[moment.From switch { "left" => Bone.LeftHand, "right" => Bone.RightHand, _ => Bone.Weapon }];
+        var thing = new SceneObject("Dropped");
+        (thing.Transform.Position, thing.Transform.Rotation) = (frame.ToWorldPoint(Ahead(moment.Place)), frame.Rotation);
+        thing.AddComponent<Renderer>().Shape = shape;
+        thing.AddComponent<FallingThing>().Throw(_figure.Transform.ToWorldDirection(Ahead(moment.Speed)), _figure.Transform.Position.Y);
+    }
+
+    /// <summary>A word such as "magazine" means that of the weapon.</summary>
+    string ShapeOf(string what) => what == "none" ? "" : ShapeReader.Has($"{_shape}-{what}") ? $"{_shape}-{what}" : ShapeReader.Has(what) ? what : "";
+
+    /// <summary>Tables have what is ahead at negative z.</summary>
+    static Vector3 Ahead(Vector3 point) => point with { Z = -point.Z };
+}
+
+/// <summary>Falls, bounces, lies there for a moment and is gone.</summary>
+public sealed class FallingThing : Component
+{
+    const float Gravity = 9.8f, Bounce = 0.35f, Seconds = 2.5f, Thickness = 0.03f;
+
+    Vector3 _speed, _turn;
+    float _ground, _age;
+
+    public void Throw(Vector3 speed, float ground)
+    {
+        (_speed, _ground) = (speed, ground + Thickness);
+        _turn = new(Dice.Float(-400, 400), Dice.Float(-200, 200), Dice.Float(-400, 400));
+    }
+
+    protected override void OnUpdate()
+    {
+        float time = Clock.DeltaTime;
+        _age += time;
+        if (_age > Seconds)
+        {
+            Destroy(Object);
+            return;
+        }
+        _speed.Y -= Gravity * time;
+        var position = Transform.Position + _speed * time;
+        if (position.Y < _ground)
+        {
+            position.Y = _ground;
+            _speed = new(_speed.X * 0.5f, -_speed.Y * Bounce, _speed.Z * 0.5f);
+            _turn *= 0.4f;
+        }
+        Transform.Position = position;
+        Transform.Rotation = Maths.FromEuler(_turn * time) * Transform.Rotation;
+    }
+}

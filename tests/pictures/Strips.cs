@@ -1,0 +1,94 @@
+// Movements as strips: tests/picture poses [MOVE..]. Each is seen from the front and from the side in twelve pictures, closer
+// together where more happens, with the weapon that it is made for.
+using Korvel.Autogen;
+using Korvel.Engine.Animation;
+using Korvel.Engine.Shapes;
+using Korvel.Vosk;
+
+namespace Korvel.Pictures;
+
+static class Strips
+{
+    const int Pictures = 12, Rows = 4, Width = 260, Height = 220;
+
+    /// <summary>By the first letters of a movement: who plays it, and with what.</summary>
+    static readonly (string Name, string Look, string Weapon, EnumItemType Type)[] Actors =
+    [
+        ("strike", "cutter", "Cleaver", EnumItemType.MACHETE), ("slash", "cutter", "Cleaver", EnumItemType.MACHETE),
+        ("parried", "cutter", "Cleaver", EnumItemType.MACHETE), ("throw", "grenadier", "", EnumItemType.NONE),
+        ("heal", "medic", "", EnumItemType.NONE), ("captive", "hostage", "", EnumItemType.NONE),
+        ("reload-pistol", "player", "Pistol", EnumItemType.PISTOL), ("reload-revolver", "player", "Anvil", EnumItemType.PISTOL),
+        ("reload-shotgun", "player", "Shotgun", EnumItemType.SHOTGUN), ("reload-sniper", "player", "SniperRifle", EnumItemType.SNIPER_RIFLE),
+        ("reload-crossbow", "player", "Reed", EnumItemType.CROSSBOW), ("reload-machine-gun", "breaker", "MachineGun", EnumItemType.CHAIN_GUN),
+        ("reload", "player", "Rifle", EnumItemType.ASSAULT_RIFLE), ("victory", "player", "Rifle", EnumItemType.ASSAULT_RIFLE),
+        ("", "raider", "Rifle", EnumItemType.ASSAULT_RIFLE),
+    ];
+
+    public static void Draw(string[] names, Func<HostOptions> options, PictureCamera camera, string folder)
+    {
+        camera.Size = new(Width, Height);
+        if (names.Length == 0)
+            names = [.. Tables.Read("moves").Below.Select(line => line.Word)];
+        foreach (var (part, index) in names.Chunk(Rows).Select((part, index) => (part, index)))
+        {
+            var pictures = new List<byte[]>();
+            foreach (string name in part)
+            {
+                using var host = new Host(options());
+                foreach (var row in Play(host, name, camera))
+                    pictures.AddRange(row);
+            }
+            string file = Path.Combine(folder, $"poses-{index + 1}.png");
+            PictureCamera.Save(pictures, Width, Height, file, Pictures);
+            Console.WriteLine($"{file}: {string.Join(", ", part)}");
+        }
+    }
+
+    static byte[][][] Play(Host host, string name, PictureCamera camera)
+    {
+        Stage.Load("studio", new Dictionary<string, string> { ["light"] = "studio" });
+        var eye = new SceneObject("Eye");
+        eye.SetActive(false);
+        (eye.AddComponent<Camera>().IsMain, eye.GetComponent<Camera>()!.FieldOfView) = (true, 27);
+        eye.SetActive(true);
+        var actor = Actors.First(each => name.StartsWith(each.Name, StringComparison.Ordinal));
+        var body = EngineObject.Instantiate(Resources.Load<UnitModelController>("Characters/GunnerBody")!);
+        body.Transform.LocalEuler = new(0, 180, 0);
+        var figure = body.GetComponent<FigureBody>()!;
+        figure.Look = actor.Look;
+        body.Init([], []);
+        if (actor.Weapon.Length > 0)
+        {
+            var weapon = EngineObject.Instantiate(Resources.Load<SceneObject>("Weapons/" + actor.Weapon)!, body.Transform.Find("WeaponBone"));
+            body.EquipWeapon(weapon.Transform, actor.Type);
+        }
+        body.Enabled = false;       // nobody but the movement decides what it does
+        var move = BodyMove.Read(name);
+        figure.SetPose(move.IsAdded ? "aim" : "stand", 0);
+        host.Step(0.01f);
+        if (move.IsAdded)
+            figure.Add(name, 1);
+        else
+            figure.Play(name, 0, 0);
+        host.Step(0.0001f);
+        byte[][] front = new byte[Pictures][], side = new byte[Pictures][];
+        float time = 0;
+        for (int i = 0; i < Pictures; i++)
+        {
+            float next = move.Moments(Pictures)[i];
+            for (; time < next - 0.001f; time += 0.005f)
+                host.Step(0.005f);
+            front[i] = Take(new(-0.9f, 1, -6.2f), 8);
+            side[i] = Take(new(-6.2f, 1, 0.35f), 90);
+        }
+        if (host.Errors.Count > 0)
+            throw new InvalidOperationException($"{name}: {host.Errors[0]}");
+        return [front, side];
+
+        byte[] Take(Vector3 from, float yaw)
+        {
+            (eye.Transform.Position, eye.Transform.LocalEuler) = (from, new(1.5f, yaw, 0));
+            return camera.Take();
+        }
+    }
+}
