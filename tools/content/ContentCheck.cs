@@ -36,10 +36,13 @@ public sealed class ContentCheck
     void Run()
     {
         foreach (string language in Localization.Current.Languages)
-            if (!_problems.Try($"texts/{language}.txt", () => Localization.FindIn(language, "")) && language == Localization.Current.Language)
+        {
+            IReadOnlyCollection<string> missing = [];
+            if (!_problems.Try($"texts/{language}.txt", () => missing = Localization.MissingIn(language)) && language == Localization.Current.Language)
                 _broken.Add("term");
-            else if (Localization.MissingIn(language) is { Count: > 0 } missing)    // stands in English meanwhile, so it is no mistake
+            if (missing.Count > 0)      // stands in English meanwhile, so it is no mistake
                 Console.WriteLine($"texts/{language}: {missing.Count} terms are missing: {string.Join(", ", missing)}");
+        }
         foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".yaml", StringComparison.Ordinal)).Order(StringComparer.Ordinal))
             ReadTree(file);
         new TableCheck(_problems, _colorNames).Run();

@@ -64,6 +64,7 @@ public class EarnedTests
             Assert.Contains("1 levels, ", won);
 
             driver.Press("WinWindow", "Next", 20);
+            driver.Press("UnlockFeaturesWindow", "Close");
             driver.Until("the second level", 15, RoundTests.InLevel);
             RoundTests.Win(driver);
             driver.Until("the chest opens", 20, () => GameDriver.Sees("ChestsOpenWindow"));
