@@ -1,3 +1,4 @@
+using System.Reflection;
 using Korvel.Engine;
 
 namespace Korvel.Vosk.Core.Tests;
@@ -190,6 +191,38 @@ public sealed class FrameworkTests : IDisposable
         EngineObject.DestroyNow(a);
         Assert.NotSame(a, Assets.Reuse(template));
         Assert.Equal("Spark doesn't belong to any pool", Assert.Throws<Exception>(() => Assets.Release(template)).Message);
+    }
+
+    [Theory]
+    [InlineData(0, 450, 1000, 71.64f)]      // narrower than the design: the width is kept
+    [InlineData(0.5f, 450, 1000, 65.82f)]
+    [InlineData(2, 450, 1000, 60)]
+    [InlineData(0, 1600, 900, 60)]          // wider: more is seen aside
+    public void A_view_shows_on_any_screen_what_it_was_composed_for(float widthOrHeight, float width, float height, float expected)
+    {
+        _host.ScreenSize = new(width, height);
+        var rig = new SceneObject("Rig");
+        var view = Below("View").AddComponent<VirtualCamera>();
+        view.FieldOfView = 60;
+        view.Object.AddComponent<CameraFovCorrector>();
+        var distant = Below("Distant").AddComponent<VirtualCamera>();
+        distant.Distance = 4;
+        distant.Object.AddComponent<CameraDistanceCorrector>();
+        var camera = Below("Camera");
+        camera.SetActive(false);
+        camera.AddComponent<Camera>();
+        typeof(CamerasResolutionCorrector).GetField("_widthOrHeight", BindingFlags.NonPublic | BindingFlags.Instance)!
+            .SetValue(camera.AddComponent<CamerasResolutionCorrector>(), widthOrHeight);
+        camera.SetActive(true);
+        Assert.Equal(expected, view.FieldOfView, 0.01f);
+        Assert.Equal(4 * 0.5625f / (width / height), distant.Distance, 0.001f);
+
+        SceneObject Below(string name)
+        {
+            var part = new SceneObject(name);
+            part.SetParent(rig.Transform);
+            return part;
+        }
     }
 
     [Fact]

@@ -50,6 +50,8 @@ sealed class DrawListBuilder
         var biome = list.Light == null ? list.Biome : null;
         string light = list.Light?.Light ?? (biome is { Light.Length: > 0 } ? biome.Light : place?.Light ?? "docks");
         var (day, sky, air) = LightOf(light);
+        if (list.Light is { Weight: < 1 } rising)
+            day = LightOf(list.FormerLight?.Light ?? place?.Light ?? "docks").Day.Toward(day, MathF.Max(0, rising.Weight));
         (drawList.Day, drawList.Sky, drawList.FogReach, drawList.Fog) = (day, sky, day.FogReach, (day.Fog, day.FogToSun));
         if (biome != null)
             ReadBiome(biome);

@@ -53,9 +53,6 @@ public sealed class Camera : Component
     /// <summary>The game's view of the world; none before its rig stands.</summary>
     public static Camera? Main => Host.Current.Store<CameraDirector>().Main;
 
-    /// <summary>The game is composed for this shape; a narrower screen shows more above and below, a wider one more aside.</summary>
-    const float NarrowestAspect = 9f / 16;
-
     public float Aspect => Target is { } target ? (float)target.Width / target.Height
         : Host.Current.ScreenSize.X / Host.Current.ScreenSize.Y;
 
@@ -65,8 +62,6 @@ public sealed class Camera : Component
         get
         {
             float height = IsOrthographic ? OrthographicSize : MathF.Tan(FieldOfView * Maths.DegreesToRadians / 2);
-            if (Target == null)
-                height *= MathF.Max(1, NarrowestAspect / Aspect);
             return new(height * Aspect, height);
         }
     }
@@ -127,6 +122,9 @@ public sealed class VirtualCamera : Component
     /// <summary>Seconds that it lags behind what it follows; 0 is stuck to it.</summary>
     [Authored] public float Damping;
 
+    /// <summary>So far behind what it follows.</summary>
+    [Authored] public float Distance;
+
     /// <summary>Where it stands whatever its target does: it only looks at that.</summary>
     public Vector3? Seat { get; set; }
 
@@ -150,7 +148,7 @@ public sealed class VirtualCamera : Component
         else if (Follow.IsAlive())
         {
             float part = _jumps || Damping <= 0 ? 1 : 1 - MathF.Exp(-time / Damping);
-            Transform.Position = Vector3.Lerp(Transform.Position, Follow.Position, part);
+            Transform.Position = Vector3.Lerp(Transform.Position, Follow.Position - Follow.Forward * Distance, part);
             if (TakesRotation)
                 Transform.Rotation = Quaternion.Slerp(Transform.Rotation, Follow.Rotation, part);
         }

@@ -88,6 +88,9 @@ public sealed class PlaceList
     public IReadOnlyList<Place> Places => All;
 
     public Daylight? Light => Lights.Count > 0 ? Lights[^1] : null;
+
+    /// <summary>What was seen before that one, while it comes up.</summary>
+    public Daylight? FormerLight => Lights.Count > 1 ? Lights[^2] : null;
 }
 
 /// <summary>
@@ -98,6 +101,9 @@ public sealed class Daylight : Component
 {
     /// <summary>An entry of content/daylight.txt.</summary>
     [Authored] public string Light = "docks";
+
+    /// <summary>From 0 to 1: how much of it is seen over the light before it.</summary>
+    [Authored] public float Weight = 1;
 
     protected internal override void OnEnabled() => Host.Current.Store<PlaceList>().Lights.Add(this);
 
