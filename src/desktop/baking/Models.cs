@@ -33,24 +33,43 @@ sealed class Models
 
     GpuMesh FindThing(Engine.Renderer renderer)
     {
+        if (renderer.Parts is { } parts)
+            return FindMerged(parts);
         string colors = string.Join(' ', renderer.Colors.Select(color => $"{color.Key}={color.Value}"));
         var key = (renderer.Shape, renderer.Coarse, colors);
         if (!_things.TryGetValue(key, out var mesh))
         {
             string name = string.Create(CultureInfo.InvariantCulture, $"thing-{renderer.Shape}-{renderer.Coarse}-{(uint)Hash.CRC32(colors):x}");
-            _things[key] = mesh = Make(name, [colors], () => Build($"{renderer.Shape} 0 0 0 {colors}", renderer.Coarse));
+            _things[key] = mesh = Make(name, [colors], () => Build(renderer.Line, renderer.Coarse));
         }
+        return mesh;
+    }
+
+    GpuMesh FindMerged(IReadOnlyList<RendererPart> parts)
+    {
+        string all = string.Join('\n', parts);
+        string name = $"merged-{(uint)Hash.CRC32(all):x}";
+        if (!_things.TryGetValue((name, 0, ""), out var mesh))
+            _things[(name, 0, "")] = mesh = Make(name, [all], () => Build(parts));
         return mesh;
     }
 
     static GpuMesh MakeFigure(string look, int coarse) =>
         Make($"figure-{look}-{coarse}", [.. DiskCache.Table("figures"), .. DiskCache.Table("poses")], () => FigureMesh.Build(look, coarse));
 
-    static Mesh Build(string line, int coarse)
+    static Mesh Build(string line, int coarse) => Build([new(line, coarse, Matrix4x4.Identity)]);
+
+    static Mesh Build(IReadOnlyList<RendererPart> parts)
     {
-        var builder = new MeshBuilder();
-        builder.Brush.Coarse = coarse;
-        new ShapeReader(builder).Draw([TableLine.Read("a renderer", line)]);
+        var (builder, mirror) = (new MeshBuilder(), Matrix4x4.CreateScale(1, 1, -1));      // tables have what is ahead at -z
+        foreach (var part in parts)
+        {
+            var before = builder.Brush;
+            builder.Brush.Coarse = part.Coarse;
+            builder.Move(mirror * part.Place * mirror);
+            new ShapeReader(builder).Draw([TableLine.Read("a renderer", part.Line)]);
+            builder.Brush = before;
+        }
         var mesh = builder.Build();
         LightBaking.BakeOcclusion(mesh, new RayTree(mesh));
         return mesh.InWorld();

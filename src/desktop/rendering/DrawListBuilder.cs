@@ -194,7 +194,7 @@ sealed class DrawListBuilder
             if ((camera.Layers & 1 << renderer.Object.Layer) == 0)
                 continue;
             DrawnModel model;
-            if (renderer.Shape.Length > 0)
+            if (renderer.Shape.Length > 0 || renderer.Parts != null)
             {
                 model = drawList.AddModel(_models.Thing(renderer));
                 model.BoneCount = 1;

@@ -40,6 +40,24 @@ public sealed class Material : DataAsset
     }
 }
 
+/// <summary>A shape that is drawn together with others, and where it stands among them.</summary>
+/// <param name="Line">As a table would draw it: its name, place and colors.</param>
+public sealed record RendererPart(string Line, int Coarse, Matrix4x4 Place)
+{
+    /// <summary>What a renderer draws, as seen from an object above it.</summary>
+    public static RendererPart Of(Renderer renderer, Transform root)
+    {
+        _ = renderer.ShapeBox;                      // says what is wrong while it is known who asked
+        return new(renderer.Line, renderer.Coarse, MatrixOf(renderer.Transform) * Inverse(MatrixOf(root)));
+    }
+
+    static Matrix4x4 MatrixOf(Transform transform) => Matrix4x4.CreateScale(transform.WorldScale)
+        * Matrix4x4.CreateFromQuaternion(transform.Rotation) * Matrix4x4.CreateTranslation(transform.Position);
+
+    static Matrix4x4 Inverse(Matrix4x4 matrix) => Matrix4x4.Invert(matrix, out var inverse) ? inverse
+        : throw new InvalidOperationException("What has no size cannot hold anything together");
+}
+
 /// <summary>Draws a shape of content/shapes, or the body of a figure, where its object is.</summary>
 public sealed class Renderer : Component
 {
@@ -47,6 +65,9 @@ public sealed class Renderer : Component
 
     /// <summary>A shape; empty where a <see cref="Figures.FigureBody"/> on the same object is drawn.</summary>
     [Authored] public string Shape = "";
+
+    /// <summary>Many shapes in place of one.</summary>
+    public IReadOnlyList<RendererPart>? Parts { get; set; }
 
     /// <summary>Colors of the shape by their names in it.</summary>
     [Authored] public Dictionary<string, string> Colors = [];
@@ -58,8 +79,11 @@ public sealed class Renderer : Component
     [Authored] public Vector3 Extents = new(0.5f, 0.95f, 0.5f);
     [Authored] public Vector3 Center = new(0, 0.92f, 0);
 
+    /// <summary>What a table would say to draw its shape.</summary>
+    public string Line => $"{Shape} 0 0 0 {string.Join(' ', Colors.Select(static color => $"{color.Key}={color.Value}"))}";
+
     /// <summary>The box around its shape, in the object's own space; none without a shape.</summary>
-    public Box? ShapeBox => Shape.Length > 0 ? ShapeReader.BoxOf(Shape) : null;
+    public Box? ShapeBox => Shape.Length > 0 ? ShapeReader.BoxOf(Line) : null;
 
     public Box Bounds
     {

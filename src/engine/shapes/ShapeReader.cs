@@ -39,12 +39,12 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     readonly Random random = new(5);
     readonly Stack<Dictionary<string, Color>> given = [];
 
-    /// <summary>The box around a shape, with what is ahead at +z.</summary>
-    public static Box BoxOf(string shape)
+    /// <summary>The box around what a line of a table draws, with what is ahead at +z.</summary>
+    public static Box BoxOf(string line)
     {
         var mesh = new MeshBuilder();
         mesh.Brush.Coarse = 2;
-        new ShapeReader(mesh).Draw((Shapes.GetValueOrDefault(shape) ?? throw new ContentException($"There is no shape \"{shape}\"")).Below);
+        new ShapeReader(mesh).Draw([TableLine.Read("a renderer", line)]);
         var box = mesh.BoundsSince(0, Matrix4x4.Identity);
         return new(box.Min with { Z = -box.Max.Z }, box.Max with { Z = -box.Min.Z });
     }
