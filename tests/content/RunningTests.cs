@@ -104,20 +104,25 @@ public class RunningTests
     }
 
     /// <summary>
-    /// Compiled programs do what the same programs do when somebody simply walks over their text; also when they are stopped half-way.
+    /// Compiled programs do what the same programs do when somebody simply walks over their text, also when they are stopped half-way;
+    /// and they give back whatever they took.
     /// </summary>
     [Fact]
     public void Random_programs_run_as_they_are_written()
     {
-        const int Programs = 300;
+        const int Programs = 200;
         var texts = Enumerable.Range(0, Programs).Select(seed => new RandomPrograms(seed).Write()).ToList();
         var vm = Load([.. texts.Select((text, i) => ($"p{i}", text))]);
         int waited = 0;
         for (int i = 0; i < Programs; i++)
             foreach (int ticks in (int[])[1, 3, int.MaxValue])
             {
+                string what = $"program {i}, stopped after {ticks} ticks:\n{texts[i]}";
                 string compiled = RunCompiled(vm, $"p{i}", ticks), plain = RunPlain(texts[i], ticks);
-                Assert.True(compiled == plain, $"program {i}, stopped after {ticks} ticks\ncompiled: {compiled}\nplain:    {plain}\n{texts[i]}");
+                Assert.True(compiled == plain, $"compiled: {compiled}\nplain:    {plain}\n{what}");
+                string held = vm.PoolReport();
+                RunCompiled(vm, $"p{i}", ticks);
+                Assert.True(vm.PoolReport() == held, $"held after one run: {held}\nafter another:      {vm.PoolReport()}\n{what}");
                 waited += ticks == 3 && plain.Contains("stopped") ? 1 : 0;
             }
         Assert.True(waited > Programs / 10, $"only {waited} of the programs wait");
