@@ -1,5 +1,6 @@
-// The saved game on the disk: the record, enciphered. A new file is written beside the old one and takes its place in one
-// step, so whatever happens meanwhile, one of the two is there, whole.
+// The saved game on the disk: the record and its checksum, enciphered. A new file is written beside the old one and takes
+// its place in one step, so whatever happens meanwhile, one of the two is there, whole.
+using System.Buffers.Binary;
 using Korvel.Logs;
 using Korvel.Util;
 using sheaf;
@@ -32,7 +33,7 @@ public readonly record struct PersistError(PersistCode Code, string? Descr = nul
 
 public static class SekretDataPersister
 {
-    const int CipherBlock = 16;
+    const int CipherBlock = 16, ChecksumSize = 4;
 
     static readonly Lock _saveLock = new();
 
@@ -62,9 +63,13 @@ public static class SekretDataPersister
             {
                 Directory.CreateDirectory(Path.GetDirectoryName(filePath)!);
                 Directory.CreateDirectory(Path.GetDirectoryName(filePathTMP)!);
-                var cipher = new MemoryStream();
-                if (AES.Encrypt(new MemoryStream(writer.Written.ToArray()), cipher, sekret) == 0)
+                if (writer.Length == 0)
                     return new(PersistCode.DATA_ERR, "Data error: empty data");
+                var plain = new byte[writer.Length + ChecksumSize];
+                writer.Written.CopyTo(plain);
+                BinaryPrimitives.WriteUInt32LittleEndian(plain.AsSpan(writer.Length), Crc32.Compute(writer.Written));
+                var cipher = new MemoryStream();
+                AES.Encrypt(new MemoryStream(plain), cipher, sekret);
                 using (var file = Create(filePathTMP))
                 {
                     file.Write(cipher.ToArray());
@@ -112,17 +117,28 @@ public static class SekretDataPersister
             byte[] bytes = plain.ToArray();
             var reader = new MsgPackDataReader(bytes);
             MetaIO.Read(ref data, metaFactory, reader, MetaSyncOpts.NONE);
-            // Behind the record only the cipher's zeros may follow: damage can turn a long record into a short one.
-            if (bytes.Length - reader.Position >= CipherBlock || bytes.AsSpan(reader.Position).ContainsAnyExcept((byte)0))
-                return new(PersistCode.DATA_ERR, $"The record ends after {reader.Position} of {bytes.Length} bytes");
-            var again = new MsgPackDataWriter();
-            MetaIO.Write(data, again, MetaSyncOpts.NONE);
-            return new(PersistCode.OK, again.Written.SequenceEqual(bytes.AsSpan(0, reader.Position)) ? null : "Some of it is unknown", reader.Position);
+            var record = bytes.AsSpan(0, reader.Position);
+            var rest = bytes.AsSpan(reader.Position);
+            if (rest.Length >= CipherBlock + ChecksumSize)      // damage can turn a long record into a short one
+                return new(PersistCode.DATA_ERR, $"The record ends after {record.Length} of {bytes.Length} bytes");
+            return new(PersistCode.OK, !IsSound(record, rest) ? "The checksum does not match" : !HoldsAll(data, record) ? "Some of it is unknown" : null, record.Length);
         }
         catch (Exception failure)
         {
             return new(PersistCode.DATA_ERR, "MsgPackDataReader read error: " + failure);
         }
+    }
+
+    /// <summary>The cipher fills up with zeros; older files have nothing else behind the record.</summary>
+    static bool IsSound(ReadOnlySpan<byte> record, ReadOnlySpan<byte> rest) => !rest.ContainsAnyExcept((byte)0)
+        || rest.Length >= ChecksumSize && BinaryPrimitives.ReadUInt32LittleEndian(rest) == Crc32.Compute(record);
+
+    /// <summary>Written again, it would be the same.</summary>
+    static bool HoldsAll<M>(M data, ReadOnlySpan<byte> record) where M : IMetaStruct, new()
+    {
+        var again = new MsgPackDataWriter();
+        MetaIO.Write(data, again, MetaSyncOpts.NONE);
+        return again.Written.SequenceEqual(record);
     }
 
     static FileStream Create(string path)

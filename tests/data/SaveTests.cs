@@ -36,6 +36,29 @@ public sealed class SaveTests : IDisposable
     }
 
     [Fact]
+    public void Damage_that_can_still_be_read_is_noticed()
+    {
+        var game = new DataSave();
+        game.local.ext_id = "precious";
+        Assert.True(SekretDataPersister.SaveToFile(game, Game, Phrase).IsOk);
+        var plain = new MemoryStream();
+        AES.Decrypt(File.OpenRead(Game), plain, Phrase);
+        byte[] bytes = plain.ToArray();
+        int length = (int)Load(new(), Game).Bytes, at = bytes.AsSpan().IndexOf("precious"u8);
+        bytes[at] = (byte)'P';
+        Assert.Equal((true, "Precious"), Read(bytes));
+        Assert.Equal((false, "Precious"), Read(bytes[..length]));       // older files have no checksum
+
+        (bool, string) Read(byte[] record)
+        {
+            using (var file = File.Create(Game))
+                AES.Encrypt(new MemoryStream(record), file, Phrase);
+            var read = new DataSave();
+            return (Load(read, Game).IsPartial, read.local.ext_id);
+        }
+    }
+
+    [Fact]
     public void What_goes_wrong_is_reported_and_keeps_the_old_file()
     {
         Assert.True(SekretDataPersister.SaveToFile(Records.Filled<DataSave>(5), Game, Phrase).IsOk);

@@ -72,7 +72,7 @@ public class DamageTests
 
     /// <summary>A second copy stands in for a damaged file; now and then that is damaged as well.</summary>
     [Fact]
-    public void A_damaged_file_costs_what_the_damage_hit_or_is_kept_aside()
+    public void A_damaged_file_costs_nothing_and_two_end_no_start()
     {
         List<string> whole;
         using (Start())
@@ -93,15 +93,13 @@ public class DamageTests
             File.WriteAllBytes(SaveFile + ".copy", isTwice ? Damage() : good);
             using (Start())
             {
-                // Each damaged byte spoils a block of the cipher and a byte of the next one.
                 int lost = whole.Except(Everything()).Count();
+                Assert.True(isTwice || lost == 0, $"copy {copy}: {lost} things are gone");
                 if (lost == 0)
                     continue;
                 Assert.True(G.SaveGameState());
-                string aside = SaveFile + ".unread1";
-                bool isKept = File.Exists(aside) && File.ReadAllBytes(aside).SequenceEqual(damaged);
-                Assert.True(isTwice && isKept || lost <= bytes * 2 && !isKept, $"copy {copy}: {lost} things are gone");
-                File.Delete(aside);
+                Assert.Equal(damaged, File.ReadAllBytes(SaveFile + ".unread1"));
+                File.Delete(SaveFile + ".unread1");
             }
 
             byte[] Damage()
