@@ -67,6 +67,7 @@ sealed partial class FunctionCompiler
 
     /// <summary>What may take time; none stands for a yield.</summary>
     readonly List<Call> _calls = [];
+    readonly List<Action> _checks = [];
     Step _body;
     bool _hasBranches, _hasDeferred;
 
@@ -237,8 +238,6 @@ sealed partial class FunctionCompiler
     }
 
     void Report(Place place, string message) => _module.Report(place, message);
-
-    readonly List<Action> _checks = [];
 
     /// <summary>For what depends on whether functions wait: that is known when all are understood.</summary>
     void CheckLater(Action check) => _checks.Add(check);
