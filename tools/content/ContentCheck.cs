@@ -35,20 +35,33 @@ public sealed class ContentCheck
 
     void Run()
     {
-        foreach (string language in Localization.Current.Languages)
-        {
-            IReadOnlyCollection<string> missing = [];
-            if (!_problems.Try($"texts/{language}.txt", () => missing = Localization.MissingIn(language)) && language == Localization.Current.Language)
-                _broken.Add("term");
-            if (missing.Count > 0)      // stands in English meanwhile, so it is no mistake
-                Console.WriteLine($"texts/{language}: {missing.Count} terms are missing: {string.Join(", ", missing)}");
-        }
-        foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".yaml", StringComparison.Ordinal)).Order(StringComparer.Ordinal))
-            ReadTree(file);
-        new TableCheck(_problems, _colorNames).Run();
-        ShaderCheck.Run(_problems);
+        // Whatever goes wrong in one step, the others still tell what they find.
+        foreach (var step in new[] { ReadTexts, ReadTrees, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames })
+            _problems.Try("", step);
+    }
+
+    void ReadTexts()
+    {
+        var languages = Localization.Current.Languages;
+        var broken = languages.Where(language => !_problems.Try($"texts/{language}.txt", () => Localization.FindIn(language, ""))).ToList();
+        if (broken.Contains(Localization.Current.Language))
+            _broken.Add("term");
+        else
+            foreach (string language in languages.Except(broken))
+                if (Localization.MissingIn(language) is { Count: > 0 } missing)     // stands in English meanwhile, so it is no mistake
+                    Console.WriteLine($"texts/{language}: {missing.Count} terms are missing: {string.Join(", ", missing)}");
+    }
+
+    void LookForNames()
+    {
         foreach (var name in _data.OutsideNames.Concat(ScriptNames.In(_scripts)))
             Look(name, null);
+    }
+
+    void ReadTrees()
+    {
+        foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".yaml", StringComparison.Ordinal)).Order(StringComparer.Ordinal))
+            ReadTree(file);
     }
 
     void ReadTree(string file)

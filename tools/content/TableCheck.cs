@@ -17,6 +17,8 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         public void Add(TableLine line, Matrix4x4 place, Vector3 color) => _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1));
     }
 
+    readonly HashSet<string> _broken = [];
+
     public void Run()
     {
         Each("colors", color =>
@@ -27,8 +29,13 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         });
         Each("daylight", light =>
         {
-            if (light.Find("like") is { } like && !Has("daylight", like.Text(0)))
-                throw like.Wrong($"there is no light \"{like.Text(0)}\"");
+            if (light.Find("like") is { } like)
+            {
+                if (!Has("daylight", like.Text(0)))
+                    throw like.Wrong($"there is no light \"{like.Text(0)}\"");
+                if (_broken.Contains(like.Text(0)))
+                    return;         // that one is to blame
+            }
             var day = new DaylightTable(light.Word);
             for (int i = 0; i < 4; i++)
                 Palette.Find(day.Sky.Text(i));
@@ -41,7 +48,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         {
             try
             {
-                new ShapeReader(new MeshBuilder(), new Paint()).Draw([TableLine.Read("", $"{shape.Word} 0 0 0 {colors}")]);
+                new ShapeReader(new MeshBuilder(), new Paint()).Draw([TableLine.Read(shape.Place, $"{shape.Word} 0 0 0 {colors}")]);
             }
             catch (ContentException failure) when (failure.InnerException is ContentException inside)
             {
@@ -81,12 +88,13 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         var names = new HashSet<string>();
         foreach (string file in Tables.Files(table))
             foreach (var line in Lines(file))
-                problems.Try(file, () =>
+                if (!problems.Try(file, () =>
                 {
                     if (!names.Add(line.Word))
                         throw line.Wrong("this name is taken");
                     At(line, () => read(line));
-                });
+                }))
+                    _broken.Add(line.Word);
     }
 
     /// <summary>A mistake that does not say where it is, is here.</summary>

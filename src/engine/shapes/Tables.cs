@@ -72,6 +72,8 @@ public static class Tables
 
 public sealed partial class TableLine(string place, string word, string[] values, Dictionary<string, string> named)
 {
+    /// <summary>File and line.</summary>
+    public string Place => place;
     public string Word => word;
     public int Length => values.Length;
     public IReadOnlyList<string> Words => values;
@@ -105,7 +107,7 @@ public sealed partial class TableLine(string place, string word, string[] values
     public TableLine? Find(string wanted) => Below.Find(line => line.Word == wanted);
     public TableLine this[string wanted] => Find(wanted) ?? throw Wrong($"there is no '{wanted}' below");
 
-    public ContentException Wrong(string what, Exception? cause = null) => new($"{place}: '{word}': {what}", cause) { HasPlace = true };
+    public ContentException Wrong(string what, Exception? cause = null) => new($"{place}: '{word}': {what}", cause) { HasPlace = place.Contains(':') };
 
     float Number(string text) => Numbers.TryRead(text, out float number) ? number : throw Wrong($"'{text}' is no number");
 
