@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Slides a window in from a side and out to one, when its animator is told to.</summary>
+/// <summary>Slides a window in from a side and out to one, when its animator is told to; what lies behind its card only fades.</summary>
 public sealed class WindowAnimationSettings : Component
 {
     public enum AnimationType
@@ -13,9 +13,12 @@ public sealed class WindowAnimationSettings : Component
         Right,
     }
 
-    const float Seconds = 0.2f;
+    const float Seconds = 0.2f, CardWay = 420;
 
     [Authored] AnimationType openAnimation = AnimationType.Bottom, closeAnimation = AnimationType.Bottom;
+
+    /// <summary>What slides; otherwise the whole window.</summary>
+    [Authored] RectTransform? _card;
 
     public AnimationType OpenAnimation => openAnimation;
 
@@ -35,16 +38,24 @@ public sealed class WindowAnimationSettings : Component
 
     void Slide(Vector2 from, Vector2 to, Ease ease)
     {
-        var rect = (RectTransform)Transform;
+        var rect = _card ?? (RectTransform)Transform;
+        _rest ??= rect.AnchoredPosition;
+        var group = _card == null ? null : Object.GetOrCreate<CanvasGroup>();
         Tweens.KillAll(this);
-        Tweens.Float(0, 1, Seconds, part => rect.AnchoredPosition = Vector2.Lerp(from, to, part))
-            .Eased(ease).Unscaled().OwnedBy(this)
+        Tweens.Float(0, 1, Seconds, part =>
+            {
+                rect.AnchoredPosition = _rest.Value + Vector2.Lerp(from, to, ease.At(part));
+                if (group != null)
+                    group.Alpha = to == Vector2.Zero ? part : 1 - part;
+            })
+            .Eased(Ease.Linear).Unscaled().OwnedBy(this)
             .OnCompleted(() => GetComponent<Window>()?.AnimationComplete());
     }
 
+    /// <summary>A card only needs to come from a little way off, since it fades as well.</summary>
     Vector2 SideOf(AnimationType side)
     {
-        var size = ((RectTransform)Transform).Size;
+        var size = _card == null ? ((RectTransform)Transform).Size : new(CardWay);
         return side switch
         {
             AnimationType.Top => new(0, size.Y),
@@ -53,4 +64,6 @@ public sealed class WindowAnimationSettings : Component
             _ => new(size.X, 0),
         };
     }
+
+    Vector2? _rest;
 }

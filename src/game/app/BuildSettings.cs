@@ -5,6 +5,9 @@ public static class BuildSettings
 {
     public const string CLIENT_APP_NAME = "Vosk", APP_VERSION = "0.4.5", DATA_FILE = "game.dat";
 
+    /// <summary>The game's page in a store; none where it is not sold in one.</summary>
+    public static readonly string STORE_ADDRESS = "";
+
     /// <summary>The keys of developers do something only when this is set.</summary>
     public static readonly bool CHEATS_ENABLE = Environment.GetEnvironmentVariable("VOSK_CHEATS") == "1";
 

@@ -51,7 +51,7 @@ public sealed class MarketTests : IDisposable
 
         _stage.Tap(_menu, Section + FirstOffer + "/Buy");
         Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Back"));
-        _stage.Run(0.1f);
+        _stage.Run(0.4f);
         Assert.Equal((0, 400), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));
 
         _stage.Tap(_menu, Section + FirstOffer + "/Buy");

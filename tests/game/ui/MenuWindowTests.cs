@@ -136,7 +136,7 @@ public sealed class MenuWindowTests : IDisposable
         Assert.True(_stage.Tap(info, "Card/Play"));
         Assert.Equal([$"Level_Play {Location.ProtoID} {WorldNavigator.Levels[1].id}"], _stage.TakeEvents());
         _stage.Tap(info, "Card/Close");
-        _stage.Run(0.1f);
+        _stage.Run(0.4f);
         Assert.False(UI.IsShowed<LevelInfoWindow>());
 
         // A level that was won is played again for the stars that are missing.

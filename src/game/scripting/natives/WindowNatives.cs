@@ -102,6 +102,17 @@ public static class WindowNatives
     /// <summary>0 is news without a bonus.</summary>
     public static void AddBonusToKillFeed(string text, int value) => UI.Show<KillFeedWindow>().KillFeedBlock.CreateBonus(text, value);
 
+    /// <summary>What the player has just been given, equal things together.</summary>
+    public static void ShowRewards(List<Item> items)
+    {
+        if (items.Count == 0)
+            return;
+        var window = UI.GetOrCreate<RewardOpenWindow>();
+        foreach (var item in Item.SortByPriority(Item.StackItems(items)))
+            window.AddItems(item);
+        window.Show();
+    }
+
     public static Window GetOperationWindow() => UI.GetOrCreate<OperationWindow>();
 
     public static Window GetItemInfoWindow() => UI.GetOrCreate<ItemInfoWindow>();
@@ -128,7 +139,7 @@ public static class WindowNatives
 
     public static Window GetEnergyAddWindow() => UI.GetOrCreate<EnergyAddWindow>();
 
-    public static Window GetRateUsWindow() => GetWindow("RateUsWindow");
+    public static Window GetRateUsWindow() => UI.GetOrCreate<RateUsWindow>();
 
     public static Window GetGoalsWindow() => UI.GetOrCreate<GoalsWindow>();
 

@@ -3,6 +3,8 @@ namespace Korvel.Vosk;
 /// <summary>What an item does, in words and numbers, and what its next improvement would add.</summary>
 public sealed class ItemCharacteristicsInfoView : Component
 {
+    const float Gap = 14;
+
     [Authored] Label _mainCharacters = null!;
     [Authored] AdditionalInfoBlock _additionalWeaponInfo = null!;
     [Authored] AffixesInfoBlock _affixesInfo = null!;
@@ -13,6 +15,9 @@ public sealed class ItemCharacteristicsInfoView : Component
         if (item.Weapon != null)
             _additionalWeaponInfo.AddElement(item);
         _affixesInfo.AddElements(item.Affixes.ToArray());
+        // What makes it special follows its figures at once; clothes have none.
+        var rows = (RectTransform)_additionalWeaponInfo.Transform;
+        ((RectTransform)_affixesInfo.Transform).AnchoredPosition = rows.AnchoredPosition - new Vector2(0, _additionalWeaponInfo.IsEmpty ? 0 : rows.Height + Gap);
     }
 
     public void Clear()
@@ -61,9 +66,14 @@ public sealed class AdditionalInfoBlock : LayoutElementKeeper<CharacteristicInfo
         var stats = data.Weapon!.tech_stats;
         Add("dps", StatsHelper.GetPlayerWeaponDps(data));
         Add("Speed", StatsHelper.GetShootDurationTotal(stats.shot_duration, data.TryGetAffixValue(EnumModifier.SHOOT_ACCELERATION)), "0.##");
+        if (stats.shot_bullet > 1)
+            Add("BulletsPerShot", stats.shot_bullet);
         Add("Magazine", StatsHelper.GetMagazineTotal((int)stats.magazine, data.TryGetAffixValue(EnumModifier.MAGAZINE_INCREASE)));
         Add("DurationReload", StatsHelper.GetDurationReloadTotal(stats.duration_reload, data.TryGetAffixValue(EnumModifier.RELOAD_ACCELERATION)), "0.##");
-        return Add("CritChance", (stats.shot_crit_chance + data.TryGetAffixValue(EnumModifier.SHOT_CRIT_CHANCE_INCREASE)) * 100);
+        var last = Add("CritChance", (stats.shot_crit_chance + data.TryGetAffixValue(EnumModifier.SHOT_CRIT_CHANCE_INCREASE)) * 100);
+        if (data.Color != EnumColorMarkType.NONE)
+            (last = AddElement()).Init("Characteristic/ColorDescription", Localization.Translate(data.Color.ToString()));
+        return last;
 
         CharacteristicInfoBlock Add(string term, float value, string format = "0")
         {

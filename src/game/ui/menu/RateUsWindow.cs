@@ -1,0 +1,64 @@
+using Korvel.Settings;
+
+namespace Korvel.Vosk;
+
+/// <summary>Asks how the player likes the game: stars first, then thanks. A store's page opens where the build names one.</summary>
+[ScriptType]
+public sealed class RateUsWindow : ParameterlessWindow
+{
+    [Authored] RateUsStars _stars = null!;
+    [Authored] SceneObject _ratingSection = null!, _closingSection = null!;
+    [Authored] Button _rateButton = null!, _endCloseButton = null!, _topCloseButton = null!;
+
+    public override int ZOrder => -15;
+
+    protected override void OnInit()
+    {
+        _rateButton.Clicked.Add(Rate);
+        _endCloseButton.Clicked.Add(Close);
+        _topCloseButton.Clicked.Add(Close);
+        _stars.OnChanged += () => _rateButton.Interactable = _stars.CurrentStars > 0;
+        _ratingSection.SetActive(true);
+        _closingSection.SetActive(false);
+    }
+
+    protected override void OnShowed() => _stars.Set(0);
+
+    void Rate()
+    {
+        _ratingSection.SetActive(false);
+        _closingSection.SetActive(true);
+        Save.Tech.WasAskedToReview = true;
+        G.Metrics.AddEvent($"rated_on_{_stars.CurrentStars}", "");
+        if (BuildSettings.STORE_ADDRESS.Length > 0)
+            Host.Current.OpenAddress(BuildSettings.STORE_ADDRESS);
+    }
+}
+
+/// <summary>A touch on a star gives it and all before it.</summary>
+public sealed class RateUsStars : Component
+{
+    [Authored] Button[] _stars = [];
+
+    public event Action? OnChanged;
+
+    public int CurrentStars { get; private set; }
+
+    /// <summary>From 1; 0 takes all back.</summary>
+    public void Set(int count)
+    {
+        CurrentStars = count;
+        for (int i = 0; i < _stars.Length; i++)
+            _stars[i].GetComponent<Graphic>()!.Color = i < count ? Color.White : Color.Clear;
+        OnChanged?.Invoke();
+    }
+
+    protected override void OnCreated()
+    {
+        for (int i = 0; i < _stars.Length; i++)
+        {
+            int star = i + 1;
+            _stars[i].Clicked.Add(() => Set(star));
+        }
+    }
+}

@@ -1,0 +1,84 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Somebody who taps wherever something can be tapped, for a long time.</summary>
+public class FingerTests
+{
+    const int Touches = 5000;
+
+    /// <summary>What the player owns, worn things included.</summary>
+    sealed record Wealth(long Money, long Tokens, string[] Things)
+    {
+        public static Wealth Now => new(Amount(EnumStock.MONEY), Amount(EnumStock.UPGRADE_TOKEN),
+            [.. G.Character.Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(slot => slot.Item)).Where(item => item.Equipment != null)
+                .SelectMany(item => Enumerable.Repeat($"{item.Equipment!.name} {item.CraftLevel}", (int)Math.Max(1, item.Amount))).Order()]);
+
+        static long Amount(EnumStock stock) => G.Character.Inventory.GetTotalAmount(stock);
+
+        /// <summary>A thing for money, money for a thing, or a better thing for money and tokens; nothing for nothing.</summary>
+        public bool CanBecome(Wealth next)
+        {
+            var (gone, come) = (Things.ToList(), next.Things.ToList());
+            foreach (string kept in next.Things)
+                if (gone.Remove(kept))
+                    come.Remove(kept);
+            return (gone.Count, come.Count, Math.Sign(next.Money - Money), Math.Sign(next.Tokens - Tokens)) is
+                (0, 0, 0, 0) or (0, 0, -1, 0) or (1, 0, 1, 0) or (0, 1, -1, 0) or (1, 1, <= 0, <= 0);
+        }
+    }
+
+    [Fact]
+    public void Five_thousand_touches_in_the_menu_lose_nothing_and_make_nothing()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("finger").FullName);
+        driver.Press("GDPRWindow", "Card/Accept", 30);
+        driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+        Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation()).SetLevelCompleted(WorldNavigator.Levels[0].id, true);
+        foreach (string thing in new[] { "@weapons/pistol", "@weapons/pistol", "@weapons/rifle", "@outfits/helmet", "@outfits/helmet", "@outfits/vest" })
+            G.Character.Inventory.AddItem(LootSpawn.Create(G.Configs.Get<ProtoEquipment>(thing).id, 1));
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 20000));
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));
+        driver.Wait(2);
+
+        var (dice, seen) = (new Random(7), new HashSet<string>());
+        var wealth = Wealth.Now;
+        int changes = 0;
+        for (int i = 0; i < Touches; i++)
+        {
+            var pixel = Choose(dice);
+            if (Path(pixel) is not { } path || path.Contains("/Play") || path.Contains("/Auto"))
+                continue;
+            seen.UnionWith(UI.GetVisibleStack().Select(window => window.Name));
+            driver.Touch(pixel);
+            var now = Wealth.Now;
+            Assert.True(wealth.CanBecome(now), $"Touch {i} on {path}: {wealth} {string.Join(',', wealth.Things)} became {now} {string.Join(',', now.Things)}");
+            changes += wealth.Money != now.Money ? 1 : 0;
+            wealth = now;
+        }
+        Assert.True(changes > 20, $"{changes} changes only");
+        Assert.Empty(((string[])["ItemInfoWindow", "LevelInfoWindow", "SettingsWindow", "EnergyAddWindow", "ConfirmationWindow"]).Except(seen));
+    }
+
+    /// <summary>Mostly on something that looks like a button.</summary>
+    static Vector2 Choose(Random dice)
+    {
+        var screen = Host.Current.ScreenSize;
+        var buttons = UI.GetVisibleStack().SelectMany(window => window.GetComponentsInChildren<Button>()).ToList();
+        if (buttons.Count == 0 || dice.Next(4) == 0)
+            return new(dice.NextSingle() * screen.X, dice.NextSingle() * screen.Y);
+        var rect = (RectTransform)buttons[dice.Next(buttons.Count)].Transform;
+        return Vector2.Clamp(WindowStage.PixelOf(rect), Vector2.Zero, screen - Vector2.One);
+    }
+
+    /// <summary>What lies under the finger.</summary>
+    static string? Path(Vector2 pixel)
+    {
+        string path = "";
+        for (var at = Pointer.Find(pixel)?.Transform; at is not null; at = at.Parent)
+            path = $"/{at.Name}{path}";
+        return path.Length == 0 ? null : path;
+    }
+}
