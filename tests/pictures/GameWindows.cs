@@ -25,7 +25,8 @@ sealed class GameWindows(Host host)
         ["MainWindow"] = Menu,
         ["Arsenal"] = Menu with { Open = static () => Page(1) },
         ["Market"] = Menu with { Open = static () => Page(2) },
-        ["LevelInfoWindow"] = Menu with { Open = static () => ShowLevel(0) },
+        ["LevelInfoWindow"] = Menu with { Open = static () => ShowLevel(1) },
+        ["AutoPlay"] = Menu with { Open = static () => ShowLevel(0) },
         ["SettingsWindow"] = Menu with { Open = static () => UI.Show<SettingsWindow>() },
         ["EnergyAddWindow"] = Menu with { Open = static () => UI.Show<EnergyAddWindow>() },
         ["ProfileUpWindow"] = Menu with { Open = static () => UI.Show<ProfileUpWindow, Character, int>(G.Character, 1) },
@@ -39,6 +40,7 @@ sealed class GameWindows(Host host)
         ["ConfirmationWindow"] = Menu with { Open = static () => { Page(2); AskToBuy(); } },
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun")) },
+        ["RateUsWindow"] = Menu with { Open = static () => UI.Show<RateUsWindow>() },
         ["LoadLevelWindow"] = Menu with { Open = static () => UI.Show<LoadLevelWindow>() },
         ["GoalsWindow"] = new(static game => game.Enter()),
         ["Fight"] = Fight,
@@ -100,7 +102,7 @@ sealed class GameWindows(Host host)
         foreach (int won in new[] { 0, 1 })
         {
             var level = location.GetLevel(WorldNavigator.Levels[won].id)!;
-            (level.IsCompleted, level.StarOne, level.StarTwo, level.StarThree) = (true, true, won == 0, false);
+            (level.IsCompleted, level.StarOne, level.StarTwo, level.StarThree) = (true, true, won == 0, won == 0);
         }
         foreach (string thing in new[] { "@weapons/pistol", "@weapons/rifle", "@weapons/sniper_rifle", "@outfits/helmet", "@outfits/vest" })
             G.Character.Inventory.AddItem(Thing(thing));

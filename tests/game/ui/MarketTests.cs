@@ -45,16 +45,19 @@ public sealed class MarketTests : IDisposable
     {
         Assert.True(_stage.Tap(_menu, Section + FirstOffer + "/Buy"));
         Assert.True(UI.IsShowed<SimpleConfirmationWindow>());       // no money
+        _stage.Run(0.3f);
         _stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes");
         _stage.Run(0.6f);
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 400));
 
         _stage.Tap(_menu, Section + FirstOffer + "/Buy");
+        _stage.Run(0.3f);
         Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Back"));
         _stage.Run(0.4f);
         Assert.Equal((0, 400), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));
 
         _stage.Tap(_menu, Section + FirstOffer + "/Buy");
+        _stage.Run(0.3f);
         Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Buy"));
         _stage.Run(0.1f);
         Assert.Equal((1, 50), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));

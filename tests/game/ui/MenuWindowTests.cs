@@ -133,6 +133,7 @@ public sealed class MenuWindowTests : IDisposable
         var info = UI.GetWindow<LevelInfoWindow>()!;
         Assert.Equal("LEVEL 2", TextOf(info, "Card/Title"));
         Assert.Equal(3, info.Transform.Find("Card/Tasks")!.ChildCount);
+        _stage.Run(0.3f);
         Assert.True(_stage.Tap(info, "Card/Play"));
         Assert.Equal([$"Level_Play {Location.ProtoID} {WorldNavigator.Levels[1].id}"], _stage.TakeEvents());
         _stage.Tap(info, "Card/Close");
@@ -141,7 +142,7 @@ public sealed class MenuWindowTests : IDisposable
 
         // A level that was won is played again for the stars that are missing.
         UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(Location.ProtoID, (1, Location.GetLevel(WorldNavigator.Levels[0].id)!));
-        _stage.Run(0.1f);
+        _stage.Run(0.3f);
         Assert.True(_stage.Tap(UI.GetWindow<LevelInfoWindow>()!, "Card/Play"));
         Assert.Equal([$"Level_Play {Location.ProtoID} {WorldNavigator.Levels[0].id}"], _stage.TakeEvents());
         Assert.Equal(1, UI.GetWindow<LevelInfoWindow>()!.Transform.Find("Card/Tasks")!.GetComponentsInChildren<StarElement>()
