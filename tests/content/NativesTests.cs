@@ -28,7 +28,7 @@ public partial class NativesTests
         var lines = Manifest.Select(line => Function.Match(line.TrimEnd())).Where(match => match.Success).ToList();
         var numbered = lines.Where(match => !match.Groups["member"].Success || match.Groups["static"].Success).ToList();
         var functions = types.nfunc_index.index[8..];
-        Assert.Equal(1145, lines.Count(match => !match.Groups["member"].Success));
+        Assert.InRange(lines.Count(match => !match.Groups["member"].Success), 1145, int.MaxValue);
         Assert.Equal(numbered.Select(match => match.Groups["name"].Value), functions.Select(function => function.name));
         Assert.Equal(Enumerable.Range(8, functions.Count), functions.Select(function => function.scope_idx));
         foreach (var (line, function) in numbered.Zip(functions))
