@@ -56,6 +56,29 @@ public class RunningTests
     }
 
     [Fact]
+    public void Functions_that_call_themselves_too_often_end_in_an_error()
+    {
+        var vm = Load(("m", """
+            var log = ""
+            func Sum(n: int): int {
+              if n == 0 { return 0 }
+              defer { log += "." }
+              return n + Sum(n - 1)
+            }
+            func F(): int { return Sum(25) }
+            func G(): int { return Sum(100) }
+            func Log(): string { return log }
+            """));
+        Assert.Equal(325.0, Run(vm, "m.F").Results[0]);
+        string before = vm.PoolReport();
+        var error = Fail(vm, "m.G");
+        Assert.Contains("more than 32 deep", error.InnerException!.Message);
+        Assert.Equal(("Sum", 5), (error.trace[0].func, error.trace[0].line));
+        Assert.Equal(325.0, Run(vm, "m.F").Results[0]);
+        Assert.Equal(before, vm.PoolReport());
+    }
+
+    [Fact]
     public void A_script_cleans_up_once_as_soon_as_it_has_ended_whoever_still_holds_it()
     {
         var vm = Load(("m", """

@@ -89,6 +89,8 @@ public sealed partial class VM
     /// <returns>The step that the called function begins with.</returns>
     int Call(ExecState exec, Frame frame, uint info, int back)
     {
+        if (exec.regions.head >= MOST_CALLS)
+            CheckDepth(exec, frame);
         var stack = exec.stack;
         var code = frame.code;
         int at = frame.start_ip, entry = code.EntryAt(at, -1, STOP_IP);
@@ -121,6 +123,14 @@ public sealed partial class VM
         if (--turns_left < 0)
             throw Endless();
         return entry;
+    }
+
+    static void CheckDepth(ExecState exec, Frame called)
+    {
+        if (called.fb.deferring > 0 && exec.regions.head < MOST_CALLS + MOST_CALLS_OF_DEFERRED - 1)
+            return;
+        called.Release();
+        throw new IndexOutOfRangeException($"Functions call each other more than {MOST_CALLS} deep");
     }
 
     /// <summary>A copy; a value that nobody else holds may as well be the copy.</summary>

@@ -16,7 +16,7 @@ public sealed partial class VM
     {
         internal int ip;
         internal Coroutine? coroutine;
-        internal readonly FixedStack<Region> regions = new(32);
+        internal readonly FixedStack<Region> regions = new(MOST_CALLS + MOST_CALLS_OF_DEFERRED);
         internal readonly FixedStack<Frame> frames = new(256);
 
         /// <summary>Where arguments and results go now.</summary>
@@ -42,6 +42,8 @@ public sealed partial class VM
                 DeferBlock.ExitScope(called.Defers, this, ref failure);
                 frames.Dec();
                 called.Release();
+                if (regions.Count > 0)
+                    regions.Dec();          // the one that the call has made; deferred code of others needs the room
             }
         }
     }
