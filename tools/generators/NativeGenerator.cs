@@ -175,7 +175,8 @@ namespace Korvel.Generators
                     }
                     else
                     {
-                        body.Append($"var {value} = stack.Pop(); var {local} = {Read(parameter.Type, value)}; ");
+                        bool isSelf = i == 0 && name.Contains('.');
+                        body.Append($"var {value} = stack.Pop(); var {local} = {(isSelf ? ReadSelf(parameter.Type, value) : Read(parameter.Type, value))}; ");
                         if (Holds(parameter.Type)) held.Add(value); else body.Append($"{value}.Release(); ");
                     }
                 }
@@ -187,7 +188,7 @@ namespace Korvel.Generators
                 }
                 else if (self != null)
                 {
-                    body.Append($"var s = stack.Pop(); var o = {Read(self, "s")}; s.Release(); ");
+                    body.Append($"var s = stack.Pop(); var o = {ReadSelf(self, "s")}; s.Release(); ");
                     target = "o";
                 }
                 else
@@ -212,7 +213,7 @@ namespace Korvel.Generators
             void WriteGetter(string name, ITypeSymbol self, ITypeSymbol value, Func<string, string> get)
             {
                 if (_written.Add(name + " get"))
-                    Entry($"        _getters[\"{name}\"] = static (info, ctx, result) => {{ var o = {Read(self, "ctx")}; {Set(value, "result", get("o"), "info.Result")} }};");
+                    Entry($"        _getters[\"{name}\"] = static (info, ctx, result) => {{ var o = {ReadSelf(self, "ctx")}; {Set(value, "result", get("o"), "info.Result")} }};");
             }
 
             void WriteSetter(string name, ITypeSymbol self, ITypeSymbol value, Func<string, string, string> set)
@@ -220,7 +221,7 @@ namespace Korvel.Generators
                 if (!_written.Add(name + " set"))
                     return;
                 string back = self.IsValueType ? Set(self, "ctx", "o", "ctx.type") : "";
-                Entry($"        _setters[\"{name}\"] = static (info, ctx, v) => {{ var o = {Read(self, "ctx")}; {set("o", Read(value, "v"))}; {back} }};");
+                Entry($"        _setters[\"{name}\"] = static (info, ctx, v) => {{ var o = {ReadSelf(self, "ctx")}; {set("o", Read(value, "v"))}; {back} }};");
             }
 
             void Add(string name, int count, int optional, string body)
@@ -249,6 +250,15 @@ namespace Korvel.Generators
 
             /// <summary>A list of a component may be held by others too.</summary>
             static string Refill(ITypeSymbol type, string list, string v) => $"ScriptValue.Refill({list}, {v}, static e => {Read(ElementOf(type), "e")})";
+
+            /// <summary>Of an object whose members a script wants; without one the error says which.</summary>
+            static string ReadSelf(ITypeSymbol type, string v)
+            {
+                const string plain = "ScriptValue.ToObject<";
+                string read = Read(type, v);
+                return read.StartsWith(plain) && type.NullableAnnotation != NullableAnnotation.Annotated
+                    ? "ScriptValue.Self<" + read.Substring(plain.Length).Replace($">({v})", $">({v}, info)") : read;
+            }
 
             static string Read(ITypeSymbol type, string v)
             {

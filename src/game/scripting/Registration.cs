@@ -158,7 +158,7 @@ public sealed class Registration
         return new FieldSymbol(Here, field.Name, _types.T(type), get, set);
     }
 
-    static object Owner(Val ctx) => ctx.obj ?? throw new NullReferenceException("The record is missing");
+    static object Owner(Val ctx) => ctx.obj ?? throw new NullReferenceException($"Something of a {ctx.type?.GetName()} was wanted that is null");
 
     void DefineList(string text)
     {

@@ -59,6 +59,10 @@ public static class ScriptValue
         var other => throw new InvalidCastException($"A {typeof(T).Name} was expected, not a {other.GetType().Name}"),
     };
 
+    /// <summary>The object that a script wants something of.</summary>
+    public static T Self<T>(Val v, NativeInfo info) where T : class =>
+        ToObject<T>(v) ?? throw new NullReferenceException($"{info.Name} was wanted of {(v._obj == null ? "null" : "an object that is gone")}");
+
     public static T? ToNullable<T>(Val v) where T : struct => v._obj == null ? null : ToStruct<T>(v);
 
     public static T ToStruct<T>(Val v) where T : struct => v._obj is T value ? value : throw Unexpected(typeof(T).Name, v);

@@ -70,11 +70,13 @@ public sealed class FieldSymbolScript(Origin? origin, string name, Proxy<IType> 
 
     public override uint ClassId() => CLASS_ID;
 
-    static void Getter(VM.Frame frame, Val ctx, Val result, FieldSymbol field) => result.ValueCopyFrom(((ValList)ctx.obj!)[field.scope_idx]);
+    static void Getter(VM.Frame frame, Val ctx, Val result, FieldSymbol field) => result.ValueCopyFrom(Fields(ctx, field)[field.scope_idx]);
 
-    static void Setter(VM.Frame frame, Val ctx, Val value, FieldSymbol field) => ((ValList)ctx.obj!)[field.scope_idx] = value;
+    static void Setter(VM.Frame frame, Val ctx, Val value, FieldSymbol field) => Fields(ctx, field)[field.scope_idx] = value;
 
-    static Val Getref(VM.Frame frame, Val ctx, FieldSymbol field) => ((ValList)ctx.obj!)[field.scope_idx];
+    static Val Getref(VM.Frame frame, Val ctx, FieldSymbol field) => Fields(ctx, field)[field.scope_idx];
+
+    static ValList Fields(Val ctx, FieldSymbol field) => (ValList?)ctx.obj ?? throw new NullReferenceException($"{field.name} of null was wanted");
 }
 
 /// <summary>A named set of numbers; in values they travel as plain numbers.</summary>

@@ -101,6 +101,14 @@ public sealed class NativeTests : IDisposable
         Assert.Equal([empty], full.Get<ecs.DamageResult>().requests!);
     }
 
+    [Theory]
+    [InlineData("var t: Transform; t.position = Vector3_zero()", "Transform.position was wanted of null")]
+    [InlineData("var w: WinWindow; w.ShowAppearById(0, 0, [])", "WinWindow.ShowAppearById was wanted of null")]
+    [InlineData("var l: ConfLevel; l.energy_cost = 1", "Something of a ConfLevel was wanted that is null")]
+    [InlineData("var p: Pair; p.b = 1", "b of null was wanted")]
+    public void An_error_says_of_what_something_was_wanted(string body, string message) =>
+        Assert.Contains(message, ErrorOf(() => Call(Script($"class Pair {{ a: int; b: int }}\nfunc F() {{ {body} }}")("F"))));
+
     [Fact]
     public void A_list_of_a_component_is_written_in_place_for_all_who_hold_it()
     {
