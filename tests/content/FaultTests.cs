@@ -113,6 +113,8 @@ public class FaultTests
         ("shapes/short.txt", "short\n  box 0 0 1  1 1", "2 'box': value 6 is missing"),
         ("shapes/prop.txt", "prop\n  at 0 0 0\n    nothing 0 0 0", "3 'nothing': there is no such shape"),
         ("shapes/paint.txt", "paint-it\n  paint woood", "2 'paint': 'woood' is no color"),
+        ("shapes/ring.txt", "ring\n  loft 8\n    0 1 1\n    1 1", "4 '1': value 2 is missing"),
+        ("places/quote.txt", "lidded 0 0 0 lid=ffffff\n  \"", "2 a line begins with a word, not with \"\"\""),
         ("shapes/taken.txt", "taken\ntaken", "2 'taken': this name is taken"),
         ("places/prop.txt", "lidded 0 0 0  lid=ffffff\nnothing 1 0 0", "2 'nothing': there is no such shape"),
         ("places/colorless.txt", "lidded 0 0 0", "1 'lidded': shapes/lidded.txt:2: 'paint': 'lid' is no color"),

@@ -126,7 +126,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         var names = new HashSet<string>(given);
         var open = new Stack<TableLine>();
         foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".txt", StringComparison.Ordinal) && file.Split('/', '.')[0] is "shapes" or "places" or "icons" or "figures"))
-            open.Push(Tables.ReadFile(file));
+            Lines(file).ForEach(open.Push);
         while (open.TryPop(out var line))
         {
             foreach (var (name, value) in line.Named)

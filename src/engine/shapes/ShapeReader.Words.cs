@@ -17,7 +17,7 @@ public sealed partial class ShapeReader
 
     void Loft(TableLine line)
     {
-        var rings = line.Below.Select(ring => new Ring(ring.Row[0], ring.Row[1], ring.Row[2],
+        var rings = line.Below.Select(ring => new Ring(ring.Row[0], ring.Number(0), ring.Number(1),
             ring.Number(2, 0), ring.Number(3, 0), Optional(ring, "paint")));
         mesh.Loft(line.Count(0), line.Number("square", 2), [.. rings]);
     }

@@ -125,6 +125,7 @@ public sealed partial class TableLine(string place, string word, string[] values
             else
                 values.Add(match.Groups["value"].Value);
         }
-        return new TableLine(place, values[0], [.. values.Skip(1)], named);
+        return values.Count > 0 ? new TableLine(place, values[0], [.. values.Skip(1)], named)
+            : throw new ContentException($"{place}: a line begins with a word, not with \"{text.Trim()}\"") { HasPlace = true };
     }
 }
