@@ -112,6 +112,27 @@ public sealed class Image : Graphic
     }
 }
 
+/// <summary>A band of light that crosses its rectangle from time to time: here one goes on.</summary>
+public sealed class Gleam : Graphic
+{
+    [Authored] public float Wide = 220, Seconds = 0.5f, Every = 4;
+
+    protected internal override void Draw(ICanvasPainter painter, Vector2 size)
+    {
+        float part = (float)(Host.Current.Clock.UnscaledTime % Every) / Seconds;
+        if (part >= 1)
+            return;
+        float middle = (size.X + Wide) * part - Wide / 2, left = MathF.Max(0, middle - Wide / 2), right = MathF.Min(size.X, middle + Wide / 2);
+        const int strips = 8;                       // brightest in the middle
+        for (int i = 0; i < strips; i++)
+        {
+            float from = MathF.Max(left, middle - Wide / 2 + Wide * i / strips), to = MathF.Min(right, middle - Wide / 2 + Wide * (i + 1) / strips);
+            if (to > from)
+                painter.Box(from, 0, to - from, size.Y, Color with { A = Color.A * MathF.Sin((i + 0.5f) / strips * MathF.PI) });
+        }
+    }
+}
+
 /// <summary>A texture that a camera draws into.</summary>
 public sealed class RawImage : Graphic
 {

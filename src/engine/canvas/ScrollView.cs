@@ -9,6 +9,7 @@ public sealed class ScrollView : Component, IPointerTarget
     const float Friction = 4, Return = 14, Resistance = 0.4f;
 
     float _speed;
+    float? _glidesTo;
     bool _dragging;
 
     /// <summary>Hangs from the upper edge of this element.</summary>
@@ -31,7 +32,7 @@ public sealed class ScrollView : Component, IPointerTarget
 
     public bool TakesDrag(Vector2 way) => Longest > 0 && MathF.Abs(way.Y) >= MathF.Abs(way.X);
 
-    public void OnPress(Vector2 pixel) => (_dragging, _speed) = (true, 0);
+    public void OnPress(Vector2 pixel) => (_dragging, _speed, _glidesTo) = (true, 0, null);
 
     public void OnDrag(Vector2 way)
     {
@@ -46,16 +47,16 @@ public sealed class ScrollView : Component, IPointerTarget
 
     public void OnRelease(Vector2 pixel) => _dragging = false;
 
-    /// <summary>Brings an element of the content into sight.</summary>
+    /// <summary>Brings an element of the content into sight. It glides there; a touch ends that.</summary>
     public void Show(RectTransform element)
     {
         var rect = (RectTransform)Transform;
         var middle = rect.ToLocalPoint(element.ToWorldPoint(new(element.Rect.Center, 0)));
         float above = middle.Y + element.Height / 2 - (rect.Rect.Y + rect.Height), below = rect.Rect.Y - (middle.Y - element.Height / 2);
         if (above > 0)
-            Offset = Math.Clamp(Offset - above, 0, Longest);
+            _glidesTo = Math.Clamp(Offset - above, 0, Longest);
         else if (below > 0)
-            Offset = Math.Clamp(Offset + below, 0, Longest);
+            _glidesTo = Math.Clamp(Offset + below, 0, Longest);
         _speed = 0;
     }
 
@@ -64,6 +65,13 @@ public sealed class ScrollView : Component, IPointerTarget
         float time = Clock.UnscaledDeltaTime;
         if (_dragging)
             return;
+        if (_glidesTo is { } target)
+        {
+            Offset = MathF.Abs(target - Offset) < 0.5f ? target : Maths.Lerp(Offset, target, 1 - MathF.Exp(-Return * time));
+            if (Offset == target)
+                _glidesTo = null;
+            return;
+        }
         Offset += _speed * time;
         _speed = MathF.Abs(_speed) < 1 ? 0 : _speed * MathF.Exp(-Friction * time);
         float rest = Math.Clamp(Offset, 0, Longest);

@@ -5,6 +5,8 @@ public static class BuildSettings
 {
     public const string CLIENT_APP_NAME = "Vosk", APP_VERSION = "0.4.5", DATA_FILE = "game.dat";
 
+    public const int VERSION_REV_NUMBER = 8029;
+
     /// <summary>The game's page in a store; none where it is not sold in one.</summary>
     public static readonly string STORE_ADDRESS = "";
 

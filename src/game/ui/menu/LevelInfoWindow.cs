@@ -5,6 +5,7 @@ namespace Korvel.Vosk;
 public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progress.Level Level)>
 {
     const int STARS_FOR_AUTOPLAY = 3;
+    const string OnAmber = "3A1602";
 
     [Authored] Localize _locationInfo = null!, _playerPower = null!, _requiredPower = null!;
     [Authored] Label? _energyInfo, _energyX1Info, _energyX10Info;
@@ -71,18 +72,18 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
 
     void ShowEnergy()
     {
-        Write(_energyInfo, 1);
-        Write(_energyX1Info, 1);
-        Write(_energyX10Info, 10);
+        Write(_energyInfo, 1, OnAmber);
+        Write(_energyX1Info, 1, OnAmber);
+        Write(_energyX10Info, 10, "F6F3EA");
 
-        void Write(Label? label, uint times)
+        void Write(Label? label, uint times, string color)
         {
             if (label.IsAlive())
-                label.Text = EnergyText(_showedLevel.energy_cost * times);
+                label.Text = EnergyText(_showedLevel.energy_cost * times, color);
         }
     }
 
     /// <summary>Red while the player has too little.</summary>
-    public static string EnergyText(uint cost) =>
-        $"<color=#{(EnergyHelper.GetCurrentEnergy() < cost ? "C3241F" : "3A1602")}>{cost}</color>";
+    public static string EnergyText(uint cost, string color = OnAmber) =>
+        $"<color=#{(EnergyHelper.GetCurrentEnergy() < cost ? "C3241F" : color)}>{cost}</color>";
 }

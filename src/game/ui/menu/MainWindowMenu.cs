@@ -68,6 +68,8 @@ public sealed class MainWindowMenuButton : Component
     [Authored] SceneObject _focusTab = null!, _locked = null!, _notify = null!;
     [Authored] Color _defaultIconColor = Color.White, _defaultTextColor = Color.White, _activeIconColor = Color.White, _activeTextColor = Color.White;
 
+    const float Jump = 1.18f, JumpSeconds = 0.09f;
+
     Action? _clickAction;
 
     public bool IsLocked { get; private set; }
@@ -83,8 +85,11 @@ public sealed class MainWindowMenuButton : Component
 
     public void SetOnClickAction(Action action) => _clickAction = action;
 
+    /// <summary>The picture of a page jumps when that is chosen.</summary>
     public void SetSelected(bool selected)
     {
+        if (selected && !_focusTab.ActiveSelf)
+            new Sequence().OwnedBy(this).Append(Tweens.Scale(_icon.Transform, new(Jump), JumpSeconds)).Append(Tweens.Scale(_icon.Transform, Vector3.One, JumpSeconds));
         _icon.Color = selected ? _activeIconColor : _defaultIconColor;
         _text.Color = selected ? _activeTextColor : _defaultTextColor;
         _focusTab.SetActive(selected);
