@@ -130,6 +130,8 @@ public class FaultTests
         ("shaders/open.frag", "out vec4 color;\nvoid main()\n{\n  color = vec4(1, (2 + 3;\n}", "4 this ( is never closed"),
         ("shaders/pair.frag", "in vec2 place;\nin vec2 uv;\nout vec4 color;\nvoid main() { color = vec4(place, uv); }", "2 shaders/pair.vert does not give out \"uv\""),
         ("shaders/alone.frag", "void main() { }", "1 there is no shaders/alone.vert to go with it"),
+        ("moves/pose.txt", "fall-over\n  0 every\n  1 nothing", "3 '1': there is no pose \"nothing\""),
+        ("moves/pace.txt", "rise\n  0 every\n  1 every quick", "3 '1': 'quick' is no way to get there"),
         ("icons/portrait.txt", "nobody 100 portrait=nobody", "1 'nobody': there is no figure \"nobody\""),
     ];
 

@@ -7,7 +7,7 @@ using Korvel.Engine.Sounds;
 
 namespace Korvel.Content;
 
-/// <summary>Colors, light, shapes, places, figures, poses, icons, effects and sounds: each is read once, as the game does it.</summary>
+/// <summary>Colors, light, shapes, places, figures, poses, movements, icons, effects and sounds: each is read once, as the game does it.</summary>
 /// <param name="given">Names of colors that templates give to shapes.</param>
 sealed class TableCheck(Problems problems, IEnumerable<string> given)
 {
@@ -67,6 +67,13 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                 At(sprites, () => SpriteRecipe.Read(sprites));
         });
         Each("sounds", sound => Recipe.Read(Resources.Load<AudioClip>(sound.Word)!));
+        Each("moves", move =>
+        {
+            foreach (var moment in move.Below)
+                if (!Has("poses", moment.Text(0)))
+                    throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
+            BodyMove.Read(move.Word);
+        });
         Each("icons", icon =>
         {
             _ = icon.Number(0);
