@@ -151,13 +151,38 @@ public class RunningTests
         Assert.True(waited > Programs / 10, $"only {waited} of the programs wait");
     }
 
+    /// <summary>The same programs, but some numbers cannot be noted: in calls, branches and deferred code.</summary>
+    [Fact]
+    public void Random_programs_that_fail_say_where_and_leave_nothing_behind()
+    {
+        const int Programs = 200;
+        var texts = Enumerable.Range(0, Programs).Select(seed => new RandomPrograms(seed).Write().Replace("func Note(n: int) {", "func Note(n: int) { if n % 5 == 3 { Throw(\"no\") };")).ToList();
+        var vm = Load([.. texts.Select((text, i) => ($"p{i}", text))]);
+        string before = Held();
+        int errors = 0;
+        for (int i = 0; i < Programs; i++)
+            foreach (int ticks in (int[])[1, 3, int.MaxValue])
+                try
+                {
+                    RunCompiled(vm, $"p{i}", ticks);
+                }
+                catch (VM.Error error)
+                {
+                    errors++;
+                    Assert.True(error.trace.Count > 0 && error.trace.TrueForAll(call => call.line > 0), $"{error}\n{texts[i]}");
+                    Assert.True(Held() == before, $"held before: {before}, after program {i}: {Held()}\n{texts[i]}");
+                }
+        Assert.True(errors > Programs);
+
+        string Held() => string.Join(",", vm.PoolReport().Split(',').Where(count => count.Contains("frames") || count.Contains("fibers") || count.Contains("waits")));
+    }
+
     static string RunCompiled(VM vm, string module, int ticks)
     {
         vm.TryFindFuncAddr(module + ".Begin", out var begin);
         vm.Tick(vm.Start(begin, default));
         vm.TryFindFuncAddr(module + ".F3", out var address);
         var fiber = vm.Start(address, new(2), Val.NewInt(vm, 4), Val.NewInt(vm, 5));
-        fiber.Retain();
         string end = "stopped";
         for (int tick = 1; tick <= ticks; tick++)
             if (!vm.Tick(fiber))
@@ -166,7 +191,6 @@ public class RunningTests
                 break;
             }
         vm.Stop(fiber);
-        fiber.Release();
         return $"{Run(vm, module + ".Log").Results[0]}{end}";
     }
 
