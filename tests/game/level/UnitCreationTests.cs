@@ -212,6 +212,43 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
+    public void A_friend_carries_his_picture_with_bars_until_he_is_gone()
+    {
+        var friend = UnitNatives.SpawnUnitByStats(G.Configs.Get<ProtoCharacter>("@characters/gunner"), 1, _place, EnumParty.FRIEND, EnumColorMarkType.NONE, true);
+        var view = friend.Get<ecs.HeroUIView>().view!;
+        _stage.Run(0.1f);
+        var before = ((RectTransform)view.Transform).AnchoredPosition;
+        Hit(friend, default, "Chest", friend.Get<ecs.Health>().Current / 2, default);
+        friend.Get<ecs.TRS>().pos += new Vector3(1, 0, 0);
+        _stage.Run(0.1f);
+        Assert.Equal(0.5f, view.HealthBar.Transform.Find("Now")!.GetComponent<Image>()!.FillAmount, 0.01f);
+        Assert.NotEqual(before, ((RectTransform)view.Transform).AnchoredPosition);
+
+        WindowNatives.HideHPBars();
+        Assert.False(view.Object.ActiveInScene);
+        friend.Remove<ecs.HeroUIView>();
+        _stage.Run(0.1f);
+        Assert.False(view.IsAlive());
+        WindowNatives.HideHPBars();
+    }
+
+    [Fact]
+    public void Who_is_tied_to_the_stick_goes_where_it_is_pushed()
+    {
+        var unit = Enemy();
+        unit.Get<ecs.MovementInputComponent>();
+        unit.Get<ecs.JoystickInputComponent>();
+        (JoystickInput.Instance.IsPressed, JoystickInput.Instance.Axis) = (true, new(0.5f, -1));
+        _stage.Run(0.04f);
+        Assert.Equal(new(0.5f, -1), unit.Get<ecs.MovementInputComponent>().axis);
+        JoystickInput.Instance.IsPressed = false;
+        _level.NewEntity().Get<ecs.CreateAimRequest>().Owner = unit;
+        _stage.Run(0.04f);
+        Assert.Equal(default, unit.Get<ecs.MovementInputComponent>().axis);
+        Assert.Equal((new(-25, 25), UI.GetWindow<AimWindow>()), (unit.Get<ecs.Aim>().MaxHorizontalAngle, unit.Get<ecs.AimView>().View));
+    }
+
+    [Fact]
     public void The_players_bar_floats_on_the_canvas_and_takes_in_that_of_his_cover()
     {
         const string bar = "UI/Bars/PlayerHPBar";
