@@ -9,6 +9,9 @@ namespace Korvel.Pictures;
 
 static class Strips
 {
+    /// <summary>A fall without a movement.</summary>
+    const string Limp = "limp", LimpKneeling = "limp-kneeling";
+
     const int Pictures = 12, Rows = 4, Width = 260, Height = 220;
 
     /// <summary>By the first letters of a movement: who plays it, and with what.</summary>
@@ -28,7 +31,7 @@ static class Strips
     {
         camera.Size = new(Width, Height);
         if (names.Length == 0)
-            names = [.. Tables.Read("moves").Below.Select(line => line.Word)];
+            names = [.. Tables.Read("moves").Below.Select(line => line.Word), Limp, LimpKneeling];
         foreach (var (part, index) in names.Chunk(Rows).Select((part, index) => (part, index)))
         {
             var pictures = new List<byte[]>();
@@ -47,6 +50,9 @@ static class Strips
     static byte[][][] Play(Host host, string name, PictureCamera camera)
     {
         Stage.Load("studio", new Dictionary<string, string> { ["light"] = "studio" });
+        var ground = new SceneObject("Ground") { Layer = Layers.IndexOf("Ground") };
+        ground.Transform.Position = new(0, -0.5f, 0);
+        ground.AddComponent<BoxCollider>().Size = new(40, 1, 40);
         var eye = new SceneObject("Eye");
         eye.SetActive(false);
         (eye.AddComponent<Camera>().IsMain, eye.GetComponent<Camera>()!.FieldOfView) = (true, 27);
@@ -63,23 +69,32 @@ static class Strips
             body.EquipWeapon(weapon.Transform, actor.Type);
         }
         body.Enabled = false;       // nobody but the movement decides what it does
-        var move = BodyMove.Read(name);
-        figure.SetPose(move.IsAdded ? "aim" : "stand", 0);
+        var move = name is Limp or LimpKneeling ? null : BodyMove.Read(name);
+        figure.SetPose(move is { IsAdded: false } ? "stand" : "aim", 0);
         host.Step(0.01f);
-        if (move.IsAdded)
+        if (name == LimpKneeling)
+        {
+            figure.SetPose("hide", 0);
+            body.SetSit(true);
+            host.Step(0.01f);
+        }
+        if (move == null)
+            body.Death(new() { Force = -body.Transform.Forward * 4, NoAnim = true });
+        else if (move.IsAdded)
             figure.Add(name, 1);
         else
             figure.Play(name, 0, 0);
         host.Step(0.0001f);
         byte[][] front = new byte[Pictures][], side = new byte[Pictures][];
+        float[] moments = move?.Moments(Pictures) ?? [.. Enumerable.Range(0, Pictures).Select(i => i * 0.12f)];
         float time = 0;
         for (int i = 0; i < Pictures; i++)
         {
-            float next = move.Moments(Pictures)[i];
+            float next = moments[i];
             for (; time < next - 0.001f; time += 0.005f)
                 host.Step(0.005f);
             front[i] = Take(new(-0.9f, 1, -6.2f), 8);
-            side[i] = Take(new(-6.2f, 1, 0.35f), 90);
+            side[i] = Take(new(-6.2f, 1, figure[Bone.Hips].Position.Z), 90);
         }
         if (host.Errors.Count > 0)
             throw new InvalidOperationException($"{name}: {host.Errors[0]}");

@@ -14,7 +14,7 @@ sealed class Referee
     const float Knee = 0.5f, LongestDetour = 20, MostPlaced = 0.35f, LongestUnseen = 0.5f;
 
     /// <summary>The body moves within the frame of a shot: only who is under all of these was surely hit.</summary>
-    static readonly Vector2[] Around = [new(-5, 0), new(5, 0), new(0, -5), new(0, 5)];
+    static readonly Vector2[] Around = [new(-10, 0), new(10, 0), new(0, -10), new(0, 10)];
 
     readonly Dictionary<Entity, Walk> _walks = [];
     Entity _aimedAt;
@@ -26,7 +26,8 @@ sealed class Referee
     /// <summary>Before and after each frame.</summary>
     public void Before()
     {
-        (_aimedAt, _magazine) = (UnderAim(default), Magazine);
+        var aimedAt = UnderAim(default);
+        (_aimedAt, _magazine) = (Around.All(aside => UnderAim(aside) == aimedAt) ? aimedAt : default, Magazine);
         _health = _aimedAt.IsAlive ? _aimedAt.Get<ecs.Health>().Current : 0;
     }
 

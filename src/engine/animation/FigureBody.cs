@@ -74,6 +74,9 @@ public sealed class FigureBody : Component
     /// <summary>Raised when a foot touches the ground.</summary>
     public Action? Stepped { get; set; }
 
+    /// <summary>Its bones are moved by somebody else: see <see cref="LimpBody"/>.</summary>
+    internal bool IsLimp { get; set; }
+
     /// <summary>The pose or the movement of the whole body.</summary>
     public string PoseName => _poseName;
 
@@ -154,6 +157,8 @@ public sealed class FigureBody : Component
 
     internal void Animate(float time)
     {
+        if (IsLimp)
+            return;
         _time += time;
         float end = _blend + BodyMove.LongestDelay;
         if (_move != null)

@@ -124,7 +124,7 @@ public sealed partial class Physics
     /// <summary>Bodies pass through areas and through what they are told to ignore.</summary>
     sealed class Filter(Physics physics) : IBroadPhaseFilter
     {
-        readonly int _drops = Layers.IndexOf("DropLoot"), _ground = Layers.IndexOf("Ground");
+        readonly int _drops = Layers.IndexOf("DropLoot"), _ground = Layers.IndexOf("Ground"), _limp = Layers.IndexOf("Ragdoll");
 
         bool IBroadPhaseFilter.Filter(IDynamicTreeProxy proxyA, IDynamicTreeProxy proxyB)
         {
@@ -135,6 +135,8 @@ public sealed partial class Physics
             var (layerA, layerB) = (a.Object.Layer, b.Object.Layer);
             if (layerA == _drops && layerB != _ground || layerB == _drops && layerA != _ground)
                 return false;
+            if (layerA == _limp && layerB == _limp)
+                return false;       // limbs lie over each other; between those of one body there is no room
             return physics._ignoredPairs.Count == 0 || !physics._ignoredPairs.Contains((ColliderOf(a)!, ColliderOf(b)!));
         }
 

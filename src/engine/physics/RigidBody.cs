@@ -14,6 +14,9 @@ public enum ForceMode
 /// <summary>Moves its object by the laws of physics while it is not kinematic; a kinematic one follows its object.</summary>
 public sealed class RigidBody : Component
 {
+    /// <summary>In radians a second, for what a push makes of it.</summary>
+    const float FastestTurn = 7;
+
     Jitter2.Dynamics.RigidBody? _body;
     Vector3 _position;
     Quaternion _rotation;
@@ -25,6 +28,12 @@ public sealed class RigidBody : Component
 
     /// <summary>Metres a second that it gains at most where something pushes it: two that overlap do not burst apart.</summary>
     [Authored] public float MaxDepenetrationVelocity = 10;
+
+    /// <summary>The part of its speed that it loses each second; for limbs, which have no bearings.</summary>
+    [Authored] public float Damping;
+
+    /// <summary>While it is enabled.</summary>
+    internal Jitter2.Dynamics.RigidBody Inner => _body!;
 
     public Vector3 Velocity
     {
@@ -64,7 +73,11 @@ public sealed class RigidBody : Component
         if (_isReshaped)
             Shape(body);
         if (mode is ForceMode.VelocityChange or ForceMode.Acceleration)
-            body.AngularVelocity += ToBody(mode == ForceMode.Acceleration ? torque * Clock.PhysicsStep : torque);
+        {
+            var turn = new Vector3(body.AngularVelocity.X, body.AngularVelocity.Y, body.AngularVelocity.Z)
+                + (mode == ForceMode.Acceleration ? torque * Clock.PhysicsStep : torque);
+            body.AngularVelocity = ToBody(turn.Length() > FastestTurn ? turn.Normalized() * FastestTurn : turn);
+        }
         else
             body.Torque += ToBody(mode == ForceMode.Impulse ? torque / Clock.PhysicsStep : torque);
     }
@@ -138,6 +151,8 @@ public sealed class RigidBody : Component
             if (collider is { IsActiveAndEnabled: true, IsTrigger: false } && ReferenceEquals(collider.AttachedBody, this))
                 body.AddShape(collider.ShapeFor(Transform), MassInertiaUpdateMode.Preserve);
         body.SetMassInertia(Mass);
+        if (Damping > 0)
+            body.Damping = (Damping * Clock.PhysicsStep, MathF.Min(1, Damping * 6 * Clock.PhysicsStep));
     }
 
     static JVector ToBody(Vector3 vector) => new(vector.X, vector.Y, vector.Z);

@@ -125,10 +125,83 @@ public sealed class UnitBodyTests : IDisposable
         Assert.InRange(HeadHeight, 0, 0.4f);                    // its time stands still
         _unit.SetSpeed(1);
 
-        _unit.SetSit(true);                 // whoever sits falls without a clip
-        _unit.Death(shot);
-        Run(0.8f);
+    }
+
+    [Fact]
+    public void Whoever_sits_falls_limp_onto_the_ground_and_lies_there()
+    {
+        var ground = new SceneObject("Ground") { Layer = Layers.IndexOf("Ground") };
+        ground.Transform.Position = new(0, -0.5f, 0);
+        ground.AddComponent<BoxCollider>().Size = new(40, 1, 40);
+        var figure = _unit.GetComponent<FigureBody>()!;
+        Arm();
+        _unit.SetSit(true);
+        Run(0.5f);
+        _unit.Death(new() { Collider = _unit.GetColliderFromEffector("Chest"), Force = new(0, 0, -4) });
+        Run(2.1f);
         Assert.Equal(Layers.IndexOf("Ragdoll"), _unit.GetColliderFromEffector("Head")!.Object.Layer);
+        Assert.All(figure.Bones, bone => Assert.InRange(bone.Position.Y, -0.02f, 0.6f));
+        Assert.True(figure[Bone.Hips].Position.Z < -0.1f, "the shot has pushed it");
+        Assert.All(new[] { (Bone.LeftThigh, Bone.LeftShin), (Bone.RightArm, Bone.RightForearm), (Bone.Chest, Bone.LeftArm) }, pair =>
+            Assert.InRange(Vector3.Distance(figure[pair.Item1].Position, figure[pair.Item2].Position), 0.2f, 0.5f));
+        Assert.Empty(_unit.GetComponentsInChildren<RigidBody>());       // it rests, and costs nothing
+
+        _unit.Revive();
+        _unit.SetSit(false);
+        Run(1.8f);
+        Assert.InRange(HeadHeight, 1.5f, 1.9f);
+    }
+
+    [Fact]
+    public void A_blow_is_raised_first_and_says_when_it_hits()
+    {
+        var weapon = EngineObject.Instantiate(Resources.Load<SceneObject>("Weapons/Cleaver")!, _unit.Transform.Find("WeaponBone"));
+        _unit.EquipWeapon(weapon.Transform, EnumItemType.MACHETE);
+        _unit.SetWeaponAim();
+        Run(0.5f);
+        float tip = Tip();
+        _unit.MeleeAttack();
+        Assert.True(_unit.GetComponent<Animator>()!.IsInTransition);
+        Run(0.5f);
+        Assert.False(_unit.GetComponent<Animator>()!.IsInTransition);
+        Assert.True(Tip() > tip + 0.3f, "the blade stands above him");
+        Assert.False(_unit.HasAnimEvent("hits"));
+        float time = 0.5f;
+        for (; !_unit.HasAnimEvent("hits") && time < 2; time += 0.02f)
+            Run(0.01f);
+        Assert.InRange(time, 0.68f, 0.78f);
+        Assert.True(Tip() < tip + 0.1f, "it has come down");
+        Assert.Contains(Host.Current.Store<LineList>().Ribbons, ribbon => ribbon.Rungs.Count > 2);
+        Run(1);
+        Assert.Equal("blade-ready", _unit.GetComponent<FigureBody>()!.PoseName);
+
+        float Tip() => weapon.Transform.Find("Tip")!.Position.Y;
+    }
+
+    [Fact]
+    public void What_the_game_says_is_seen()
+    {
+        var figure = _unit.GetComponent<FigureBody>()!;
+        Arm();
+        Check(unit => unit.SetConfusion(true), "confused", unit => unit.SetConfusion(false));
+        Check(unit => unit.SetHasDanger(true), "duck", unit => unit.SetHasDanger(false));
+        Check(unit => unit.SetPlanting(true), "planting", unit => unit.SetPlanting(false));
+        Check(unit => unit.HoldHostage(), "holding", unit => unit.ReleaseHostage());
+        Check(unit => unit.SetHostage(), "captive-kneel", unit => unit.FreeFromCaptivity());
+        _unit.SetPilot();
+        _unit.SetConfusion(true);
+        Run(0.1f);
+        Assert.Equal("drive", figure.PoseName);      // the first that holds
+
+        void Check(Action<UnitModelController> begin, string shown, Action<UnitModelController> end)
+        {
+            begin(_unit);
+            Run(1);
+            Assert.Equal(shown, figure.PoseName);
+            end(_unit);
+            Run(0.1f);
+            Assert.Equal("stand", figure.PoseName);
+        }
     }
 
     [Fact]

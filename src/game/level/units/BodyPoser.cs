@@ -20,7 +20,7 @@ sealed class BodyPoser
         new(body => body.Is("IsPilot"), "~drive", 0.2f),
         new(body => body.Is("IsHostage") && body.IsHeld, "~captive", 0.25f),
         new(body => body.Is("IsHostage"), "~captive-kneel", 0.25f),
-        new(body => body.Is("IsKidnapper") && body._state.IsUpperBodyOff, "~holding", 0.3f),
+        new(body => body._state.HoldsCaptive, "~holding", 0.3f),
         new(body => body.Is("IsPlanting"), "~planting", 0.3f, Enter: "plant-begin"),
         new(body => body.Is("Confusion"), "~confused", 0.15f),
         new(body => body.Is("HasDanger"), "~duck", 0.05f),
@@ -76,6 +76,8 @@ sealed class BodyPoser
     Posture _posture = Postures[^1];
     bool _isActing, _runs, _aims, _isMoved, _isHanding;
     int _idle = -1;
+    string _shows = "", _name = "";
+    bool _isMove;
     float _speed, _look, _glance, _hurt;
     Vector3 _position;
 
@@ -153,25 +155,27 @@ sealed class BodyPoser
         _hurt = 1;
     }
 
-    /// <param name="from">The way from which it was hit, as the body sees it: to the right, ahead.</param>
+    /// <param name="move">How it falls; nothing when something else moves it.</param>
     public void Die(string move)
     {
         if (IsDead)
             return;
         IsDead = true;
         _figure.StopUpper();
-        _figure.Play(move, 0, 0.06f);
+        if (move.Length > 0)
+            _figure.Play(move, 0, 0.06f);
     }
 
     /// <summary>Chooses how it dies by where the hit came from, as the body sees it: to the right, ahead.</summary>
-    public string DeathFrom(Vector2 side, bool isThrown, bool canSlump)
+    /// <param name="hasWallBehind">Nobody falls backwards into a wall.</param>
+    public string DeathFrom(Vector2 side, bool isThrown, bool canSlump, bool hasWallBehind)
     {
         int wanted = (int)_animator.GetFloat("Death");
         if (wanted > 0 && wanted < Deaths.Length)
             return Deaths[wanted];
-        return isThrown ? "death-blast" : canSlump ? "death-cover"
+        return isThrown && !hasWallBehind ? "death-blast" : canSlump ? "death-cover"
             : MathF.Abs(side.X) > MathF.Abs(side.Y) * 1.2f ? "death-side"
-            : side.Y < 0 || Dice.Int(0, 3) == 0 ? "death-face" : "death-back";
+            : side.Y < 0 || hasWallBehind || Dice.Int(0, 3) == 0 ? "death-face" : "death-back";
     }
 
     public void Revive()
@@ -252,10 +256,12 @@ sealed class BodyPoser
         if (LooksOver(time))
             return;
         string shows = _state.Instead(wanted.Shows == "hide" ? HidingPose : wanted.Shows);
-        if (shows[0] == '~')
-            _figure.Keep(shows[1..], wanted.Seconds);
+        if (!ReferenceEquals(shows, _shows))
+            (_shows, _isMove, _name) = (shows, shows[0] == '~', shows.TrimStart('~'));
+        if (_isMove)
+            _figure.Keep(_name, wanted.Seconds);
         else
-            _figure.SetPose(shows, wanted.Seconds);
+            _figure.SetPose(_name, wanted.Seconds);
     }
 
     /// <summary>Whoever hides wants to know what the others do.</summary>

@@ -64,6 +64,9 @@ public sealed class BodyState
 
     public bool HoldsWeaponLeft { get; set; }
 
+    /// <summary>Somebody stands before it, and is held.</summary>
+    public bool HoldsCaptive { get; set; }
+
     /// <summary>The kind of weapon in the hands.</summary>
     public EnumItemType Held { get; set; } = EnumItemType.NONE;
 

@@ -1,3 +1,5 @@
+using Korvel.Engine.Animation;
+
 namespace Korvel.Vosk;
 
 public sealed partial class UnitModelController
@@ -6,6 +8,12 @@ public sealed partial class UnitModelController
 
     /// <summary>Above it one is thrown; a bullet has 3.</summary>
     const float BlastForce = 8;
+
+    /// <summary>Metres a second that a body gets for the force of the hit that killed it.</summary>
+    const float Push = 0.6f, TopplePush = 2.6f;
+
+    /// <summary>So long one sees the hit before the fall, and the fall before the body lies still.</summary>
+    const float HitSeconds = 0.11f, RestsAfter = 2;
 
     /// <summary>Where the edge is that a body can hang over.</summary>
     const float SlumpAhead = 0.55f;
@@ -82,8 +90,10 @@ public sealed partial class UnitModelController
             _renderer!.Enabled = false;
         if (data.NoAnim || _isSit)
         {
-            _poser?.Die(SideOf(data.Force));
-            _falls.Add(StartRoutine(FallWith(data.Force)));
+            // Whoever stands is hit first; from the ground or a seat there is no such moment.
+            bool stands = !_isSit && !_animator.GetBool("IsPilot");
+            _poser?.Die(stands ? SideOf(data.Force) : "");
+            _falls.Add(StartRoutine(FallWith(data.Force, stands ? HitSeconds : 0)));
             return;
         }
         FindPossibleAnimations(data.Collider, data.Force, _deathConfigs);
@@ -96,7 +106,7 @@ public sealed partial class UnitModelController
     string SideOf(Vector3 force)
     {
         var from = Transform.ToLocalDirection(-force);
-        return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, CanSlump());
+        return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, CanSlump(), HasWallBehind);
     }
 
     /// <summary>Every third one who looked over a low cover falls onto it, where the player sees what he has done.</summary>
@@ -109,10 +119,7 @@ public sealed partial class UnitModelController
             && top.Point.Y - Transform.Position.Y is > 0.75f and < 1.05f;
     }
 
-    float PartOfHealth(float amount)
-    {
-        return Unit.Has<ecs.Health>() && Unit.Get<ecs.Health>().Max is > 0 and var most ? amount / most : 0;
-    }
+    float PartOfHealth(float amount) => Unit.Has<ecs.Health>() && Unit.Get<ecs.Health>().Max is > 0 and var most ? amount / most : 0;
 
     public void Revive()
     {
@@ -125,6 +132,7 @@ public sealed partial class UnitModelController
         _renderer!.Enabled = true;
         SetBaseColor(_materials[0].GetColor(BASE_COLOR));
         IsRagdoll = false;
+        EndFall();
         _animator.ResetTrigger(Die);
         _poser?.Revive();
         Object.SetLayer(VisibleBodyLayer);
@@ -135,8 +143,38 @@ public sealed partial class UnitModelController
     [NotForScripts]
     public void ActiveRagdoll(float velocity)
     {
+        if (IsRagdoll)
+            return;
         IsRagdoll = true;
         Object.SetLayer(Layers.IndexOf(RagdollLayer));
+        if (_poser == null)
+            return;
+        _poser.Die("");
+        _limp = new LimpBody(_poser.Figure);
+        _ragdoll = Object.AddComponent<Ragdoll>();
+        _ragdoll.EnableRagdoll(-Transform.Forward, velocity);
+        _falls.Add(StartRoutine(Rest()));
+    }
+
+    LimpBody? _limp;
+    Ragdoll? _ragdoll;
+
+    IEnumerator Rest()
+    {
+        yield return new WaitSeconds(RestsAfter);
+        _limp?.Rest();
+    }
+
+    /// <summary>A unit whose body has rolled away gets up where it lies.</summary>
+    void EndFall()
+    {
+        if (_limp == null)
+            return;
+        if (Unit.Has<ecs.TRS>() && ReferenceEquals(Unit.Get<ecs.TRS>().tfm, Transform))
+            Transform.Position = _limp.Place.WithY(Transform.Position.Y);
+        _limp.End();
+        Destroy(_ragdoll);
+        (_limp, _ragdoll) = (null, null);
     }
 
     /// <summary>Of a body that was told to die more than once, there are several.</summary>
@@ -157,11 +195,12 @@ public sealed partial class UnitModelController
         }
     }
 
+    bool HasWallBehind => Physics.Raycast(Transform.Position + Transform.Up, -Transform.Forward, out _, 1, Layers.MaskOf("Wall"));
+
     /// <summary>Nobody falls backwards into a wall: those who would, sink down.</summary>
     ConfAnimationPack AwayFromWall(ConfAnimationPack chosen)
     {
-        if (!chosen.hitConstraints.effectorNames.Contains(Head)
-            || !Physics.Raycast(Transform.Position + Transform.Up, -Transform.Forward, out _, 1, Layers.MaskOf("Wall")))
+        if (!chosen.hitConstraints.effectorNames.Contains(Head) || !HasWallBehind)
             return chosen;
         var sinking = _deathConfigs.FindAll(pack => pack.hitConstraints.effectorNames.Contains(Hips));
         return sinking.Count > 0 ? sinking.RandomValue() : chosen;
@@ -186,13 +225,13 @@ public sealed partial class UnitModelController
         ActiveRagdoll(1);
     }
 
-    IEnumerator FallWith(Vector3 force)
+    IEnumerator FallWith(Vector3 force, float delay)
     {
+        if (delay > 0)
+            yield return new WaitSeconds(delay);
         ActiveRagdoll(0);
-        yield return null;
-        foreach (var point in _hitReaction.Points)
-            if (point.Collider?.AttachedBody is { IsKinematic: false } body)
-                body.Velocity += force * Clock.PhysicsStep / body.Mass;
+        _ragdoll?.EnableRagdoll(force, Push);
+        _limp?.Topple((force == Vector3.Zero ? -Transform.Forward : force.Normalized()) * TopplePush);
     }
 
     string? BoneOf(EnumUnitEquipmentSlot bodyPart) => _equipmentSlots.Find(slot => slot.name == bodyPart)?.bone;

@@ -154,10 +154,15 @@ public sealed partial class UnitModelController
     {
         _animator.SetBool("IsKidnapper", true);
         _state.Locomotion = 0;
+        _state.HoldsCaptive = true;
         DisableUpperBody(true);
     }
 
-    public void ReleaseHostage() => DisableUpperBody(false);
+    public void ReleaseHostage()
+    {
+        _state.HoldsCaptive = false;
+        DisableUpperBody(false);
+    }
 
     public void SetIdleType()
     {

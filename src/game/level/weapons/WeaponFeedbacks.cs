@@ -7,6 +7,32 @@ public interface IFireListener
     void OnFire();
 }
 
+/// <summary>A slide, a bolt, a pump: it jumps back at each shot and comes home again.</summary>
+public sealed class RecoilingPart : Component, IFireListener
+{
+    /// <summary>From its place to where it jumps.</summary>
+    [Authored] public Vector3 Way = new(0, 0, -0.05f);
+
+    /// <summary>Until it is home; the way back there takes a quarter of it.</summary>
+    [Authored] public float Seconds = 0.09f;
+
+    Vector3 _home;
+    float _age = float.MaxValue;
+
+    public void OnFire() => _age = 0;
+
+    protected override void OnCreated() => _home = Transform.LocalPosition;
+
+    protected override void OnUpdate()
+    {
+        if (_age > Seconds)
+            return;
+        _age += Clock.DeltaTime;
+        float part = _age / Seconds;
+        Transform.LocalPosition = _home + Way * Maths.Clamp01(part < 0.25f ? part * 4 : (1 - part) / 0.75f);
+    }
+}
+
 /// <summary>Turns its object without end.</summary>
 public sealed class Spinner : Component
 {

@@ -13,10 +13,14 @@ public sealed class WeaponModelController : Component
     [Authored] CameraImpulse? _impulse;
     [Authored] Renderer[] _renderers = [];
 
+    /// <summary>Parts that move at each shot.</summary>
+    IFireListener[] _listeners = [];
+
     [NotForScripts]
     public void Init()
     {
         OverrideAnimator();
+        _listeners = [.. GetComponentsInChildren<IFireListener>(inactive: true)];
         foreach (var renderer in _renderers)
             renderer.Materials = [.. renderer.Materials.Select(material => material.Copy())];
     }
@@ -46,6 +50,8 @@ public sealed class WeaponModelController : Component
     {
         if (_animator.IsAlive())
             _animator.SetTrigger(SHOOTING);
+        foreach (var listener in _listeners)
+            listener.OnFire();
     }
 
     /// <summary>For clips of the weapon: tells scripts.</summary>
