@@ -3,7 +3,6 @@
 //   tests/picture NAME [SECONDS..] [size=720x1280] [quality=0..3] [to=FOLDER]
 //   tests/picture WINDOW [SECONDS..]               plays the game up to a window and draws it as the game fills it
 //   tests/picture windows [WINDOW..] [language=de]  these or all of them, on three shapes of screens
-//   tests/picture windows [WINDOW..]               these or all of them, on three shapes of screens
 //   tests/picture poses [MOVE..]                   these or all movements of bodies, as strips
 //   tests/picture NAME cost=yes                    prints what a frame costs at each quality
 //   tests/picture sounds [NAME..] [to=FOLDER]      writes sounds as files that any player plays, and how loud they are
@@ -63,12 +62,6 @@ using var camera = new PictureCamera(size[0], size[1], int.Parse(options.GetValu
 if (words[0] == "windows")
 {
     GameWindows.DrawAll(words[1..], Options, camera, folder, options.GetValueOrDefault("language", "en"));
-    return 0;
-}
-
-if (words[0] == "poses")
-{
-    Strips.Draw(words[1..], Options, camera, folder);
     return 0;
 }
 
