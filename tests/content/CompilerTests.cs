@@ -47,7 +47,7 @@ public class CompilerTests
 
     [Theory]
     [InlineData("return \"at \" + NewVector3(1, 2.5, 3) + true + null + 7", "at (1, 2.5, 3)true7")]
-    [InlineData("var none: string = null; return \"[\" + none + \"]\" + (none == null)", "[]true")]
+    [InlineData("var none: string = null; var any: []any = [null, 2]; return \"[\" + none + any[0] + \"]\" + any[1] + (none == null)", "[]2true")]
     [InlineData("var a = NewVector3(1, 2, 3); return \"\" + (a != a) + (a != NewVector3(1, 2, 4))", "falsetrue")]
     [InlineData("return \";\"", ";")]
     [InlineData("var t = \"\"; for name, age in [\"Ada\": 36, \"Ben\": 41] { t += name + age }; for name in [\"Cem\": 1] { t += name }; return t", "Ada36Ben41Cem")]

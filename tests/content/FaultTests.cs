@@ -56,6 +56,7 @@ public class FaultTests
 
         ("var f = func(): int { if Rand() > 1 { return 1 } }", "2 the function can end without giving its result"),
         (string.Join('\n', Enumerable.Range(0, 64).Select(i => $"var v{i} = 1")), "1 the function has more than 63 variables at once"),
+        ("var x = " + string.Concat(Enumerable.Repeat("\"a\" + (", 40)) + "1" + new string(')', 40), "2 this is too much for one expression; put a part of it into a variable"),
         ("var x = 1\n" + string.Join('\n', Enumerable.Repeat("x = x + x * x - x", 3000)), "1 the function is too long: 38 KB of code, and jumps reach 32 KB; divide it"),
     ];
 

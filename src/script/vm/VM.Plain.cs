@@ -219,7 +219,7 @@ public sealed partial class VM
         if (type == Types.Int)
             result.SetInt(Math.Truncate(value._num));
         else if (type == Types.String && value.type != Types.String)
-            result.SetStr(value._num.ToString(CultureInfo.InvariantCulture));
+            result.SetStr(IsNull(value) ? "" : value._num.ToString(CultureInfo.InvariantCulture));
         else
         {
             result.ValueCopyFrom(value);

@@ -38,6 +38,9 @@ sealed class CodeWriter(Constants constants)
 
     public int Length => _bytes.Length;
 
+    /// <summary>How many values wait on the stack for what is done with them.</summary>
+    public int Depth { get; set; }
+
     /// <summary>Of the instructions that follow.</summary>
     public int Line
     {

@@ -30,7 +30,11 @@ sealed partial class FunctionCompiler
             Write = () =>
             {
                 Code.Line = expression.Place.Line;
+                int depth = Code.Depth;
                 value.Write();
+                Code.Depth = depth + TypeRules.ResultsOf(value.Type).Count;
+                if (Code.Depth == MostOperands)
+                    Report(expression.Place, "this is too much for one expression; put a part of it into a variable");
             },
         };
     }
@@ -488,8 +492,9 @@ sealed partial class FunctionCompiler
         inner.Understand();
         return new(inner.Symbol.signature, () =>
         {
-            int skip = Code.Jump(Opcodes.Lambda);
+            int skip = Code.Jump(Opcodes.Lambda), depth = Code.Depth;
             inner.Write();
+            Code.Depth = depth;
             Code.Land(skip);
             foreach (var (outside, inside) in inner._captured)
             {

@@ -50,6 +50,7 @@ sealed partial class FunctionCompiler
             Write = () =>
             {
                 Code.Line = statement.Place.Line;
+                Code.Depth = 0;
                 step.Write();
             },
         };

@@ -54,7 +54,7 @@ sealed class Local(string name, IType type)
 
 sealed partial class FunctionCompiler
 {
-    const int MostLocals = 63;
+    const int MostLocals = 63, MostOperands = 30;
 
     readonly record struct Call(FuncSignature? Function, Place Place, bool IsDeferred);
 
