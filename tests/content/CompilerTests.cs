@@ -43,6 +43,7 @@ public class CompilerTests
     [InlineData("return \"abc\".Count + \"abc\".IndexOf(\"c\")", 5.0)]
     [InlineData("var l = [4, 5]; var m = [1: 7]; var x = 2; return x + (x * l[1] - (x - m[1])) + (x - l.Count)", 17.0)]
     [InlineData("var t = \"\"; var half = \"\"; for i in 0..1000 { t += \"ab\"; if i == 499 { half = t } }; t += t; return half.Count + t.Count", 5000.0)]
+    [InlineData("return [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35, 36].Count", 36.0)]
     public void Code_gives_what_it_says(string body, double expected) => Assert.Equal(expected, One(body));
 
     [Theory]

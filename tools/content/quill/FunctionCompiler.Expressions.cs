@@ -449,6 +449,7 @@ sealed partial class FunctionCompiler
             {
                 item.Write();
                 Code.Op(Opcodes.ArrAddInplace);
+                Code.Depth--;
             }
         }) { RunsCode = items.Exists(item => item.RunsCode), IsPlain = items.TrueForAll(item => item.IsPlain) };
     }
@@ -477,6 +478,7 @@ sealed partial class FunctionCompiler
                 WriteOwn(key, value.RunsCode);
                 value.Write();
                 Code.Op(Opcodes.MapAddInplace);
+                Code.Depth -= 2;
             }
         })
         {
