@@ -15,11 +15,22 @@ public sealed unsafe class GameRenderer : IDisposable
     public GameRenderer(int quality)
     {
         _painter = new(Desktop.Quality.Levels[_quality = quality]);
+        _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside = new RenderTextures(_world);
-        _interface = new CanvasPainter(_aside);
+        _interface = new CanvasPainter(_aside) { KeepsStill = _world.IsPlain };
     }
 
     public Action<string>? AfterStep { get; set; }
+
+    /// <summary>How large the world is drawn before it is stretched over the picture; the interface is always sharp.</summary>
+    public float Scale
+    {
+        get => _painter.Scale;
+        set => (_painter.Scale, HasScale) = (value, true);
+    }
+
+    /// <summary>False while the scale is the one that comes with the quality.</summary>
+    public bool HasScale { get; private set; }
 
     /// <summary>Changing it takes a moment.</summary>
     public void SetQuality(int quality)
@@ -28,6 +39,8 @@ public sealed unsafe class GameRenderer : IDisposable
             return;
         _painter.Dispose();
         _painter = new(Desktop.Quality.Levels[_quality = quality]);
+        _interface.KeepsStill = _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
+        HasScale = false;
     }
 
     /// <summary>Waits until nothing is missing in a picture, as it would be during a first start.</summary>
@@ -55,7 +68,7 @@ public sealed unsafe class GameRenderer : IDisposable
             Rlgl.ClearColor(11, 24, 34, 255);
             Rlgl.ClearScreenBuffers();
         }
-        _interface.Draw(Host.Current.Store<CanvasList>().Canvases, size);
+        _interface.Draw(Host.Current.Store<CanvasList>().Canvases, destination, size);
         AfterStep?.Invoke("interface");
     }
 

@@ -9,9 +9,16 @@ static unsafe class QualityChoice
 {
     const int Frames = 4;
     const double MostMilliseconds = 11;
+    const string ScalePreference = "graphics_scale";
 
-    /// <summary>Before the game has begun: the one of the last start, or one that every machine can draw.</summary>
-    public static int Load() => Save.QualityKey is >= 0 and var kept && kept < Quality.Levels.Length ? kept : Quality.Levels.Length - 1;
+    /// <summary>Sizes of the drawn world that are tried at the lowest quality, in hundredths of the window's.</summary>
+    static readonly int[] Scales = [70, 60, 50];
+
+    /// <summary>Software that stands in for a graphics card can only do the last one.</summary>
+    static bool IsSoftware => Gl.Renderer.Contains("llvmpipe", StringComparison.Ordinal);
+
+    /// <summary>Before the game has begun: the one of the last start, or a first guess.</summary>
+    public static int Load() => Save.QualityKey is >= 0 and var kept && kept < Quality.Levels.Length ? kept : IsSoftware ? Quality.Levels.Length - 1 : 0;
 
     /// <summary>After a frame.</summary>
     public static void Watch(GameRenderer renderer)
@@ -20,13 +27,29 @@ static unsafe class QualityChoice
             return;
         if (Save.QualityKey < 0 && Camera.Main is not null && Host.Current.Store<PlaceList>().Places.Count > 0)
             Save.QualityKey = controller.CurrentPresetIdx = BestFor(renderer);
-        renderer.SetQuality(Math.Clamp(controller.CurrentPreset.Saving, 0, Quality.Levels.Length - 1));
+        int level = Math.Clamp(controller.CurrentPreset.Saving, 0, Quality.Levels.Length - 1);
+        renderer.SetQuality(level);
+        if (level == Quality.Levels.Length - 1 && !renderer.HasScale && Host.Current.Store<PlaceList>().Places.Count > 0)
+            ChooseScale(renderer);
+    }
+
+    /// <summary>The largest one that is quick enough, measured once.</summary>
+    static void ChooseScale(GameRenderer renderer)
+    {
+        var preferences = Storage.Current.Preferences;
+        int kept = preferences.GetInt(ScalePreference, 0);
+        foreach (int scale in kept > 0 ? [kept] : Scales)
+        {
+            renderer.Scale = scale / 100f;
+            preferences.SetInt(ScalePreference, scale);
+            if (kept > 0 || Measure(renderer) < MostMilliseconds)
+                return;
+        }
     }
 
     static int BestFor(GameRenderer renderer)
     {
-        // Software that stands in for a graphics card can only do the last one.
-        if (Gl.Renderer.Contains("llvmpipe", StringComparison.Ordinal))
+        if (IsSoftware)
             return Quality.Levels.Length - 1;
         for (int level = 0; level < Quality.Levels.Length - 1; level++)
         {

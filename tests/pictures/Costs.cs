@@ -17,9 +17,16 @@ static unsafe class Costs
         var watch = new Stopwatch();
         for (int level = 0; level < Quality.Levels.Length; level++)
         {
+            camera.Renderer.SetQuality(level);
+            Measure(Quality.Levels[level].Name);
+        }
+        camera.Renderer.Scale = 0.5f;           // the smallest world that the game chooses for a slow machine
+        Measure("fast/2");
+
+        void Measure(string name)
+        {
             var fastest = new Dictionary<string, double>();
             long triangles = 0;
-            camera.Renderer.SetQuality(level);
             camera.Renderer.AfterStep = Note;
             for (int i = 0; i < Frames; i++)
             {
@@ -30,7 +37,7 @@ static unsafe class Costs
                 camera.Draw();
                 triangles = GpuMesh.Drawn - triangles;
             }
-            Console.WriteLine($"{Quality.Levels[level].Name,-7}{string.Join("  ", fastest.Select(step => $"{step.Key} {step.Value,5:F1}"))}  sum {fastest.Values.Sum():F1}  {triangles:N0} triangles");
+            Console.WriteLine($"{name,-7}{string.Join("  ", fastest.Select(step => $"{step.Key} {step.Value,5:F1}"))}  sum {fastest.Values.Sum():F1}  {triangles:N0} triangles");
 
             void Note(string step)
             {

@@ -55,7 +55,7 @@ sealed class Models
     }
 
     static GpuMesh MakeFigure(string look, int coarse) =>
-        Make($"figure-{look}-{coarse}", [.. DiskCache.Table("figures"), .. DiskCache.Table("poses")], () => FigureMesh.Build(look, coarse));
+        Make($"figure-{look}-{coarse}", [$"{FigureMesh.CoarseDetail}", .. DiskCache.Table("figures"), .. DiskCache.Table("poses")], () => FigureMesh.Build(look, coarse));
 
     static Mesh Build(string line, int coarse) => Build([new(line, coarse, Matrix4x4.Identity)]);
 

@@ -5,7 +5,8 @@ namespace Korvel.Desktop;
 
 /// <summary>How a place of content/places is to be made.</summary>
 /// <param name="Frame">Where it stands in the world.</param>
-readonly record struct PlaceOrder(string File, string Light, float Grain, float Reach, float CellSize, Matrix4x4 Frame);
+/// <param name="IsPlain">With as few triangles as will do, and still fewer far away: for machines without a graphics card.</param>
+readonly record struct PlaceOrder(string File, string Light, float Grain, float Reach, float CellSize, Matrix4x4 Frame, bool IsPlain);
 
 sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas)
 {
@@ -13,7 +14,7 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
     {
         var wanted = order;
         string[] inputs = [.. DiskCache.Table("places/" + order.File), order.ToString(), .. DiskCache.ShapeTables];
-        return DiskCache.Get($"place-{order.File}-{order.Light}", inputs, Read, () => Build(wanted), Write);
+        return DiskCache.Get($"place-{order.File}-{order.Light}{(order.IsPlain ? "-plain" : "")}", inputs, Read, () => Build(wanted), Write);
     }
 
     /// <summary>Of a place without a light.</summary>
@@ -21,24 +22,35 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
 
     static PlaceModel Build(PlaceOrder order)
     {
-        var (builder, markings) = (new MeshBuilder(), new Markings());
-        var reader = new ShapeReader(builder, markings) { Grain = order.Grain };
-        reader.Draw(Tables.Read("places/" + order.File).Below);
-        Mesh world = Placed(builder.Build()), paint = Placed(markings.Build());
-        if (order.Light.Length > 0)
+        var markings = new Markings();
+        var (world, places) = Draw(order.IsPlain ? new() { LeastCoarse = 1, CellLength = 1.6f } : new(), markings);
+        var paint = Placed(markings.Build());
+        var tree = order.Light.Length > 0 ? new RayTree(world) : null;
+        Light(world);
+        Light(paint);
+        if (!order.IsPlain)
         {
-            var day = new DaylightTable(order.Light);
-            var tree = new RayTree(world);
-            LightBaking.Bake(world, tree, day, reach: order.Reach);
-            LightBaking.Bake(paint, tree, day);
+            var (mesh, cells) = GpuMesh.Cut(world, order.CellSize);
+            return new(mesh, cells, paint, markings.Paint());
         }
-        else
+        var (far, farPlaces) = Draw(new() { LeastCoarse = 2, CellLength = 4 }, null);
+        Light(far);
+        var (joined, both) = GpuMesh.Join(world, places, far, farPlaces, order.CellSize / 2);
+        return new(joined, both, paint, markings.Paint());
+
+        (Mesh Mesh, Vector3[] Places) Draw(MeshBuilder builder, Markings? markings)
         {
-            LightBaking.Fill(world, EvenLight);
-            LightBaking.Fill(paint, EvenLight);
+            new ShapeReader(builder, markings) { Grain = order.Grain }.Draw(Tables.Read("places/" + order.File).Below);
+            return (Placed(builder.Build()), [.. builder.Places().Select(place => Vector3.Transform(place * new Vector3(1, 1, -1), order.Frame))]);
         }
-        var (mesh, cells) = GpuMesh.Cut(world, order.CellSize);
-        return new(mesh, cells, paint, markings.Paint());
+
+        void Light(Mesh mesh)
+        {
+            if (tree != null)
+                LightBaking.Bake(mesh, tree, new DaylightTable(order.Light), reach: mesh == paint ? 14 : order.Reach);
+            else
+                LightBaking.Fill(mesh, EvenLight);
+        }
 
         Mesh Placed(Mesh mesh)
         {

@@ -59,7 +59,7 @@ sealed class DrawList
         if (_models == _pool.Count)
             _pool.Add(new DrawnModel());
         var model = _pool[_models++];
-        model.Mesh = mesh;
+        model.Mesh = model.Shadow = mesh;
         (model.Base, model.Tint, model.Rim, model.RimRange, model.Outline) = (Vector4.One, default, default, new(0, 1), null);
         model.GrainOffset = default;
         return model;
@@ -70,6 +70,9 @@ sealed class DrawList
 sealed class DrawnModel
 {
     public GpuMesh Mesh { get; set; } = null!;
+
+    /// <summary>What throws its shadow: the mesh itself, or a coarser one.</summary>
+    public GpuMesh Shadow { get; set; } = null!;
     public Matrix4x4[] Bones { get; } = new Matrix4x4[(int)Engine.Animation.Bone.Count];
     public int BoneCount { get; set; }
 

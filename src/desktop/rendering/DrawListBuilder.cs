@@ -34,6 +34,22 @@ sealed class DrawListBuilder
 
     public DrawList DrawList { get; } = new();
 
+    /// <summary>With fewer triangles, where no graphics card draws them. Changing it loads everything anew.</summary>
+    public bool IsPlain
+    {
+        get;
+        set
+        {
+            if (value == field)
+                return;
+            field = value;
+            foreach (var loaded in _places.Values)
+                loaded.Dispose();
+            _places.Clear();
+            _shadowsOf = default;
+        }
+    }
+
     readonly DrawList _aside = new();
 
     /// <summary>False when there is no world to see.</summary>
@@ -139,9 +155,9 @@ sealed class DrawListBuilder
         return false;
     }
 
-    static Loaded Load(Place place, string light)
+    Loaded Load(Place place, string light)
     {
-        var model = PlaceModel.Get(new(place.File, light, place.Grain, place.Reach, place.Cells, FrameOf(place.Transform)));
+        var model = PlaceModel.Get(new(place.File, light, place.Grain, place.Reach, place.Cells, FrameOf(place.Transform), IsPlain));
         return new(new(model.World, model.Cells), new(model.Paint), model.PaintAtlas.Upload(Rlgl.TEXTURE_WRAP_CLAMP));
     }
 
@@ -202,7 +218,9 @@ sealed class DrawListBuilder
             }
             else if (renderer.GetComponent<FigureBody>() is { } figure)
             {
-                model = drawList.AddModel(_models.Figure(figure.Look, renderer.Coarse));
+                model = drawList.AddModel(_models.Figure(figure.Look, CoarsenessOf(renderer)));
+                if (IsPlain)
+                    model.Shadow = _models.Figure(figure.Look, 2);
                 model.BoneCount = (int)Bone.Count;
                 for (int bone = 0; bone < model.BoneCount; bone++)
                     model.Bones[bone] = FrameOf(figure.Bones[bone]);
@@ -213,6 +231,13 @@ sealed class DrawListBuilder
             if (renderer.FirstMaterial is { } material)
                 Paint(model, material, drawList.Day);
         }
+    }
+
+    /// <summary>Enemies are never near.</summary>
+    int CoarsenessOf(Renderer renderer)
+    {
+        int coarse = renderer.FirstMaterial?.GetFloat("_Danger") > 0 ? Math.Max(renderer.Coarse, 1) : renderer.Coarse;
+        return IsPlain ? Math.Min(coarse + 1, 2) : coarse;
     }
 
     static void Paint(DrawnModel model, Material material, DaylightTable day)

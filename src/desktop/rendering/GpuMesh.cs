@@ -6,17 +6,27 @@ using Raylib_cs;
 namespace Korvel.Desktop;
 
 /// <summary>Triangles that stand above one square of ground.</summary>
-readonly record struct Cell(int First, int Count, Vector3 Low, Vector3 High);
+/// <param name="Seen">From everywhere, or only from near or far: then there is another cell for the same things.</param>
+readonly record struct Cell(int First, int Count, Vector3 Low, Vector3 High, Vector3 Middle = default, SeenFrom Seen = SeenFrom.Everywhere);
+
+enum SeenFrom { Everywhere, Near, Far }
 
 sealed unsafe class GpuMesh : IDisposable
 {
+    /// <summary>From here on coarse shapes will do, where there are any.</summary>
+    const float NearDistance = 12;
+
     readonly uint _vertexArray, _vertices, _indices;
     readonly Cell[] _cells;
     readonly float[] _distances;
     readonly int[] _seen;
+    readonly TriangleSieve? _sieve;
 
     public GpuMesh(Mesh mesh, params Cell[] cells)
     {
+        // Where near and far have triangles of their own, no graphics card helps: then what looks away is left out here.
+        if (cells is [{ Seen: not SeenFrom.Everywhere }, ..])
+            _sieve = new TriangleSieve(mesh);
         Triangles = mesh.Indices.Length / 3;
         _cells = cells;
         _distances = new float[cells.Length];
@@ -26,7 +36,7 @@ sealed unsafe class GpuMesh : IDisposable
         fixed (void* data = mesh.Vertices)
             _vertices = Rlgl.LoadVertexBuffer(data, mesh.Vertices.Length * sizeof(Vertex), false);
         fixed (void* data = mesh.Indices)
-            _indices = Rlgl.LoadVertexBufferElement(data, mesh.Indices.Length * sizeof(uint), false);
+            _indices = Rlgl.LoadVertexBufferElement(data, mesh.Indices.Length * sizeof(uint), _sieve != null);
         Gl.Attributes(3, 3, 2, Gl.Bytes, Gl.Bytes, Gl.Bytes);
     }
 
@@ -42,23 +52,52 @@ sealed unsafe class GpuMesh : IDisposable
         Drawn += Triangles;
     }
 
-    public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen)
+    /// <param name="eye">Far away for the sun.</param>
+    /// <param name="isCoarse">Draws what is near like what is far.</param>
+    public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen, bool isCoarse = false)
     {
         int count = 0;
         for (int i = 0; i < _cells.Length; i++)
-            if (IsSeen(_cells[i], toScreen))
+            if (IsWanted(_cells[i], eye, isCoarse) && IsSeen(_cells[i], toScreen))
             {
                 _distances[count] = Vector3.DistanceSquared(eye, Vector3.Clamp(eye, _cells[i].Low, _cells[i].High));
                 _seen[count++] = i;
             }
         _distances.AsSpan(0, count).Sort(_seen.AsSpan(0, count));
         Rlgl.EnableVertexArray(_vertexArray);
+        if (_sieve != null)
+        {
+            DrawSieved(_seen.AsSpan(0, count), eye);
+            return;
+        }
         for (int i = 0; i < count; i++)
         {
             ref readonly var cell = ref _cells[_seen[i]];
             Gl.DrawElements(Gl.Triangles, cell.Count, Gl.UnsignedInt, (void*)(cell.First * sizeof(uint)));
             Drawn += cell.Count / 3;
         }
+    }
+
+    static bool IsWanted(in Cell cell, Vector3 eye, bool isCoarse)
+    {
+        if (cell.Seen == SeenFrom.Everywhere)
+            return true;
+        bool isNear = !isCoarse && Vector3.DistanceSquared(cell.Middle, eye with { Y = cell.Middle.Y }) < NearDistance * NearDistance;
+        return isNear == (cell.Seen == SeenFrom.Near);
+    }
+
+    void DrawSieved(ReadOnlySpan<int> cells, Vector3 eye)
+    {
+        _sieve!.Begin(eye);
+        foreach (int cell in cells)
+            _sieve.Add(_cells[cell].First, _cells[cell].Count);
+        var kept = _sieve.Kept;
+        if (kept.Length == 0)
+            return;
+        fixed (void* data = kept)
+            Rlgl.UpdateVertexBufferElements(_indices, data, kept.Length * sizeof(uint), 0);
+        Gl.DrawElements(Gl.Triangles, kept.Length, Gl.UnsignedInt, null);
+        Drawn += kept.Length / 3;
     }
 
     public void Dispose()
@@ -91,6 +130,43 @@ sealed unsafe class GpuMesh : IDisposable
             sorted.AddRange(indices);
         }
         return (mesh with { Indices = [.. sorted] }, [.. cells]);
+    }
+
+    /// <summary>
+    /// Joins two meshes of the same things, a fine and a coarse one. Things are not cut: each stands as a whole in the square of
+    /// its place, so that nothing is missing where near and far meet.
+    /// </summary>
+    /// <param name="nearPlaces">Of each triangle: where the thing stands that it belongs to.</param>
+    public static (Mesh Mesh, Cell[] Cells) Join(Mesh near, Vector3[] nearPlaces, Mesh far, Vector3[] farPlaces, float size)
+    {
+        var squares = new SortedDictionary<(int X, int Z, SeenFrom Seen), List<uint>>();
+        Sort(near, nearPlaces, SeenFrom.Near, 0);
+        Sort(far, farPlaces, SeenFrom.Far, near.Vertices.Length);
+        Vertex[] vertices = [.. near.Vertices, .. far.Vertices];
+        var sorted = new List<uint>(near.Indices.Length + far.Indices.Length);
+        var cells = new List<Cell>();
+        foreach (var (square, indices) in squares)
+        {
+            var box = Box.Empty;
+            foreach (uint index in indices)
+                box = box.Including(vertices[index].Position);
+            var middle = new Vector3((square.X + 0.5f) * size, 0, (square.Z + 0.5f) * size);
+            cells.Add(new(sorted.Count, indices.Count, box.Min, box.Max, middle, square.Seen));
+            sorted.AddRange(indices);
+        }
+        return (new(vertices, [.. sorted]), [.. cells]);
+
+        void Sort(Mesh mesh, Vector3[] places, SeenFrom seen, int first)
+        {
+            for (int i = 0; i < mesh.Indices.Length; i++)
+            {
+                var place = places[i / 3];
+                var square = ((int)MathF.Floor(place.X / size), (int)MathF.Floor(place.Z / size), seen);
+                if (!squares.TryGetValue(square, out var indices))
+                    squares.Add(square, indices = []);
+                indices.Add(mesh.Indices[i] + (uint)first);
+            }
+        }
     }
 
     /// <summary>False when all corners of a cell lie beyond the same edge of the picture, or behind the eye.</summary>

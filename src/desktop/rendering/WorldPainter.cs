@@ -36,6 +36,7 @@ sealed unsafe class WorldPainter : IDisposable
     public WorldPainter(Quality quality)
     {
         _quality = quality;
+        Scale = quality.Scale;
         _shadowSize = new(quality.ShadowSize);
         string[] kind = quality.Simple ? ["SIMPLE"] : [];
         _world = new("world", kind);
@@ -54,13 +55,16 @@ sealed unsafe class WorldPainter : IDisposable
         Gl.Attributes(3, 2, Gl.Bytes);
     }
 
+    /// <summary>Width and height of the drawn world, as parts of the picture's.</summary>
+    public float Scale { get; set; }
+
     /// <summary>Called after each step of a frame, to measure what it costs.</summary>
     public Action<string>? AfterStep { get; set; }
 
     /// <param name="destination">The framebuffer that gets the picture; 0 is the window.</param>
     public void Draw(DrawList drawList, uint destination, Vector2 size)
     {
-        var drawnSize = new Vector2(MathF.Ceiling(size.X * _quality.Scale), MathF.Ceiling(size.Y * _quality.Scale));
+        var drawnSize = new Vector2(MathF.Ceiling(size.X * Scale), MathF.Ceiling(size.Y * Scale));
         if (_target?.Size != drawnSize)
         {
             _target?.Dispose();
@@ -145,7 +149,7 @@ sealed unsafe class WorldPainter : IDisposable
             _worldShadow.Use();
             _worldShadow.Set("toShadow", drawList.ToShadow);
             foreach (var mesh in drawList.World)
-                mesh.DrawSeen(drawList.View.Eye, drawList.ToShadow);
+                mesh.DrawSeen(drawList.Day.Sun * 1000, drawList.ToShadow, isCoarse: true);
         }
         Gl.Copy(_stillShadow, _shadowSize, _shadow, _shadowSize, Gl.DepthBit);
         Gl.BindFramebuffer(Gl.Framebuffer, _shadow);
@@ -155,7 +159,7 @@ sealed unsafe class WorldPainter : IDisposable
         foreach (var model in drawList.Models)
         {
             _bodyShadow.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
-            model.Mesh.Draw();
+            model.Shadow.Draw();
         }
         Gl.Disable(Gl.PolygonOffsetFill);
 

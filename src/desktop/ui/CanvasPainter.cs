@@ -1,5 +1,6 @@
 // Puts the interface on the screen. Plates, rings, letters and icons go into one list of triangles and are drawn by one
 // call; content/shaders/interface.frag makes their edges. Only a clipped area or a camera's picture needs a call of its own.
+// Without a graphics card all of it is drawn into a layer that is kept, and only where something has changed: see StillLayer.
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 using Raylib_cs;
@@ -11,13 +12,16 @@ sealed unsafe class CanvasPainter : ICanvasPainter
     [StructLayout(LayoutKind.Sequential)]
     record struct Corner(Vector2 Position, Vector2 Inside, Vector2 HalfSize, Vector4 Shape, uint Top, uint Bottom, uint Line);
 
-    const int MostCorners = 24000;
+    const int MostCorners = 36000;
     const float Plate = 0, Glyph = 1, Image = 2, Circle = 3;
 
     readonly GpuProgram _program = new("interface");
     readonly LetterAtlas _letters = new();
     readonly IconAtlas _icons = new();
     readonly Corner[] _corners = new Corner[MostCorners];
+    readonly List<Batch> _batches = [];
+    readonly Action<Rect> _drawBatches;
+    StillLayer? _layer;
     readonly Stack<Matrix3x2> _moves = new();
     readonly Stack<Rect> _clips = new();
     readonly RenderTextures _pictures;
@@ -25,11 +29,16 @@ sealed unsafe class CanvasPainter : ICanvasPainter
     uint _images;
     Matrix3x2 _move = Matrix3x2.Identity, _place = Matrix3x2.Identity, _whole = Matrix3x2.Identity;
     Vector2 _canvas, _screen;
-    int _count;
+    int _first, _count;
+
+    /// <summary>Corners that are drawn by one call.</summary>
+    /// <param name="Clip">In pixels from the lower left corner.</param>
+    readonly record struct Batch(int First, int Count, uint Images, bool IsMoving, Rect Clip, Vector2 Canvas);
 
     public CanvasPainter(RenderTextures pictures)
     {
         _pictures = pictures;
+        _drawBatches = DrawBatches;
         _images = _icons.Texture;
         _vertexArray = Rlgl.LoadVertexArray();
         Rlgl.EnableVertexArray(_vertexArray);
@@ -45,16 +54,32 @@ sealed unsafe class CanvasPainter : ICanvasPainter
 
     public float Strength { get; set; } = 1;
 
+    /// <summary>What stands still is drawn once: worth it where no graphics card draws.</summary>
+    public bool KeepsStill
+    {
+        get => _layer != null;
+        set
+        {
+            if (value == KeepsStill)
+                return;
+            _layer?.Dispose();
+            _layer = value ? new StillLayer() : null;
+        }
+    }
+
     /// <summary>Makes one more of the icons that are still missing; false when all are there.</summary>
     public bool MakeIcon()
     {
         bool made = _icons.Continue();
+        if (made)
+            _layer?.Forget();
         _images = _icons.Texture;
         return made;
     }
 
     /// <summary>Draws all canvases over what the framebuffer holds.</summary>
-    public void Draw(IReadOnlyList<Canvas> canvases, Vector2 screen)
+    /// <param name="destination">It is bound already.</param>
+    public void Draw(IReadOnlyList<Canvas> canvases, uint destination, Vector2 screen)
     {
         _screen = screen;
         // Those with a lower order lie below; there are only a few.
@@ -76,6 +101,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter
             last = next;
         }
         Flush();
+        Submit(destination);
     }
 
     public void Box(float x, float y, float width, float height, in Shade shade, float cut, float border, Color line, float soft)
@@ -150,7 +176,6 @@ sealed unsafe class CanvasPainter : ICanvasPainter
         high = Vector2.Max(low, high);
         var clip = new Rect(low.X, low.Y, high.X - low.X, high.Y - low.Y);
         _clips.Push(clip);
-        Clip(clip);
 
         Vector2 Corner(Vector3 local)
         {
@@ -164,10 +189,6 @@ sealed unsafe class CanvasPainter : ICanvasPainter
     {
         Flush();
         _clips.Pop();
-        if (_clips.TryPeek(out var outer))
-            Clip(outer);
-        else
-            Rlgl.DisableScissorTest();
     }
 
     public void BeginMove(Vector3 way, float scale, Vector3 center)
@@ -180,7 +201,6 @@ sealed unsafe class CanvasPainter : ICanvasPainter
 
     static void Clip(in Rect area)
     {
-        Rlgl.EnableScissorTest();
         Rlgl.Scissor((int)MathF.Round(area.X), (int)MathF.Round(area.Y), (int)MathF.Round(area.Width), (int)MathF.Round(area.Height));
     }
 
@@ -189,7 +209,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter
         Vector4 shape, in Shade shade, Color line)
     {
         if (_count + 6 > MostCorners)
-            Flush();
+            return;
         uint top = Pack(shade.Top), bottom = Pack(shade.Bottom), border = shape.X == Image ? PackPlain(line) : Pack(line);
         var corners = _corners.AsSpan(_count, 6);
         corners[0] = At(0, 0);
@@ -212,28 +232,80 @@ sealed unsafe class CanvasPainter : ICanvasPainter
 
     static uint PackPlain(Color color) => Palette.Pack(color.R, color.G, color.B, color.A);
 
+    /// <summary>What follows needs a call of its own.</summary>
     void Flush()
     {
-        if (_count == 0)
-            return;
+        if (_count > _first)
+            _batches.Add(new(_first, _count - _first, _images, _images != _icons.Texture, _clips.TryPeek(out var clip) ? clip : new(0, 0, _screen.X, _screen.Y), _canvas));
+        _first = _count;
+    }
+
+    void Submit(uint destination)
+    {
+        fixed (void* data = _corners)
+            if (_count > 0)
+                Rlgl.UpdateVertexBuffer(_buffer, data, _count * sizeof(Corner), 0);
+        if (_layer != null)
+        {
+            Mark(_layer);
+            _layer.Renew(_drawBatches);
+            Gl.BindFramebuffer(Gl.Framebuffer, destination);
+            _layer.Draw();
+        }
+        else
+            DrawBatches(new(0, 0, _screen.X, _screen.Y));
+        _batches.Clear();
+        _first = _count = 0;
+    }
+
+    /// <summary>Tells the layer where each rectangle lies and what it looks like.</summary>
+    void Mark(StillLayer layer)
+    {
+        layer.Begin(_screen);
+        foreach (var batch in _batches)
+            for (int i = batch.First; i < batch.First + batch.Count; i += 6)
+            {
+                var quad = _corners.AsSpan(i, 6);
+                if ((quad[0].Top | quad[0].Bottom | quad[0].Line) >> 24 == 0)
+                    continue;
+                Vector2 a = quad[0].Position, b = quad[1].Position, c = quad[2].Position, d = quad[5].Position;
+                var (low, high) = (Vector2.Min(Vector2.Min(a, b), Vector2.Min(c, d)), Vector2.Max(Vector2.Max(a, b), Vector2.Max(c, d)));
+                // Corners count downwards from the middle of the canvas, pixels upwards from the lower left corner.
+                Vector2 from = (new Vector2(low.X, -high.Y) / batch.Canvas + new Vector2(0.5f)) * _screen;
+                Vector2 to = (new Vector2(high.X, -low.Y) / batch.Canvas + new Vector2(0.5f)) * _screen;
+                from = Vector2.Max(from, new(batch.Clip.X, batch.Clip.Y));
+                to = Vector2.Min(to, new(batch.Clip.Right, batch.Clip.Top));
+                layer.Mark(from, to, MemoryMarshal.AsBytes(quad), batch.IsMoving);
+            }
+    }
+
+    void DrawBatches(Rect area)
+    {
         Rlgl.EnableColorBlend();
         Rlgl.SetBlendMode(BlendMode.AlphaPremultiply);
         Rlgl.DisableBackfaceCulling();
         Rlgl.DisableDepthTest();
+        Rlgl.EnableScissorTest();
         _program.Use();
-        _program.Set("canvas", _canvas);
-        _program.Set("pixelSize", _canvas.Y / _screen.Y);
         _program.Set("letters", 0);
         _program.Set("icons", 1);
-        Rlgl.ActiveTextureSlot(1);
-        Rlgl.EnableTexture(_images);
-        Rlgl.ActiveTextureSlot(0);
-        Rlgl.EnableTexture(_letters.Texture);
-        fixed (void* data = _corners)
-            Rlgl.UpdateVertexBuffer(_buffer, data, _count * sizeof(Corner), 0);
-        Rlgl.EnableVertexArray(_vertexArray);
-        Rlgl.DrawVertexArray(0, _count);
+        foreach (var batch in _batches)
+        {
+            Vector2 low = Vector2.Max(new(area.X, area.Y), new(batch.Clip.X, batch.Clip.Y));
+            Vector2 high = Vector2.Min(new(area.Right, area.Top), new(batch.Clip.Right, batch.Clip.Top));
+            if (low.X >= high.X || low.Y >= high.Y)
+                continue;
+            Clip(new(low.X, low.Y, high.X - low.X, high.Y - low.Y));
+            _program.Set("canvas", batch.Canvas);
+            _program.Set("pixelSize", batch.Canvas.Y / _screen.Y);
+            Rlgl.ActiveTextureSlot(1);
+            Rlgl.EnableTexture(batch.Images);
+            Rlgl.ActiveTextureSlot(0);
+            Rlgl.EnableTexture(_letters.Texture);
+            Rlgl.EnableVertexArray(_vertexArray);
+            Rlgl.DrawVertexArray(batch.First, batch.Count);
+        }
         Rlgl.DisableVertexArray();
-        _count = 0;
+        Rlgl.DisableScissorTest();
     }
 }

@@ -6,9 +6,12 @@ namespace Korvel.Engine.Animation;
 
 public static class FigureMesh
 {
+    /// <summary>What is smaller cannot be seen on a coarse figure.</summary>
+    public const float CoarseDetail = 0.13f;
+
     public static Mesh Build(string name, int coarse = 0)
     {
-        var builder = new MeshBuilder();
+        var builder = new MeshBuilder { SmallestSolid = coarse < 2 ? 0 : CoarseDetail };
         builder.Brush.Coarse = coarse;
         new ShapeReader(builder).DrawFigure(Tables.Read("figures")[name]);
         var mesh = builder.Build(crease: 0.3f);

@@ -11,6 +11,8 @@ public sealed partial class MeshBuilder
     /// <param name="crease">Cosine of the sharpest angle over which normals are joined: 63 degrees, for figures 72.</param>
     public Mesh Build(float crease = 0.45f)
     {
+        if (SmallestSolid > 0)
+            DropSmall();
         var meeting = corners.ToLookup(Meeting, corner => corner.Face);
         var vertices = new List<Vertex>();
         var known = new Dictionary<Vertex, uint>();
@@ -41,6 +43,14 @@ public sealed partial class MeshBuilder
             }
         }
         return new Mesh([.. vertices], indices);
+
+        void DropSmall()
+        {
+            var boxes = new Dictionary<int, Engine.Box>();
+            foreach (var corner in corners)
+                boxes[corner.Solid] = boxes.GetValueOrDefault(corner.Solid, Engine.Box.Empty).Including(corner.Position);
+            corners.RemoveAll(corner => boxes[corner.Solid].Size.Length() < SmallestSolid && (corner.Material >> 8 & 0xff) == 0);
+        }
 
         // Corners of one solid that are less than half a millimetre apart meet.
         static (int, Vector3) Meeting(Corner corner) => (corner.Solid, Rounded(corner.Position, 2000));

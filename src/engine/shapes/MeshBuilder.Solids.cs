@@ -12,10 +12,10 @@ public sealed partial class MeshBuilder
 {
     static readonly int[] BothSides = [-1, 1];
 
-    float SmallestBevel => Brush.Coarse switch { 0 => 0, 1 => 0.016f, _ => float.MaxValue };
+    float SmallestBevel => Coarse switch { 0 => 0, 1 => 0.016f, _ => float.MaxValue };
 
     int Sides(int wanted) =>
-        Brush.Coarse == 0 ? wanted : Math.Max(5, (int)MathF.Round(wanted * (Brush.Coarse == 1 ? 0.7f : 0.5f)));
+        Coarse == 0 ? wanted : Math.Max(5, (int)MathF.Round(wanted * (Coarse == 1 ? 0.7f : 0.5f)));
 
     public void Box(Vector3 middle, Vector3 size, float bevel = 0.02f)
     {

@@ -30,9 +30,36 @@ public sealed partial class MeshBuilder
     record struct Corner(Vector3 Position, Vector2 Texture, uint Color, uint Material, int Solid, Vector3 Face);
 
     readonly List<Corner> corners = [];
+    readonly List<(int End, Vector3 Place)> groups = [];
     int solid;      // number of the solid that is being drawn; each is smoothed for itself
 
     public Brush Brush = new();
+
+    /// <summary>Everything is drawn at least as coarsely as this, and with cells that are so many times as long.</summary>
+    public int LeastCoarse { get; init; }
+    public float CellLength { get; init; } = 1;
+
+    /// <summary>Solids that are smaller than this are left out, unless they glow.</summary>
+    public float SmallestSolid { get; init; }
+
+    /// <summary>Nothing is added meanwhile. What is left out in a coarse mesh still takes its share of chance, so that all else keeps its color.</summary>
+    internal bool IsMuted { get; set; }
+
+    internal int Coarse => Math.Max(Brush.Coarse, LeastCoarse);
+
+    /// <summary>The corners since the last call belong to something that stands here; it is the same at every coarseness.</summary>
+    internal void EndGroup(Vector3 place) => groups.Add((corners.Count, place));
+
+    /// <summary>Where the thing stands that each triangle belongs to.</summary>
+    public IEnumerable<Vector3> Places()
+    {
+        int triangle = 0;
+        foreach (var (end, place) in groups)
+            for (; triangle < end / 3; triangle++)
+                yield return place;
+        for (; triangle < corners.Count / 3; triangle++)
+            yield return corners[triangle * 3].Position;
+    }
 
     internal int Corners => corners.Count;
 
@@ -92,12 +119,14 @@ public sealed partial class MeshBuilder
         }
     }
 
-    int Cells(float length) => Math.Clamp((int)MathF.Ceiling(length / Brush.Cell), 1, 60);
+    int Cells(float length) => Math.Clamp((int)MathF.Ceiling(length / (Brush.Cell * CellLength)), 1, 60);
 
     void Triangle(Vector3 a, Vector3 b, Vector3 c, Color color) => Triangle(a, b, c, color, color, color);
 
     void Triangle(Vector3 a, Vector3 b, Vector3 c, Color colorA, Color colorB, Color colorC)
     {
+        if (IsMuted)
+            return;
         if (Brush.Place.GetDeterminant() < 0)   // a mirrored place turns triangles inside out
             (b, c, colorB, colorC) = (c, b, colorC, colorB);
         var normal = Vector3.Cross(b - a, c - a);

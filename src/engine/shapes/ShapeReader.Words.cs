@@ -43,7 +43,7 @@ public sealed partial class ShapeReader
     {
         const float depth = 0.05f;
         var before = mesh.Brush;
-        int waves = line.Count(5) * (5 - before.Coarse) / 5;
+        int waves = line.Count(5) * (5 - mesh.Coarse) / 5;
         float wave = line.Number(3) / waves;
         float[] across = [0, 0.3f, 0.5f, 0.8f, 1], inwards = [0, 0, depth, depth, 0];
         for (int i = 0; i < waves; i++)

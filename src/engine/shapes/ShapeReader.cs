@@ -87,13 +87,32 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             case "at": Inside(Place(line), line.Below); break;
             case "mirror": Mirror(line); break;
             case "repeat": Repeat(line); break;
-            case "near": Inside(Matrix4x4.Identity, mesh.Brush.Coarse < 2 ? line.Below : []); break;
+            case "near": Near(line); break;
             case "patches": Patches(line); break;
             case "bone": OnBone(line.Text(0), Matrix4x4.Identity, line.Below); break;
             case "limb": OnLimb(line); break;
 
             default: Shape(line); break;
         }
+        if (depth > 0)
+            return;
+        if (line.Word is "box" or "beam" or "cylinder" or "ball")
+            mesh.EndGroup(Vector3.Transform(line.Vector(0), mesh.Brush.Place));
+        else if (line.Word == "floor")
+            mesh.EndGroup(Vector3.Transform(new(line.Number(0), 0, line.Number(1)), mesh.Brush.Place));
+        else if (line.Word is "rod" or "loft" or "extrude" or "corrugated" or "leaf" or "road")
+            mesh.EndGroup(mesh.Brush.Place.Translation);
+    }
+
+    /// <summary>Details that are not drawn from afar.</summary>
+    void Near(TableLine line)
+    {
+        if (mesh.Brush.Coarse >= 2)
+            return;
+        bool wasMuted = mesh.IsMuted;
+        mesh.IsMuted |= mesh.LeastCoarse >= 2;
+        Inside(Matrix4x4.Identity, line.Below);
+        mesh.IsMuted = wasMuted;
     }
 
     void Shape(TableLine line)
@@ -120,10 +139,11 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         }
         depth--;
         given.Pop();
-        if (depth == 0 && Placed != null)
+        if (depth == 0)
         {
             var whole = place * mesh.Brush.Place;
-            Placed(line, whole, mesh.BoundsSince(first, whole));
+            mesh.EndGroup(whole.Translation);
+            Placed?.Invoke(line, whole, mesh.BoundsSince(first, whole));
         }
         Inside(place, line.Below);
     }
