@@ -42,12 +42,13 @@ sealed class GameWindows(Host host)
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun")) },
         ["RateUsWindow"] = Menu with { Open = static () => UI.Show<RateUsWindow>() },
         ["LoadLevelWindow"] = Menu with { Open = static () => UI.Show<LoadLevelWindow>() },
-        ["GoalsWindow"] = new(static game => game.Enter()),
+        ["GoalsWindow"] = new(static game => game.Enter(null)),
         ["Fight"] = Fight,
         ["LevelPauseWindow"] = Fight with { Open = static () => Press("LevelPauseWindow", "Pause") },
         ["ReviveWindow"] = new(static game => game.Fall()),
         ["WinWindow"] = Won,
         ["LoseWindow"] = Lost,
+        ["WinOfLevelTwo"] = new(static game => game.End(win: true, level: 1)),
     };
 
     static readonly Vector2[] Sizes = [new(720, 1280), new(590, 1280), new(1280, 720)];
@@ -115,16 +116,19 @@ sealed class GameWindows(Host host)
         Run(2);
     }
 
-    void Enter()
+    void Enter(int? level)
     {
         ShowMenu();
-        GameEventsService.MakeEvent("Level_Play");
+        if (level is { } number)
+            GameEventsService.MakeEvent("Level_Play", Val.NewInt(G.VM, WorldNavigator.GetFirstLocation()), Val.NewInt(G.VM, WorldNavigator.Levels[number].id));
+        else
+            GameEventsService.MakeEvent("Level_Play");
         Until("the level", 40, static () => UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>());
     }
 
-    void Play()
+    void Play(int? level = null)
     {
-        Enter();
+        Enter(level);
         Until("the first enemies", 40, static () => Enemies().Count > 0);
         Run(4);
     }
@@ -144,9 +148,9 @@ sealed class GameWindows(Host host)
     }
 
     /// <summary>Whoever stands in the way of the result falls.</summary>
-    void End(bool win)
+    void End(bool win, int? level = null)
     {
-        Play();
+        Play(level);
         bool Ended() => win ? UI.IsShowed<WinWindow>() : UI.IsShowed<LoseWindow>();
         for (float left = 120; !Ended(); left -= 0.5f)
         {
