@@ -93,16 +93,19 @@ public abstract class Collider : Component
     {
         var transform = Transform;
         var (position, rotation, scale) = (transform.Position, transform.Rotation, transform.WorldScale);
-        if (!force && position == _position && rotation == _rotation && scale == _scale && HalfSize == _halfSize && Center == _center)
+        // Bones are scaled anew in each frame; what they gain by rounding must not cost a new shape.
+        bool isResized = Vector3.DistanceSquared(scale, _scale) > 1e-8f || HalfSize != _halfSize;
+        if (!force && position == _position && rotation == _rotation && !isResized && Center == _center)
             return;
-        if (_shape == null || scale != _scale || HalfSize != _halfSize)
+        if (_shape == null || isResized)
         {
             if (_shape != null)
                 Body!.RemoveShape(_shape);
             _shape = MakeShape(Vector3.Abs(scale));
             Body!.AddShape(_shape, MassInertiaUpdateMode.Preserve);
+            (_scale, _halfSize) = (scale, HalfSize);
         }
-        (_position, _rotation, _scale, _halfSize, _center) = (position, rotation, scale, HalfSize, Center);
+        (_position, _rotation, _center) = (position, rotation, Center);
         var center = transform.ToWorldPoint(Center);
         Body!.Position = new JVector(center.X, center.Y, center.Z);
         var turn = rotation.LengthSquared() < 1e-6f ? Quaternion.Identity : Quaternion.Normalize(rotation);

@@ -22,9 +22,22 @@ public sealed class HitReaction : Component
 
     public bool InProgress => Clock.Time < _end;
 
-    public HitPoint? Find(Collider? collider) => collider.IsAlive() ? Points.Find(point => ReferenceEquals(point.Collider, collider)) : null;
+    public HitPoint? Find(Collider? collider)
+    {
+        if (collider.IsAlive())
+            foreach (var point in Points)
+                if (ReferenceEquals(point.Collider, collider))
+                    return point;
+        return null;
+    }
 
-    public HitPoint? Find(string name) => Points.Find(point => point.Name == name);
+    public HitPoint? Find(string name)
+    {
+        foreach (var point in Points)
+            if (point.Name == name)
+                return point;
+        return null;
+    }
 
     public void Hit(Collider? collider, Vector3 direction, Vector3 point)
     {

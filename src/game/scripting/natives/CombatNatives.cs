@@ -9,6 +9,8 @@ public static class CombatNatives
     const float ShotLength = 100;
     const int MostHits = 10, MostOverlaps = 50;
 
+    static readonly FilterQuery Damageable = new FilterQuery().With<ecs.DamageableTag>().With<ecs.DamageableColliders>();
+
     static readonly int ShotLayers = ~Layers.MaskOf("DestructibleWall", "Ignore Raycast");
 
     /// <summary>
@@ -57,7 +59,7 @@ public static class CombatNatives
     public static Entity GetDamageableEntityWithCollider(Collider? collider)
     {
         if (collider.IsAlive())
-            foreach (var entity in new FilterQuery().With<ecs.DamageableTag>().With<ecs.DamageableColliders>().In(Worlds.Level))
+            foreach (var entity in Damageable.In(Worlds.Level))
                 if (entity.Get<ecs.DamageableColliders>().Colliders?.Contains(collider) == true)
                     return entity;
         return default;

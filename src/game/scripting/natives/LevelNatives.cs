@@ -7,6 +7,8 @@ namespace Korvel.Vosk.Bindings;
 [Natives]
 public static class LevelNatives
 {
+    static readonly FilterQuery Covers = new FilterQuery().With<ecs.TRS>().With<ecs.Cover>();
+
     public static void CreateMenuWorld() => G.ECS!.StartupWorld(EnumWorld.MENU, new() { UpdateData = new(ecs.Integration.MakeMenuSystems) });
 
     public static void CreateLevelWorld() => G.ECS!.StartupWorld(EnumWorld.LEVEL, new()
@@ -68,7 +70,7 @@ public static class LevelNatives
     public static List<Entity> GetCoversInRadius(Vector3 position, float radius)
     {
         var found = new List<Entity>();
-        foreach (var cover in new FilterQuery().With<ecs.TRS>().With<ecs.Cover>().In(Worlds.Level))
+        foreach (var cover in Covers.In(Worlds.Level))
             if (Vector3.Distance(position, cover.Get<ecs.TRS>().pos) <= radius)
                 found.Add(cover);
         return found;

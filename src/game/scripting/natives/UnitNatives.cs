@@ -12,13 +12,16 @@ public static class UnitNatives
 
     static readonly EnumUnitEquipmentSlot[] Slots = Enum.GetValues<EnumUnitEquipmentSlot>();
 
+    // Scripts ask for these in each frame, so the questions are made once.
+    static readonly FilterQuery Controlled = new FilterQuery().With<ecs.TRS>().With<ecs.Party>().With<ecs.IsPlayerControlTag>().Without<ecs.DisabledTag>();
+
     static Filter Convoy => new FilterQuery().With<ecs.IsActiveTag>().With<ecs.ConvoyUnit>().In(Worlds.Level);
 
     /// <summary>None where there is no level.</summary>
     public static Entity GetPlayer()
     {
         if (G.ECS!.Has(EnumWorld.LEVEL))
-            foreach (var unit in new FilterQuery().With<ecs.TRS>().With<ecs.Party>().With<ecs.IsPlayerControlTag>().Without<ecs.DisabledTag>().In(Worlds.Level))
+            foreach (var unit in Controlled.In(Worlds.Level))
                 if ((unit.Get<ecs.Party>().type & EnumParty.PLAYER) != 0)
                     return unit;
         return default;
