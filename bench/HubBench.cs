@@ -20,7 +20,7 @@ namespace Korvel.Bench;
 [MemoryDiagnoser, Config(typeof(Short))]
 public class HubBench
 {
-    const int Units = 100, Waiting = 450, Busy = 50;
+    const int Waiting = 450, Busy = 50;
 
     const string Scripts = """
         func Waiting(self: Entity) { while true { Wait(0.5) } }
@@ -38,9 +38,11 @@ public class HubBench
         public Short() => AddJob(Job.ShortRun.WithToolchain(InProcessEmitToolchain.Instance));
     }
 
-    readonly Host _host;
+    protected readonly Host _host;
 
-    public HubBench()
+    public HubBench() : this(100) { }
+
+    protected HubBench(int units)
     {
         Log.Sink = (_, _) => { };
         G.AddComponentTypes();
@@ -68,13 +70,13 @@ public class HubBench
         var proto = G.Configs.Get<ProtoCharacter>("@characters/gunner");
         var world = G.ECS.Get(EnumWorld.LEVEL).World;
         Entity unit = default;
-        for (int i = 0; i < Units; i++)
+        for (int i = 0; i < units; i++)
         {
             var place = new SceneObject().Transform;
             place.Position = new Vector3(i % 10 * 3, 0, i / 10 * 3);
             unit = UnitNatives.SpawnUnitByStats(proto, 1, place, EnumParty.EVIL);
         }
-        for (int i = 0; i < Waiting - Units + Busy; i++)
+        for (int i = 0; i < Waiting - units + Busy; i++)
             world.NewEntity().Get<ecs.RunScript>().script = Script(i < Busy ? "Busy" : "Waiting").Start(unit.ToVal(G.VM));
         for (int i = 0; i < 300; i++)
             _host.Step(1 / 60f);

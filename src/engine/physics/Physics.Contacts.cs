@@ -9,6 +9,7 @@ namespace Korvel.Engine;
 
 public sealed partial class Physics
 {
+    readonly int _limp = Layers.IndexOf("Ragdoll");
     readonly HashSet<(Collider Area, Collider Other)> _inside = [];
     readonly List<(Collider Area, Collider Other)> _changes = [];
     readonly List<(RigidBody Body, object Other)> _bumps = [];
@@ -34,6 +35,8 @@ public sealed partial class Physics
 
     internal void NoteBump(RigidBody body, Arbiter contact)
     {
+        if (body.Object.Layer == _limp)
+            return;         // nobody wants to hear of every limb that touches the ground
         object? other = ReferenceEquals(contact.Body1.Tag, body) ? contact.Body2.Tag : contact.Body1.Tag;
         if (other != null)
             _bumps.Add((body, other));
@@ -124,7 +127,7 @@ public sealed partial class Physics
     /// <summary>Bodies pass through areas and through what they are told to ignore.</summary>
     sealed class Filter(Physics physics) : IBroadPhaseFilter
     {
-        readonly int _drops = Layers.IndexOf("DropLoot"), _ground = Layers.IndexOf("Ground"), _limp = Layers.IndexOf("Ragdoll");
+        readonly int _drops = Layers.IndexOf("DropLoot"), _ground = Layers.IndexOf("Ground");
 
         bool IBroadPhaseFilter.Filter(IDynamicTreeProxy proxyA, IDynamicTreeProxy proxyB)
         {
@@ -135,7 +138,7 @@ public sealed partial class Physics
             var (layerA, layerB) = (a.Object.Layer, b.Object.Layer);
             if (layerA == _drops && layerB != _ground || layerB == _drops && layerA != _ground)
                 return false;
-            if (layerA == _limp && layerB == _limp)
+            if (layerA == physics._limp && layerB == physics._limp)
                 return false;       // limbs lie over each other; between those of one body there is no room
             return physics._ignoredPairs.Count == 0 || !physics._ignoredPairs.Contains((ColliderOf(a)!, ColliderOf(b)!));
         }

@@ -132,8 +132,10 @@ public sealed class RaySensor : Component
     {
         _hits.Clear();
         var direction = IsWorldDirection ? Direction : Transform.ToWorldDirection(Direction);
-        foreach (var hit in Physics.RaycastAll(Transform.Position, direction, Length, DetectsLayers | BlockingLayers))
+        var met = Physics.RaycastAll(Transform.Position, direction, Length, DetectsLayers | BlockingLayers);
+        for (int i = 0; i < met.Count; i++)
         {
+            var hit = met[i];
             var collider = hit.Collider!;
             if (IsIgnored(collider.Transform))
                 continue;

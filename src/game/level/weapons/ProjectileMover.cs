@@ -34,9 +34,9 @@ public sealed class ProjectileMover : Component
         _delta = _force * Clock.DeltaTime;
         Sensor.Length = _delta.Length();
         Sensor.Cast();
-        foreach (var hit in Sensor.Hits)
+        for (int i = 0; i < Sensor.Hits.Count; i++)
             GameEventsService.MakeEvent("CollisionC_Enter", Value(Transform, "Transform"),
-                Value(new CollisionData { Collider = hit.Collider, Point = hit.Point }, "CollisionData"));
+                Value(new CollisionData { Collider = Sensor.Hits[i].Collider, Point = Sensor.Hits[i].Point }, "CollisionData"));
 
         static Val Value(object content, string type) => Val.NewObj(G.VM, content, (IType)G.VM.types.ResolveNamedByPath(type)!);
     }

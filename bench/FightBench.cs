@@ -1,0 +1,61 @@
+// A frame at the height of a fight, without drawing: 30 units of which 12 fall limp, and 20 projectiles. 2 ms is the most that it may
+// cost, and it must not allocate.
+using System.Numerics;
+using BenchmarkDotNet.Attributes;
+using BenchmarkDotNet.Configs;
+using BenchmarkDotNet.Jobs;
+using BenchmarkDotNet.Toolchains.InProcess.Emit;
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Vosk;
+
+namespace Korvel.Bench;
+
+[MemoryDiagnoser, Config(typeof(Falls))]
+public class FightBench : HubBench
+{
+    const int Limp = 12, Projectiles = 20, Frames = 100;
+
+    /// <summary>Bodies rest after two seconds, so each measurement begins with new falls.</summary>
+    sealed class Falls : ManualConfig
+    {
+        public Falls() => AddJob(Job.ShortRun.WithInvocationCount(1).WithUnrollFactor(1).WithToolchain(InProcessEmitToolchain.Instance));
+    }
+
+    readonly UnitModelController[] _fallen;
+
+    public FightBench() : base(30)
+    {
+        var ground = new SceneObject("Ground") { Layer = Layers.IndexOf("Ground") };
+        ground.Transform.Position = new(0, -0.5f, 0);
+        ground.AddComponent<BoxCollider>().Size = new(200, 1, 200);
+        _fallen = [.. new FilterQuery().With<ecs.UnitView>().ToList(G.ECS!.Get(EnumWorld.LEVEL).World).Take(Limp).Select(unit => unit.Get<ecs.UnitView>().Model!)];
+        for (int i = 0; i < Projectiles; i++)
+        {
+            var shot = new SceneObject("Projectile");
+            shot.Transform.Position = new(i, 30, 0);
+            shot.AddComponent<RaySensor>();
+            shot.AddComponent<ProjectileMover>().SetForce(new(0, 0, 18));
+        }
+    }
+
+    [IterationSetup]
+    public void Fall()
+    {
+        foreach (var body in _fallen)
+        {
+            body.Revive();
+            body.Death(new() { Force = new Vector3(0, 0, -4), NoAnim = true });
+        }
+        for (int i = 0; i < 10; i++)
+            _host.Step(1 / 60f);
+    }
+
+    [Benchmark(OperationsPerInvoke = Frames)]
+    public void FightFrame()
+    {
+        for (int i = 0; i < Frames; i++)
+            _host.Step(1 / 60f);
+    }
+}
