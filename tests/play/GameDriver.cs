@@ -160,8 +160,9 @@ sealed class GameDriver : IDisposable
                 Hide();
             return;
         }
-        ComeOut();
-        AimAt(IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value);
+        var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;
+        ComeOut();                                  // a frame passes, and he may hide
+        AimAt(point);
     }
 
     /// <summary>What one would aim at of this enemy: the largest part that can be seen from the camera; none when he is hidden.</summary>
