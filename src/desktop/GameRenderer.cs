@@ -72,6 +72,15 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("interface");
     }
 
+    /// <summary>The present picture as a file.</summary>
+    public void Save(string file, Vector2 size)
+    {
+        using var target = new Target(size, 0);
+        Draw(target.Framebuffer, size);
+        fixed (byte* data = target.Read())
+            Raylib.ExportImage(new Raylib_cs.Image { Data = data, Width = (int)size.X, Height = (int)size.Y, Mipmaps = 1, Format = PixelFormat.UncompressedR8G8B8A8 }, file);
+    }
+
     public void Dispose()
     {
         _painter.Dispose();

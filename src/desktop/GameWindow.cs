@@ -102,6 +102,8 @@ public sealed class GameWindow : IDisposable
     void Draw()
     {
         _renderer.Draw(0, Size);
+        if (Settings.BuildSettings.CHEATS_ENABLE && Keyboard.Current.WentDown('0'))
+            _renderer.Save("scr.png", Size * 2);
         QualityChoice.Watch(_renderer);
     }
 

@@ -216,7 +216,7 @@ sealed class DrawListBuilder
                 model.BoneCount = 1;
                 model.Bones[0] = FrameOf(renderer.Transform);
             }
-            else if (renderer.GetComponent<FigureBody>() is { } figure)
+            else if (renderer.GetComponent<ISkin>() is { } figure)
             {
                 model = drawList.AddModel(_models.Figure(figure.Look, CoarsenessOf(renderer)));
                 if (IsPlain)

@@ -7,7 +7,7 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
 
-public sealed class FigureBody : Component
+public sealed class FigureBody : Component, ISkin
 {
     static readonly string[] BoneNames = [.. Enum.GetNames<Bone>()[..^2], "WeaponBone"];
 
@@ -54,6 +54,9 @@ public sealed class FigureBody : Component
     /// <summary>How many steps it makes for the usual one.</summary>
     public float StrideRate { get; set; } = 1;
 
+    /// <summary>Where in its stride it begins to run, as a part of it; 0 leaves it to chance.</summary>
+    public float StrideOffset { get; set; }
+
     /// <summary>How fast time passes for it; 0 freezes it.</summary>
     public float Speed { get; set; } = 1;
 
@@ -91,6 +94,11 @@ public sealed class FigureBody : Component
 
     /// <summary>Raised at each moment that a movement names.</summary>
     public event Action<MoveEvent>? Happened;
+
+    string ISkin.Look => Look;
+
+    /// <summary>Of the object that stands for a bone.</summary>
+    public static string NameOf(Bone bone) => BoneNames[(int)bone];
 
     public Transform this[Bone bone] => _bones[(int)bone];
 
@@ -184,7 +192,7 @@ public sealed class FigureBody : Component
         AddMoves(_shown, time);
         _skeleton.Solve(_shown);
         for (int i = 0; i < _bones.Length; i++)
-            Write(_bones[i], _skeleton.Bones[i]);
+            Write(_bones[i], _skeleton.Bones[i], _place);
         if (_move != null)
             _nextEvent = Tell(_move, _time * _rate, _nextEvent);
     }
@@ -267,7 +275,7 @@ public sealed class FigureBody : Component
             return;
         }
         if (_stride < 0)
-            _stride = Dice.Float(0, 1);
+            _stride = StrideOffset > 0 ? StrideOffset % 1 : Dice.Float(0, 1);
         const float step = 1.55f;       // metres that a whole cycle covers, at 4 m/s
         float before = _stride;
         _stride = (_stride + RunSpeed * StrideRate * time / (step * (0.6f + RunSpeed * 0.1f))) % 1;
@@ -342,14 +350,15 @@ public sealed class FigureBody : Component
     }
 
     /// <summary>Tables are written with what is ahead at negative z; bones stand in the world.</summary>
-    void Write(Transform bone, in Matrix4x4 frame)
+    /// <param name="place">Where the body is besides.</param>
+    internal static void Write(Transform bone, in Matrix4x4 frame, Vector3 place)
     {
         float size = new Vector3(frame.M11, frame.M12, frame.M13).Length();
         var turned = new Matrix4x4(
             frame.M11 / size, frame.M12 / size, -frame.M13 / size, 0,
             frame.M21 / size, frame.M22 / size, -frame.M23 / size, 0,
             -frame.M31 / size, -frame.M32 / size, frame.M33 / size, 0, 0, 0, 0, 1);
-        bone.LocalPosition = new(frame.M41 + _place.X, frame.M42 + _place.Y, -frame.M43 - _place.Z);
+        bone.LocalPosition = new(frame.M41 + place.X, frame.M42 + place.Y, -frame.M43 - place.Z);
         bone.LocalRotation = Quaternion.Normalize(Quaternion.CreateFromRotationMatrix(turned));
         bone.LocalScale = new(size);
     }

@@ -179,6 +179,30 @@ public sealed class UnitBodyTests : IDisposable
     }
 
     [Fact]
+    public void Clothes_bend_with_the_body_until_they_fall_off()
+    {
+        var piece = new SceneObject("Trousers");
+        piece.SetActive(false);
+        var skin = piece.AddComponent<Skin>();
+        skin.Look = "piece-trousers";
+        piece.Transform.SetParent(_unit.Transform.Find("Hips"), keepWorldPose: false);
+        piece.SetActive(true);
+        Core.BoneMerge.MergeSkin(skin, _unit.Skin!);
+        _unit.SetSit(true);
+        Run(0.6f);
+        Assert.Same(_unit.Transform.Find("LeftShin"), skin.Bones[(int)Bone.LeftShin]);
+
+        var (shin, hips) = (skin.Bones[(int)Bone.LeftShin].Position, skin.Bones[(int)Bone.Hips].Position);
+        Core.BoneMerge.UnmergeSkin(skin);
+        piece.Transform.SetParent(null);
+        _unit.SetSit(false);
+        Run(0.6f);
+        Assert.True(Vector3.Distance(shin, skin.Bones[(int)Bone.LeftShin].Position) < 0.01f, "it keeps its last pose");
+        piece.Transform.Position += Vector3.UnitX;
+        Assert.True(Vector3.Distance(hips + Vector3.UnitX, skin.Bones[(int)Bone.Hips].Position) < 0.01f, "it goes with its own object");
+    }
+
+    [Fact]
     public void What_the_game_says_is_seen()
     {
         var figure = _unit.GetComponent<FigureBody>()!;

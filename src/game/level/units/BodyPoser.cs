@@ -209,7 +209,7 @@ sealed class BodyPoser
     {
         Measure(time);
         _runs = _state.Movement >= MovementState.Running && _speed > SlowestStep;
-        _aims = HasWeapon && _state.Look > 0 && _state.Ready == 0 && !IsInCover && !_runs;
+        _aims = HasWeapon && _state.Look > 0 && _state.Ready == 0 && !IsInCover && !_runs && !_state.IsUpperBodyOff;
         if (!IsDead)
             Choose(time);
 
@@ -223,6 +223,7 @@ sealed class BodyPoser
         _hurt = Maths.MoveToward(_hurt, 0, time / 4);
         _figure.Breath = IsDead ? 0 : IsWeak ? 2 : 1 + _hurt * 0.4f;
         _figure.RunSpeed = IsDead || _isActing || IsCrouching || _speed < SlowestStep ? 0 : _speed;
+        _figure.StrideOffset = _animator.GetFloat("MoveAnimationOffset");
         _figure.StrideRate = _animator.GetFloat(_state.Movement == MovementState.Sprinting ? "SprintMultiplier" : "MoveMultiplier") is > 0 and var rate ? rate : 1;
     }
 

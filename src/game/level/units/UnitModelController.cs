@@ -39,6 +39,10 @@ public sealed partial class UnitModelController : Component
     [NotForScripts]
     public Renderer? Renderer => _renderer;
 
+    /// <summary>The figure that is drawn.</summary>
+    [NotForScripts]
+    public ISkin? Skin => _poser?.Figure;
+
     /// <summary>The unit whose body it is.</summary>
     [NotForScripts]
     public Entity Unit { get; set; }
@@ -108,6 +112,20 @@ public sealed partial class UnitModelController : Component
         poser.IsWeak = Unit.Has<ecs.Health>() && Unit.Get<ecs.Health>() is { Current: > 0, Normalize: < Weak };
         poser.Figure.Speed = _animatorSpeed;
         poser.Step(time * _animatorSpeed);
+        if (Settings.BuildSettings.CHEATS_ENABLE)
+            RunKeys();
+    }
+
+    /// <summary>For developers: H lowers and raises the weapon, J takes the sight to the eye, K changes the weapon.</summary>
+    void RunKeys()
+    {
+        var keys = Keyboard.Current;
+        if (keys.WentDown('H'))
+            SetReady(_state.Action != ActionState.Ready);
+        if (keys.WentDown('J'))
+            SetScopeAim(!_aiming);
+        if (keys.WentDown('K'))
+            PlayChangeWeaponAnimation(-1);
     }
 
     protected override void OnLateUpdate()

@@ -49,6 +49,8 @@ public static class SceneNatives
     /// <summary>Tears an object from where it hangs; it can be hit again a moment later, when it is clear of its owner.</summary>
     public static void DropItem(Transform item, Vector3? force = null, Vector3 torque = default)
     {
+        foreach (var part in item.GetComponentsInChildren<Engine.Animation.Skin>())
+            BoneMerge.UnmergeSkin(part);        // or it would stay on the body
         item.SetParent(null);
         Physical.Push(item.Object, force ?? Vector3.UnitY, torque);
         Tweens.Later(0.3f, () =>

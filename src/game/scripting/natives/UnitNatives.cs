@@ -220,11 +220,17 @@ public static class UnitNatives
     /// <summary>On the bone of its slot, with a health of its own where it can wear out.</summary>
     static Entity MakeDress(Entity unit, ProtoUnitEquipment proto)
     {
-        var bone = unit.Get<ecs.UnitView>().Model!.GetTransformFromEffectorByBodyPart(proto.equipment_slot.FirstOrDefault());
+        var model = unit.Get<ecs.UnitView>().Model!;
+        var bone = model.GetTransformFromEffectorByBodyPart(proto.equipment_slot.FirstOrDefault());
         var piece = Assets.Create<SceneObject>(proto.prefab, bone).Transform;
         piece.LocalPosition = proto.add_transform.t.GetVector();
         var entity = Worlds.Level.NewEntity();
         entity.Set(new ecs.TRS(piece));
+        if (proto.isBoneMerge && model.Skin is { } skin)
+            foreach (var part in piece.GetComponentsInChildren<Engine.Animation.Skin>())
+                BoneMerge.MergeSkin(part, skin);
+        else if (proto.isBoneMerge)
+            Log.Error("UnitMeshRenderer not found. bonemerge aborted");
         if (proto.maxHp > 0)
             entity.Set(new ecs.Health { Current = proto.maxHp, Max = proto.maxHp });
         return entity;
