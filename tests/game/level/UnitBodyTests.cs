@@ -2,6 +2,7 @@ using System.Reflection;
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Animation;
+using Korvel.Engine.Shapes;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
@@ -176,6 +177,34 @@ public sealed class UnitBodyTests : IDisposable
         Assert.Equal("blade-ready", _unit.GetComponent<FigureBody>()!.PoseName);
 
         float Tip() => weapon.Transform.Find("Tip")!.Position.Y;
+    }
+
+    [Fact]
+    public void Every_movement_can_be_played_and_leaves_the_feet_above_the_ground()
+    {
+        var figure = _unit.GetComponent<FigureBody>()!;
+        _unit.Enabled = false;
+        foreach (var line in Tables.Read("moves").Below)
+        {
+            if (line.Text("adds") == "yes")
+                continue;
+            figure.Play(line.Word);
+            for (float time = 0; time < BodyMove.Read(line.Word).Length; time += 0.05f)
+            {
+                Run(0.05f);
+                Assert.All(new[] { Bone.Head, Bone.Hips, Bone.LeftFoot, Bone.RightFoot }, bone =>
+                    Assert.True(figure[bone].Position.Y > -0.02f, $"{line.Word} at {time:0.00}: {bone} at {figure[bone].Position.Y:0.00}"));
+            }
+        }
+    }
+
+    [Fact]
+    public void A_kind_of_unit_can_have_poses_of_its_own()
+    {
+        Arm();
+        _unit.SetAnimatorOverrideController("Bodies/Shield");
+        Run(0.1f);
+        Assert.Equal("door", _unit.GetComponent<FigureBody>()!.PoseName);
     }
 
     [Fact]

@@ -6,7 +6,10 @@ namespace Korvel.Vosk;
 
 sealed class BodyPoser
 {
-    const float SlowestStep = 0.35f, Jump = 20, SlideSpeed = 5, SlideLength = 2.6f, HeavyHit = 0.3f, ShotSwing = 0.055f;
+    const float SlowestStep = 0.35f, Leap = 20, SlideSpeed = 5, SlideLength = 2.6f, HeavyHit = 0.3f, ShotSwing = 0.055f;
+
+    /// <summary>When the feet touch the ground in "jump-down".</summary>
+    const float Landing = 0.7f;
 
     /// <summary>What a body shows while a condition holds.</summary>
     /// <param name="Shows">A pose; with "~" before it, a movement.</param>
@@ -141,6 +144,9 @@ sealed class BodyPoser
         _figure.Play(move, seconds, blend);
         _isActing = true;
     }
+
+    /// <summary>Somebody moves the unit through the air for so many seconds.</summary>
+    public void Jump(float seconds) => Act("jump-down", BodyMove.Read("jump-down").Length / Landing * MathF.Max(seconds, 0.1f));
 
     /// <param name="side">−1 from its left, 1 from its right.</param>
     /// <param name="part">Of its whole health.</param>
@@ -300,7 +306,7 @@ sealed class BodyPoser
         {
             var way = _figure.Transform.ToLocalDirection((position - _position).WithY(0));
             float speed = way.Length() / time;
-            if (!_isMoved || speed > Jump)
+            if (!_isMoved || speed > Leap)
                 (speed, way) = (0, default);
             _speed += (speed - _speed) * (1 - MathF.Exp(-18 * time));
             if (way != default)

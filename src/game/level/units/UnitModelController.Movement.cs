@@ -172,6 +172,10 @@ public sealed partial class UnitModelController
         _poser?.Idle(kind);
     }
 
+    /// <param name="seconds">Until it lands.</param>
+    [NotForScripts]
+    public void Jump(float seconds) => _poser?.Jump(seconds);
+
     public void MeleeAttack() => _animator.SetTrigger("MeleeAttack");
 
     public void SetMeleeAttackType(int value) => _animator.SetFloat("MeleeAttackType", value);

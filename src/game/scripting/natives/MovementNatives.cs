@@ -33,8 +33,12 @@ public static class MovementNatives
         CoroutinePool.New<TweenWait>(vm).For(Tweens.Rotate(tfm, Maths.LookRotation(target_pos - tfm.Position), time).Eased(ease).OwnedBy(tfm));
 
     /// <summary>Nobody waits for the landing.</summary>
-    public static void Move_Jump(NativeInfo info, Entity agent, Vector3 end_val, float power, int num_jumps, float duration) =>
+    public static void Move_Jump(NativeInfo info, Entity agent, Vector3 end_val, float power, int num_jumps, float duration)
+    {
         Tweens.Jump(TransformOf(agent, info), end_val, power, num_jumps, duration);
+        if (agent.Has<ecs.UnitView>())
+            agent.Get<ecs.UnitView>().Model?.Jump(duration);
+    }
 
     /// <param name="isFixedUpdate">Moves the rigid body instead of the object.</param>
     public static Coroutine Move_DashTo(VM vm, NativeInfo info, Entity agent, Vector3 target_pos, float duration, Ease ease, bool isFixedUpdate = false)
