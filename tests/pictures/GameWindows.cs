@@ -23,6 +23,8 @@ sealed class GameWindows(Host host)
     {
         ["GDPRWindow"] = new(static game => game.Start()),
         ["MainWindow"] = Menu,
+        ["SecondMap"] = Menu with { Open = static () => Reach(1) },
+        ["ThirdMap"] = Menu with { Open = static () => Reach(2) },
         ["Arsenal"] = Menu with { Open = static () => Page(1) },
         ["Market"] = Menu with { Open = static () => Page(2) },
         ["LevelInfoWindow"] = Menu with { Open = static () => ShowLevel(1) },
@@ -178,6 +180,15 @@ sealed class GameWindows(Host host)
     static Item Thing(string name) => LootSpawn.Create(G.Configs.Get<ConfBase>(name).id, 1);
 
     static void Page(int page) => UI.GetWindow<MainWindow>()!.SetActiveScreen(page);
+
+    /// <summary>All levels of the locations before it are won.</summary>
+    static void Reach(int location)
+    {
+        foreach (var won in WorldNavigator.Locations.Take(location))
+            for (uint i = won.start_level_index; i <= won.finish_level_index; i++)
+                Save.Progress.EnsureLocation(won.id).SetLevelCompleted(WorldNavigator.Levels[(int)i].id, true);
+        UI.GetWindow<MainWindow>()!.GetLevelSection()!.Init();
+    }
 
     static void ShowLevel(int index)
     {

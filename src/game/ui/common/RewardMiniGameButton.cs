@@ -52,6 +52,8 @@ public sealed class RewardMiniGameButton : RewardButton
     /// <summary>A watched video always counts.</summary>
     public long Power => Math.Max(_game.Power, 1);
 
+    public void Stop() => _game.Stop();
+
     public void Begin(Func<long, long> calculateReward)
     {
         _calculateReward = calculateReward;

@@ -7,6 +7,7 @@ public sealed class MapSection : Component
     [Authored] RectTransform _mapContainer = null!;
     [Authored] Button? _nextMapButton, _previousMapButton, _playButton;
     [Authored] LocationQuestView? _locationQuestView;
+    [Authored] MapInfoButton? _infoButton;
 
     /// <summary>The maps of all locations that the player has reached, at their places in <see cref="WorldNavigator.Locations"/>.</summary>
     readonly Dictionary<int, MapView> _maps = [];
@@ -52,6 +53,7 @@ public sealed class MapSection : Component
         _nextMapButton.OrNull()?.Clicked.Add(NextMap);
         _previousMapButton.OrNull()?.Clicked.Add(PreviousMap);
         _playButton.OrNull()?.Clicked.Add(ShowLevel);
+        _infoButton.OrNull()?.SetCallback(() => GameEventsService.MakeEvent("Location_Info", quill.Val.NewInt(G.VM, GetCurrentLocationId())));
     }
 
     protected override void OnEnabled() => Localization.Current.LanguageChanged += UpdateLocalization;

@@ -1,0 +1,30 @@
+namespace Korvel.Vosk;
+
+/// <summary>Tells about a location. Until it was pressed once it beats and has a dot.</summary>
+public sealed class MapInfoButton : Component
+{
+    const string Lesson = "LocationDescription";
+
+    [Authored] SceneObject _dot = null!;
+    [Authored] Button _button = null!;
+
+    Tween? _pulsing;
+
+    public void SetCallback(Action callback) => _button.Clicked.Add(callback);
+
+    protected override void OnCreated()
+    {
+        bool isNew = !Save.Tutorial.IsCompleted(Lesson);
+        _dot.SetActive(isNew);
+        if (!isNew)
+            return;
+        _pulsing = Tweens.Scale(_button.Transform, new(1.1f), 0.6f).Eased(Ease.Linear).Looped(backAndForth: true).OwnedBy(this);
+        _button.Clicked.Add(() =>
+        {
+            Save.Tutorial.AddCompleted(Lesson);
+            _dot.SetActive(false);
+            _pulsing?.Kill();
+            _button.Transform.LocalScale = Vector3.One;
+        });
+    }
+}
