@@ -55,7 +55,9 @@ sealed class BodyPoser
         new(body => body.IsAtEase && body._idle == 1, "~idle-shoulder", 0.4f),
         new(body => body.IsAtEase && body._idle == 2, "~idle-check", 0.4f),
         new(body => body.Holds(Arms.None), "carry", 0.28f),
-        new(body => body.IsAtEase, "victory", 0.28f),
+        new(body => body.IsAtEase && body._victory == 0, "~victory-neck", 0.28f),
+        new(body => body.IsAtEase && body._victory == 1, "~victory-salute", 0.28f),
+        new(body => body.IsAtEase, "~victory", 0.28f),
         new(body => body.Holds(Arms.Blade), "blade-ready", 0.28f),
         new(_ => true, "stand", 0.28f),
     ];
@@ -78,6 +80,7 @@ sealed class BodyPoser
     readonly int _attack = Animator.HashOf("MeleeAttack"), _hit = Animator.HashOf("Hit"), _die = Animator.HashOf("Die");
     Posture _posture = Postures[^1];
     bool _isActing, _runs, _aims, _isMoved, _isHanding;
+    readonly int _victory = Dice.Int(0, 3);
     int _idle = -1;
     string _shows = "", _name = "";
     bool _isMove;
