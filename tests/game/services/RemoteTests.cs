@@ -85,6 +85,18 @@ public class RemoteTests
         Assert.Equal(1, reported);
     }
 
+    [Fact]
+    public void Fingers_that_teach_to_aim_follow_the_values_from_afar()
+    {
+        using var stage = new WindowStage();
+        Assert.False(TutorialFingerEnabler.FingerRemoteSettings.Get().hold);
+        G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));      // "0" is no such value
+        var loading = G.RemoteConfigs.Init();
+        Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 10_000));
+        var broken = TutorialFingerEnabler.FingerRemoteSettings.Get();
+        Assert.Equal((true, true, true), (broken.hold, broken.release, broken.move));
+    }
+
     [Theory]
     [InlineData("on", true)]
     [InlineData("1", true)]

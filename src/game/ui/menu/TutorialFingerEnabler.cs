@@ -1,0 +1,64 @@
+using System.Text.Json;
+
+namespace Korvel.Vosk;
+
+/// <summary>Whoever runs the game can switch off the fingers that show how to aim. It is looked at again once values have come.</summary>
+public sealed class TutorialFingerEnabler : Component
+{
+    const string Key = "TutorialAimFingers";
+
+    static readonly JsonSerializerOptions Fields = new() { IncludeFields = true };
+
+    public enum Show
+    {
+        ALWAYS,
+        HOLD,
+        RELEASE,
+        MOVE,
+    }
+
+    /// <summary>A field that is missing is off.</summary>
+    public struct FingerRemoteSettings
+    {
+        public bool hold, release, move;
+
+        /// <summary>With a value that cannot be read all fingers are shown.</summary>
+        public static FingerRemoteSettings Get()
+        {
+            try
+            {
+                return JsonSerializer.Deserialize<FingerRemoteSettings>(G.RemoteConfigs.GetValue(Key)!.StringValue, Fields);
+            }
+            catch (JsonException failure)
+            {
+                Log.Error($"FingerRemoteSettings loading failed with error: {failure.Message}");
+                return new() { hold = true, release = true, move = true };
+            }
+        }
+    }
+
+    [Authored] SceneObject _finger = null!;
+    [Authored] Show _show;
+
+    public void Setup()
+    {
+        var settings = FingerRemoteSettings.Get();
+        _finger.SetActive(_show switch
+        {
+            Show.HOLD => settings.hold,
+            Show.RELEASE => settings.release,
+            Show.MOVE => settings.move,
+            _ => true,
+        });
+    }
+
+    protected override void OnFirstRun() => StartRoutine(SetupTwice());
+
+    IEnumerator SetupTwice()
+    {
+        Setup();
+        while (!G.RemoteConfigs.IsRemoteReady)
+            yield return null;
+        Setup();
+    }
+}
