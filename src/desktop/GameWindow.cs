@@ -127,6 +127,13 @@ public sealed class GameWindow : IDisposable
         for (int key = Raylib.GetKeyPressed(); key != 0; key = Raylib.GetKeyPressed())
             if (key < 128)
                 Keyboard.Current.Press((char)key);
+        for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed())
+            if (letter <= char.MaxValue)
+                Keyboard.Current.Type((char)letter);
+        if (Raylib.IsKeyPressed(KeyboardKey.Backspace) || Raylib.IsKeyPressedRepeat(KeyboardKey.Backspace))
+            Keyboard.Current.Type('\b');
+        if (Raylib.IsKeyPressed(KeyboardKey.Enter))
+            Keyboard.Current.Type('\r');
     }
 
     void ReadPointer()

@@ -84,4 +84,72 @@ public class CanvasTests
         Assert.True(Font.WidthOf("WWW") > Font.WidthOf("iii") * 2);
         Assert.InRange(Font.WidthOf("VICTORY"), 3f, 4.5f);
     }
+
+    [Fact]
+    public void A_text_field_takes_the_keys_while_it_is_touched()
+    {
+        using var host = new Host(new()
+        {
+            ScreenSize = new(1080, 1920),
+            Content = new MemoryContent
+            {
+                ["templates/W.yaml"] = """
+                    rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
+                    components: [Canvas]
+                    children:
+                    - name: Field
+                      rect: {size: [400, 200]}
+                      components: [{Panel: {IsTarget: true}}, {TextField: {Label: $Field/Text, Caret: $Field/Caret, MostLetters: 9}}]
+                      children:
+                      - {name: Text, rect: {anchor: [0, 0, 1, 1], size: [0, 0]}, components: [{Label: {Size: 50, Wraps: true}}]}
+                      - {name: Caret, rect: {size: [4, 50]}}
+                    """,
+            },
+        });
+        var window = EngineObject.Instantiate(Resources.Load<Canvas>("W")!);
+        var field = window.GetComponentInChildren<TextField>()!;
+        var changes = new List<string>();
+        field.Changed.Add(changes.Add);
+
+        Write("a");
+        Assert.Equal("", field.Text);
+        Touch(field.Transform.Position);
+        Write("ab<c>");
+        Assert.Equal(["a", "ab", "ab<", "ab<c", "ab<c>"], changes);
+        Assert.False(Keyboard.Current.WentDown('A'));
+
+        Touch(field.Label.PlaceOf(1));                              // between a and b
+        Assert.Equal(field.Label.PlaceOf(1).X, field.Caret!.Position.X, 0.01f);
+        Write("\bx");
+        Assert.Equal("xb<c>", field.Text);
+        Write("123456789");
+        Assert.Equal("x1234b<c>", field.Text);                      // as much as there is room for
+
+        Touch(field.Transform.Position + new Vector3(300, 0, 0));
+        Write("a");
+        Assert.Equal("x1234b<c>", field.Text);
+        Assert.True(Keyboard.Current.WentDown('A'));
+        Touch(field.Transform.Position);
+        window.Object.SetActive(false);
+        Write("a");
+        Assert.True(Keyboard.Current.WentDown('A'));
+        Assert.Empty(host.Errors);
+
+        void Touch(Vector3 place)
+        {
+            Pointer.Current.Press(window.ToScreen(place));
+            Pointer.Current.Release(window.ToScreen(place));
+            host.Step(0.02f);
+        }
+
+        void Write(string text)
+        {
+            foreach (char letter in text)
+            {
+                Keyboard.Current.Press(char.ToUpperInvariant(letter));
+                Keyboard.Current.Type(letter);
+            }
+            host.Step(0.02f);
+        }
+    }
 }

@@ -1,12 +1,18 @@
 namespace Korvel.Engine;
 
-/// <summary>The keys that were pressed since the last frame, by their capital letter or digit.</summary>
+/// <summary>
+/// The keys that were pressed since the last frame, by their capital letter or digit. While a text field has the keyboard, what is
+/// typed goes there, and no key counts as pressed.
+/// </summary>
 public sealed class Keyboard
 {
-    readonly Queue<char> _events = new();
+    readonly Queue<char> _events = new(), _typed = new();
     readonly HashSet<char> _pressed = [];
 
     public static Keyboard Current => Host.Current.Store<Keyboard>();
+
+    /// <summary>Gets what is typed; null gives the keys back to the game.</summary>
+    public TextField? Field { get; set; }
 
     /// <summary>In this frame, for everybody who asks.</summary>
     public bool WentDown(char key) => _pressed.Contains(key);
@@ -14,10 +20,18 @@ public sealed class Keyboard
     /// <summary>The window's and the tests' way in.</summary>
     public void Press(char key) => _events.Enqueue(key);
 
+    /// <summary>The same for letters as they are written, and '\b' for the backspace.</summary>
+    public void Type(char letter) => _typed.Enqueue(letter);
+
     internal void Deliver()
     {
         _pressed.Clear();
+        bool isTaken = Field.IsAlive();
         while (_events.TryDequeue(out char key))
-            _pressed.Add(key);
+            if (!isTaken)
+                _pressed.Add(key);
+        while (_typed.TryDequeue(out char letter))
+            if (Field.IsAlive())
+                Field.Type(letter);
     }
 }

@@ -40,6 +40,9 @@ public sealed class Label : Graphic
     /// <summary>Left out where it would be lower than so many pixels: nobody could read it.</summary>
     [Authored] public float LeastPixels;
 
+    /// <summary>Otherwise the text is shown letter for letter, whatever stands in it.</summary>
+    public bool HasMarks = true;
+
     /// <summary>Icons that &lt;sprite=0&gt; and so on stand for.</summary>
     [Authored] public List<string> Sprites = [];
 
@@ -83,6 +86,44 @@ public sealed class Label : Graphic
             }
         }
         return null;
+    }
+
+    /// <summary>Where a letter of a text without marks begins, in the middle of its line; the number after the last one is the end.</summary>
+    public Vector3 PlaceOf(int letter)
+    {
+        var size = Rect.Size;
+        float height = Lay(size), x = size.X * ((int)Align * 0.5f), y = size.Y / 2 - (_lines - 1) * height * 0.5f;
+        for (int first = 0; first < _pieces.Count; y += height)
+        {
+            int last = EndOfLine(first, height, out float width);
+            x = (size.X - width) * ((int)Align * 0.5f);
+            for (; first < last; first++)
+            {
+                string text = _pieces[first].Text;
+                if (letter < text.Length || first == _pieces.Count - 1)
+                    return Place(x + (Font.WidthOf(text.AsSpan(0, Math.Min(letter, text.Length))) + Spacing / Size * letter) * height);
+                letter -= text.Length;
+                x += _pieces[first].Width * height;
+            }
+        }
+        return Place(x);
+
+        Vector3 Place(float x) => Rect.ToWorldPoint(new(x - size.X * Rect.Pivot.X, size.Y * (1 - Rect.Pivot.Y) - y, 0));
+    }
+
+    /// <summary>The letter whose beginning is nearest to a point of the canvas, in a text without marks.</summary>
+    public int LetterAt(Vector3 point)
+    {
+        int nearest = 0;
+        float least = float.MaxValue;
+        for (int i = 0; i <= _text.Length; i++)
+        {
+            var way = PlaceOf(i) - point;
+            float distance = MathF.Abs(way.X) + 100 * MathF.Abs(way.Y);     // the line first
+            if (distance < least)
+                (least, nearest) = (distance, i);
+        }
+        return nearest;
     }
 
     /// <summary>Cuts the text into lines for a size; answers with the height of one.</summary>
@@ -144,7 +185,7 @@ public sealed class Label : Graphic
         int at = 0;
         while (at < _text.Length)
         {
-            int mark = _text.IndexOf('<', at), end = mark < 0 ? -1 : _text.IndexOf('>', mark);
+            int mark = HasMarks ? _text.IndexOf('<', at) : -1, end = mark < 0 ? -1 : _text.IndexOf('>', mark);
             int line = _text.IndexOf('\n', at);
             if (end < 0)
                 mark = _text.Length;

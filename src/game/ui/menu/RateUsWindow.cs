@@ -2,23 +2,30 @@ using Korvel.Settings;
 
 namespace Korvel.Vosk;
 
-/// <summary>Asks how the player likes the game: stars first, then thanks. A store's page opens where the build names one.</summary>
+/// <summary>
+/// Asks how the player likes the game: stars first, then what is missing where there are fewer than all, then thanks. A store's page
+/// opens where the build names one. What is typed stays here: there is nobody to send it to.
+/// </summary>
 [ScriptType]
 public sealed class RateUsWindow : ParameterlessWindow
 {
     [Authored] RateUsStars _stars = null!;
-    [Authored] SceneObject _ratingSection = null!, _closingSection = null!;
-    [Authored] Button _rateButton = null!, _endCloseButton = null!, _topCloseButton = null!;
+    [Authored] SceneObject _ratingSection = null!, _feedbackSection = null!, _closingSection = null!;
+    [Authored] Button _rateButton = null!, _feedbackSendButton = null!, _endCloseButton = null!, _topCloseButton = null!;
+    [Authored] TextField _feedbackField = null!;
+    int _ratedStars;
 
     public override int ZOrder => -15;
 
     protected override void OnInit()
     {
         _rateButton.Clicked.Add(Rate);
+        _feedbackSendButton.Clicked.Add(SendFeedback);
         _endCloseButton.Clicked.Add(Close);
         _topCloseButton.Clicked.Add(Close);
         _stars.OnChanged += () => _rateButton.Interactable = _stars.CurrentStars > 0;
         _ratingSection.SetActive(true);
+        _feedbackSection.SetActive(false);
         _closingSection.SetActive(false);
     }
 
@@ -27,9 +34,28 @@ public sealed class RateUsWindow : ParameterlessWindow
     void Rate()
     {
         _ratingSection.SetActive(false);
+        _ratedStars = _stars.CurrentStars;
+        if (_ratedStars == _stars.Count)
+        {
+            _closingSection.SetActive(true);
+            SendRate(_ratedStars);
+            return;
+        }
+        _feedbackField.Text = "";
+        _feedbackSection.SetActive(true);
+    }
+
+    void SendFeedback()
+    {
+        _feedbackSection.SetActive(false);
         _closingSection.SetActive(true);
+        SendRate(_ratedStars);
+    }
+
+    static void SendRate(int stars)
+    {
         Save.Tech.WasAskedToReview = true;
-        G.Metrics.AddEvent($"rated_on_{_stars.CurrentStars}", "");
+        G.Metrics.AddEvent($"rated_on_{stars}", "");
         if (BuildSettings.STORE_ADDRESS.Length > 0)
             Host.Current.OpenAddress(BuildSettings.STORE_ADDRESS);
     }
@@ -41,6 +67,8 @@ public sealed class RateUsStars : Component
     [Authored] Button[] _stars = [];
 
     public event Action? OnChanged;
+
+    public int Count => _stars.Length;
 
     public int CurrentStars { get; private set; }
 
