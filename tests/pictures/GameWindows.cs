@@ -43,6 +43,8 @@ sealed class GameWindows(Host host)
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun")) },
         ["RateUsWindow"] = Menu with { Open = static () => UI.Show<RateUsWindow>() },
+        ["CheatsWindow"] = Menu with { Open = static () => ShowCheats("Open") },
+        ["RemoteValues"] = Menu with { Open = static () => { ShowCheats("Open"); Press("CheatsWindow", "Menu/Values"); Press("CheatsWindow", "Values/Add"); Press("CheatsWindow", "Values/Rows/Content/Row(Clone)"); } },
         ["LoadLevelWindow"] = Menu with { Open = static () => UI.Show<LoadLevelWindow>() },
         ["GoalsWindow"] = new(static game => game.Enter(null)),
         ["Fight"] = Fight,
@@ -56,6 +58,15 @@ sealed class GameWindows(Host host)
     static readonly Vector2[] Sizes = [new(720, 1280), new(590, 1280), new(1280, 720)];
 
     static ConfLootChest Chest => G.Configs.Get<ConfLootChest>("@chests/yard");
+
+    static void ShowCheats(string button)
+    {
+        Settings.BuildSettings.CHEATS_ENABLE = true;
+        UI.Show<CheatsWindow>();
+        Press("CheatsWindow", button);
+        CheatsBotSection.Bot.Tests.Clear();
+        Press("CheatsWindow", "Menu/Bot/Add");
+    }
 
     public static bool Has(string name) => Ways.ContainsKey(name);
 

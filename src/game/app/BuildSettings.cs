@@ -10,8 +10,17 @@ public static class BuildSettings
     /// <summary>The game's page in a store; none where it is not sold in one.</summary>
     public static readonly string STORE_ADDRESS = "";
 
-    /// <summary>The keys of developers do something only when this is set.</summary>
-    public static readonly bool CHEATS_ENABLE = Environment.GetEnvironmentVariable("VOSK_CHEATS") == "1";
+    /// <summary>Keys and menu of developers do something only when this is set, by VOSK_CHEATS=1 or for the running host.</summary>
+    public static bool CHEATS_ENABLE
+    {
+        get => Host.Current.Store<Switches>().Cheats;
+        set => Host.Current.Store<Switches>().Cheats = value;
+    }
 
     public static readonly bool OFFLINE_REWARD_ENABLE = false, DAILY_REWARD_ENABLE = false;
+
+    sealed class Switches
+    {
+        public bool Cheats = Environment.GetEnvironmentVariable("VOSK_CHEATS") == "1";
+    }
 }

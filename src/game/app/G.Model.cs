@@ -13,6 +13,7 @@ public sealed partial class G
         public EcsUniverse? ECS;
         public Character? Character;
         public Component? Runner;
+        public InternetChecker? InternetChecker;
         public Levels.ILevelLoader? LevelLoader;
         public DifficultyProgression? DifficultyProgression;
         public QualityPresetController? QualityPresetController;
@@ -83,6 +84,13 @@ public sealed partial class G
 
     /// <summary>Counts for the stars of the level that is played.</summary>
     public static LevelTaskTracker TaskTracker => Host.Current.Store<LevelTaskTracker>();
+
+    /// <summary>Without one the game counts as connected.</summary>
+    public static InternetChecker? InternetChecker
+    {
+        get => State.InternetChecker.OrNull();
+        set => State.InternetChecker = value;
+    }
 
     /// <summary>Routines of the model run on this component; without one, time stands still for them.</summary>
     public static Component? Runner

@@ -7,10 +7,17 @@ public static class Ads
 {
     sealed class State
     {
-        public bool IsInitialized;
+        public bool IsInitialized, ShowInters = true;
     }
 
     public static bool IsInitialized => Host.Current.Store<State>().IsInitialized;
+
+    /// <summary>Whether a video may come between two levels.</summary>
+    public static bool ShowInters
+    {
+        get => Host.Current.Store<State>().ShowInters;
+        set => Host.Current.Store<State>().ShowInters = value;
+    }
 
     /// <summary>Nothing that could reach outside begins before the player has answered.</summary>
     public static void Init(Action? callback = null)

@@ -1,0 +1,101 @@
+namespace Korvel.Vosk;
+
+/// <summary>
+/// Asks a few well-known servers now and then whether the game is connected. It stands in the scene switched off: the game
+/// needs no connection.
+/// </summary>
+public sealed class InternetChecker : Component
+{
+    static readonly HttpClient Client = new() { Timeout = TimeSpan.FromSeconds(20) };
+
+    [Authored] public float coldownTime = 5;
+    [Authored] bool _enable;
+    [Authored] List<string> _sites = ["https://www.wikipedia.org", "https://www.debian.org", "https://www.iana.org"];
+
+    float counter, _timeWithoutInternet;
+    bool _isChecking, _isInternetAvailable = true;
+
+    /// <summary>How a server is asked; true for any answer but a failure.</summary>
+    public Func<string, Task<bool>> Ask { get; set; } = AskServer;
+
+    public bool IsInternetAvailable => _timeWithoutInternet < G.RemoteConfigs.GetValue("TimeoutToCheckConnection")!.LongValue;
+
+    public bool IsEnable => _enable;
+
+    public bool isRequareInternetCheckRequest => !_isChecking && counter >= coldownTime;
+
+    public void Enable(bool value)
+    {
+        _enable = value;
+        _isInternetAvailable = true;
+        if (value)
+            return;
+        PingAllSites().Forget();
+        counter = 0;
+    }
+
+    public async Task PingAllSites()
+    {
+        _isChecking = true;
+        try
+        {
+            var answers = _sites.ConvertAll(CheckInternetConnection);
+            Log.Info("[Vosk] Await internet check result");
+            _isInternetAvailable = (await Task.WhenAll(answers)).Contains(true);
+            Log.Info(_isInternetAvailable ? "[Vosk] Internet available" : "[Vosk] Internet not available");
+        }
+        finally
+        {
+            _isChecking = false;
+        }
+    }
+
+    public async Task<bool> CheckInternetConnection(string site)
+    {
+        bool isReached;
+        try
+        {
+            isReached = await Ask(site);
+        }
+        catch (Exception failure) when (failure is HttpRequestException or OperationCanceledException)
+        {
+            isReached = false;
+        }
+        Log.Info((isReached ? "[Vosk] Internet available - checking site: " : "[Vosk] No internet - checking site: ") + site);
+        return isReached;
+    }
+
+    protected override void OnCreated() => G.InternetChecker = this;
+
+    protected override void OnUpdate()
+    {
+        if (!_enable || !G.RemoteConfigs.GetValue("IsNeedToCheckInternet")!.BooleanValue)
+            return;
+        counter += Clock.UnscaledDeltaTime;
+        if (isRequareInternetCheckRequest)
+        {
+            PingAllSites().Forget();
+            counter = 0;
+        }
+        _timeWithoutInternet = _isInternetAvailable ? 0 : _timeWithoutInternet + Clock.UnscaledDeltaTime;
+    }
+
+    /// <summary>What the server sends is not kept.</summary>
+    static async Task<bool> AskServer(string site)
+    {
+        using var answer = await Client.GetAsync(site, HttpCompletionOption.ResponseHeadersRead);
+        return answer.IsSuccessStatusCode;
+    }
+}
+
+/// <summary>Lies over everything as long as the checker finds no connection.</summary>
+public sealed class NoInternetWindow : ParameterlessWindow
+{
+    [Authored] SceneObject _view = null!;
+
+    public override int ZOrder => -100;
+
+    protected override void OnInit() => _view.SetActive(false);
+
+    protected override void OnUpdate() => _view.SetActive(G.InternetChecker is { } checker && !checker.IsInternetAvailable);
+}

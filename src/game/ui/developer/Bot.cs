@@ -1,0 +1,210 @@
+// Plays tests that are written as script functions, one after another, and notes how each has ended. The list of tests outlives a run.
+using System.Globalization;
+using System.Text.Json;
+using Korvel.Settings;
+using quill;
+
+namespace Korvel.Vosk;
+
+/// <summary>One test of the list, with what is handed to it.</summary>
+public sealed class TestInfo
+{
+    public ConfBotTest Config = new();
+
+    /// <summary>A text, a whole number, a number or a truth value for each argument of the test, as far as they were edited.</summary>
+    public List<object?> Args = [];
+    public EnumResult Result;
+    public bool IsActive = true;
+
+    public TestInfo() { }
+
+    public TestInfo(ConfBotTest config) => Config = config;
+
+    public TestInfo(ConfBotTest config, List<object?> args, bool isActive) => (Config, Args, IsActive) = (config, args, isActive);
+
+    /// <summary>Arguments before this one that nobody has edited get the default of their type. False when nothing changes.</summary>
+    public bool SetArg(int index, string text)
+    {
+        object value = Parse(Config.args[index].type, text);
+        while (Args.Count < index)
+            Args.Add(DefaultOf(Config.args[Args.Count].type));
+        if (Args.Count == index)
+            Args.Add(value);
+        else if (value.Equals(Args[index]))
+            return false;
+        else
+            Args[index] = value;
+        return true;
+    }
+
+    /// <summary>What comes from a file has the types of JSON; the test's record says which are meant.</summary>
+    internal void RestoreTypes()
+    {
+        for (int i = 0; i < Args.Count; i++)
+            Args[i] = i < Config.args.Count && Args[i] is JsonElement { ValueKind: not JsonValueKind.Null } element
+                ? Parse(Config.args[i].type, element.ToString()) : null;
+    }
+
+    static object Parse(EnumType type, string text) => type switch
+    {
+        EnumType.STRING => text,
+        EnumType.INT => int.Parse(text, CultureInfo.InvariantCulture),
+        EnumType.FLOAT => float.Parse(text, CultureInfo.InvariantCulture),
+        EnumType.BOOL => bool.Parse(text),
+        _ => throw new ArgumentOutOfRangeException(nameof(type), type, "A test has no arguments of this type"),
+    };
+
+    internal static object DefaultOf(EnumType type) => type switch
+    {
+        EnumType.STRING => "",
+        EnumType.INT => 0,
+        EnumType.FLOAT => 0f,
+        _ => false,
+    };
+}
+
+public sealed class Bot
+{
+    const string Preference = "BotTests";
+    const float Fast = 10;
+
+    static readonly JsonSerializerOptions Fields = new() { IncludeFields = true };
+
+    Routine? _loop;
+
+    public event Action? OnStopped;
+
+    public bool IsActivated { get; private set; }
+
+    public bool SpeedUpIsActivated { get; private set; }
+
+    /// <summary>Carries the script of the current test, in the world of the game.</summary>
+    public Entity ActiveEntity { get; private set; }
+
+    public ConfBot? Conf { get; private set; }
+
+    public bool IsInitiated => Conf != null;
+
+    public TestInfo? CurrentTest { get; private set; }
+
+    public List<TestInfo> Tests { get; private set; } = [];
+
+    public static string GetResultText(EnumResult result) => result switch
+    {
+        EnumResult.NONE => "<color=yellow>NONE</color>",
+        EnumResult.SUCCESS => "<color=green>SUCCESS</color>",
+        EnumResult.FAIL => "<color=red>FAIL</color>",
+        _ => throw new ArgumentOutOfRangeException(nameof(result), result, null),
+    };
+
+    public void SetConf(ConfBot config) => Conf = config;
+
+    public void SetActive(bool state) => IsActivated = state;
+
+    public void SetSpeedUp(bool state)
+    {
+        SpeedUpIsActivated = state;
+        TimeService.Instance!.SetBaseTimeScale(state ? Fast : 1);
+    }
+
+    public void Run() => _loop = G.Instance!.StartRoutine(Play());
+
+    public void StopBot()
+    {
+        IsActivated = false;
+        SetSpeedUp(false);
+        G.Instance!.StopRoutine(_loop);
+        _loop = null;
+        if (ActiveEntity.IsAlive)
+            ActiveEntity.Destroy();             // its script ends with it
+        OnStopped?.Invoke();
+        CurrentTest = null;
+    }
+
+    public void SaveTests() => Storage.Current.Preferences.SetString(Preference, JsonSerializer.Serialize(Tests, Fields));
+
+    /// <summary>A list that cannot be read any more is an empty one.</summary>
+    public void LoadTests()
+    {
+        Tests = [];
+        if (!Storage.Current.Preferences.Has(Preference))
+            return;
+        try
+        {
+            var tests = JsonSerializer.Deserialize<List<TestInfo>>(Storage.Current.Preferences.GetString(Preference), Fields) ?? [];
+            tests.ForEach(static test => test.RestoreTypes());
+            Tests = tests;
+        }
+        catch (Exception failure) when (failure is JsonException or FormatException)
+        {
+            Log.Error($"The list of tests cannot be read: {failure.Message}");
+        }
+    }
+
+    IEnumerator Play()
+    {
+        foreach (var test in Tests)
+            test.Result = EnumResult.NONE;
+        while (IsActivated)
+        {
+            if (CurrentTest != null && TryFinish(out var result))
+            {
+                if (ActiveEntity.IsAlive)
+                    ActiveEntity.Destroy();
+                CurrentTest.Result = result;
+                CurrentTest = null;
+            }
+            if (CurrentTest == null)
+            {
+                CurrentTest = Tests.Find(static test => test is { IsActive: true, Result: EnumResult.NONE });
+                if (CurrentTest == null)
+                {
+                    _loop = null;               // ends by itself
+                    StopBot();
+                    yield break;
+                }
+                Start(CurrentTest);
+            }
+            yield return null;
+        }
+    }
+
+    /// <summary>A test that failed, gave no result or lost its entity has not succeeded, and the next one begins.</summary>
+    bool TryFinish(out EnumResult result)
+    {
+        result = EnumResult.FAIL;
+        if (!ActiveEntity.IsAlive || !ActiveEntity.Has<ecs.RunScript>())
+            return true;
+        ref var run = ref ActiveEntity.Get<ecs.RunScript>();
+        if (run.script != null)
+            return false;
+        if (run.status == BHS.SUCCESS && run.results is [var value, ..] && (EnumResult)(int)value._num is EnumResult.SUCCESS)
+            result = EnumResult.SUCCESS;
+        return true;
+    }
+
+    void Start(TestInfo test)
+    {
+        ActiveEntity = G.ECS!.Get(EnumWorld.GAME).World.NewEntity();
+        ActiveEntity.Set(new ecs.ManualDestroyTag());
+        try
+        {
+            var args = new Val[test.Config.args.Count];
+            for (int i = 0; i < args.Length; i++)
+                args[i] = (i < test.Args.Count ? test.Args[i] : TestInfo.DefaultOf(test.Config.args[i].type)) switch
+                {
+                    string text => Val.NewStr(G.VM, text),
+                    int number => Val.NewInt(G.VM, number),
+                    float number => Val.NewFlt(G.VM, number),
+                    bool truth => Val.NewBool(G.VM, truth),
+                    _ => Val.New(G.VM),
+                };
+            ActiveEntity.Get<ecs.RunScript>().Start(Script.Request(test.Config.script, args));
+        }
+        catch (Exception failure)
+        {
+            Log.Error(failure);
+            ActiveEntity.Destroy();
+        }
+    }
+}

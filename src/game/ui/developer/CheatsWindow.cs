@@ -1,0 +1,130 @@
+// The menu of developers, in front of all other windows: things for nothing, ways into levels, the bot and the remote values.
+// Only its small button is seen until somebody opens it, and nothing at all where cheats are switched off.
+using Korvel.Settings;
+using Korvel.Vosk.Advertising;
+using quill;
+
+namespace Korvel.Vosk;
+
+[ScriptType]
+public sealed class CheatsWindow : ParameterlessWindow
+{
+    const uint ADD_COINS_VALUE = 1000, ADD_WEAPON_TOKENS_VALUE = 15, ADD_BP_TOKENS_VALUE = 100;
+
+    /// <summary>Windows that stay seen when all others are made transparent.</summary>
+    static readonly List<Type> IGNORED_WINDOWS = [];
+
+    [Authored] Button _closeButton = null!, _cpButton = null!, _addCoinsButton = null!, _addWeaponTokensButton = null!, _addBPTokensButton = null!,
+        _skipLevelButton = null!, _selectLevelButton = null!, _toggleUIButton = null!, _toggleInters = null!, _devMenuButton = null!,
+        _remoteOverrideMenuButton = null!, _killEnemyButton = null!, _addWeaponButton = null!;
+    [Authored] Dropdown _levelsDropdown = null!, _weaponsDropdown = null!;
+    [Authored] SceneObject _toggleUIMark = null!, _toggleIntersMark = null!, _devMenu = null!;
+    [Authored] CheatsBotSection _botSection = null!;
+    [Authored] RemoteOverrideCheatsMenu _remoteOverrideMenu = null!;
+
+    CanvasGroup _allWindowsGroup = null!;
+    bool _windowEnable = true;
+
+    public override int ZOrder => -100;
+
+    /// <summary>Makes all windows transparent, this one too. They stay active, so a second touch of the button brings them back.</summary>
+    public bool WindowEnable
+    {
+        get => _windowEnable;
+        set
+        {
+            _windowEnable = value;
+            _allWindowsGroup.Alpha = value ? 1 : 0;
+        }
+    }
+
+    public void ShowDevMenu()
+    {
+        _devMenu.SetActive(true);
+        _devMenuButton.Object.SetActive(true);
+    }
+
+    public void HideDevMenu()
+    {
+        _devMenu.SetActive(false);
+        _devMenuButton.Object.SetActive(false);
+    }
+
+    protected override void OnInit()
+    {
+        _devMenuButton.Clicked.Add(() => Open(_devMenu));
+        _remoteOverrideMenuButton.Clicked.Add(() => Open(_remoteOverrideMenu.Object));
+        _closeButton.Clicked.Add(() => _devMenu.SetActive(false));
+        SetStockButton(_addCoinsButton, "@stocks/money", ADD_COINS_VALUE);
+        SetStockButton(_addWeaponTokensButton, "@stocks/upgrade_token", ADD_WEAPON_TOKENS_VALUE);
+        SetStockButton(_addBPTokensButton, "@stocks/energy", ADD_BP_TOKENS_VALUE);
+        _skipLevelButton.Clicked.Add(NextLevel);
+        _levelsDropdown.SetOptions(WorldNavigator.GetLevelsId().Select(static id => id.ToString()), 0);
+        _selectLevelButton.Clicked.Add(RestartInLevel);
+        foreach (var button in new[] { _cpButton, _killEnemyButton })
+            button.Object.SetActive(false);     // nothing stands behind them
+        _allWindowsGroup = Transform.Parent!.Object.GetOrCreate<CanvasGroup>();
+        foreach (var type in IGNORED_WINDOWS)
+            UI.GetOrCreate(type)!.Object.GetOrCreate<CanvasGroup>().IgnoresParents = true;
+        _toggleUIMark.SetActive(_windowEnable);
+        _toggleUIButton.Clicked.Add(() => _toggleUIMark.SetActive(WindowEnable = !WindowEnable));
+        _toggleIntersMark.SetActive(Ads.ShowInters);
+        _toggleInters.Clicked.Add(() => _toggleIntersMark.SetActive(Ads.ShowInters = !Ads.ShowInters));
+        _botSection.Init();
+        _remoteOverrideMenu.Init();
+        _devMenu.SetActive(false);
+        _remoteOverrideMenu.Object.SetActive(false);
+        _addWeaponButton.Clicked.Add(AddWeapon);
+        _weaponsDropdown.SetOptions(G.Configs.GetList().Where(static entry => entry.Value == typeof(ProtoWeapon))
+            .Select(static entry => G.Configs.Get<ProtoWeapon>(entry.Key).strid), 0);
+    }
+
+    protected override void OnShowed()
+    {
+        if (!BuildSettings.CHEATS_ENABLE)
+            Shown += HideAgain;                 // after everybody else has heard of it
+    }
+
+    void HideAgain(Window self)
+    {
+        Shown -= HideAgain;
+        Log.Info("The menu of developers stays hidden: cheats are switched off");
+        Hide(immediate: true);
+    }
+
+    void Open(SceneObject menu)
+    {
+        _devMenu.SetActive(menu == _devMenu);
+        _remoteOverrideMenu.Object.SetActive(menu == _remoteOverrideMenu.Object);
+    }
+
+    static void SetStockButton(Button button, string stock, uint amount)
+    {
+        button.Clicked.Add(() => Add(LootSpawn.Create(G.Configs.Get<ConfBase>(stock).id, amount)));
+        if (button.GetComponentInChildren<Label>(inactive: true) is { } label)
+            label.Text = $"+{amount}";
+    }
+
+    static void Add(Item item)
+    {
+        G.Character.Inventory.AddItem(item);
+        UI.GetOrCreate<StockCountersWindow>().SyncCounters(skip_animation: true);
+    }
+
+    void AddWeapon() => G.Character.Inventory.AddItem(Item.Make(G.Configs.Get<ProtoWeapon>(_weaponsDropdown.Caption!.Text).id, 1));
+
+    /// <summary>Scripts wait for it in the menu; elsewhere it does nothing.</summary>
+    static void NextLevel()
+    {
+        if (G.ECS!.TryGet(EnumWorld.MENU, out var menu))
+            menu!.World.NewEntity().Set(new ecs.LevelStartEvent());
+    }
+
+    /// <summary>The event carries location and level, as the window of a level does.</summary>
+    void RestartInLevel()
+    {
+        int index = _levelsDropdown.Value;
+        if (WorldNavigator.Locations.Find(location => index >= location.start_level_index && index <= location.finish_level_index) is { } location)
+            GameEventsService.MakeEvent("Menu_Restart", Val.NewInt(G.VM, (int)location.id), Val.NewInt(G.VM, (int)WorldNavigator.Levels[index].id));
+    }
+}

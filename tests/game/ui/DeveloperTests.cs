@@ -1,0 +1,120 @@
+using System.Text.Json;
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Settings;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+public class DeveloperTests
+{
+    [Fact]
+    public void The_menu_gives_coins_and_shows_only_what_it_may()
+    {
+        using var stage = new WindowStage();
+        WindowStage.BeginCampaign();
+        UI.Show<CheatsWindow>();
+        stage.Run(0.1f);
+        Assert.False(UI.IsShowed<CheatsWindow>());
+        BuildSettings.CHEATS_ENABLE = true;
+        var window = UI.Show<CheatsWindow>();
+        stage.Run(0.1f);
+        Assert.False(window.Transform.Find("Menu")!.Object.ActiveSelf);
+
+        Assert.True(stage.Tap(window, "Open"));
+        uint before = Coins();
+        for (int i = 0; i < 3; i++)
+            Assert.True(stage.Tap(window, "Menu/Coins"));
+        Assert.Equal(before + 3000, Coins());
+        Assert.True(stage.Tap(window, "Menu/Skip"));                // there is no menu whose scripts would wait
+        Assert.True(stage.Tap(window, "Menu/Level"));
+        Assert.StartsWith("Menu_Restart ", Assert.Single(stage.TakeEvents()));
+
+        Assert.True(stage.Tap(window, "Menu/Windows"));
+        Assert.Equal(0, window.Transform.Parent!.GetComponent<CanvasGroup>()!.Alpha);
+        Assert.True(stage.Tap(window, "Menu/Windows"));
+        Assert.True(window.WindowEnable);
+        Assert.Empty(stage.Host.Errors);
+
+        static uint Coins() => (uint)G.Character.Inventory.GetTotalAmount(G.Configs.Get<ProtoStock>("@stocks/money").id);
+    }
+
+    [Fact]
+    public void A_copy_of_a_remote_value_stays_until_it_is_removed()
+    {
+        using var stage = new WindowStage();
+        WindowStage.BeginCampaign();
+        BuildSettings.CHEATS_ENABLE = true;
+        var window = UI.Show<CheatsWindow>();
+        stage.Tap(window, "Open");
+        stage.Tap(window, "Menu/Values");
+        stage.Tap(window, "Values/Add");
+        stage.Tap(window, "Values/Add");
+        var rows = window.Transform.Find("Values/Rows/Content")!;
+        Assert.Equal(2, rows.ChildCount);                           // the template and one row
+        Assert.True(stage.Tap(window, "Values/Rows/Content/Row(Clone)"));
+        Assert.Equal((true, "True", 0, 0), Stored("BannerEnabled"));
+
+        Assert.True(stage.Tap(window, "Values/Info/Number/Field"));
+        Keyboard.Current.Type('7');
+        stage.Run(0.1f);
+        Assert.True(stage.Tap(window, "Values/Info/Apply"));
+        Assert.Equal((true, "True", 7, 0), Stored("BannerEnabled"));
+        Assert.True(G.RemoteConfigs.GetValue("BannerEnabled")!.BooleanValue);
+
+        Assert.True(stage.Tap(window, "Values/Rows/Content/Row(Clone)/Remove"));
+        Assert.False(Storage.Current.Preferences.Has("BannerEnabled"));
+        Assert.Empty(stage.Host.Errors);
+
+        static (bool, string, double, long) Stored(string key)
+        {
+            var value = JsonSerializer.Deserialize<DummyConfigValue>(Storage.Current.Preferences.GetString(key))!;
+            return (value.BooleanValue, value.StringValue, value.DoubleValue, value.LongValue);
+        }
+    }
+
+    [Fact]
+    public void An_edited_argument_keeps_its_place_and_its_type()
+    {
+        using var stage = new WindowStage();
+        var test = new TestInfo(new()
+        {
+            name = "t",
+            args = [new() { type = EnumType.STRING }, new() { type = EnumType.FLOAT }, new() { type = EnumType.BOOL }],
+        });
+        Assert.True(test.SetArg(1, "1.5"));
+        Assert.False(test.SetArg(1, "1.50"));
+        Assert.Throws<FormatException>(() => test.SetArg(2, "perhaps"));
+        Assert.Equal(["", 1.5f], test.Args);
+
+        var bot = new Bot();
+        bot.Tests.Add(test);
+        bot.SaveTests();
+        bot.LoadTests();
+        Assert.Equal(["", 1.5f], Assert.Single(bot.Tests).Args);
+        Assert.Equal("t", bot.Tests[0].Config.name);
+    }
+
+    /// <summary>Nobody answers for half a minute, then one of three does.</summary>
+    [Fact]
+    public void The_window_without_a_connection_comes_and_goes()
+    {
+        using var stage = new WindowStage();
+        var checker = new SceneObject("Checker").AddComponent<InternetChecker>();
+        bool answers = false;
+        checker.Ask = site => answers && site.Contains("debian") ? Task.FromResult(true) : Task.FromException<bool>(new HttpRequestException());
+        var window = UI.Show<NoInternetWindow>();
+        stage.Run(40);
+        Assert.True(checker.IsInternetAvailable);                   // switched off
+        checker.Enable(true);
+        stage.Run(20);
+        Assert.False(Seen());
+        stage.Run(20);
+        Assert.True(Seen());
+        answers = true;
+        stage.Run(6);
+        Assert.False(Seen());
+
+        bool Seen() => window.Transform.Find("View")!.Object.ActiveSelf;
+    }
+}
