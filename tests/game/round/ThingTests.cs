@@ -1,0 +1,26 @@
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>What stands in a level and does the work of a magazine.</summary>
+public class ThingTests
+{
+    [Fact]
+    public void A_red_barrel_takes_whoever_hides_beside_it()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        Assert.True(driver.Begin(2));
+        var barrel = SceneObject.Find("Barrel0A")!;
+        var place = barrel.Transform.Position + new Vector3(0, 0.6f, 0);
+        driver.Until("somebody hides near the barrel", 30, () => GameDriver.Enemies.Count(Near) > 0 && GameDriver.State(GameDriver.Unit) == "cover");
+        int near = GameDriver.Enemies.Count(Near), all = GameDriver.Enemies.Count;
+        driver.ComeOut();
+        driver.Until("the barrel has blown up", 20, () => !barrel.IsAlive(), () => driver.AimAt(place));
+        driver.Hide();
+        driver.Wait(0.5f);
+        Assert.True(GameDriver.Enemies.Count(Near) < near, $"{GameDriver.Enemies.Count(Near)} of {near} are left beside it, {all} before");
+
+        bool Near(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && Vector3.Distance(enemy.Get<ecs.TRS>().pos, place) < 2.5f;
+    }
+}
