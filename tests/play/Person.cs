@@ -1,11 +1,12 @@
 using System.Numerics;
+using Korvel.Engine;
 using Korvel.Engine.Entities;
 
 namespace Korvel.Vosk.Tests;
 
 /// <summary>
 /// Fights as a person does, by nothing but the picture: sees whom nothing covers, reacts late, aims beside at first, and
-/// comes out of cover for a moment only.
+/// comes out of cover for a moment only. Knows the colors: yellow arrows point up, come out; a red line that stands still, hide.
 /// </summary>
 sealed class Person(GameDriver driver, int seed)
 {
@@ -18,7 +19,7 @@ sealed class Person(GameDriver driver, int seed)
     readonly Dictionary<Entity, float> _seen = [];
     Entity _target;
     Vector2 _side;
-    float _aimed, _out, _rest, _blind;
+    float _aimed, _out, _rest, _blind, _yellow, _red;
 
     /// <summary>Before each frame of a level.</summary>
     public void Fight()
@@ -28,16 +29,23 @@ sealed class Person(GameDriver driver, int seed)
         bool canFight = GameDriver.State(GameDriver.Unit) is "cover" or "fire";
         if (!_target.IsAlive || !Noticed(_target))
             Choose();
+        _yellow = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && !sign.Name.StartsWith("Cover", StringComparison.Ordinal))
+            ? _yellow + GameDriver.Frame : 0;
+        _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + GameDriver.Frame : 0;
+        if (canFight && _yellow > Reaction)
+            driver.ComeOut();
+        else if (_red > Reaction && driver.IsDown)
+            _out = Exposure + 1;
         _rest -= GameDriver.Frame;
         _blind = _target.IsAlive ? 0 : _blind + GameDriver.Frame;
-        if (!canFight || _out > Exposure || _blind > LosesSight)
+        if (!canFight || _yellow <= Reaction && (_out > Exposure || _blind > LosesSight))
         {
             if (driver.IsDown)
                 (_rest, _out) = (Rest, 0);
             driver.Hide();
             return;
         }
-        if (_rest > 0 || !_target.IsAlive || GameDriver.Look(_target) is not { } point)
+        if (_rest > 0 && _yellow <= Reaction || !_target.IsAlive || GameDriver.Look(_target) is not { } point)
             return;
         driver.ComeOut();
         _out += GameDriver.Frame;

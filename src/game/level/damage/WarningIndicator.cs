@@ -9,17 +9,45 @@ public sealed class WarningIndicator : Component
     [Authored] ParticleSystem[] _warningPrepare = [], _warningAction = [];
     [Authored] ParticleSystem _mainParticle = null!;
 
+    /// <summary>Grows or shrinks until the warning is over.</summary>
+    [Authored] Transform? _clock;
+    [Authored] float _clockBegins = 0.05f, _clockEnds = 1.15f;
+
+    float _warnTime, _passed;
+
+    /// <summary>Not yet over. What it warns of comes then, and its shapes are gone.</summary>
+    public bool IsWarning => _passed < _warnTime;
+
     public bool IsPlaying => _mainParticle.IsPlaying;
 
     public void SetPosition(Vector3 position) => Transform.Position = position;
 
     public void Play(float warnTime)
     {
+        (_warnTime, _passed) = (warnTime, 0);
+        ShowShapes(true);
         _mainParticle.Lifetime = warnTime + Afterwards;
         foreach (var part in _warningPrepare)
             part.Lifetime = warnTime;
         foreach (var part in _warningAction)
             part.StartDelay = warnTime;
         _mainParticle.Play();
+    }
+
+    protected override void OnUpdate()
+    {
+        if (!IsWarning)
+            return;
+        _passed += Clock.DeltaTime;
+        if (_clock.IsAlive())
+            _clock.LocalScale = new(_clockBegins + (_clockEnds - _clockBegins) * Math.Min(1, _passed / _warnTime));
+        if (!IsWarning)
+            ShowShapes(false);
+    }
+
+    void ShowShapes(bool show)
+    {
+        foreach (var shape in GetComponentsInChildren<Renderer>(inactive: true))
+            shape.Enabled = show;
     }
 }
