@@ -27,10 +27,14 @@ public sealed class PlayerProgress : IPersistent
                 _unknown.Add(saved);
                 continue;
             }
-            foreach (var level in WorldNavigator.GetLocationConf(saved.id) is { } conf ? LevelsOf(conf) : [])
+            var entry = saved;
+            ConfLevel[] visible = [.. WorldNavigator.GetLocationConf(saved.id) is { } conf ? LevelsOf(conf) : []];
+            var won = saved.levels.FindAll(level => Array.Exists(visible, known => known.id == level.id));
+            entry.is_passed |= won.Count > 0 && won.TrueForAll(static level => level.is_completed);
+            foreach (var level in visible)
                 if (!saved.levels.Exists(known => known.id == level.id))
                     saved.levels.Add(new() { id = level.id });
-            _locations.Add(New(saved));
+            _locations.Add(New(entry));
         }
     }
 
@@ -62,7 +66,8 @@ public sealed class PlayerProgress : IPersistent
 
     public Level? GetLevel(uint locationId, uint levelId) => EnsureLocation(locationId).GetLevel(levelId);
 
-    public bool IsLocationCompleted(uint locationId) => EnsureLocation(locationId).IsAllLevelsCompleted();
+    /// <summary>It stays so when a new version brings more levels: what was open stays open.</summary>
+    public bool IsLocationCompleted(uint locationId) => EnsureLocation(locationId) is var location && (location.IsPassed || location.IsAllLevelsCompleted());
 
     public int GetCompletedLevels() => _locations.Sum(location => location.GetCompletedLevels());
 

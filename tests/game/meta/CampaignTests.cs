@@ -53,6 +53,31 @@ public class CampaignTests
     }
 
     [Fact]
+    public void A_new_level_closes_no_location_that_was_open()
+    {
+        DataGame saved;
+        using (new ModelHost())
+        {
+            Load(new());
+            WorldNavigator.EnsureSave();
+            Save.Progress.SetCompleted(Location, Level + 5, true);
+            Save.Progress.SetCompleted(Location, Level + 4, true);
+            saved = Saved();
+        }
+        var levels = saved.progress.locations[0].levels;
+        levels.RemoveAll(static level => !level.is_completed);
+        levels.RemoveAt(1);                                     // as if the player's version had not had it
+        for (int start = 0; start < 2; start++)
+        {
+            using var host = new ModelHost();
+            Load(saved);
+            Assert.False(Save.Progress.EnsureLocation(Location).IsAllLevelsCompleted());
+            Assert.Equal((Location + 1, true), (WorldNavigator.GetCurrentLocation().id, WorldNavigator.IsLocationUnlocked(Location + 1)));
+            saved = Saved();
+        }
+    }
+
+    [Fact]
     public void Neighbouring_locations_have_different_bosses()
     {
         using var host = new ModelHost();

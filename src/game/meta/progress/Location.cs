@@ -9,6 +9,9 @@ public sealed class Location
 
     public ConfBoss? BossConf { get; set; }
 
+    /// <summary>All its levels were won when the game was loaded; new ones may have joined them.</summary>
+    public bool IsPassed { get; private set; }
+
     public uint ProtoID => Conf.id;
 
     public int LevelsCount => _levels.Count;
@@ -17,6 +20,7 @@ public sealed class Location
     {
         Conf = WorldNavigator.GetConf<ConfLocation>(data.id);
         BossConf = BossHelper.GetBossConf(data.boss_index);
+        IsPassed = data.is_passed;
         _levels.Clear();
         foreach (var saved in data.levels)
         {
@@ -34,8 +38,10 @@ public sealed class Location
             SetBossConf();
     }
 
-    public DataLocation Save() =>
-        new() { id = ProtoID, boss_index = BossHelper.GetBossIndex(BossConf), levels = [.. _levels.Select(level => level.Save())] };
+    public DataLocation Save() => new()
+    {
+        id = ProtoID, boss_index = BossHelper.GetBossIndex(BossConf), levels = [.. _levels.Select(level => level.Save())], is_passed = IsPassed,
+    };
 
     /// <summary>Not the one of a neighbour. A neighbour without a record has none yet.</summary>
     public void SetBossConf()

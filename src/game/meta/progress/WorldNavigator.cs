@@ -67,8 +67,10 @@ public static class WorldNavigator
 
     public static uint GetFirstLocation() => Locations[0].id;
 
-    /// <summary>The first that is not finished, or the last of all.</summary>
-    public static ConfLocation GetCurrentLocation() => Locations.Find(location => !Save.Progress.IsLocationCompleted(location.id)) ?? Locations[^1];
+    /// <summary>The first that is not finished; then one that got new levels since; or the last of all.</summary>
+    public static ConfLocation GetCurrentLocation() =>
+        Locations.Find(location => !Save.Progress.IsLocationCompleted(location.id))
+        ?? Locations.Find(location => !Save.Progress.EnsureLocation(location.id).IsAllLevelsCompleted()) ?? Locations[^1];
 
     /// <summary>From 1; 0 for a location outside the campaign.</summary>
     public static int GetLocationSequenceNumber(uint locationId) => Locations.FindIndex(conf => conf.id == locationId) + 1;
