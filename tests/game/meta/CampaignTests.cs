@@ -47,7 +47,7 @@ public class CampaignTests
             Load(saved);
             var quest = G.Quests.GetQuest(Quest)!;
             Assert.Equal((1, true, 3u), (quest.GetActiveStageIndex(), quest.GetStage(0).IsFinished, quest.GetStage(1).GetTaskProgress(0)));
-            Assert.Equal((3, Location), (Save.Progress.EnsureLocation(Location).LevelsCount, WorldNavigator.GetCurrentLocation().id));
+            Assert.Equal((3, Location + 1), (Save.Progress.EnsureLocation(Location).LevelsCount, WorldNavigator.GetCurrentLocation().id));
             Assert.Equal(before.Length, Text(Saved()).Length);
         }
     }

@@ -23,4 +23,29 @@ public class ThingTests
 
         bool Near(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && Vector3.Distance(enemy.Get<ecs.TRS>().pos, place) < 2.5f;
     }
+
+    [Fact]
+    public void A_load_falls_on_those_below_when_its_hook_is_shot()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        Assert.True(driver.Begin(5));
+        var hanging = SceneObject.Find("Load1")!;
+        var load = hanging.Transform.Find("Load")!;
+        var below = load.Position with { Y = 0 };
+        float height = load.Position.Y;
+        var person = new Person(driver, 1);
+        driver.Until("two hide below the load", 120, () => GameDriver.Enemies.Count(Below) > 1 && GameDriver.State(GameDriver.Unit) == "cover",
+            () =>
+            {
+                GameDriver.Unit.Get<ecs.Health>().Current = 100;
+                person.Fight();
+            });
+        driver.ComeOut();
+        driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2.7f, () => driver.AimAt(hanging.Transform.Position));
+        driver.Hide();
+        driver.Wait(0.3f);
+        Assert.Equal(0, GameDriver.Enemies.Count(Below));
+
+        bool Below(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && Vector3.Distance(enemy.Get<ecs.TRS>().pos, below) < 2.5f;
+    }
 }
