@@ -6,7 +6,8 @@ namespace Korvel.Vosk.Tests;
 
 /// <summary>
 /// Fights as a person does, by nothing but the picture: sees whom nothing covers, reacts late, aims beside at first, and
-/// comes out of cover for a moment only. Knows the colors: yellow arrows point up, come out; a red line that stands still, hide.
+/// comes out of cover for a moment only, never while his weapon reloads. Knows the colors: yellow arrows point up, come out; a red
+/// line that stands still, hide.
 /// </summary>
 sealed class Person(GameDriver driver, int seed)
 {
@@ -26,19 +27,20 @@ sealed class Person(GameDriver driver, int seed)
     {
         foreach (var enemy in GameDriver.Enemies)
             _seen[enemy] = GameDriver.Look(enemy) == null ? 0 : _seen.GetValueOrDefault(enemy) + GameDriver.Frame;
-        bool canFight = GameDriver.State(GameDriver.Unit) is "cover" or "fire";
+        bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
+        bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
         if (!_target.IsAlive || !Noticed(_target))
             Choose();
         _yellow = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && !sign.Name.StartsWith("Cover", StringComparison.Ordinal))
             ? _yellow + GameDriver.Frame : 0;
         _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + GameDriver.Frame : 0;
-        if (canFight && _yellow > Reaction)
+        if (isFree && _yellow > Reaction)
             driver.ComeOut();
         else if (_red > Reaction && driver.IsDown)
             _out = Exposure + 1;
         _rest -= GameDriver.Frame;
         _blind = _target.IsAlive ? 0 : _blind + GameDriver.Frame;
-        if (!canFight || _yellow <= Reaction && (_out > Exposure || _blind > LosesSight))
+        if (!isFree || _yellow <= Reaction && (!canFight || _out > Exposure || _blind > LosesSight))
         {
             if (driver.IsDown)
                 (_rest, _out) = (Rest, 0);
