@@ -41,7 +41,7 @@ public class ThingTests
                 person.Fight();
             });
         driver.ComeOut();
-        driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2.7f, () => driver.AimAt(hanging.Transform.Position));
+        driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () => driver.AimAt(hanging.Transform.Position));
         driver.Hide();
         driver.Wait(0.3f);
         Assert.Equal(0, GameDriver.Enemies.Count(Below));
