@@ -249,7 +249,7 @@ sealed unsafe class WorldPainter : IDisposable
         program.Set("shadowTint", day.ShadowTint);
         program.Set("lightTint", day.LightTint);
         program.Set("flash", drawList.Flash);
-        program.Set("flashLight", drawList.FlashLight);
+        program.Set("flashLight", drawList.FlashLight * day.Flash);
         program.Set("rim", rim);
         program.Set("rimFrom", day.RimFrom);
         program.Set("detail", 0);

@@ -22,6 +22,9 @@ public sealed class DaylightTable(string place)
     public float Rim { get; private set; } = Entry(place, "rim").Number(0);                      // light along the edges of the world
     public Vector3 RimFrom { get; private set; } = Ahead(Vector3.Normalize(Entry(place, "rim-from").Vector(0)));
 
+    /// <summary>How much a shot lights up what is near: by day hardly, by night it is the only light.</summary>
+    public float Flash { get; } = Entry(place, "flash").Number(0);
+
     /// <summary>Color, strength, and where it begins: 0 faces the eye, 1 is the very edge.</summary>
     public TableLine EnemyRim { get; } = Entry(place, "enemy-rim");
     public TableLine Sky { get; } = Entry(place, "sky");
