@@ -68,7 +68,7 @@ public sealed unsafe class GameRenderer : IDisposable
             Rlgl.ClearColor(11, 24, 34, 255);
             Rlgl.ClearScreenBuffers();
         }
-        _interface.Draw(Host.Current.Store<CanvasList>().Canvases, destination, size);
+        _interface.Draw(Host.Current.Store<ActiveList<Canvas>>().All, destination, size);
         AfterStep?.Invoke("interface");
     }
 

@@ -20,6 +20,9 @@ public sealed record HostOptions
     /// <summary>Where preferences and saved games lie; by default where the player keeps them.</summary>
     public Storage? Storage { get; init; }
 
+    /// <summary>Asks somebody else what time it is. Without it the machine's own clock counts, and nobody is asked.</summary>
+    public Func<Task<DateTime>>? AskTime { get; init; }
+
     /// <summary>Seconds of one physics step.</summary>
     public float PhysicsStep { get; init; } = 0.02f;
 }
@@ -119,12 +122,12 @@ public sealed partial class Host : IDisposable
         Tasks.Run();
         Routines.Run();
         Store<Tweens>().Step(Clock.DeltaTime, Clock.UnscaledDeltaTime);
-        Store<Animators>().Step(Clock.DeltaTime);
+        FigureBody.StepAll(Clock.DeltaTime);
 
         Lifecycle.LateUpdate();
         Store<CameraDirector>().Step(Clock.DeltaTime);
         Store<Effects>().Step(Clock.DeltaTime);
-        Store<LineList>().Step(Clock.DeltaTime);
+        Trail.StepAll(Clock.DeltaTime);
 
         Draw?.Invoke();
 

@@ -29,8 +29,7 @@ if (words.Length == 0)
 int[] size = [.. options.GetValueOrDefault("size", "720x1280").Split('x').Select(int.Parse)];
 
 ComponentTypes.Add(typeof(Actor).Assembly);
-ComponentTypes.Add(typeof(Korvel.Vosk.Core.Window).Assembly);
-ComponentTypes.Add(typeof(Korvel.Vosk.Bindings.Registration).Assembly);
+Korvel.Vosk.G.AddComponentTypes();
 if (words[0] == "reel")
     return Reel.Make(words[1..], options);
 var game = FolderContent.OfGame();

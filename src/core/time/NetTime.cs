@@ -36,11 +36,11 @@ public sealed class NetTime : LazySingleton<NetTime>
 
     async Task CacheTimeAsync()
     {
-        if (!IsMeasured)
+        if (Host.Current.Options.AskTime is not { } ask)
             return;
         try
         {
-            var time = await Task.Run(GetTimeAsync);
+            var time = await Task.Run(ask);
             _timeDelta = time - DateTime.Now;
             IsAvailable.Value = true;
         }
@@ -48,17 +48,5 @@ public sealed class NetTime : LazySingleton<NetTime>
         {
             Log.Error($"Can't connect with {ShortName}.");
         }
-    }
-
-    /// <summary>A run that has to come out the same every time asks nobody.</summary>
-    public static bool IsMeasured
-    {
-        get => Host.Current.Store<Setting>().IsMeasured;
-        set => Host.Current.Store<Setting>().IsMeasured = value;
-    }
-
-    sealed class Setting
-    {
-        public bool IsMeasured;
     }
 }

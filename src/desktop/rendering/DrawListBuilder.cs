@@ -203,7 +203,7 @@ sealed class DrawListBuilder
 
     void ReadModels(DrawList drawList, Camera camera)
     {
-        var renderers = Host.Current.Store<RendererList>().Renderers;
+        var renderers = Host.Current.Store<ActiveList<Renderer>>().All;
         for (int i = 0; i < renderers.Count; i++)
         {
             var renderer = renderers[i];
@@ -268,17 +268,16 @@ sealed class DrawListBuilder
                 if (seen > brightest)
                     (brightest, DrawList.Flash, DrawList.FlashLight) = (seen, effects[i].Position, light);
             }
-        var lines = Host.Current.Store<LineList>();
-        foreach (var trail in lines.Trails)
+        foreach (var trail in Host.Current.Store<ActiveList<Trail>>().All)
             for (int i = 1; i < trail.Count; i++)
             {
                 var ((from, age), (to, _)) = (trail[i - 1], trail[i]);
                 _sprites.Line(from, to, trail.Width * (1 - age), Ink(trail.Color, 1 - age));
             }
-        foreach (var line in lines.Lines)
+        foreach (var line in Host.Current.Store<ActiveList<LineView>>().All)
             for (int i = 1; i < line.Count; i++)
                 _sprites.Line(line[i - 1], line[i], line.Width, Ink(Color.Lerp(line.StartColor, line.EndColor, (i - 0.5f) / (line.Count - 1)), 1));
-        foreach (var ribbon in lines.Ribbons)
+        foreach (var ribbon in Host.Current.Store<ActiveList<Ribbon>>().All)
             for (int i = 1; i < ribbon.Rungs.Count; i++)
             {
                 var (from, to) = (ribbon.Rungs[i - 1], ribbon.Rungs[i]);

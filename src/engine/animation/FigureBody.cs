@@ -159,9 +159,16 @@ public sealed class FigureBody : Component, ISkin
         Animate(0);
     }
 
-    protected internal override void OnEnabled() => Host.Current.Store<Animators>().Bodies.Add(this);
+    internal static void StepAll(float time)
+    {
+        var bodies = Host.Current.Store<ActiveList<FigureBody>>().Items;
+        for (int i = 0; i < bodies.Count; i++)
+            bodies[i].Animate(time * bodies[i].Speed);
+    }
 
-    protected internal override void OnDisabled() => Host.Current.Store<Animators>().Bodies.Remove(this);
+    protected internal override void OnEnabled() => Host.Current.Store<ActiveList<FigureBody>>().Items.Add(this);
+
+    protected internal override void OnDisabled() => Host.Current.Store<ActiveList<FigureBody>>().Items.Remove(this);
 
     internal void Animate(float time)
     {
@@ -361,17 +368,5 @@ public sealed class FigureBody : Component, ISkin
         bone.LocalPosition = new(frame.M41 + place.X, frame.M42 + place.Y, -frame.M43 - place.Z);
         bone.LocalRotation = Quaternion.Normalize(Quaternion.CreateFromRotationMatrix(turned));
         bone.LocalScale = new(size);
-    }
-}
-
-/// <summary>All bodies that move by themselves.</summary>
-sealed class Animators
-{
-    public List<FigureBody> Bodies { get; } = [];
-
-    public void Step(float time)
-    {
-        for (int i = 0; i < Bodies.Count; i++)
-            Bodies[i].Animate(time * Bodies[i].Speed);
     }
 }

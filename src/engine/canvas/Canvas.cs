@@ -33,9 +33,9 @@ public sealed class Canvas : Component
 
     public Vector2 ToScreen(Vector3 point) => new Vector2(point.X, point.Y) * ScaleFactor + Host.Current.ScreenSize / 2;
 
-    protected internal override void OnEnabled() => Host.Current.Store<CanvasList>().All.Add(this);
+    protected internal override void OnEnabled() => Host.Current.Store<ActiveList<Canvas>>().Items.Add(this);
 
-    protected internal override void OnDisabled() => Host.Current.Store<CanvasList>().All.Remove(this);
+    protected internal override void OnDisabled() => Host.Current.Store<ActiveList<Canvas>>().Items.Remove(this);
 
     /// <summary>The window may have another size by now; everything is placed against it.</summary>
     protected internal override void OnUpdate()
@@ -138,13 +138,6 @@ public sealed class Canvas : Component
         return Matrix3x2.CreateTranslation(corner) * Matrix3x2.CreateScale(scale.X, scale.Y)
             * Matrix3x2.CreateRotation(-turn) * Matrix3x2.CreateTranslation(position.X, -position.Y);
     }
-}
-
-public sealed class CanvasList
-{
-    internal List<Canvas> All { get; } = [];
-
-    public IReadOnlyList<Canvas> Canvases => All;
 }
 
 /// <summary>Settings of a whole subtree.</summary>

@@ -227,7 +227,7 @@ public sealed class Label : Graphic
         switch (name)
         {
             case "color":
-                color = Color.TryParse(value, out var read) ? read : null;
+                color = Color.TryParse(value, out var read) ? read : Shapes.Palette.TryFind(value) is { } named ? new(named.X, named.Y, named.Z, 1) : null;
                 break;
             case "/color":
                 color = null;

@@ -56,7 +56,7 @@ public sealed class Pointer
     /// <summary>The topmost element under a point that takes the pointer.</summary>
     public static Graphic? Find(Vector2 pixel)
     {
-        var canvases = Host.Current.Store<CanvasList>().All;
+        var canvases = Host.Current.Store<ActiveList<Canvas>>().Items;
         Graphic? found = null;
         int order = int.MinValue;
         foreach (var canvas in canvases)

@@ -8,6 +8,10 @@ public static class Maths
 {
     public const float DegreesToRadians = MathF.PI / 180, RadiansToDegrees = 180 / MathF.PI;
 
+    /// <summary>On the smooth curve from start to end that comes from the point before and goes on to the next.</summary>
+    public static Vector3 CatmullRom(Vector3 previous, Vector3 start, Vector3 end, Vector3 next, float part) =>
+        start + part / 2 * (end - previous + part * (2 * previous - 5 * start + 4 * end - next + part * (3 * start - previous - 3 * end + next)));
+
     public static float Clamp01(float value) => value < 0 ? 0 : value > 1 ? 1 : value;
 
     /// <summary>The factor counts from 0 to 1.</summary>

@@ -31,12 +31,18 @@ public sealed class Trail : Component
     protected internal override void OnEnabled()
     {
         Clear();
-        Host.Current.Store<LineList>().Trails.Add(this);
+        Host.Current.Store<ActiveList<Trail>>().Items.Add(this);
     }
 
-    protected internal override void OnDisabled() => Host.Current.Store<LineList>().Trails.Remove(this);
+    protected internal override void OnDisabled() => Host.Current.Store<ActiveList<Trail>>().Items.Remove(this);
 
-    internal void Step(float time)
+    internal static void StepAll(float time)
+    {
+        foreach (var trail in Host.Current.Store<ActiveList<Trail>>().Items)
+            trail.Step(time);
+    }
+
+    void Step(float time)
     {
         for (int i = 0; i < Count; i++)
             _ages[(_first + i) % Most] += time;
@@ -74,9 +80,9 @@ public sealed class LineView : Component
         set => _points[index] = value;
     }
 
-    protected internal override void OnEnabled() => Host.Current.Store<LineList>().Lines.Add(this);
+    protected internal override void OnEnabled() => Host.Current.Store<ActiveList<LineView>>().Items.Add(this);
 
-    protected internal override void OnDisabled() => Host.Current.Store<LineList>().Lines.Remove(this);
+    protected internal override void OnDisabled() => Host.Current.Store<ActiveList<LineView>>().Items.Remove(this);
 }
 
 /// <summary>A strip of light between two edges; whoever owns it writes the edges each frame.</summary>
@@ -90,23 +96,7 @@ public sealed class Ribbon : Component
 
     public void Add(Vector3 left, Vector3 right, Color color) => _rungs.Add((left, right, color));
 
-    protected internal override void OnEnabled() => Host.Current.Store<LineList>().Ribbons.Add(this);
+    protected internal override void OnEnabled() => Host.Current.Store<ActiveList<Ribbon>>().Items.Add(this);
 
-    protected internal override void OnDisabled() => Host.Current.Store<LineList>().Ribbons.Remove(this);
-}
-
-/// <summary>The trails and lines that are seen now.</summary>
-public sealed class LineList
-{
-    public List<Trail> Trails { get; } = [];
-
-    public List<LineView> Lines { get; } = [];
-
-    public List<Ribbon> Ribbons { get; } = [];
-
-    internal void Step(float time)
-    {
-        foreach (var trail in Trails)
-            trail.Step(time);
-    }
+    protected internal override void OnDisabled() => Host.Current.Store<ActiveList<Ribbon>>().Items.Remove(this);
 }

@@ -104,15 +104,7 @@ public sealed class Renderer : Component
     /// <summary>None where nobody has asked for materials yet, so nothing about it is changed.</summary>
     public Material? FirstMaterial => _materials is [var first, ..] ? first : null;
 
-    protected internal override void OnEnabled() => Host.Current.Store<RendererList>().All.Add(this);
+    protected internal override void OnEnabled() => Host.Current.Store<ActiveList<Renderer>>().Items.Add(this);
 
-    protected internal override void OnDisabled() => Host.Current.Store<RendererList>().All.Remove(this);
-}
-
-/// <summary>Everything that is drawn by itself at the moment.</summary>
-public sealed class RendererList
-{
-    internal List<Renderer> All { get; } = [];
-
-    public IReadOnlyList<Renderer> Renderers => All;
+    protected internal override void OnDisabled() => Host.Current.Store<ActiveList<Renderer>>().Items.Remove(this);
 }

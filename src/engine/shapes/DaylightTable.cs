@@ -2,23 +2,20 @@
 // colors of the painted sky are written like all other colors.
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 public sealed class DaylightTable(string place)
 {
     public Vector3 Sun { get; private set; } = Ahead(Vector3.Normalize(Entry(place, "sun-from").Vector(0)));
-    public Color SunLight { get; private set; } = Entry(place, "sun-light").Vector(0);
-    public Color SkyTop { get; private set; } = Entry(place, "sky-top").Vector(0);
-    public Color SkyHorizon { get; private set; } = Entry(place, "sky-horizon").Vector(0);
-    public Color Ground { get; private set; } = Entry(place, "ground").Vector(0);
-    public Color Fog { get; private set; } = Entry(place, "fog").Vector(0);
-    public Color FogToSun { get; private set; } = Entry(place, "fog-to-sun").Vector(0);
+    public Vector3 SunLight { get; private set; } = Entry(place, "sun-light").Vector(0);
+    public Vector3 SkyTop { get; private set; } = Entry(place, "sky-top").Vector(0);
+    public Vector3 SkyHorizon { get; private set; } = Entry(place, "sky-horizon").Vector(0);
+    public Vector3 Ground { get; private set; } = Entry(place, "ground").Vector(0);
+    public Vector3 Fog { get; private set; } = Entry(place, "fog").Vector(0);
+    public Vector3 FogToSun { get; private set; } = Entry(place, "fog-to-sun").Vector(0);
     public Vector3 FogReach { get; private set; } = Entry(place, "fog-reach").Vector(0);         // start, range, most
     public float Exposure { get; private set; } = Entry(place, "exposure").Number(0);
     public float Saturation { get; private set; } = Entry(place, "saturation").Number(0);
-    public Color ShadowTint { get; private set; } = Entry(place, "shadow-tint").Vector(0);       // added to what is dark
-    public Color LightTint { get; private set; } = Entry(place, "light-tint").Vector(0);         // multiplies what is bright
+    public Vector3 ShadowTint { get; private set; } = Entry(place, "shadow-tint").Vector(0);       // added to what is dark
+    public Vector3 LightTint { get; private set; } = Entry(place, "light-tint").Vector(0);         // multiplies what is bright
     public float Rim { get; private set; } = Entry(place, "rim").Number(0);                      // light along the edges of the world
     public Vector3 RimFrom { get; private set; } = Ahead(Vector3.Normalize(Entry(place, "rim-from").Vector(0)));
 
@@ -42,19 +39,19 @@ public sealed class DaylightTable(string place)
     {
         var mixed = (DaylightTable)MemberwiseClone();
         (mixed.Sun, mixed.RimFrom) = (Vector3.Normalize(Vector3.Lerp(Sun, other.Sun, part)), Vector3.Normalize(Vector3.Lerp(RimFrom, other.RimFrom, part)));
-        mixed.SunLight = Color.Lerp(SunLight, other.SunLight, part);
-        (mixed.SkyTop, mixed.SkyHorizon) = (Color.Lerp(SkyTop, other.SkyTop, part), Color.Lerp(SkyHorizon, other.SkyHorizon, part));
-        mixed.Ground = Color.Lerp(Ground, other.Ground, part);
-        (mixed.Fog, mixed.FogToSun) = (Color.Lerp(Fog, other.Fog, part), Color.Lerp(FogToSun, other.FogToSun, part));
+        mixed.SunLight = Vector3.Lerp(SunLight, other.SunLight, part);
+        (mixed.SkyTop, mixed.SkyHorizon) = (Vector3.Lerp(SkyTop, other.SkyTop, part), Vector3.Lerp(SkyHorizon, other.SkyHorizon, part));
+        mixed.Ground = Vector3.Lerp(Ground, other.Ground, part);
+        (mixed.Fog, mixed.FogToSun) = (Vector3.Lerp(Fog, other.Fog, part), Vector3.Lerp(FogToSun, other.FogToSun, part));
         mixed.FogReach = Vector3.Lerp(FogReach, other.FogReach, part);
         (mixed.Exposure, mixed.Saturation) = (Maths.Lerp(Exposure, other.Exposure, part), Maths.Lerp(Saturation, other.Saturation, part));
-        (mixed.ShadowTint, mixed.LightTint) = (Color.Lerp(ShadowTint, other.ShadowTint, part), Color.Lerp(LightTint, other.LightTint, part));
+        (mixed.ShadowTint, mixed.LightTint) = (Vector3.Lerp(ShadowTint, other.ShadowTint, part), Vector3.Lerp(LightTint, other.LightTint, part));
         mixed.Rim = Maths.Lerp(Rim, other.Rim, part);
         return mixed;
     }
 
     /// <summary>The light that comes from a direction when nothing is in the way.</summary>
-    public Color SkyLight(Vector3 direction) => direction.Y < 0
-        ? Color.Lerp(SkyHorizon * 0.55f, Ground, MathF.Min(1, direction.Y * -3))
-        : Color.Lerp(SkyHorizon, SkyTop, MathF.Pow(direction.Y, 0.55f));
+    public Vector3 SkyLight(Vector3 direction) => direction.Y < 0
+        ? Vector3.Lerp(SkyHorizon * 0.55f, Ground, MathF.Min(1, direction.Y * -3))
+        : Vector3.Lerp(SkyHorizon, SkyTop, MathF.Pow(direction.Y, 0.55f));
 }

@@ -3,9 +3,6 @@
 // ray that meets something brings that thing's color in the sun and sky light that falls on it.
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 public static class LightBaking
 {
     public static void Bake(Mesh mesh, RayTree world, DaylightTable day, int rays = 48, float reach = 14) =>
@@ -25,15 +22,15 @@ public static class LightBaking
     public static void Fill(Mesh mesh, float light)
     {
         foreach (ref var vertex in mesh.Vertices.AsSpan())
-            vertex.Light = Palette.Pack(Vector3.SquareRoot(new Color(light / 2)));
+            vertex.Light = Palette.Pack(Vector3.SquareRoot(new Vector3(light / 2)));
     }
 
     /// <summary>For figures, which move: only how much of the sky their own body hides.</summary>
     public static void BakeOcclusion(Mesh mesh, RayTree body, int rays = 64, float reach = 0.35f) =>
         Gather(mesh, rays, (origin, direction) =>
-            body.Meet(origin, direction, reach, out float distance) == null ? Color.One : new Color(0.6f * distance / reach));
+            body.Meet(origin, direction, reach, out float distance) == null ? Vector3.One : new Vector3(0.6f * distance / reach));
 
-    static void Gather(Mesh mesh, int rays, Func<Vector3, Vector3, Color> look)
+    static void Gather(Mesh mesh, int rays, Func<Vector3, Vector3, Vector3> look)
     {
         // Evenly spread over the disc below the hemisphere, which weighs each direction by how squarely its light falls.
         var spread = new Vector3[rays];
@@ -49,7 +46,7 @@ public static class LightBaking
             var up = vertex.Normal;
             var side = Vector3.Normalize(Vector3.Cross(MathF.Abs(up.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX, up));
             var ahead = Vector3.Cross(up, side);
-            var light = Color.Zero;
+            var light = Vector3.Zero;
             foreach (var ray in spread)
                 light += look(vertex.Position + up * 0.012f, side * ray.X + up * ray.Y + ahead * ray.Z);
             vertex.Light = Palette.Pack(Vector3.SquareRoot(light / rays / 2));

@@ -14,9 +14,7 @@ public sealed class MapRoad(TableLine road)
     public Vector3 At(float way)
     {
         int point = Math.Clamp((int)way, 0, road.Below.Count - 2);
-        float t = way - point;
-        var (a, b, c, d) = (Point(point - 1), Point(point), Point(point + 1), Point(point + 2));
-        return b + t / 2 * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * b - a - 3 * c + d)));
+        return Maths.CatmullRom(Point(point - 1), Point(point), Point(point + 1), Point(point + 2), way - point);
     }
 
     Vector3 Point(int index) => road.Below[Math.Clamp(index, 0, road.Below.Count - 1)].Vector(0);

@@ -3,9 +3,6 @@ using System.Runtime.InteropServices;
 
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 [StructLayout(LayoutKind.Sequential)]
 public record struct Vertex
 {

@@ -3,9 +3,6 @@
 // Each solid is smoothed for itself, so solids may stand in each other freely.
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 public sealed partial class MeshBuilder
 {
     /// <param name="crease">Cosine of the sharpest angle over which normals are joined: 63 degrees, for figures 72.</param>

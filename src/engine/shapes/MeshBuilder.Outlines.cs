@@ -2,14 +2,11 @@
 // pulled along z.
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 public sealed partial class MeshBuilder
 {
     /// <param name="bevel">Width of the sloping rim around the front and the back.</param>
     /// <param name="face">Color of the front and the back; the sides have the brush's.</param>
-    public void Extrude(Vector2[] outline, float back, float front, float bevel = 0, Color? face = null)
+    public void Extrude(Vector2[] outline, float back, float front, float bevel = 0, Vector3? face = null)
     {
         solid++;
         int count = outline.Length;

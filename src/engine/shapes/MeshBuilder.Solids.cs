@@ -2,11 +2,8 @@
 // barrels, trunks, sandbags and boots are all lofts; their rings may be anything between round and square.
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 /// <summary>A ring of a loft: its height, its half widths, and how far its middle is moved aside.</summary>
-public readonly record struct Ring(float Height, float X, float Z, float ShiftX = 0, float ShiftZ = 0, Color? Color = null);
+public readonly record struct Ring(float Height, float X, float Z, float ShiftX = 0, float ShiftZ = 0, Vector3? Color = null);
 
 public sealed partial class MeshBuilder
 {
@@ -46,7 +43,7 @@ public sealed partial class MeshBuilder
             Triangle(middle + a * sign, middle + b * sign, middle + c * sign, edge);
         }
 
-        void Outward(Vector3 corner, Vector3 across, Vector3 up, Color color)
+        void Outward(Vector3 corner, Vector3 across, Vector3 up, Vector3 color)
         {
             if (Vector3.Dot(Vector3.Cross(across, up), corner + (across + up) / 2) < 0)
                 (across, up) = (up, across);
@@ -59,7 +56,7 @@ public sealed partial class MeshBuilder
     {
         sides = Sides(sides);
         var points = new Vector3[rings.Length, sides];
-        var colors = new Color[rings.Length];
+        var colors = new Vector3[rings.Length];
         for (int i = 0; i < rings.Length; i++)
         {
             var ring = rings[i];
@@ -77,7 +74,7 @@ public sealed partial class MeshBuilder
     }
 
     /// <summary>Covers rings of points and closes both ends. The rings may be stacked upwards or downwards.</summary>
-    void Skin(Vector3[,] points, Color[] colors)
+    void Skin(Vector3[,] points, Vector3[] colors)
     {
         solid++;
         int last = colors.Length - 1, sides = points.GetLength(1);

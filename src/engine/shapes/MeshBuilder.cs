@@ -1,14 +1,11 @@
 // Collects triangles. Its other files: .Solids and .Outlines make solids of them, .Normals joins them into a mesh.
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 /// <summary>How the next solid is drawn. Copy it before a change and put it back afterwards.</summary>
 public record struct Brush()
 {
     public Matrix4x4 Place = Matrix4x4.Identity;
-    public Color Color = Color.One;
+    public Vector3 Color = Vector3.One;
     public float Gloss = 0.1f;
     public float Glow = 0;
     public float Detail = 0.5f;          // how much of the detail texture's grain and stains shows
@@ -104,7 +101,7 @@ public sealed partial class MeshBuilder
     }
 
     /// <summary>A flat parallelogram that looks along across x up, cut into cells.</summary>
-    void Patch(Vector3 corner, Vector3 across, Vector3 up, Color color)
+    void Patch(Vector3 corner, Vector3 across, Vector3 up, Vector3 color)
     {
         int columns = Cells(across.Length()), rows = Cells(up.Length());
         (across, up) = (across / columns, up / rows);
@@ -121,9 +118,9 @@ public sealed partial class MeshBuilder
 
     int Cells(float length) => Math.Clamp((int)MathF.Ceiling(length / (Brush.Cell * CellLength)), 1, 60);
 
-    void Triangle(Vector3 a, Vector3 b, Vector3 c, Color color) => Triangle(a, b, c, color, color, color);
+    void Triangle(Vector3 a, Vector3 b, Vector3 c, Vector3 color) => Triangle(a, b, c, color, color, color);
 
-    void Triangle(Vector3 a, Vector3 b, Vector3 c, Color colorA, Color colorB, Color colorC)
+    void Triangle(Vector3 a, Vector3 b, Vector3 c, Vector3 colorA, Vector3 colorB, Vector3 colorC)
     {
         if (IsMuted)
             return;
@@ -140,7 +137,7 @@ public sealed partial class MeshBuilder
 
         Vector3 Placed(Vector3 point) => Vector3.Transform(point, Brush.Place);
 
-        void Add(Vector3 point, Color color)
+        void Add(Vector3 point, Vector3 color)
         {
             var position = Placed(point);
             color *= Brush.Patches?.Invoke(position) ?? 1;

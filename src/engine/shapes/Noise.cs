@@ -2,9 +2,6 @@
 // textures made of it have no seams.
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 public static class Noise
 {
     /// <summary>Several noises, each twice as fine and half as strong as the one before; 0 to 1.</summary>

@@ -5,9 +5,6 @@ using System.Globalization;
 
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 public static class Palette
 {
     sealed class Cache
@@ -16,24 +13,24 @@ public static class Palette
             : Tables.Read("colors").Below.DistinctBy(line => line.Word).ToDictionary(line => line.Word, line => line.Words.ToArray());
     }
 
-    public static Color Find(string text) => TryFind(text) ?? throw new ContentException($"'{text}' is no color");
+    public static Vector3 Find(string text) => TryFind(text) ?? throw new ContentException($"'{text}' is no color");
 
     /// <param name="random">Chooses where a name stands for several colors; otherwise it is the first one.</param>
-    public static Color? TryFind(string text, Random? random = null)
+    public static Vector3? TryFind(string text, Random? random = null)
     {
         var (name, light) = Split(text, '*');
         if (Host.Current.Store<Cache>().Names.TryGetValue(name, out var several))
             name = several[random?.Next(several.Length) ?? 0];
         if (name.Length != 6 || !int.TryParse(name, NumberStyles.HexNumber, CultureInfo.InvariantCulture, out int digits))
             return null;
-        return new Color(digits >> 16, digits >> 8 & 255, digits & 255) / 255 * light;
+        return new Vector3(digits >> 16, digits >> 8 & 255, digits & 255) / 255 * light;
     }
 
     /// <summary>A color of the interface, with its strength.</summary>
-    public static Ink FindInk(string text)
+    public static Vector4 FindInk(string text)
     {
         var (name, strength) = Split(text, '@');
-        return new Ink(Find(name), strength);
+        return new Vector4(Find(name), strength);
     }
 
     /// <summary>A word and the number behind the mark; 1 when there is none.</summary>
@@ -49,6 +46,6 @@ public static class Palette
         static uint Byte(float value) => (uint)(Math.Clamp(value, 0, 1) * 255 + 0.5f);
     }
 
-    public static uint Pack(Color color) => Pack(color.X, color.Y, color.Z, 1);
-    public static uint Pack(Ink ink) => Pack(ink.X, ink.Y, ink.Z, ink.W);
+    public static uint Pack(Vector3 color) => Pack(color.X, color.Y, color.Z, 1);
+    public static uint Pack(Vector4 ink) => Pack(ink.X, ink.Y, ink.Z, ink.W);
 }

@@ -3,12 +3,9 @@
 // follows everything inside it, so a search is one loop without a stack.
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 public sealed class RayTree
 {
-    public readonly record struct Triangle(Vector3 Corner, Vector3 SideA, Vector3 SideB, Color Color)
+    public readonly record struct Triangle(Vector3 Corner, Vector3 SideA, Vector3 SideB, Vector3 Color)
     {
         public Vector3 Low => Corner + Vector3.Min(Vector3.Zero, Vector3.Min(SideA, SideB));
         public Vector3 High => Corner + Vector3.Max(Vector3.Zero, Vector3.Max(SideA, SideB));
@@ -36,7 +33,7 @@ public sealed class RayTree
         for (int i = 0; i < triangles.Length; i++)
         {
             var (a, b, c) = (Corner(i, 0), Corner(i, 1), Corner(i, 2));
-            var color = new Color(a.Color & 255, a.Color >> 8 & 255, a.Color >> 16 & 255) / 255;
+            var color = new Vector3(a.Color & 255, a.Color >> 8 & 255, a.Color >> 16 & 255) / 255;
             triangles[i] = new(a.Position, b.Position - a.Position, c.Position - a.Position, color * color);
         }
         Cut(0, triangles.Length);

@@ -1,9 +1,6 @@
 // What the words of shapes mean: solids with their usual sizes, and things that need a curve or a long loop.
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 public sealed partial class ShapeReader
 {
     void Rod(TableLine line) => mesh.Rod(line.Vector(0), line.Vector(3),

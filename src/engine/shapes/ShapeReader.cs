@@ -8,13 +8,10 @@
 // Inside a shape its colors go by the names that they are given here: 'wood' in this case.
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 /// <summary>Takes the paint on walls and ground: words, stripes, stains. It needs letters, so it is drawn elsewhere.</summary>
 public interface IMarkings
 {
-    void Add(TableLine line, Matrix4x4 place, Color color);
+    void Add(TableLine line, Matrix4x4 place, Vector3 color);
 }
 
 public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = null)
@@ -37,7 +34,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
 
     int depth;
     readonly Random random = new(5);
-    readonly Stack<Dictionary<string, Color>> given = [];
+    readonly Stack<Dictionary<string, Vector3>> given = [];
 
     /// <summary>The box around what a line of a table draws, with what is ahead at +z.</summary>
     public static Box BoxOf(string line)
@@ -118,7 +115,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     void Shape(TableLine line)
     {
         var shape = Shapes.GetValueOrDefault(line.Word) ?? throw line.Wrong("there is no such shape");
-        var colors = new Dictionary<string, Color>();
+        var colors = new Dictionary<string, Vector3>();
         foreach (var (name, text) in line.Named)
         {
             if (TryFind(text) is { } color)
@@ -201,10 +198,10 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     /// <summary>1, or with 'vary' a little more or less at random.</summary>
     float Vary(TableLine line) => 1 + line.Number("vary", 0) * (random.NextSingle() * 2 - 1);
 
-    Color Find(string text) => TryFind(text) ?? Palette.Find(text);
+    Vector3 Find(string text) => TryFind(text) ?? Palette.Find(text);
 
     /// <summary>A color that was given to one of the shapes being drawn, the innermost first, or a common one.</summary>
-    Color? TryFind(string text)
+    Vector3? TryFind(string text)
     {
         var (name, light) = Palette.Split(text, '*');
         foreach (var colors in given)
@@ -215,5 +212,5 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         return Palette.TryFind(text, random);
     }
 
-    Color? Optional(TableLine line, string name) => line.Named.TryGetValue(name, out var text) ? Find(text) : null;
+    Vector3? Optional(TableLine line, string name) => line.Named.TryGetValue(name, out var text) ? Find(text) : null;
 }

@@ -10,9 +10,6 @@ using System.Text.RegularExpressions;
 
 namespace Korvel.Engine.Shapes;
 
-using Color = System.Numerics.Vector3;
-using Ink = System.Numerics.Vector4;
-
 /// <summary>The tables of the running host's content.</summary>
 public static class Tables
 {

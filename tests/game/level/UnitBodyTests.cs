@@ -172,7 +172,7 @@ public sealed class UnitBodyTests : IDisposable
             Run(0.01f);
         Assert.InRange(time, 0.68f, 0.78f);
         Assert.True(Tip() < tip + 0.1f, "it has come down");
-        Assert.Contains(Host.Current.Store<LineList>().Ribbons, ribbon => ribbon.Rungs.Count > 2);
+        Assert.Contains(Host.Current.Store<ActiveList<Ribbon>>().All, ribbon => ribbon.Rungs.Count > 2);
         Run(1);
         Assert.Equal("blade-ready", _unit.GetComponent<FigureBody>()!.PoseName);
 
@@ -299,7 +299,7 @@ public sealed class UnitBodyTests : IDisposable
         Set("_tip", Point(1));
         Set("_lifeTime", 0.5f);
         blade.Object.SetActive(true);
-        var ribbon = Host.Current.Store<LineList>().Ribbons.Single();
+        var ribbon = Host.Current.Store<ActiveList<Ribbon>>().All.Single();
         Run(0.1f);
         Assert.Empty(ribbon.Rungs);                 // it does not move
         for (int i = 1; i <= 4; i++)

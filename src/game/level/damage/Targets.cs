@@ -20,7 +20,7 @@ public static class CombatUtils
     public static bool IsInAttackRadius(Entity inflictor, Entity target) =>
         inflictor.IsAlive && IsInAttackRadius(inflictor, inflictor.Get<Combatant>().attack_radius, target);
 
-    /// <summary>The circles of the attack and of the target's body touch.</summary>
+    /// <summary>The circles of the attack and of the target's body touch, whatever the heights.</summary>
     public static bool IsInAttackRadius(Entity inflictor, float attackRadius, Entity target) =>
         inflictor.IsAlive && target.IsAlive
         && Vector2.Distance(inflictor.Get<TRS>().pos2d, target.Get<TRS>().pos2d) <= attackRadius + target.Get<Combatant>().radius;

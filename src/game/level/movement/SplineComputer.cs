@@ -87,11 +87,7 @@ public sealed class SplineComputer : Component
     }
 
     /// <summary>A Catmull-Rom curve: it passes through every point.</summary>
-    Vector3 Between(int i, float t)
-    {
-        Vector3 a = Point(i - 1), b = Point(i), c = Point(i + 1), d = Point(i + 2);
-        return 0.5f * (2 * b + (c - a) * t + (2 * a - 5 * b + 4 * c - d) * t * t + (3 * b - a - 3 * c + d) * t * t * t);
-    }
+    Vector3 Between(int i, float t) => Maths.CatmullRom(Point(i - 1), Point(i), Point(i + 1), Point(i + 2), t);
 
     Vector3 Point(int index)
     {

@@ -86,12 +86,8 @@ public sealed class MeleeWeaponTrail : Component
         Vector3 At(int index) => loop ? nodes[(index + nodes.Length) % nodes.Length] : nodes[Math.Clamp(index, 0, last)];
     }
 
-    public static Vector3 CatmullRom(Vector3 previous, Vector3 start, Vector3 end, Vector3 next, float elapsedTime, float duration)
-    {
-        float t = elapsedTime / duration, t2 = t * t, t3 = t2 * t;
-        return previous * (-0.5f * t3 + t2 - 0.5f * t) + start * (1.5f * t3 - 2.5f * t2 + 1)
-            + end * (-1.5f * t3 + 2 * t2 + 0.5f * t) + next * (0.5f * t3 - 0.5f * t2);
-    }
+    public static Vector3 CatmullRom(Vector3 previous, Vector3 start, Vector3 end, Vector3 next, float elapsedTime, float duration) =>
+        Maths.CatmullRom(previous, start, end, next, elapsedTime / duration);
 
     protected override void OnEnabled()
     {

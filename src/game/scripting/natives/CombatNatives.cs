@@ -103,9 +103,9 @@ public static class CombatNatives
     }
 
     public static bool Combat_IsInAttackRadius(Entity agent, Entity target) =>
-        agent.IsAlive && IsInRadius(agent, agent.Get<ecs.Combatant>().attack_radius, target);
+        ecs.CombatUtils.IsInAttackRadius(agent, target);
 
-    public static bool Combat_IsInRadius(Entity agent, float radius, Entity target) => IsInRadius(agent, radius, target);
+    public static bool Combat_IsInRadius(Entity agent, float radius, Entity target) => ecs.CombatUtils.IsInAttackRadius(agent, radius, target);
 
     public static float Combat_GetRadius(Entity agent) => agent.Get<ecs.Combatant>().radius;
 
@@ -120,15 +120,6 @@ public static class CombatNatives
     public static void Combat_SetTarget(Entity agent, Entity target) => agent.Get<ecs.Combatant>().Target = target;
 
     public static Entity Combat_GetTarget(Entity agent) => agent.Get<ecs.Combatant>().Target;
-
-    /// <summary>On the ground plane, whatever the heights.</summary>
-    static bool IsInRadius(Entity agent, float radius, Entity target)
-    {
-        if (!agent.IsAlive || !target.IsAlive)
-            return false;
-        float reach = radius + target.Get<ecs.Combatant>().radius;
-        return Vector2.DistanceSquared(agent.Get<ecs.TRS>().pos2d, target.Get<ecs.TRS>().pos2d) <= reach * reach;
-    }
 
     sealed class DamageWait : RequestWait<ecs.DamageWaitRequest>
     {

@@ -60,6 +60,6 @@ public sealed class CharacterPowerPopup : Component
         _group.Alpha = Maths.Clamp01(hidden < 0 ? _totalPlayTime / _showTime : 1 - hidden);
         float part = _animationTime <= 0 ? 0 : Maths.Clamp01((_totalPlayTime - GetStartAnimationTime()) / _animationTime);
         _currentTotalValue = (int)(_beforeAnimationValue + part * (_targetTotalValue - _beforeAnimationValue));
-        _totalValue.Text = RewardItemView.Numbered(_currentTotalValue);
+        _totalValue.Text = UiText.Number(_currentTotalValue);
     }
 }

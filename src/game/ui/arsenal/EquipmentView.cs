@@ -95,11 +95,9 @@ public sealed class EquipmentView : Component
             slot.View.SetItem(worn.Item);
             slot.View.Select(false);
         }
-        Write(_damageStat, "Stats/Damage", _owner.GetMiddleWeaponDps());
-        Write(_healthStat, "Stats/Health", _owner.GetTotalHealth());
-        Write(_powerStat, "Stats/Power", _owner.GetTotalPower());
-
-        static void Write(Label label, string term, long value) => label.Text = $"<color=#9DB4C2>{Localization.Translate(term)}</color>  {RewardItemView.Numbered(value)}";
+        _damageStat.Text = UiText.Fact("Stats/Damage", _owner.GetMiddleWeaponDps());
+        _healthStat.Text = UiText.Fact("Stats/Health", _owner.GetTotalHealth());
+        _powerStat.Text = UiText.Fact("Stats/Power", _owner.GetTotalPower());
     }
 
     public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>

@@ -40,7 +40,7 @@ public sealed class ItemCharacteristicsInfoView : Component
             + $" - {Gain((now.damage_max + bonus) * factor, (then.damage_max + bonus) * factor)}";
 
         string Gain(float now, float then) => item.IsMaxCraftLevel() ? $"{MathF.Ceiling(now)}"
-            : $"{MathF.Ceiling(now)} <color=#70F58C>+{MathF.Ceiling(then - now)}</color>";
+            : $"{MathF.Ceiling(now)} {UiText.Colored("good", $"+{MathF.Ceiling(then - now)}")}";
     }
 }
 

@@ -161,7 +161,7 @@ public sealed class ItemPreviewContainer : Component
         (_cell, _item) = (cell, item);
         _view.SetReward(item);
         if (_price.IsAlive())
-            _price.Text = RewardItemView.Numbered(item.GetSellCost());
+            _price.Text = UiText.Number(item.GetSellCost());
     }
 
     public void PlayUpgradeEffect() => Tweens.PunchScale(_view.Transform, 0.12f, 0.4f, 4).OwnedBy(this);

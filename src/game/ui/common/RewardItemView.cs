@@ -21,7 +21,7 @@ public sealed class RewardItemView : Component
         else if (item.Stock != null)
         {
             _icon.Sprite = item.GetIcon();
-            SetBottomText(Numbered(item.Amount));
+            SetBottomText(UiText.Number(item.Amount));
         }
         else if (G.Configs.Find<ConfBase>(item.ProtoId) is ConfLootChest chest)
         {
@@ -48,10 +48,7 @@ public sealed class RewardItemView : Component
         _amountText.Text = text;
     }
 
-    /// <summary>Thousands stand apart: 12 480.</summary>
-    public static string Numbered(long number) => number.ToString("#,0", System.Globalization.CultureInfo.InvariantCulture).Replace(',', ' ');
-
-    static Dictionary<string, string> Value(long number) => new() { ["VALUE"] = Numbered(number) };
+    static Dictionary<string, string> Value(long number) => new() { ["VALUE"] = UiText.Number(number) };
 
     void ShowStats(string text)
     {

@@ -18,7 +18,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         _offerToBuy = item;
         var price = item.Offer.Config.price;
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
-        priceText.Text = $"<sprite=0> {RewardItemView.Numbered(price.amount)}";
+        priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
         image.Sprite = Assets.Load<Sprite>(item.Offer.Proto.icon);
     }
 

@@ -79,7 +79,7 @@ public sealed class MarketOfferView : MarketItemView
             EnumMarketItemType.BATTLE_PASS => Localization.Translate("ClaimInQuests"),
             EnumMarketItemType.IN_APP => Localization.Translate("ClaimInMarket"),
             EnumMarketItemType.CAMPAIGN => Localization.Translate("ClaimInMap"),
-            _ => $"<sprite=0> {RewardItemView.Numbered(Offer.Config.price.amount)}",
+            _ => $"<sprite=0> {UiText.Number(Offer.Config.price.amount)}",
         };
         _equipmentIcon.SetActive(state == MarketItemState.EQUIPMENT);
         _lockIcon.SetActive(isMissing);

@@ -107,10 +107,8 @@ public sealed class MarketWindow : Component
     {
         var item = LootSpawn.Create(offer.Config.offer.proto_id, 1);
         _itemName.Text = Localization.Translate(offer.Proto.name).ToUpperInvariant();
-        _itemStats.Text = item.Weapon != null ? Fact("Stats/Damage", StatsHelper.GetPlayerWeaponDps(item)) : Fact("Stats/Power", item.CalculatePower());
+        _itemStats.Text = item.Weapon != null ? UiText.Fact("Stats/Damage", StatsHelper.GetPlayerWeaponDps(item)) : UiText.Fact("Stats/Power", item.CalculatePower());
         CheckForNewItems();
-
-        static string Fact(string term, int value) => $"<color=#9DB4C2>{Localization.Translate(term)}</color>  {RewardItemView.Numbered(value)}";
     }
 
     void CheckForNewItems()

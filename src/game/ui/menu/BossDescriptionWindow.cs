@@ -22,7 +22,7 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
         _icon.Sprite = Resources.Load<Sprite>(boss_conf.icon);
         _age.Text = boss_conf.age;
         _diff.Text = Localization.Translate(boss_conf.difficulty);
-        _bossReward.Text = RewardItemView.Numbered(reward_amount);
+        _bossReward.Text = UiText.Number(reward_amount);
     }
 
     public void EnableDefaultState() => SetRewardState(false);

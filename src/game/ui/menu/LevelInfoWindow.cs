@@ -5,7 +5,7 @@ namespace Korvel.Vosk;
 public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progress.Level Level)>
 {
     const int STARS_FOR_AUTOPLAY = 3;
-    const string OnAmber = "3A1602";
+    const string OnAmber = "on-amber";
 
     [Authored] Localize _locationInfo = null!, _playerPower = null!, _requiredPower = null!;
     [Authored] Label? _energyInfo, _energyX1Info, _energyX10Info;
@@ -36,8 +36,8 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         _labels.Init(_showedLevel.color_marks);
         _locationInfo.SetParameter("LOCATION", $"{WorldNavigator.GetLocationSequenceNumber(locationId)}");
         _locationInfo.SetParameter("LEVEL", $"{number}");
-        _playerPower.SetParameter("VALUE", RewardItemView.Numbered(G.Character.GetTotalPower()));
-        _requiredPower.SetParameter("VALUE", RewardItemView.Numbered(_showedLevel.target_power));
+        _playerPower.SetParameter("VALUE", UiText.Number(G.Character.GetTotalPower()));
+        _requiredPower.SetParameter("VALUE", UiText.Number(_showedLevel.target_power));
         G.Character.Inventory.OnChange -= OnEnergyChange;
         G.Character.Inventory.OnChange += OnEnergyChange;
         ShowEnergy();
@@ -74,7 +74,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
     {
         Write(_energyInfo, 1, OnAmber);
         Write(_energyX1Info, 1, OnAmber);
-        Write(_energyX10Info, 10, "F6F3EA");
+        Write(_energyX10Info, 10, "text");
 
         void Write(Label? label, uint times, string color)
         {
@@ -85,5 +85,5 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
 
     /// <summary>Red while the player has too little.</summary>
     public static string EnergyText(uint cost, string color = OnAmber) =>
-        $"<color=#{(EnergyHelper.GetCurrentEnergy() < cost ? "C3241F" : color)}>{cost}</color>";
+        UiText.Colored(EnergyHelper.GetCurrentEnergy() < cost ? "red-low" : color, cost);
 }

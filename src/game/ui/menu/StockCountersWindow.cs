@@ -137,7 +137,7 @@ public class StockCounter : Component
     void Write(uint number, string postfix)
     {
         _shown = number;
-        _counter.Text = RewardItemView.Numbered(number) + postfix;
+        _counter.Text = UiText.Number(number) + postfix;
     }
 }
 
@@ -145,7 +145,7 @@ public class StockCounter : Component
 public sealed class EnergyStockCounter : StockCounter
 {
     public override void UpdateCounter(uint count, bool skipAnimation, string postfix) =>
-        base.UpdateCounter(count, skipAnimation, $"<color=#9DB4C2>/{EnergyHelper.GetMaxEnergy()}</color>");
+        base.UpdateCounter(count, skipAnimation, UiText.Colored("quiet", $"/{EnergyHelper.GetMaxEnergy()}"));
 
     protected override void OnCreated()
     {

@@ -49,7 +49,7 @@ public sealed class LoseWindow : ParameterlessWindow
             return;
         _card.Size = _card.Size with { Y = _card.Height + ((RectTransform)_way.Transform).Height };
         _wayBar.FillAmount = (float)fallen / total;
-        _wayText.Text = $"{fallen} <color=#9DB4C2>/ {total}</color>";
+        _wayText.Text = $"{fallen} {UiText.Colored("quiet", $"/ {total}")}";
     }
 
     protected override void OnInit()
