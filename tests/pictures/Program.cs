@@ -43,7 +43,7 @@ if (words[0] == "hear")
     Hearing.Measure(new Reel(int.Parse(words[1]), seed, 180, new(360, 640)), Path.Combine(folder, $"fight-{words[1]}.wav"));
     return 0;
 }
-var content = new FolderContent(Path.Combine(root, "tests", "pictures", "content"), Path.Combine(root, "content"), Path.Combine(root, "artifacts", "packed"));
+var content = Vosk.Tests.SmallScene.Content;
 HostOptions Options() => new()
 {
     Content = content, ScreenSize = new(size[0], size[1]),

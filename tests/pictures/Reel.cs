@@ -3,6 +3,9 @@
 //   tests/reel LEVEL                    plays it once and lists what happens in which frame
 //   tests/reel LEVEL shot kill:3 12.5   and cuts a strip from the first shot on, from the third kill, from a second
 //
+// In place of the number stands a scene of tests/pictures/content that is laid out as a level: tests/reel thing-gate. It is
+// played as level as=1, by script=level.Level, with enemies of level strength=1; who plays it shoots at=OBJECT/CHILD when he can.
+//
 // Time counts from the loading screen on, so 0 shows how the level begins.
 //
 //   seed=1         the same seed gives the same fight                  seconds=180     the longest fight
@@ -12,12 +15,19 @@
 using System.Globalization;
 using Korvel.Logs;
 using Korvel.Vosk;
+using Korvel.Vosk.Core;
 using Korvel.Vosk.Tests;
 
 namespace Korvel.Pictures;
 
 sealed class Reel(int level, int seed, float longest, Vector2 screen)
 {
+    /// <summary>Is played in place of the level.</summary>
+    public SmallScene? Scene { get; init; }
+
+    /// <summary>Whoever plays shoots at this object while he sees it and it stands.</summary>
+    public string Aim { get; init; } = "";
+
     /// <summary>A strip begins so many pictures before what it shows.</summary>
     const int Before = 2;
 
@@ -26,14 +36,18 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
     {
-        if (words.Length == 0 || !int.TryParse(words[0], out int level))
+        if (words.Length == 0)
         {
             Console.Error.WriteLine("reel LEVEL [WHAT[:NUMBER] | SECOND]..");
             return 2;
         }
+        bool isLevel = int.TryParse(words[0], out int level);
         int[] size = [.. Option("size", "360x640").Split('x').Select(int.Parse)];
         Log.Sink = static (_, _) => { };
-        var reel = new Reel(level, int.Parse(Option("seed", "1")), float.Parse(Option("seconds", "180")), new(size[0], size[1]));
+        var reel = new Reel(isLevel ? level : int.Parse(Option("as", "1")), int.Parse(Option("seed", "1")), float.Parse(Option("seconds", "180")), new(size[0], size[1]))
+        {
+            Scene = isLevel ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))), Aim = Option("at", ""),
+        };
         var seen = reel.Play();
         foreach (var (frame, what, details) in seen)
             Console.WriteLine($"{frame,6} {frame * GameDriver.Frame,7:F2} s  {what,-10} {details}");
@@ -62,7 +76,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         }, last);
         foreach (var (word, _, pictures) in strips.Where(strip => strip.Pictures.Count > 0))
         {
-            string file = Path.GetFullPath(Path.Combine(folder, $"reel-{level}-{word.Replace(':', '-')}.png"));
+            string file = Path.GetFullPath(Path.Combine(folder, $"reel-{words[0]}-{word.Replace(':', '-')}.png"));
             PictureCamera.Save(pictures, width, height, file, Math.Max(1, (count + 1) / 2));
             Console.WriteLine(file);
         }
@@ -80,7 +94,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         string folder = Directory.CreateTempSubdirectory("reel").FullName;
         try
         {
-            using var driver = new GameDriver(folder, seed);
+            using var driver = new GameDriver(folder, seed, Scene);
             Host.Current.ScreenSize = screen;
             onStart?.Invoke();
             var watcher = new Watcher();
@@ -98,7 +112,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             var person = new Person(driver, seed);
             while (frame < end)
             {
-                if (GameDriver.Sees("PlayerWindow"))
+                if (GameDriver.Sees("PlayerWindow") && !ShootsAtThing(driver))
                     person.Fight();
                 driver.Step();
             }
@@ -108,6 +122,24 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         {
             Directory.Delete(folder, recursive: true);
         }
+    }
+
+    bool ShootsAtThing(GameDriver driver)
+    {
+        if (Aim.Length == 0 || GameDriver.State(GameDriver.Unit) is not ("cover" or "fire"))
+            return false;
+        string[] names = Aim.Split('/', 2);
+        var thing = SceneObject.Find(names[0])?.Transform;
+        thing = names.Length > 1 ? thing?.Find(names[1]) : thing;
+        if (thing == null || thing.GetComponentInParent<Vosk.EntityConversion.EntityProvider>() is not { Entity.IsAlive: true } provider
+            || !provider.Entity.Get<ecs.Health>().IsAlive || thing.GetComponent<Collider>() is not { } body)
+            return false;
+        var eye = CameraManager.Main.Transform.Position;
+        if (!Physics.Raycast(eye, body.Bounds.Center - eye, out var hit) || !ReferenceEquals(hit.Collider, body))
+            return false;
+        driver.ComeOut();
+        driver.AimAt(body.Bounds.Center);
+        return true;
     }
 
     /// <param name="word">A second, or what happens there: "kill", "kill:3" for the third one.</param>

@@ -17,13 +17,16 @@ sealed class GameDriver : IDisposable
     public const float Frame = 1 / 60f;
 
     readonly Host _host;
+    readonly SmallScene? _scene;
     readonly List<string> _errors = [];
     Vector2 _finger;
 
-    public GameDriver(string folder, int seed = 1)
+    /// <param name="scene">Is played in the place of the level that begins.</param>
+    public GameDriver(string folder, int seed = 1, SmallScene? scene = null)
     {
+        _scene = scene;
         G.AddComponentTypes();
-        _host = new(new() { Content = FolderContent.OfGame(), Storage = new Storage(folder), Seed = seed, PhysicsStep = Frame });
+        _host = new(new() { Content = scene == null ? FolderContent.OfGame() : SmallScene.Content, Storage = new Storage(folder), Seed = seed, PhysicsStep = Frame });
         Log.OnError = _errors.Add;
         Scenes.Load("loader");
     }
@@ -115,6 +118,7 @@ sealed class GameDriver : IDisposable
         Until("the menu", 10, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
         if (level > WorldNavigator.Levels.Count)
             return false;
+        _scene?.Replace(WorldNavigator.Levels[level - 1]);
         for (int i = 0; i < level - 1; i++)
             Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => i <= location.finish_level_index)!.id, WorldNavigator.Levels[i].id, true);
         Press("MainWindow", "Pages/Content/Level/Card/Play");

@@ -5,11 +5,14 @@ public sealed class NavObstacle : Component
 {
     [Authored] public Vector3 Size = new(0.6f, 1.8f, 0.6f);
 
+    /// <summary>Nobody squeezes past it, however long the way round is.</summary>
+    [Authored] public bool IsWall;
+
     protected internal override void OnEnabled()
     {
         var place = Transform.Position;
-        NavMesh.Current.Add(this, new(new(place.X, place.Z), new Vector2(Size.X, Size.Z) / 2, Transform.LocalEuler.Y, place.Y, place.Y + Size.Y),
-            isPerson: true);
+        NavMesh.Current.Add(this, new(new(place.X, place.Z), new Vector2(Size.X, Size.Z) / 2, Maths.ToEuler(Transform.Rotation).Y, place.Y, place.Y + Size.Y),
+            isPerson: !IsWall);
     }
 
     protected internal override void OnDisabled() => NavMesh.Current.Remove(this);

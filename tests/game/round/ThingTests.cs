@@ -48,4 +48,35 @@ public class ThingTests
 
         bool Below(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && Vector3.Distance(enemy.Get<ecs.TRS>().pos, below) < 2.5f;
     }
+
+    [Fact]
+    public void A_gate_shuts_out_those_behind_it()
+    {
+        using var driver = Play("thing-gate");
+        var gate = SceneObject.Find("Gate")!.Transform;
+        driver.Until("two stand behind the gate", 20, static () => GameDriver.Enemies.Count(IsBehind) > 1 && GameDriver.State(GameDriver.Unit) == "cover");
+        Shoot(driver, "Gate/Panel", () => gate.Find("Leaf")!.LocalPosition.Y < 0.1f);
+        driver.Wait(0.2f);
+        Assert.Equal(0, GameDriver.Enemies.Count(IsBehind));
+
+        static bool IsBehind(Entity enemy) => enemy.Get<ecs.TRS>().pos.Z > 20;
+    }
+
+    static GameDriver Play(string scene, string script = "level.Level")
+    {
+        var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName, scene: new(scene, script));
+        Assert.True(driver.Begin(1));
+        return driver;
+    }
+
+    /// <summary>Until it has done what it does.</summary>
+    static void Shoot(GameDriver driver, string path, Func<bool> isDone)
+    {
+        string[] names = path.Split('/', 2);
+        var thing = SceneObject.Find(names[0])!.Transform;
+        thing = names.Length > 1 ? thing.Find(names[1])! : thing;
+        driver.ComeOut();
+        driver.Until($"{path} has been shot", 20, isDone, () => driver.AimAt(thing.Position));
+        driver.Hide();
+    }
 }
