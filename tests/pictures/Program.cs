@@ -43,7 +43,7 @@ if (words[0] == "hear")
     Hearing.Measure(new Reel(int.Parse(words[1]), seed, 180, new(360, 640)), Path.Combine(folder, $"fight-{words[1]}.wav"));
     return 0;
 }
-var content = Vosk.Tests.SmallScene.Content;
+var content = Korvel.Vosk.Tests.SmallScene.Content;
 HostOptions Options() => new()
 {
     Content = content, ScreenSize = new(size[0], size[1]),
