@@ -27,6 +27,7 @@ sealed class GameWindows(Host host)
         ["ThirdMap"] = Menu with { Open = static () => Reach(2) },
         ["Arsenal"] = Menu with { Open = static () => Page(1) },
         ["Market"] = Menu with { Open = static () => Page(2) },
+        ["MarketClothes"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
         ["LevelInfoWindow"] = Menu with { Open = static () => ShowLevel(1) },
         ["AutoPlay"] = Menu with { Open = static () => ShowLevel(0) },
         ["SettingsWindow"] = Menu with { Open = static () => UI.Show<SettingsWindow>() },
@@ -41,7 +42,7 @@ sealed class GameWindows(Host host)
         ["SimpleConfirmationWindow"] = Menu with { Open = static () => SimpleConfirmationWindow.Ask("DontHaveEnoughResources") },
         ["ConfirmationWindow"] = Menu with { Open = static () => { Page(2); AskToBuy(); } },
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
-        ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun")) },
+        ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun/tier_1")) },
         ["RateUsWindow"] = Menu with { Open = static () => UI.Show<RateUsWindow>() },
         ["CheatsWindow"] = Menu with { Open = static () => ShowCheats("Open") },
         ["RemoteValues"] = Menu with { Open = static () => { ShowCheats("Open"); Press("CheatsWindow", "Menu/Values"); Press("CheatsWindow", "Values/Add"); Press("CheatsWindow", "Values/Rows/Content/Row(Clone)"); } },
@@ -118,7 +119,7 @@ sealed class GameWindows(Host host)
             var level = location.GetLevel(WorldNavigator.Levels[won].id)!;
             (level.IsCompleted, level.StarOne, level.StarTwo, level.StarThree) = (true, true, won == 0, won == 0);
         }
-        foreach (string thing in new[] { "@weapons/pistol", "@weapons/rifle", "@weapons/sniper_rifle", "@outfits/helmet", "@outfits/vest" })
+        foreach (string thing in new[] { "@weapons/pistol/tier_1", "@weapons/rifle/tier_1", "@weapons/sniper_rifle/tier_1", "@outfits/helmet/tier_1", "@outfits/vest/tier_1" })
             G.Character.Inventory.AddItem(Thing(thing));
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 2480));
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 12));

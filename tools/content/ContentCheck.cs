@@ -99,7 +99,7 @@ public sealed class ContentCheck
         "record" => _data.Has(name.Name),
         "term" => Vosk.LocalizationHelper.GetTranslation(name.Name) != null,
         "sprite" => Resources.Load<Sprite>(name.Name) != null,
-        "sound" => Resources.Load<AudioClip>(name.Name) != null,
+        "sound" => Resources.Load<SoundPack>("SoundPack") is { } pack && Array.Exists(pack.Clips, clip => clip.name == name.Name),
         // A broken one is reported where it stands.
         "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
         "window" => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name.Name && type.IsSubclassOf(typeof(Window)))

@@ -61,7 +61,7 @@ sealed class Models
 
     static Mesh Build(IReadOnlyList<RendererPart> parts)
     {
-        var (builder, mirror) = (new MeshBuilder(), Matrix4x4.CreateScale(1, 1, -1));      // tables have what is ahead at -z
+        var (builder, mirror) = (new MeshBuilder { IsStiff = true }, Matrix4x4.CreateScale(1, 1, -1));      // tables have what is ahead at -z
         foreach (var part in parts)
         {
             var before = builder.Brush;

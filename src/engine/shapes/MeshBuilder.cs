@@ -36,6 +36,9 @@ public sealed partial class MeshBuilder
     public int LeastCoarse { get; init; }
     public float CellLength { get; init; } = 1;
 
+    /// <summary>A thing by itself: what lies on bones keeps their frames, but does not move with them.</summary>
+    public bool IsStiff { get; init; }
+
     /// <summary>Solids that are smaller than this are left out, unless they glow.</summary>
     public float SmallestSolid { get; init; }
 
@@ -130,7 +133,7 @@ public sealed partial class MeshBuilder
         var face = Vector3.Cross(Placed(b) - Placed(a), Placed(c) - Placed(a));
         if (normal.LengthSquared() < 1e-14f || face.LengthSquared() < 1e-30f)
             return;     // where there is no bevel, for example
-        uint material = Palette.Pack(Brush.Gloss, Brush.Glow, Brush.Detail, Brush.Bone / 255f);
+        uint material = Palette.Pack(Brush.Gloss, Brush.Glow, Brush.Detail, IsStiff ? 0 : Brush.Bone / 255f);
         Add(a, colorA);
         Add(b, colorB);
         Add(c, colorC);

@@ -124,7 +124,7 @@ public sealed class UnitCreationTests : IDisposable
         Assert.Empty(marked.Get<ecs.GeneratedLoot>().Get());
 
         // The player's gauges are cut to whole seconds, those of others are not.
-        var rifle = G.Configs.Get<ProtoWeapon>("@weapons/rifle");
+        var rifle = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1");
         var mine = UnitEntityCreator.CreateWeaponEntity(rifle, player, 0, null, true, 0);
         Assert.Equal((0, 1, 24), (mine.Get<ecs.FireRateProgress>().Max, mine.Get<ecs.ReloadingProgress>().Max, mine.Get<ecs.WeaponClip>().Max));
         Assert.True(mine.Has<ecs.OverridenDamage>());
@@ -190,7 +190,7 @@ public sealed class UnitCreationTests : IDisposable
     [Fact]
     public void A_vest_lets_its_wearer_throw_a_grenade_over_any_cover()
     {
-        var vest = LootSpawn.Generate(G.Configs.Get<ProtoEquipment>("@outfits/vest").id, 1);
+        var vest = LootSpawn.Generate(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1").id, 1);
         G.Character.Inventory.AddItem(vest);
         G.Character.Equipment.EquipFromInventoryOnFreeSlot(vest, G.Character.Inventory);
         var player = UnitNatives.SpawnPlayer(_place, false);

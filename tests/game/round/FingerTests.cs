@@ -37,7 +37,7 @@ public class FingerTests
         driver.Press("GDPRWindow", "Card/Accept", 30);
         driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
         Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation()).SetLevelCompleted(WorldNavigator.Levels[0].id, true);
-        foreach (string thing in new[] { "@weapons/pistol", "@weapons/pistol", "@weapons/rifle", "@outfits/helmet", "@outfits/helmet", "@outfits/vest" })
+        foreach (string thing in new[] { "@weapons/pistol/tier_1", "@weapons/pistol/tier_1", "@weapons/rifle/tier_1", "@outfits/helmet/tier_1", "@outfits/helmet/tier_1", "@outfits/belt/tier_1" })
             G.Character.Inventory.AddItem(LootSpawn.Create(G.Configs.Get<ProtoEquipment>(thing).id, 1));
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 20000));
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));

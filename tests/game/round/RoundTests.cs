@@ -153,7 +153,7 @@ public class RoundTests
             driver.Fight();
         });
         int[] numbers = [.. seen.Where(text => int.TryParse(text, out _)).Select(int.Parse)];
-        var rifle = G.Configs.Get<ProtoWeapon>("@weapons/rifle").level_stats[0];
+        var rifle = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").level_stats[0];
         Assert.NotEmpty(numbers);
         Assert.All(numbers, number => Assert.True(number >= rifle.damage_min, $"{number} is less than the rifle does"));
 

@@ -134,7 +134,7 @@ public sealed class AnnouncementTests : IDisposable
     public void A_weapon_that_is_not_there_yet_goes_by_itself(float before, float now, string percent)
     {
         var window = UI.GetOrCreate<UnlockWeaponWindow>();
-        window.ShowAppear(before, now, new Item(G.Configs.Get<ProtoWeapon>("@weapons/rifle").id, 1));
+        window.ShowAppear(before, now, new Item(G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").id, 1));
         _stage.Run(1.5f);
         Assert.Equal(percent, TextOf(window.Transform, "Percent"));
         Assert.Empty(_stage.TakeEvents());

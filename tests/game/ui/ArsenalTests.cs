@@ -63,9 +63,9 @@ public sealed class ArsenalTests : IDisposable
     public void Clothes_are_put_on_and_taken_off()
     {
         int health = G.Character.GetTotalHealth();
-        Give("@outfits/vest");
+        Give("@outfits/vest/tier_1");
         Use(First, "Items/List/Grid/", "Equip");
-        Assert.Equal(IdOf("@outfits/vest"), Worn.GetSlotItem(EnumUnitEquipmentSlot.BODY).ProtoId);
+        Assert.Equal(IdOf("@outfits/vest/tier_1"), Worn.GetSlotItem(EnumUnitEquipmentSlot.BODY).ProtoId);
         Assert.True(G.Character.GetTotalHealth() > health);
         Assert.False(_menu.Transform.Find(Page + "Items/List/Grid/" + First)!.Object.ActiveInScene);
 
@@ -88,7 +88,7 @@ public sealed class ArsenalTests : IDisposable
     [Fact]
     public void A_weapon_without_a_free_place_asks_where_to_go()
     {
-        Give("@weapons/pistol");
+        Give("@weapons/pistol/tier_1");
         var better = Owned.GetSlot(Owned.FindItemIdx(item => item.Weapon != null).Idx);
         better.SetCraftLevel(2);
         Owned.SetItem(Owned.FindItemIdx(item => item.Weapon != null), better);
@@ -137,7 +137,7 @@ public sealed class ArsenalTests : IDisposable
     /// <summary>Like the worn pistol, and told apart by the color.</summary>
     Item GivePistol(EnumColorMarkType color)
     {
-        var pistol = LootSpawn.Create(IdOf("@weapons/pistol"), 1);
+        var pistol = LootSpawn.Create(IdOf("@weapons/pistol/tier_1"), 1);
         pistol.Color = color;
         Owned.AddItem(pistol);
         _stage.Run(0.1f);
@@ -155,7 +155,7 @@ public sealed class ArsenalTests : IDisposable
     {
         GivePistol(EnumColorMarkType.RED);
         GivePistol(EnumColorMarkType.BLUE);
-        Give("@outfits/vest");
+        Give("@outfits/vest/tier_1");
         Use("Item", "Pistol/", "Info");
         var window = UI.GetWindow<ItemInfoWindow>()!;
         Assert.False(window.Transform.Find("Card/Sell")!.Object.ActiveInScene);      // it is worn
@@ -170,7 +170,7 @@ public sealed class ArsenalTests : IDisposable
             seen.Add($"{window.CurrentItem.Conf!.strid} {window.CurrentItem.Color}");
             Assert.True(_stage.Tap(window, "Card/Right"));
         }
-        Assert.Equal(["@outfits/vest NONE", "@weapons/pistol BLUE", "@weapons/pistol RED"], seen.Order());
+        Assert.Equal(["@outfits/vest/tier_1 NONE", "@weapons/pistol/tier_1 BLUE", "@weapons/pistol/tier_1 RED"], seen.Order());
 
         while (window.CurrentItem.Color != EnumColorMarkType.BLUE)
             _stage.Tap(window, "Card/Right");
@@ -201,7 +201,7 @@ public sealed class ArsenalTests : IDisposable
     [Fact]
     public void A_sold_item_makes_room_for_the_next_until_nothing_is_left()
     {
-        string[] names = ["@outfits/helmet", "@outfits/vest", "@weapons/pistol", "@outfits/vest"];
+        string[] names = ["@outfits/helmet/tier_1", "@outfits/vest/tier_1", "@weapons/pistol/tier_1", "@outfits/vest/tier_1"];
         foreach (string name in names)
             Give(name);
         var window = ShowFirst();
@@ -234,7 +234,7 @@ public sealed class ArsenalTests : IDisposable
                 Owned.AddItem(new LootGenerator(Sheet(quality)).GenerateEquipment(Sheet(quality), 0));
         for (int i = 0; i < 6; i++)
             GivePistol((EnumColorMarkType)(i % 3));
-        Give("@weapons/rifle");
+        Give("@weapons/rifle/tier_1");
         Give("@stocks/money", 2000);
         Give("@stocks/upgrade_token", 40);
         var (items, money, tokens) = Everything();

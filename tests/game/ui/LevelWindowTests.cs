@@ -33,7 +33,7 @@ public sealed class LevelWindowTests : IDisposable
     {
         var hud = UI.Show<PlayerWindow>();
         hud.InitWeapons([], EnumUnitEquipmentSlot.WEAPON_1);
-        hud.InitWeapons([Weapon("@weapons/pistol", EnumUnitEquipmentSlot.WEAPON_1), Weapon("@weapons/rifle", EnumUnitEquipmentSlot.WEAPON_2, 5)],
+        hud.InitWeapons([Weapon("@weapons/pistol/tier_1", EnumUnitEquipmentSlot.WEAPON_1), Weapon("@weapons/rifle/tier_1", EnumUnitEquipmentSlot.WEAPON_2, 5)],
             EnumUnitEquipmentSlot.WEAPON_1);
         _stage.Run(0.1f);
         const string pistol = "Weapons/Strip/WeaponItemView1", rifle = "Weapons/Strip/WeaponItemView2";

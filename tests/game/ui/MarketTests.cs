@@ -7,7 +7,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>What the player buys with the finger.</summary>
 public sealed class MarketTests : IDisposable
 {
-    const string Page = "Pages/Content/Market/", Section = Page + "Sections/Section0/List/Page/", FirstOffer = "Line(Clone)/CommonItem(Clone)";
+    const string Page = "Pages/Content/Market/", Clothes = Page + "Sections/Section2/List/Page/", FirstOffer = "Line(Clone)/CommonItem(Clone)";
 
     readonly WindowStage _stage = new();
     readonly MainWindow _menu;
@@ -24,7 +24,9 @@ public sealed class MarketTests : IDisposable
 
     static Inventory Owned => G.Character.Inventory;
 
-    static uint Shotgun => G.Configs.Get<ConfBase>("@weapons/shotgun").id;
+    static uint Shotgun => G.Configs.Get<ConfBase>("@weapons/shotgun/tier_1").id;
+
+    static uint Helmet => G.Configs.Get<ConfBase>("@outfits/helmet/tier_1").id;
 
     public void Dispose()
     {
@@ -41,27 +43,29 @@ public sealed class MarketTests : IDisposable
     }
 
     [Fact]
-    public void A_weapon_is_bought_for_its_price_once_the_player_has_said_yes()
+    public void A_thing_is_bought_for_its_price_once_the_player_has_said_yes()
     {
-        Assert.True(_stage.Tap(_menu, Section + FirstOffer + "/Buy"));
+        _stage.Tap(_menu, Page + "Tabs/Tab2");
+        _stage.Run(0.1f);
+        Assert.True(_stage.Tap(_menu, Clothes + FirstOffer + "/Buy"));
         Assert.True(UI.IsShowed<SimpleConfirmationWindow>());       // no money
         _stage.Run(0.3f);
         _stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes");
         _stage.Run(0.6f);
-        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 400));
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
 
-        _stage.Tap(_menu, Section + FirstOffer + "/Buy");
+        _stage.Tap(_menu, Clothes + FirstOffer + "/Buy");
         _stage.Run(0.3f);
         Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Back"));
         _stage.Run(0.4f);
-        Assert.Equal((0, 400), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));
+        Assert.Equal((0, 200), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
 
-        _stage.Tap(_menu, Section + FirstOffer + "/Buy");
+        _stage.Tap(_menu, Clothes + FirstOffer + "/Buy");
         _stage.Run(0.3f);
         Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Buy"));
         _stage.Run(0.1f);
-        Assert.Equal((1, 50), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));
-        Assert.False(_menu.Transform.Find(Section + FirstOffer + "/Buy")!.Object.ActiveInScene);
+        Assert.Equal((1, 50), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
+        Assert.False(_menu.Transform.Find(Clothes + FirstOffer + "/Buy")!.Object.ActiveInScene);
         Assert.True(_menu.GetMarket()!.HaveNewItem);
     }
 
@@ -69,20 +73,49 @@ public sealed class MarketTests : IDisposable
     public void Each_section_shows_its_own_things_on_its_stage()
     {
         var market = _menu.GetMarket()!;
-        uint vest = G.Configs.Get<ConfBase>("@outfits/vest").id;
-        Assert.Equal((0, 1, -1), (market.GetSectionIdxWithItem(Shotgun), market.GetSectionIdxWithItem(vest), market.GetSectionIdxWithItem(1)));
+        uint vest = G.Configs.Get<ConfBase>("@outfits/vest/tier_1").id;
+        Assert.Equal((0, 2, -1), (market.GetSectionIdxWithItem(Shotgun), market.GetSectionIdxWithItem(vest), market.GetSectionIdxWithItem(1)));
         string Name() => _menu.Transform.Find(Page + "Name")!.GetComponent<Label>()!.Text;
         string before = Name();
         int stages = Scenes.FindAll<PreviewContainer>().Count;
-        Assert.True(_stage.Tap(_menu, Page + "Tabs/Tab1"));
+        Assert.True(_stage.Tap(_menu, Page + "Tabs/Tab2"));
         _stage.Run(0.1f);
         Assert.NotEqual(before, Name());
         Assert.Equal((1, 1), (stages, Scenes.FindAll<PreviewContainer>().Count));
-        Assert.NotNull(market.GetItemTransform(1, vest));
+        Assert.NotNull(market.GetItemTransform(2, vest));
         _stage.Tap(_menu, "Menu/Campaign");
         _stage.Run(0.5f);
         Assert.Equal(-1, market.ActiveSection);
         Assert.Empty(Scenes.FindAll<PreviewContainer>());
+    }
+
+    [Fact]
+    public void A_whole_kind_of_weapon_is_improved_for_all_of_its_price_or_not_at_all()
+    {
+        var table = G.Configs.Get<ConfItemStats>("@upgrades/pistol");
+        const string Panel = Page + "Upgrade/", Gain = Panel + "Stats/UpgradeStat(Clone)/Gain";
+        string Text(string path) => _menu.Transform.Find(path)!.GetComponent<Label>()!.Text;
+        Assert.Equal(("Lvl 1", "21", "+0.8"), (Text(Panel + "Head/Level"), Text(Panel + "Stats/UpgradeStat(Clone)/Value"), Text(Gain)));
+
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 199));
+        Assert.True(_stage.Tap(_menu, Panel + "Buy/Button"));
+        Assert.True(UI.IsShowed<SimpleConfirmationWindow>());
+        _stage.Run(0.3f);
+        _stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes");
+        _stage.Run(0.6f);
+        var price = _menu.Transform.Find(Panel + "Buy/Price/PriceItem(Clone)/Amount")!.GetComponent<Label>()!;
+        Assert.Equal((0u, new Color(1, 0, 0)), (Save.Upgrades.GetLevel(table.id), price.Color));
+
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 5000));
+        Assert.Equal(Color.White, price.Color);
+        foreach (var row in table.levels.Skip(1))
+        {
+            Assert.True(_stage.Tap(_menu, Panel + "Buy/Button"));
+            _stage.Run(0.1f);
+            Assert.Equal(row.level, Save.Upgrades.GetLevel(table.id));
+        }
+        Assert.Equal((5199 - table.levels.Sum(row => row.price.Sum(part => part.amount)), "Max"), (Owned.GetTotalAmount(EnumStock.MONEY), Text(Panel + "Head/Level")));
+        Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
     }
 
     [Fact]

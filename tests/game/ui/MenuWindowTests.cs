@@ -110,7 +110,7 @@ public sealed class MenuWindowTests : IDisposable
         string power = TextOf(menu, Page + "Card/Power");
         menu.SetActiveScreen(1);
         _stage.Run(0.1f);
-        G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/helmet"));
+        G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/helmet/tier_1"));
         menu.SetActiveScreen(0);
         _stage.Run(0.1f);
         Assert.NotEqual(power, TextOf(menu, Page + "Card/Power"));

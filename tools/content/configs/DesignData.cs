@@ -8,7 +8,8 @@
 //   tech_stats: {magazine: 8}
 //
 // In a file with a list, "strid: kills" names an entry after the file; with "@" in front a name stands for itself. The number
-// of a record is the CRC-32 of its name unless "id:" gives one; what a saved game can name must have one. Where a list may hold derived records, an entry says its class.
+// of a record is the CRC-32 of its name unless "id:" gives one; what a saved game can name must have one. Where a list may hold
+// derived records, an entry says its class. After "- &pike", another entry takes over its fields by "<<: *pike".
 using System.Collections;
 using System.Globalization;
 using Korvel.Autogen;
@@ -101,8 +102,20 @@ public sealed class DesignData
         }
     }
 
+    /// <summary>"<<: *other" takes over what the record does not say itself, but never who the other is.</summary>
+    static void TakeOver(YamlMappingNode node)
+    {
+        if (!node.Children.TryGetValue("<<", out var found) || found is not YamlMappingNode other)
+            return;
+        node.Children.Remove("<<");
+        foreach (var (key, value) in other.Children)
+            if (key.ToString() is not ("id" or "strid"))
+                node.Children.TryAdd(key, value);
+    }
+
     void ReadHead(YamlMappingNode node, string file, string? ownName, string? folder)
     {
+        TakeOver(node);
         string? strid = Text(node, "strid");
         string? name = strid == null ? ownName : strid.StartsWith('@') ? strid : (folder ?? ownName) + "/" + strid;
         if (name == null)

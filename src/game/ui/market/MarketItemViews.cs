@@ -40,7 +40,7 @@ public sealed class MarketOfferView : MarketItemView
     [Authored] SceneObject _equipmentIcon = null!, _lockIcon = null!, _dot = null!, _chevron = null!, _selection = null!;
     [Authored] Image _itemIcon = null!;
     [Authored] Button _button = null!, _buyButton = null!;
-    [Authored] Label _priceText = null!;
+    [Authored] Label _priceText = null!, _nameText = null!;
 
     Tween? _shake;
 
@@ -63,6 +63,7 @@ public sealed class MarketOfferView : MarketItemView
     {
         Offer = offer;
         _itemIcon.Sprite = Assets.Load<Sprite>(offer.Proto.icon);
+        UpdateLocalization();
         if (offer.Config.type == EnumMarketItemType.DEFAULT && offer.Config.price.proto_id != 0)
             _priceText.Sprites = [G.Configs.Get<ProtoStock>(offer.Config.price.proto_id).tmp_icon];
         _chevron.SetActive(offer.Proto is ProtoWeapon { upgrades_delta.Count: > 0 });
@@ -84,6 +85,8 @@ public sealed class MarketOfferView : MarketItemView
         _equipmentIcon.SetActive(state == MarketItemState.EQUIPMENT);
         _lockIcon.SetActive(isMissing);
     }
+
+    public override void UpdateLocalization() => _nameText.Text = Localization.Translate(Offer.Proto.name);
 
     public void Select() => SetSelected(true);
 

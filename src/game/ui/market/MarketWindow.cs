@@ -9,10 +9,14 @@ public sealed class MarketWindow : Component
     [Authored] RawImage _previewImage = null!;
     [Authored] MarketTabView _tabViewUITemplate = null!;
     [Authored] Label _itemName = null!, _itemStats = null!;
+    [Authored] MarketUpgradeSectionView _upgrades = null!;
 
     readonly List<MarketTabView> _tabs = [];
     readonly List<MarketSectionView> _sections = [];
     Market _market = null!;
+
+    /// <summary>Of the list below the panel for upgrades.</summary>
+    (float Height, float Place)? _room;
 
     /// <summary>−1 while the market is closed.</summary>
     public int ActiveSection { get; private set; } = -1;
@@ -26,6 +30,7 @@ public sealed class MarketWindow : Component
     {
         _previewArea.Pressed += _ => OpenSection?.Previewer.StartDrag();
         _previewArea.Released += _ => OpenSection?.Previewer.StopDrag();
+        _upgrades.Init();
     }
 
     [NotForScripts]
@@ -108,6 +113,12 @@ public sealed class MarketWindow : Component
         var item = LootSpawn.Create(offer.Config.offer.proto_id, 1);
         _itemName.Text = Localization.Translate(offer.Proto.name).ToUpperInvariant();
         _itemStats.Text = item.Weapon != null ? UiText.Fact("Stats/Damage", StatsHelper.GetPlayerWeaponDps(item)) : UiText.Fact("Stats/Power", item.CalculatePower());
+        _upgrades.SetItem(offer);
+        // The list goes up to where the panel would be.
+        var (panel, list) = ((RectTransform)_upgrades.Transform, (RectTransform)_sectionsParent);
+        _room ??= (list.SizeDelta.Y, list.AnchoredPosition.Y);
+        float more = _upgrades.HasUpgrade() ? 0 : panel.SizeDelta.Y + 16;
+        (list.SizeDelta, list.AnchoredPosition) = (list.SizeDelta with { Y = _room.Value.Height + more }, list.AnchoredPosition with { Y = _room.Value.Place + more / 2 });
         CheckForNewItems();
     }
 
