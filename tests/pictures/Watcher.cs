@@ -35,6 +35,8 @@ sealed class Watcher
             return false;
         foreach (var unit in new FilterQuery().With<ecs.Unit>().In(GameDriver.Level))
             Look(frame, unit, unit.Has<ecs.IsPlayerControlTag>());
+        foreach (var thing in new FilterQuery().With<ecs.Shootable>().With<ecs.Health>().In(GameDriver.Level))
+            LookAtThing(frame, thing);
         foreach (string window in new[] { "WinWindow", "LoseWindow" })
             if (GameDriver.Sees(window) && !_windows.Contains(window))
             {
@@ -42,6 +44,14 @@ sealed class Watcher
                 Seen.Add(new(frame, "window", window));
             }
         return Seen.Skip(before).Any(static seen => seen.What is "window" or "death");
+    }
+
+    void LookAtThing(int frame, Entity thing)
+    {
+        float health = thing.Get<ecs.Health>().Current;
+        if (_units.TryGetValue(thing, out var known) && health < known.Health)
+            Seen.Add(new(frame, health > 0 ? "struck" : "broken", $"{thing.Get<ecs.TRS>().tfm.OrNull()?.Name} {known.Health - health:0}"));
+        _units[thing] = new() { Health = health };
     }
 
     void Look(int frame, Entity unit, bool isPlayer)

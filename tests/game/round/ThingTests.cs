@@ -62,6 +62,23 @@ public class ThingTests
         static bool IsBehind(Entity enemy) => enemy.Get<ecs.TRS>().pos.Z > 20;
     }
 
+    [Fact]
+    public void Whose_cover_breaks_runs_to_the_next_and_the_last_one_holds()
+    {
+        using var driver = Play("thing-cover");
+        driver.Until("the first cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        EntityOf("PlayerCover0").Get<ecs.Health>().Current = 0;
+        driver.Wait(0.1f);
+        driver.Until("the next cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        Assert.Equal(EntityOf("PlayerCover0B"), GameDriver.Unit.Get<ecs.CurrentCover>().Entity);
+
+        float strength = EntityOf("PlayerCover0B").Get<ecs.Health>().Current;
+        driver.Wait(20);
+        Assert.Equal(strength, EntityOf("PlayerCover0B").Get<ecs.Health>().Current);
+    }
+
+    static Entity EntityOf(string name) => SceneObject.Find(name)!.GetComponent<EntityConversion.EntityProvider>()!.Entity;
+
     static GameDriver Play(string scene, string script = "level.Level")
     {
         var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName, scene: new(scene, script));
