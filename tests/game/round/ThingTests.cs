@@ -77,6 +77,18 @@ public class ThingTests
         Assert.Equal(strength, EntityOf("PlayerCover0B").Get<ecs.Health>().Current);
     }
 
+    [Fact]
+    public void A_balcony_falls_with_whoever_stands_on_it()
+    {
+        using var driver = Play("thing-balcony");
+        driver.Until("somebody stands on it", 20, static () => GameDriver.Enemies.Exists(IsUp) && GameDriver.State(GameDriver.Unit) == "cover");
+        Shoot(driver, "Balcony/RightProp", () => !GameDriver.Enemies.Exists(IsUp));
+        driver.Wait(1.5f);
+        Assert.True(SceneObject.Find("LeftFloor")!.Transform.Position.Y < 1);
+
+        static bool IsUp(Entity enemy) => enemy.Get<ecs.TRS>().pos.Y > 2;
+    }
+
     static Entity EntityOf(string name) => SceneObject.Find(name)!.GetComponent<EntityConversion.EntityProvider>()!.Entity;
 
     static GameDriver Play(string scene, string script = "level.Level")
@@ -93,7 +105,7 @@ public class ThingTests
         var thing = SceneObject.Find(names[0])!.Transform;
         thing = names.Length > 1 ? thing.Find(names[1])! : thing;
         driver.ComeOut();
-        driver.Until($"{path} has been shot", 20, isDone, () => driver.AimAt(thing.Position));
+        driver.Until($"{path} has been shot", 20, isDone, () => driver.AimAt(thing.GetComponent<Collider>()!.Bounds.Center));
         driver.Hide();
     }
 }
