@@ -28,6 +28,10 @@ sealed class GameWindows(Host host)
         ["Arsenal"] = Menu with { Open = static () => Page(1) },
         ["Market"] = Menu with { Open = static () => Page(2) },
         ["MarketClothes"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
+        ["Operations"] = Menu with { Open = static () => Page(3) },
+        ["Pass"] = Menu with { Open = static () => { BeginSeason(); Page(4); } },
+        ["PassRewards"] = Menu with { Open = static () => { BeginSeason(); Page(4); Scenes.FindFirst<BattlePassSection>()!.SetActiveTab(BattlePassSection.BattlePassTab.REWARDS); } },
+        ["PassClosed"] = Menu with { Open = static () => Page(4) },
         ["LevelInfoWindow"] = Menu with { Open = static () => ShowLevel(1) },
         ["AutoPlay"] = Menu with { Open = static () => ShowLevel(0) },
         ["SettingsWindow"] = Menu with { Open = static () => UI.Show<SettingsWindow>() },
@@ -49,12 +53,21 @@ sealed class GameWindows(Host host)
         ["LoadLevelWindow"] = Menu with { Open = static () => UI.Show<LoadLevelWindow>() },
         ["GoalsWindow"] = new(static game => game.Enter(null)),
         ["Fight"] = Fight,
+        ["OperationWindow"] = new(static game => game.Operate("DeadCalm")),
+        ["LongWatch"] = new(static game => game.Operate("LongWatch")),
+        ["HoldTheMast"] = new(static game => game.Operate("HoldTheMast")),
         ["LevelPauseWindow"] = Fight with { Open = static () => Press("LevelPauseWindow", "Pause") },
         ["ReviveWindow"] = new(static game => game.Fall()),
         ["WinWindow"] = Won,
         ["LoseWindow"] = Lost,
         ["WinOfLevelTwo"] = new(static game => game.End(win: true, level: 1)),
     };
+
+    static void BeginSeason()
+    {
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddHours(-5);
+        G.Season.AddExp(280);
+    }
 
     static readonly Vector2[] Sizes = [new(720, 1280), new(590, 1280), new(1280, 720)];
 
@@ -145,6 +158,19 @@ sealed class GameWindows(Host host)
         Enter(level);
         Until("the first enemies", 40, static () => Enemies().Count > 0);
         Run(4);
+    }
+
+    void Operate(string name)
+    {
+        ShowMenu();
+        Reach(2);
+        foreach (string other in new[] { "long_watch", "hold_the_mast" })
+            G.Configs.Get<ConfSpecialOperation>("@operations/" + other).require_level = G.Configs.Get<ConfSpecialOperation>("@operations/dead_calm").require_level;
+        Page(3);
+        Run(1);
+        Scenes.FindAll<OperationView>().Find(view => view.Object.Name == name)!.GetComponentInChildren<Button>()!.Clicked.Raise();
+        Until("the operation", 40, static () => UI.IsShowed<OperationWindow>() && Enemies().Count > 1);
+        Run(6);
     }
 
     void Fall()

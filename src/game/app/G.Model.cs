@@ -77,6 +77,8 @@ public sealed partial class G
     /// <summary>What scripts and quests remember between runs.</summary>
     public static PersistentMemory LMemory => Host.Current.Store<PersistentMemory>();
 
+    public static Season Season => Host.Current.Store<Season>();
+
     public static TimeRewards TimeRewards => Host.Current.Store<TimeRewards>();
 
     /// <summary>The star quests of the locations.</summary>

@@ -123,6 +123,7 @@ public sealed partial class G
             Save.Migration, LMemory, (IPersistent)TimeRewards.Daily, (IPersistent)TimeRewards.Offline, Save.Progress, Save.GlobalTime,
             Save.Tutorial, Save.BattlePass, Save.Upgrades, Save.Chests, Quests, Character, Save.Tech);
         data.TryLoadOrCreateNew();
+        Season.Begin();
     }
 
     static void InitQuality()

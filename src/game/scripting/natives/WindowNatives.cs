@@ -93,6 +93,9 @@ public static class WindowNatives
     public static Coroutine WaitButtonClick(VM vm, Transform buttonTfm) =>
         CoroutinePool.New<ButtonWait>(vm).For(ButtonOf(buttonTfm));
 
+    /// <summary>Returns the name of the operation whose card was touched.</summary>
+    public static Coroutine WaitSpecialOperationButtonCLick(VM vm) => CoroutinePool.New<OperationWait>(vm).Begin();
+
     public static bool Gdpr_IsShowed() => UI.IsShowed<GDPRWindow>();
 
     public static bool MainLoaderIsVisible() => G.MainLoaderIsVisible;
@@ -205,6 +208,43 @@ public static class WindowNatives
             else if (_kind == EnumScreenTouchEvent.POINTER_UP)
                 _window!.OnPointerUp -= _listener;
             _window = null;
+        }
+    }
+
+    /// <summary>The page may be opened later than the wait begins.</summary>
+    sealed class OperationWait : Coroutine
+    {
+        readonly Action<ConfSpecialOperation> _started;
+        OperationsSection? _section;
+        string? _name;
+
+        public OperationWait() => _started = operation => _name = operation.strid;
+
+        public OperationWait Begin()
+        {
+            _name = null;
+            return this;
+        }
+
+        public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
+        {
+            if (_name != null)
+            {
+                exec.stack.Push(Val.NewStr(frame.vm, _name));
+                return;
+            }
+            status = BHS.RUNNING;
+            if (_section.IsAlive() || UI.GetWindow<MainWindow>()?.GetScreen<MainWindowOperationsScreen>() is not { } page)
+                return;
+            _section = page.Operations;
+            _section.OnOperationStarted += _started;
+        }
+
+        public override void Cleanup(VM.Frame frame, VM.ExecState exec)
+        {
+            if (_section is { } section)
+                section.OnOperationStarted -= _started;
+            _section = null;
         }
     }
 

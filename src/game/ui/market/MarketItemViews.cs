@@ -94,8 +94,9 @@ public sealed class MarketOfferView : MarketItemView
 
     public override bool IsNewItem()
     {
-        _dot.SetActive(Offer.IsOwned);
-        return Offer.IsOwned;
+        bool isNew = Offer.IsOwned && Offer.Config.price.amount > 0;        // what cannot be bought is no news
+        _dot.SetActive(isNew);
+        return isNew;
     }
 
     /// <summary>Shakes its head.</summary>

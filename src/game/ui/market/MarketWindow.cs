@@ -140,6 +140,9 @@ public sealed class MarketTabView : Component
     [Authored] Image _icon = null!;
     [Authored] SceneObject _activeBackground = null!, _inactiveBackground = null!, _lockedIcon = null!, _availableDot = null!;
 
+    /// <summary>Of tabs with a word in place of a picture.</summary>
+    [Authored] Label? _text;
+
     Action? _clickAction;
     bool _locked;
 
@@ -161,6 +164,12 @@ public sealed class MarketTabView : Component
 
     public void SetSprite(Sprite sprite) => _icon.Sprite = sprite;
 
+    public void SetText(string text)
+    {
+        if (_text.IsAlive())
+            _text.Text = Localization.Translate(text);
+    }
+
     public void SetActiveState(bool isActive)
     {
         _activeBackground.SetActive(isActive);
@@ -171,7 +180,7 @@ public sealed class MarketTabView : Component
     {
         _locked = isLocked;
         _lockedIcon.SetActive(isLocked);
-        _icon.Object.SetActive(!isLocked);
+        _icon.Object.SetActive(!isLocked && !_text.IsAlive());
     }
 
     public void SetAvailableState(bool isOn) => _availableDot.SetActive(isOn);

@@ -1,0 +1,194 @@
+// The season of the battle pass: when it begins and ends, what brings it on, and that each reward is given once. What is saved of
+// it lies in Save.BattlePass; the page is filled from here.
+using System.Globalization;
+
+namespace Korvel.Vosk;
+
+public sealed class Season
+{
+    public const int WinExp = 10, StarExp = 5, OperationExp = 20;
+
+    /// <summary>Scripts count operations that were won here.</summary>
+    public static readonly VarName Operations = new("OperationsWon");
+
+    BattlePassSection? _page;
+    long _operations;
+
+    static BattlePassSave Saved => Save.BattlePass;
+
+    static List<ConfBattlePassVariants> All => G.Configs.Get<ConfGameBattlePasses>("@game_battle_passes").all;
+
+    ConfBattlePass? Conf => Saved.IsActiveState() ? G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) : null;
+
+    /// <summary>Tiers that are reached.</summary>
+    public int Level
+    {
+        get
+        {
+            int left = Saved.CurrentExp(), level = 0;
+            if (Conf is { } conf)
+                while (level < conf.tiers.Count && left >= conf.tiers[level].exp_required)
+                    left -= conf.tiers[level++].exp_required;
+            return level;
+        }
+    }
+
+    public bool HasRewards => Conf != null
+        && Enumerable.Range(1, Level).Any(static tier => !Saved.IsFreeRewardCollected(tier) || !Saved.IsPassRewardCollected(tier));
+
+    /// <summary>Once the game is loaded.</summary>
+    public void Begin()
+    {
+        _operations = G.LMemory.GetOrInt(Operations, 0);
+        GameEventsService.OnEventSent += (type, amount, _) =>
+        {
+            if (type == EnumGoalsType.LOCATION_COLLECT_STAR)
+                AddExp((int)amount * StarExp);
+        };
+        G.LMemory.OnSet += key =>
+        {
+            if (key.n != Operations.n)
+                return;
+            long won = G.LMemory.GetOrInt(Operations, 0);
+            if (won > _operations)
+                AddExp((int)(won - _operations) * OperationExp);
+            _operations = won;
+        };
+        Roll();
+    }
+
+    public void AddExp(int exp)
+    {
+        Roll();
+        if (Conf == null)
+            return;
+        Saved.AddExp(exp);
+        Refresh(isAnimate: true);
+    }
+
+    /// <summary>Looks at the clock: ends a season that is over, and begins the next.</summary>
+    public void Roll()
+    {
+        var now = DateTime.UtcNow;
+        if (Saved.RollTimestamp == DateTime.FromFileTimeUtc(0))
+            Saved.RollTimestamp = now + Span("TimeUntilFirstBattlePass");
+        if (Saved.IsEnded())
+        {
+            GiveWhatIsLeft();
+            Saved.SetStartTimestamp(DateTime.FromFileTimeUtc(0));
+            Saved.SetEndTimestamp(DateTime.FromFileTimeUtc(0));
+            Refresh(isAnimate: false);
+        }
+        if (Conf != null || now < Saved.RollTimestamp)
+            return;
+        var (duration, pause) = (Span("BattlePassDuration"), Span("TimeBetweenBattlePasses"));
+        // Who comes back after months finds the season that runs now, and not those that he has missed.
+        var start = Saved.RollTimestamp;
+        while (start + duration <= now)
+            start += duration + pause;
+        if (start > now)
+            Saved.RollTimestamp = start;
+        else
+        {
+            int last = All.FindIndex(season => season.variants.Contains(Saved.GetBattlePassId()));
+            var variants = All[(last + 1) % All.Count].variants;
+            long variant = G.RemoteConfigs.GetValue("BattlePassSeasonVariant")!.LongValue;
+            var next = G.Configs.Get<ConfBattlePass>(variants[(int)Math.Clamp(variant, 0, variants.Count - 1)]);
+            Saved.SetBattlePass(next, start + duration + pause, start, start + duration, resetProgress: true);
+        }
+        Refresh(isAnimate: false);
+    }
+
+    /// <summary>Marked first, so that it can never be given twice.</summary>
+    public void Collect(int tier, bool isFree)
+    {
+        Roll();
+        if (Conf is not { } conf || tier < 1 || tier > Level || IsCollected(tier, isFree))
+            return;
+        Mark(tier, isFree);
+        var item = Make(isFree ? conf.tiers[tier - 1].free_reward : conf.tiers[tier - 1].pass_reward);
+        G.Character.Inventory.AddItem(item);
+        _page.OrNull()?.ShowCollectAnimation(tier, isFree, item);
+        Refresh(isAnimate: true);
+    }
+
+    public void Fill(BattlePassSection page)
+    {
+        _page = page;
+        page.Unlock();
+        Roll();
+        Refresh(isAnimate: false);
+    }
+
+    public void Leave(BattlePassSection page)
+    {
+        if (ReferenceEquals(_page, page))
+            _page = null;
+    }
+
+    /// <summary>Equipment has the quality of its record.</summary>
+    public static Item Make(ConfItemAmount config)
+    {
+        var item = LootSpawn.Create(config);
+        if (item.Equipment is { } proto)
+            item.Grade = proto.quality;
+        return item;
+    }
+
+    static bool IsCollected(int tier, bool isFree) => isFree ? Saved.IsFreeRewardCollected(tier) : Saved.IsPassRewardCollected(tier);
+
+    static void Mark(int tier, bool isFree)
+    {
+        if (isFree)
+            Saved.SetFreeRewardCollected(tier, true);
+        else
+            Saved.SetPassRewardCollected(tier, true);
+    }
+
+    /// <summary>What was reached and not taken.</summary>
+    void GiveWhatIsLeft()
+    {
+        if (G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) is not { } conf)
+            return;
+        var items = new List<Item>();
+        for (int i = 0, left = Saved.CurrentExp(); i < conf.tiers.Count && (left -= conf.tiers[i].exp_required) >= 0; i++)
+            foreach (bool isFree in new[] { true, false })
+                if (!IsCollected(i + 1, isFree))
+                {
+                    Mark(i + 1, isFree);
+                    items.Add(Make(isFree ? conf.tiers[i].free_reward : conf.tiers[i].pass_reward));
+                }
+        items.ForEach(item => G.Character.Inventory.AddItem(item));
+        if (items.Count > 0 && UI.IsShowed<MainWindow>())
+            Bindings.WindowNatives.ShowRewards(items);
+    }
+
+    void Refresh(bool isAnimate)
+    {
+        if (!_page.IsAlive())
+            return;
+        var conf = Conf;
+        _page.SetBattlePassState(conf != null);
+        if (conf == null)
+        {
+            _page.SetTimeStampForActivateBattlePass(Saved.RollTimestamp);
+            return;
+        }
+        if (!isAnimate)
+        {
+            _page.Rewards.Init(conf);
+            _page.SetUI(conf.ui);
+            _page.SetName(conf.name, All.FindIndex(season => season.variants.Contains(conf.id)) + 1);
+            _page.InitTimer();
+        }
+        int level = Level, exp = Saved.CurrentExp() - conf.tiers.Take(level).Sum(static tier => tier.exp_required);
+        bool isMax = level == conf.tiers.Count;
+        int needed = isMax ? 0 : conf.tiers[level].exp_required;
+        _page.UpdateProgress(isMax ? "max" : $"{exp}/{needed}", isMax ? 1 : (float)exp / needed, level, isAnimate);
+        _page.Rewards.UpdateProgress(level);
+        _page.SetRewardsAvailableToCollect(HasRewards);
+    }
+
+    /// <summary>Days, hours, minutes and seconds, with colons between them.</summary>
+    static TimeSpan Span(string key) => TimeSpan.ParseExact(G.RemoteConfigs.GetValue(key)!.StringValue, @"d\:hh\:mm\:ss", CultureInfo.InvariantCulture);
+}

@@ -1,0 +1,127 @@
+using quill;
+
+namespace Korvel.Vosk;
+
+/// <summary>The cards of the special operations, those that open first above. The script of the menu waits for the chosen one.</summary>
+public sealed class OperationsSection : Component
+{
+    [Authored] Operation[] _operations = [];
+
+    public event Action<ConfSpecialOperation>? OnOperationStarted;
+
+    /// <summary>An operation and its card.</summary>
+    [AuthoredRecord]
+    public sealed class Operation
+    {
+        [Authored] string _config = "";
+        [Authored] OperationView _view = null!;
+
+        ConfSpecialOperation Config => G.Configs.Get<ConfSpecialOperation>(_config);
+
+        public void Init(Action<ConfSpecialOperation> callBack)
+        {
+            var config = Config;
+            _view.Init(() => callBack(config));
+        }
+
+        public void Refresh() => _view.Refresh(GetRequireLevel());
+
+        public uint GetRequireLevel()
+        {
+            var fiber = Config.require_level.Execute();
+            try
+            {
+                return (uint)fiber.result.PopRelease().num;
+            }
+            finally
+            {
+                fiber.Release();
+            }
+        }
+
+        public void SetSiblingIndex(int index) => _view.SetSiblingIndex(index);
+    }
+
+    public void Init()
+    {
+        foreach (var operation in _operations)
+            operation.Init(config => OnOperationStarted?.Invoke(config));
+        Refresh();
+    }
+
+    public void Refresh()
+    {
+        foreach (var operation in _operations)
+            operation.Refresh();
+        _operations = [.. _operations.OrderBy(static operation => operation.GetRequireLevel())];
+        for (int i = 0; i < _operations.Length; i++)
+            _operations[i].SetSiblingIndex(i + 1);
+    }
+}
+
+/// <summary>The card of an operation: to play, or with the level from which it is.</summary>
+public sealed class OperationView : Component
+{
+    const float Faint = 0.35f;
+
+    [Authored] Button _button = null!;
+    [Authored] Label _description = null!;
+    [Authored] string _availableText = "START", _unavailableText = "Required lvl";
+    [Authored] Color _availableTextColor = Color.Black, _unavailableTextColor = Color.White;
+    [Authored] Image _world = null!;
+    [Authored] SceneObject _glow = null!, _lock = null!, _recordPlate = null!;
+    [Authored] Label _record = null!;
+
+    /// <summary>Under which scripts keep the best wave.</summary>
+    [Authored] string _recordName = "";
+
+    public void Init(Action onClick)
+    {
+        _button.Clicked.RemoveAll();
+        _button.Clicked.Add(onClick);
+    }
+
+    public void Refresh(uint requireLevel)
+    {
+        bool isLocked = (long)Save.Progress.GetCompletedLevels() + 1 < requireLevel;
+        _button.Interactable = !isLocked;
+        if (_button.GetComponentInChildren<Gleam>() is { } shine)
+            shine.Enabled = !isLocked;
+        _description.Text = isLocked ? $"{Localization.Translate(_unavailableText)}: {requireLevel}" : Localization.Translate(_availableText);
+        _description.Color = isLocked ? _unavailableTextColor : _availableTextColor;
+        _world.Color = _world.Color.WithAlpha(isLocked ? Faint : 1);
+        _glow.SetActive(!isLocked);
+        _lock.SetActive(isLocked);
+        long best = G.LMemory.GetOrInt(new VarName(_recordName), 0);
+        _recordPlate.SetActive(best > 0);
+        _record.Text = $"{Localization.Translate("Operations/Best")} {best}";
+    }
+
+    public void SetSiblingIndex(int index)
+    {
+        _button.Object.Name = $"PlayOperationButton_{index}";
+        Transform.SiblingIndex = index;
+    }
+}
+
+public sealed class MainWindowOperationsScreen : MainWindowBaseScreen
+{
+    [Authored] OperationsSection _operations = null!;
+
+    /// <summary>The number from afar is for more levels than there are; this one counts.</summary>
+    [Authored] int _requiredLevels = 8;
+
+    public OperationsSection Operations => _operations;
+
+    public override string GetUnlockText() => $"{Localization.Translate("UnlockAt")} {_requiredLevels}";
+
+    public override bool IsUnlocked() => Save.Progress.GetCompletedLevels() >= _requiredLevels;
+
+    protected override void OnInit() => _operations.Init();
+
+    protected override void OnOpen()
+    {
+        G.Metrics.AddEvent("UI", "MISSIONS", "Opened");
+        _operations.Refresh();
+    }
+}

@@ -1,0 +1,208 @@
+using System.Text;
+
+namespace Korvel.Vosk;
+
+/// <summary>The page of the season: how far the player is, what brings him on, and what he gets. <see cref="Season"/> fills it.</summary>
+public sealed class BattlePassSection : Component
+{
+    const float Moving = 0.5f, Jumping = 0.2f, Jump = 1.1f;
+
+    [Authored] Transform _tabsContainer = null!;
+    [Authored] MarketTabView _tabTemplate = null!;
+    [Authored] BattlePassRewardsSection _rewardsSection = null!;
+    [Authored] InactiveBattlePassSection _inactiveBattlePassSection = null!;
+    [Authored] Label _progressText = null!, _progressLevel = null!, _name = null!, _number = null!;
+    [Authored] Image _progressFiller = null!, _title = null!, _back = null!;
+    [Authored] BattlePassTimerView _timer = null!;
+    [Authored] SceneObject _quests = null!;
+
+    readonly Dictionary<BattlePassTab, MarketTabView> _tabs = [];
+    BattlePassTab _currentTab;
+    bool _isLocked = true, _rewardsAvailableToCollect;
+
+    public enum BattlePassTab
+    {
+        QUESTS,
+        REWARDS,
+    }
+
+    public BattlePassRewardsSection Rewards => _rewardsSection;
+
+    public bool QuestTabActive => _currentTab == BattlePassTab.QUESTS;
+
+    public bool IsUnlocked() => !_isLocked;
+
+    public void Lock() => _isLocked = true;
+
+    public void Unlock() => _isLocked = false;
+
+    public void Init()
+    {
+        foreach (var (tab, caption) in new[] { (BattlePassTab.QUESTS, "Quests"), (BattlePassTab.REWARDS, "Rewards") })
+        {
+            var view = Assets.Create(_tabTemplate, _tabsContainer);
+            view.Object.Name = tab.ToString();
+            view.Init();
+            view.SetClickAction(() => OnTab(tab));
+            view.SetText(caption);
+            view.SetActiveState(false);
+            _tabs[tab] = view;
+        }
+    }
+
+    public void Show() => SetActiveTab(BattlePassTab.QUESTS);
+
+    public void SetActiveTab(BattlePassTab tab)
+    {
+        foreach (var (key, view) in _tabs)
+            view.SetActiveState(key == tab);
+        _rewardsSection.Object.SetActive(tab == BattlePassTab.REWARDS);
+        _quests.SetActive(tab == BattlePassTab.QUESTS);
+    }
+
+    public void Close() { }
+
+    /// <summary>Between seasons the page only says when the next one begins.</summary>
+    public void SetBattlePassState(bool isActive) => _inactiveBattlePassSection.Object.SetActive(!isActive);
+
+    /// <param name="progressText">"30/50", or "max".</param>
+    public void UpdateProgress(string progressText, float progress, int level, bool isAnimate)
+    {
+        Tweens.KillAll(this);                       // the last word counts
+        _progressLevel.Transform.Parent!.LocalScale = Vector3.One;
+        if (!isAnimate || !_progressText.Text.Contains('/'))
+        {
+            (_progressFiller.FillAmount, _progressLevel.Text, _progressText.Text) = (progress, $"{level}", progressText);
+            return;
+        }
+        var (shown, needed) = Read(_progressText.Text);
+        if (progressText.Contains('/'))
+        {
+            int now = Read(progressText).Current;
+            Tweens.Float(shown, now < shown ? needed : now, Moving, value => _progressText.Text = $"{(int)value}/{needed}")
+                .OwnedBy(this).OnCompleted(() => _progressText.Text = progressText);
+        }
+        else
+            _progressText.Text = progressText;
+        bool isFull = _progressFiller.FillAmount > progress;
+        Tweens.Float(_progressFiller.FillAmount, isFull ? 1 : progress, Moving, part => _progressFiller.FillAmount = part).OwnedBy(this).OnCompleted(() =>
+        {
+            if (int.Parse(_progressLevel.Text) >= level)
+            {
+                (_progressFiller.FillAmount, _progressLevel.Text) = (progress, $"{level}");
+                return;
+            }
+            var badge = _progressLevel.Transform.Parent!;
+            new Sequence().OwnedBy(this).Append(Tweens.Scale(badge, new(Jump), Jumping)).Call(() => _progressLevel.Text = $"{level}")
+                .Append(Tweens.Scale(badge, Vector3.One, Jumping)).Call(() => _progressFiller.FillAmount = progress);
+        });
+
+        static (int Current, int Needed) Read(string text)
+        {
+            var parts = text.Split('/');
+            return (int.Parse(parts[0]), int.Parse(parts[1]));
+        }
+    }
+
+    public void SetUI(ConfBattlePassUI uiConf)
+    {
+        _title.Sprite = Assets.Load<Sprite>(uiConf.title);
+        _back.Sprite = Assets.Load<Sprite>(uiConf.back);
+    }
+
+    public void SetName(string name, int number) =>
+        (_name.Text, _number.Text) = (Localization.Translate(name).ToUpperInvariant(), $"{Localization.Translate("Pass/Season")} {number}");
+
+    public void InitTimer() => _timer.Init(Save.BattlePass.EndTimestamp);
+
+    public void SetTimeStampForActivateBattlePass(DateTime timeStamp) => _inactiveBattlePassSection.SetTimerEndTimeStamp(timeStamp);
+
+    public void SetRewardsAvailableToCollect(bool state) => _rewardsAvailableToCollect = state;
+
+    public void ShowCollectAnimation(int tier, bool isFree, Item item) => _rewardsSection.ShowCollectAnimation(tier, isFree, item);
+
+    protected override void OnUpdate()
+    {
+        if (!_isLocked && _tabs.TryGetValue(BattlePassTab.REWARDS, out var tab))
+            tab.SetAvailableState(_rewardsAvailableToCollect);
+    }
+
+    void OnTab(BattlePassTab tab)
+    {
+        _currentTab = tab;
+        G.Metrics.AddEvent("UI", "SEASON", "tab_" + tab);
+        SetActiveTab(tab);
+    }
+}
+
+/// <summary>Says how long something lasts: "1D 2H ", "2H 5M ", "4M 9S ".</summary>
+public sealed class BattlePassTimerView : Component
+{
+    [Authored] Label _timerText = null!;
+
+    readonly StringBuilder _str = new();
+    DateTime _endTimestamp;
+    bool _isInitialized;
+    float _refreshTime;
+
+    public void Init(DateTime endTimestamp) => (_endTimestamp, _refreshTime, _isInitialized) = (endTimestamp, 0, true);
+
+    protected override void OnUpdate()
+    {
+        if (!_isInitialized)
+            return;
+        if (_refreshTime < 1)
+        {
+            _refreshTime += Clock.DeltaTime;
+            return;
+        }
+        _refreshTime = 0;
+        var left = _endTimestamp - DateTime.UtcNow;
+        if (left < TimeSpan.Zero)
+            left = TimeSpan.Zero;
+        _str.Clear();
+        if (left.Days > 0)
+            _str.Append(left.Days).Append("D ");
+        if (left.Hours > 0)
+            _str.Append(left.Hours).Append("H ");
+        if (left.Days == 0)
+            _str.Append(left.Minutes).Append("M ");
+        if (left.Days == 0 && left.Hours == 0)
+            _str.Append(left.Seconds).Append("S ");
+        _timerText.Text = _str.ToString();
+    }
+}
+
+public sealed class InactiveBattlePassSection : Component
+{
+    [Authored] BattlePassTimerView _timerView = null!;
+
+    public void SetTimerEndTimeStamp(DateTime endStamp) => _timerView.Init(endStamp);
+}
+
+public sealed class MainWindowBattlePassScreen : MainWindowBaseScreen
+{
+    [Authored] BattlePassSection _battlePassSection = null!;
+
+    public BattlePassSection BattlePass => _battlePassSection;
+
+    public override string GetUnlockText() => Localization.Translate("Loading");
+
+    public override bool IsUnlocked() => _battlePassSection.IsUnlocked();
+
+    public override bool IsAvailable() => G.Season.HasRewards;
+
+    protected override void OnInit()
+    {
+        _battlePassSection.Init();
+        G.Season.Fill(_battlePassSection);
+    }
+
+    protected override void OnOpen()
+    {
+        G.Metrics.AddEvent("UI", "SEASON", "Opened");
+        _battlePassSection.Show();
+    }
+
+    protected override void OnDispose() => G.Season.Leave(_battlePassSection);
+}

@@ -1,0 +1,54 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Special operations, from their card to their pay.</summary>
+public class OperationTests
+{
+    [Theory]
+    [InlineData("DeadCalm", "dead_calm", 1, 200)]
+    [InlineData("LongWatch", "long_watch", 2, 260)]
+    [InlineData("HoldTheMast", "hold_the_mast", 2, 320)]
+    public void Six_waves_with_a_given_weapon_are_paid_in_full_once(string name, string config, int place, int coins)
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        driver.Press("GDPRWindow", "Card/Accept");
+        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+        for (int i = 0; i < WorldNavigator.Levels.Count; i++)
+            Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => i <= location.finish_level_index)!.id, WorldNavigator.Levels[i].id, true);
+        G.Configs.Get<ConfSpecialOperation>("@operations/" + config).require_level = G.Configs.Get<ConfSpecialOperation>("@operations/dead_calm").require_level;
+        string own = string.Join(' ', G.Character.Equipment.Slots.Select(static slot => slot.Item.ProtoId));
+        for (int time = 0; time < 2; time++)
+        {
+            driver.Wait(1.5f);
+            driver.Press("MainWindow", "Menu/Operations");
+            long before = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
+            driver.Press("MainWindow", $"Pages/Content/Operations/Cards/{name}/PlayOperationButton_{place}");
+            driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
+            driver.Until("seven waves", 400, () => GameDriver.Text("OperationWindow", "Goal/Header").Contains(" 7 ", StringComparison.Ordinal), () =>
+            {
+                Mend();
+                driver.Fight();
+            });
+            driver.Hide();
+            driver.Press("LevelPauseWindow", "Pause");
+            driver.Press("LevelPauseWindow", "Panel/Card/Map");
+            driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));
+            long paid = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY) - before;
+            Assert.Equal(time == 0 ? coins : coins / 4, paid);
+            Assert.Equal(own, string.Join(' ', G.Character.Equipment.Slots.Select(static slot => slot.Item.ProtoId)));
+            driver.Until("the menu", 20, () => { UI.GetWindow<RewardOpenWindow>()?.Close(); return GameDriver.Sees("MainWindow") && !GameDriver.Sees("RewardOpenWindow"); });
+        }
+        Assert.Equal(6, G.LMemory.GetOrInt(new("Operation" + name), 0));
+    }
+
+    /// <summary>This is about the operation, not about how well the test plays.</summary>
+    static void Mend()
+    {
+        foreach (var hurt in new[] { GameDriver.Unit, GameDriver.Unit.Get<ecs.CurrentCover>().Entity })
+            if (hurt.IsAlive && hurt.Has<ecs.Health>() && hurt.Get<ecs.Health>().IsAlive)
+                hurt.Get<ecs.Health>().Current = hurt.Get<ecs.Health>().Max;
+    }
+}

@@ -1,0 +1,88 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>A season from its first to its last tier, by the finger and with the clock moved.</summary>
+public sealed class SeasonTests : IDisposable
+{
+    const string Page = "Pages/Content/Pass/", Tiers = Page + "Rewards/List/Content";
+
+    readonly WindowStage _stage = new();
+    readonly MainWindow _menu;
+
+    public SeasonTests()
+    {
+        WindowStage.BeginCampaign();
+        G.Season.Begin();
+        UI.Show<StockCountersWindow>();
+        _menu = UI.Show<MainWindow>();
+        _stage.Run(1.5f);
+        Assert.True(_stage.Tap(_menu, "Menu/Pass"));
+        _stage.Run(1.5f);
+    }
+
+    static Inventory Owned => G.Character.Inventory;
+
+    static uint IdOf(string name) => G.Configs.Get<ConfBase>(name).id;
+
+    public void Dispose()
+    {
+        try
+        {
+            _menu.Close();
+            _stage.Run(0.1f);
+            Assert.Empty(_stage.Host.Errors);
+        }
+        finally
+        {
+            _stage.Dispose();
+        }
+    }
+
+    [Fact]
+    public void Every_reward_is_given_once_and_the_last_ones_when_the_season_ends()
+    {
+        string Text(string path) => _menu.Transform.Find(Page + path)!.GetComponent<Label>()!.Text;
+        Assert.StartsWith("9M ", Text("Closed/Time/Text"));         // ten minutes until the first one
+
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
+        G.Season.Roll();
+        _stage.Run(1.5f);
+        Assert.False(_menu.Transform.Find(Page + "Closed")!.Object.ActiveInScene);
+        Assert.Equal(("0/50", "0", "6D 23H "), (Text("Progress/Count"), Text("Progress/Badge/Level"), Text("Season/Time/Text")));
+
+        // A won operation, two stars and a won level bring it on by 40, and 20 more make a tier.
+        G.LMemory.SetInt(Season.Operations, 1);
+        GameEventsService.MakeTaskEvent(EnumGoalsType.LOCATION_COLLECT_STAR, 2, 0);
+        G.Season.AddExp(Season.WinExp);
+        _stage.Run(1.5f);
+        Assert.Equal("40/50", Text("Progress/Count"));
+        G.Season.AddExp(20);
+        _stage.Run(1.5f);
+        Assert.Equal(("10/50", "1"), (Text("Progress/Count"), Text("Progress/Badge/Level")));
+
+        Assert.True(_stage.Tap(_menu, Page + "Tabs/REWARDS"));
+        _stage.Run(1);
+        var free = _menu.Transform.Find(Tiers)!.GetChild(0).Find("Free")!;
+        for (int i = 0; i < 2; i++)
+        {
+            free.GetComponent<Button>()!.Clicked.Raise();
+            _stage.Run(0.2f);
+            Assert.Equal(50, Owned.GetTotalAmount(EnumStock.MONEY));
+        }
+
+        G.Season.AddExp(5000);
+        _stage.Run(1.5f);
+        Assert.Equal(("max", "20"), (Text("Progress/Count"), Text("Progress/Badge/Level")));
+        Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);
+        G.Season.Roll();
+        G.Season.Roll();
+        Assert.Equal((840, 1), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(IdOf("@outfits/vest/season"))));
+        Assert.True(UI.IsShowed<RewardOpenWindow>());
+        UI.GetWindow<RewardOpenWindow>()!.Close();
+        _stage.Run(1.5f);
+        Assert.True(_menu.Transform.Find(Page + "Closed")!.Object.ActiveInScene);
+    }
+}
