@@ -89,6 +89,23 @@ public class ThingTests
         static bool IsUp(Entity enemy) => enemy.Get<ecs.TRS>().pos.Y > 2;
     }
 
+    [Fact]
+    public void A_fixed_gun_is_his_as_long_as_he_hides_behind_it()
+    {
+        using var driver = Play("thing-gun");
+        driver.Until("the gun", 10, static () => Held == "@weapons/chain_gun");
+        driver.ComeOut();
+        driver.Wait(5);
+        Assert.Equal(0, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);     // too hot
+        driver.Hide();
+        driver.Wait(3);
+        Assert.Equal(80, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);
+        GameDriver.Unit.Get<ecs.CurrentCover>().InCover = false;
+        driver.Until("his own weapon", 1, static () => Held == "@weapons/rifle");
+    }
+
+    static string Held => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon ? weapon.Get<ecs.Weapon>().Proto!.strid : "";
+
     static Entity EntityOf(string name) => SceneObject.Find(name)!.GetComponent<EntityConversion.EntityProvider>()!.Entity;
 
     static GameDriver Play(string scene, string script = "level.Level")
