@@ -21,7 +21,7 @@ public sealed class FigureBody : Component, ISkin
     readonly Transform[] _bones = new Transform[(int)Bone.Count];
     readonly Pose _pose = new(), _from = new(), _to = new(), _shown = new(), _over = new();
     readonly List<AddedMove> _added = [];
-    string _poseName = "stand";
+    [Authored] string _poseName = "stand";
     BodyMove? _move, _upper;
     float _time, _blend, _rate = 1, _upperTime, _upperRate = 1;
     float _stride = -1, _breathTime, _hardTime;

@@ -104,6 +104,28 @@ public class ThingTests
         driver.Until("his own weapon", 1, static () => Held == "@weapons/rifle");
     }
 
+    [Fact]
+    public void A_burning_lorry_takes_the_men_who_have_not_left_it()
+    {
+        using var driver = Play("thing-gun");
+        var lorry = EntityOf("Lorry0");
+        driver.Until("the first has left it", 15, static () => GameDriver.Enemies.Count > 0);
+        lorry.Get<ecs.Health>().Current = 0;
+        driver.Until("the end of the fight", 10, static () => GameDriver.Sees("WinWindow"));
+    }
+
+    [Fact]
+    public void A_convoy_comes_one_after_another()
+    {
+        using var driver = Play("thing-convoy", "convoy_level.Level");
+        var second = SceneObject.Find("Crawler1")!.Transform;
+        driver.Wait(4);
+        Assert.Equal(-17, second.Position.X, 0.01f);
+        EntityOf("Crawler0").Get<ecs.Health>().Current = 0;
+        driver.Wait(4);
+        Assert.InRange(second.Position.X, -9, 0);
+    }
+
     static string Held => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon ? weapon.Get<ecs.Weapon>().Proto!.strid : "";
 
     static Entity EntityOf(string name) => SceneObject.Find(name)!.GetComponent<EntityConversion.EntityProvider>()!.Entity;
