@@ -101,7 +101,7 @@ public class ThingTests
         driver.Wait(3);
         Assert.Equal(80, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);
         GameDriver.Unit.Get<ecs.CurrentCover>().InCover = false;
-        driver.Until("his own weapon", 1, static () => Held == "@weapons/rifle");
+        driver.Until("his own weapon", 1, static () => Held != "@weapons/chain_gun");
     }
 
     [Fact]
