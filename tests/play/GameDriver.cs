@@ -52,6 +52,21 @@ sealed class GameDriver : IDisposable
         }
     }
 
+    /// <summary>Parts of machines that ask to be shot at: they are red.</summary>
+    static readonly HashSet<string> Weak = ["@things/toll_tyre", "@things/toll_tank", "@things/hub", "@things/crawler"];
+
+    public static List<Entity> RedParts
+    {
+        get
+        {
+            var found = new List<Entity>();
+            foreach (var part in new FilterQuery().With<ecs.Shootable>().With<ecs.Health>().In(Level))
+                if (part.Get<ecs.Health>().IsAlive && Weak.Contains(part.Get<ecs.Shootable>().Config!.strid))
+                    found.Add(part);
+            return found;
+        }
+    }
+
     public static string State(Entity unit) => unit.Get<ecs.State>().name ?? "";
 
     public void Step()
@@ -172,9 +187,24 @@ sealed class GameDriver : IDisposable
     /// <summary>What one would aim at of this enemy: the largest part that can be seen from the camera; none when he is hidden.</summary>
     public static Vector3? Look(Entity enemy)
     {
+        if (enemy.Has<ecs.Shootable>())
+            return LookAtPart(enemy);
         foreach (string part in (ReadOnlySpan<string>)["Chest", "Head", "Hips"])
             if (IsSeen(enemy, part))
                 return PartOf(enemy, part);
+        return null;
+    }
+
+    static Vector3? LookAtPart(Entity part)
+    {
+        var camera = CameraManager.Main;
+        foreach (var collider in part.Get<ecs.DamageableColliders>().Colliders!)
+        {
+            var point = collider.Bounds.Center;
+            if (camera.WorldToViewport(point) is { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 }
+                && Physics.Raycast(camera.Transform.Position, point - camera.Transform.Position, out var hit) && ReferenceEquals(hit.Collider, collider))
+                return point;
+        }
         return null;
     }
 

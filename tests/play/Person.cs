@@ -25,7 +25,7 @@ sealed class Person(GameDriver driver, int seed)
     /// <summary>Before each frame of a level.</summary>
     public void Fight()
     {
-        foreach (var enemy in GameDriver.Enemies)
+        foreach (var enemy in Targets)
             _seen[enemy] = GameDriver.Look(enemy) == null ? 0 : _seen.GetValueOrDefault(enemy) + GameDriver.Frame;
         bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
         bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
@@ -57,11 +57,13 @@ sealed class Person(GameDriver driver, int seed)
 
     bool Noticed(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && _seen.GetValueOrDefault(enemy) > Reaction;
 
-    /// <summary>The nearest.</summary>
+    static IEnumerable<Entity> Targets => GameDriver.Enemies.Concat(GameDriver.RedParts);
+
+    /// <summary>What is red on a machine, then the nearest.</summary>
     void Choose()
     {
-        _target = GameDriver.Enemies.Where(Noticed)
-            .OrderBy(static enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, GameDriver.Unit.Get<ecs.TRS>().pos)).FirstOrDefault();
+        _target = Targets.Where(Noticed).OrderByDescending(static target => target.Has<ecs.Shootable>())
+            .ThenBy(static enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, GameDriver.Unit.Get<ecs.TRS>().pos)).FirstOrDefault();
         _aimed = 0;
         float angle = _random.NextSingle() * MathF.Tau;
         _side = new(MathF.Cos(angle), MathF.Sin(angle));

@@ -126,6 +126,27 @@ public class ThingTests
         Assert.InRange(second.Position.X, -9, 0);
     }
 
+    [Fact]
+    public void Flat_tyres_bring_the_Tollman_out_and_his_tank_hurts_him()
+    {
+        using var driver = Play("boss-tollman-fight");
+        var truck = SceneObject.Find("TollTruck")!.Transform;
+        driver.Until("the truck in the gate", 20, () => truck.Position.Z < 20 && GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.PilotTag>()));
+        var boss = GameDriver.Enemies.Find(static enemy => enemy.Has<ecs.PilotTag>());
+        float health = boss.Get<ecs.Health>().Current;
+        EntityOf("Tank").Get<ecs.Health>().Current = 0;
+        driver.Wait(0.1f);
+        Assert.Equal(health - 250, boss.Get<ecs.Health>().Current);
+
+        Assert.InRange(boss.Get<ecs.TRS>().pos.Y, 0, 0.3f);
+        EntityOf("LeftFront").Get<ecs.Health>().Current = 0;
+        EntityOf("RightRear").Get<ecs.Health>().Current = 0;
+        driver.Wait(1);
+        Assert.InRange(boss.Get<ecs.TRS>().pos.Y, 1.2f, 1.4f);
+        driver.Wait(5);
+        Assert.InRange(boss.Get<ecs.TRS>().pos.Y, 0, 0.3f);
+    }
+
     static string Held => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon ? weapon.Get<ecs.Weapon>().Proto!.strid : "";
 
     static Entity EntityOf(string name) => SceneObject.Find(name)!.GetComponent<EntityConversion.EntityProvider>()!.Entity;

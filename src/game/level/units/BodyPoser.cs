@@ -99,6 +99,9 @@ sealed class BodyPoser
     /// <summary>How it crouches in cover.</summary>
     public string HidingPose { get; init; } = "hide";
 
+    /// <summary>How it drives or flies something; with "~" before it, a movement.</summary>
+    public string PilotPose { get; init; } = "~drive";
+
     /// <summary>It crouched behind something that it now looks over.</summary>
     public bool IsBehindLowCover { get; set; }
 
@@ -265,7 +268,7 @@ sealed class BodyPoser
         _isHanding = false;
         if (LooksOver(time))
             return;
-        string shows = _state.Instead(wanted.Shows == "hide" ? HidingPose : wanted.Shows);
+        string shows = _state.Instead(wanted.Shows switch { "hide" => HidingPose, "~drive" => PilotPose, _ => wanted.Shows });
         if (!ReferenceEquals(shows, _shows))
             (_shows, _isMove, _name) = (shows, shows[0] == '~', shows.TrimStart('~'));
         if (_isMove)

@@ -18,7 +18,7 @@ public sealed partial class UnitModelController : Component
     const float Weak = 0.35f;
 
     /// <summary>Enemies go lower than the player, who is seen from behind: their cover is all that protects them.</summary>
-    [Authored] string _hidingPose = "hide";
+    [Authored] string _hidingPose = "hide", _pilotPose = "~drive";
 
     readonly BodyState _state = new();
     readonly List<string> _animEvents = [];
@@ -62,7 +62,7 @@ public sealed partial class UnitModelController : Component
         if (GetComponentInChildren<FigureBody>(inactive: true) is { } figure)
         {
             figure.Stepped = () => AnimationEventsListener("step");
-            _poser = new BodyPoser(figure, _animator, _state) { HidingPose = _hidingPose };
+            _poser = new BodyPoser(figure, _animator, _state) { HidingPose = _hidingPose, PilotPose = _pilotPose };
             _hands = new InHands(figure, AnimationEventsListener);
         }
         _renderer.Materials = [.. _renderer.Materials.Select(material => material.Copy())];
