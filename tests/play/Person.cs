@@ -29,7 +29,7 @@ sealed class Person(GameDriver driver, int seed)
             _seen[enemy] = GameDriver.Look(enemy) == null ? 0 : _seen.GetValueOrDefault(enemy) + GameDriver.Frame;
         bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
         bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
-        if (!_target.IsAlive || !Noticed(_target))
+        if (!_target.IsAlive || !Noticed(_target) || !_target.Has<ecs.Shootable>() && GameDriver.RedParts.Exists(Noticed))
             Choose();
         _yellow = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && !sign.Name.StartsWith("Cover", StringComparison.Ordinal))
             ? _yellow + GameDriver.Frame : 0;

@@ -147,6 +147,24 @@ public class ThingTests
         Assert.InRange(boss.Get<ecs.TRS>().pos.Y, 0, 0.3f);
     }
 
+    [Fact]
+    public void Kestrel_can_be_hurt_at_her_hub_while_it_glows_and_ends_in_the_dome()
+    {
+        using var driver = Play("boss-kestrel-fight", "kestrel_level.Level");
+        var falcon = SceneObject.Find("Falcon")!;
+        var hub = falcon.Transform.Find("Weak")!.GetComponent<Collider>()!;
+        driver.Until("she attacks", 20, static () => GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.PilotTag>() && GameDriver.State(enemy) == "fire"));
+        var boss = GameDriver.Enemies.Find(static enemy => enemy.Has<ecs.PilotTag>());
+        Assert.False(hub.Enabled);
+        driver.Until("the hub glows", 10, () => hub.Enabled);
+        float health = boss.Get<ecs.Health>().Current;
+        driver.ComeOut();
+        driver.Until("it has been hit", 2, () => boss.Get<ecs.Health>().Current <= health - 12, () => driver.AimAt(hub.Bounds.Center));
+        driver.Hide();
+        boss.Get<ecs.Health>().Current = 0;
+        driver.Until("the crash", 5, () => !falcon.ActiveSelf);
+    }
+
     static string Held => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon ? weapon.Get<ecs.Weapon>().Proto!.strid : "";
 
     static Entity EntityOf(string name) => SceneObject.Find(name)!.GetComponent<EntityConversion.EntityProvider>()!.Entity;
