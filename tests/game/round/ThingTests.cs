@@ -165,6 +165,17 @@ public class ThingTests
         driver.Until("the crash", 5, () => !falcon.ActiveSelf);
     }
 
+    [Fact]
+    public void Fire_drives_him_on_and_spares_the_last_cover()
+    {
+        using var driver = Play("thing-fire");
+        driver.Until("the first cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Wait(17);
+        Assert.Equal(EntityOf("PlayerCover0"), GameDriver.Unit.Get<ecs.CurrentCover>().Entity);
+        driver.Wait(22);
+        Assert.Equal(EntityOf("PlayerCover0B"), GameDriver.Unit.Get<ecs.CurrentCover>().Entity);
+    }
+
     static string Held => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon ? weapon.Get<ecs.Weapon>().Proto!.strid : "";
 
     static Entity EntityOf(string name) => SceneObject.Find(name)!.GetComponent<EntityConversion.EntityProvider>()!.Entity;
