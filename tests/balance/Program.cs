@@ -8,7 +8,7 @@ using Korvel.Vosk;
 using Korvel.Vosk.Tests;
 
 const float LongestLevel = 300;
-(int Least, int Most)[] wanted = [(95, 100), (95, 100), (95, 100), (80, 90), (70, 80)];    // the yard; later places: 60 to 90
+(int Least, int Most)[] wanted = [(95, 100), (95, 100), (95, 100), (80, 90), (70, 80), (60, 70)];    // the yard; later places: 60 to 90
 
 Log.Sink = static (_, _) => { };
 int runs = args.Length > 1 ? int.Parse(args[1]) : 50;

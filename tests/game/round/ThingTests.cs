@@ -196,5 +196,22 @@ public class ThingTests
         driver.ComeOut();
         driver.Until($"{path} has been shot", 20, isDone, () => driver.AimAt(thing.GetComponent<Collider>()!.Bounds.Center));
         driver.Hide();
+    public void The_Stacker_is_hit_by_his_own_load_and_comes_down()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        Assert.True(driver.Begin(6));
+        var load = SceneObject.Find("Load0")!;
+        driver.Until("the load hangs beside him", 30, () => Boss() is { } his && Vector3.Distance(load.Transform.Position, his.Get<ecs.TRS>().pos) < 4.6f,
+            () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
+        var boss = Boss()!.Value;
+        float health = boss.Get<ecs.Health>().Current;
+        driver.ComeOut();
+        driver.Until("the load has fallen", 10, () => !load.IsAlive(), () => driver.AimAt(load.Transform.Position));
+        driver.Hide();
+        Assert.InRange(health - boss.Get<ecs.Health>().Current, 250, 350);
+        boss.Get<ecs.Health>().Current = 700;                   // less than half
+        driver.Until("he has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
+
+        static Entity? Boss() => GameDriver.Enemies.Where(static enemy => enemy.Get<ecs.TRS>().pos.Y > 3).Select(static enemy => (Entity?)enemy).FirstOrDefault();
     }
 }
