@@ -1,7 +1,7 @@
 // How hard the levels are for a person, measured:
-//   dotnet run -c Release --project tests/balance [-- LEVEL [RUNS]]
+//   dotnet run -c Release --project tests/balance [-- LEVEL [RUNS [STRENGTH]]]
 // Each run is a whole new game up to the end of that level. What should come out stands beside each level, and below it what
-// no player should see. LEVEL 0 is all levels.
+// no player should see. LEVEL 0 is all levels; STRENGTH is another level for its enemies than the record's.
 using Korvel.Engine;
 using Korvel.Logs;
 using Korvel.Vosk;
@@ -12,6 +12,7 @@ const float LongestLevel = 300;
 
 Log.Sink = static (_, _) => { };
 int runs = args.Length > 1 ? int.Parse(args[1]) : 50;
+uint strength = args.Length > 2 ? uint.Parse(args[2]) : 0;
 int[] levels = args.Length > 0 && args[0] != "0" ? [int.Parse(args[0])] : [.. Enumerable.Range(1, 99)];
 bool isFair = true;
 Console.WriteLine("level   won    wanted     seconds (half of the runs)   health left   longest without an enemy or a run");
@@ -20,7 +21,7 @@ foreach (int level in levels)
     var results = new List<Result>();
     Parallel.For(1, runs + 1, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) }, seed =>
     {
-        if (Play(level, seed) is { } result)
+        if (Play(level, seed, strength) is { } result)
             lock (results)
                 results.Add(result);
     });
@@ -38,13 +39,13 @@ foreach (int level in levels)
 }
 return isFair ? 0 : 1;
 
-static Result? Play(int level, int seed)
+static Result? Play(int level, int seed, uint strength)
 {
     string folder = Directory.CreateTempSubdirectory("balance").FullName;
     try
     {
         using var driver = new GameDriver(folder, seed);
-        if (!driver.Begin(level))
+        if (!driver.Begin(level, strength))
             return null;
 
         var person = new Person(driver, seed);

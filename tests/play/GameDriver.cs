@@ -127,7 +127,8 @@ sealed class GameDriver : IDisposable
     }
 
     /// <summary>From the first start to the fight of a level, as if those before it had been won. False when there is no such level.</summary>
-    public bool Begin(int level)
+    /// <param name="strength">Of the enemies; 0 leaves it to the level.</param>
+    public bool Begin(int level, uint strength = 0)
     {
         Press("GDPRWindow", "Card/Accept");
         Until("the menu", 10, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
@@ -136,7 +137,12 @@ sealed class GameDriver : IDisposable
         _scene?.Replace(WorldNavigator.Levels[level - 1]);
         for (int i = 0; i < level - 1; i++)
             Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => i <= location.finish_level_index)!.id, WorldNavigator.Levels[i].id, true);
+        Belongings.Give(level - 1);
+        if (strength > 0)
+            WorldNavigator.Levels[level - 1].units_level = strength;
         Press("MainWindow", "Pages/Content/Level/Card/Play");
+        if (WorldNavigator.Levels[level - 1].is_boss)
+            Press("BossDescriptionWindow", "Card/Close");
         Until("the level", 15, static () => Sees("PlayerWindow") && !Sees("LoadLevelWindow"));
         return true;
     }

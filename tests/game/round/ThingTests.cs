@@ -196,6 +196,9 @@ public class ThingTests
         driver.ComeOut();
         driver.Until($"{path} has been shot", 20, isDone, () => driver.AimAt(thing.GetComponent<Collider>()!.Bounds.Center));
         driver.Hide();
+    }
+
+    [Fact]
     public void The_Stacker_is_hit_by_his_own_load_and_comes_down()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
