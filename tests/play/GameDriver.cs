@@ -46,7 +46,7 @@ sealed class GameDriver : IDisposable
         {
             var found = new List<Entity>();
             foreach (var unit in new FilterQuery().With<ecs.Unit>().Without<ecs.IsPlayerControlTag>().In(Level))
-                if (unit.Get<ecs.Health>().IsAlive)
+                if (unit.Get<ecs.Health>().IsAlive && unit.Get<ecs.Party>().type == EnumParty.EVIL)
                     found.Add(unit);
             return found;
         }
@@ -218,11 +218,14 @@ sealed class GameDriver : IDisposable
     public static bool IsSeen(Entity enemy, string part)
     {
         var camera = CameraManager.Main;
+        if (enemy.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part) == null)       // machines have one part only
+            return false;
         var point = PartOf(enemy, part);
         if (camera.WorldToViewport(point) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 })      // the aim gets no further
             return false;
         return Physics.Raycast(camera.Transform.Position, point - camera.Transform.Position, out var hit)
-            && ReferenceEquals(hit.Collider!.GetComponentInParent<UnitModelController>(), enemy.Get<ecs.UnitView>().Model);
+            && hit.Collider!.Object.Layer != Layers.IndexOf("Wall")                             // a door that somebody carries
+            && ReferenceEquals(hit.Collider.GetComponentInParent<UnitModelController>(), enemy.Get<ecs.UnitView>().Model);
     }
 
     public static Vector3 PartOf(Entity unit, string part) => unit.Get<ecs.UnitView>().Model!.GetColliderFromEffector(part)!.Bounds.Center;
