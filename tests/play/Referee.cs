@@ -1,5 +1,6 @@
 using System.Numerics;
 using Korvel.Engine;
+using Korvel.Engine.Animation;
 using Korvel.Engine.Entities;
 using Korvel.Vosk.Core;
 
@@ -34,7 +35,7 @@ sealed class Referee
     public void After()
     {
         foreach (var unit in (List<Entity>)[GameDriver.Unit, .. GameDriver.Enemies])
-            if (unit.IsAlive)
+            if (unit.IsAlive && unit.Get<ecs.UnitView>().Model!.GetComponent<Animator>()?.GetBool("IsPilot") != true)       // others ride
                 Follow(unit);
         if (Magazine >= _magazine || !_aimedAt.IsAlive || _aimedAt.Get<ecs.Health>().Current < _health || !Around.All(aside => UnderAim(aside) == _aimedAt))
             return;
@@ -81,6 +82,8 @@ sealed class Referee
             var body = hit.Collider!.GetComponentInParent<UnitModelController>();
             if (ReferenceEquals(body, own))
                 continue;
+            if (hit.Collider.Object.Layer == Layers.IndexOf("Wall"))       // a door that somebody carries
+                return default;
             var enemy = GameDriver.Enemies.Find(enemy => ReferenceEquals(enemy.Get<ecs.UnitView>().Model, body));
             return enemy;
         }
