@@ -35,6 +35,7 @@ public sealed class LootMoney : LootBase
         {
             (Target, TargetType) = (Bindings.UnitNatives.GetPlayer().Get<ecs.UnitView>().Model?.Transform, MoveTargetType.World);
             TargetOffset = Vector3.UnitY;
+            OnTaken += () => Sound.PlayOneShot("coins_fly");
         }
         Begin();
     }
