@@ -188,7 +188,12 @@ sealed class GameDriver : IDisposable
         var point = IsSeen(target, part) ? PartOf(target, part) : Look(target)!.Value;
         ComeOut();                                  // a frame passes, and he may hide
         AimAt(point);
+        if (WaitsForRelease && !Unit.Has<ecs.BlockShotTag>())
+            Hide();
     }
+
+    /// <summary>The weapon in his hand fires when the finger lifts.</summary>
+    static bool WaitsForRelease => Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon && weapon.Get<ecs.Weapon>().Proto!.shoot_type == EnumWeaponShootType.RELEASE_TO_SHOT;
 
     /// <summary>What one would aim at of this enemy: the largest part that can be seen from the camera; none when he is hidden.</summary>
     public static Vector3? Look(Entity enemy)

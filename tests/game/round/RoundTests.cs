@@ -178,7 +178,7 @@ public class RoundTests
         var level = Save.Progress.Locations[0].GetLevel(G.Configs.Get<ConfLevel>("@levels/yard_1").id)!;
         uint ofStars = (level.StarOne ? level.Conf.star_1_reward : 0) + (level.StarTwo ? level.Conf.star_2_reward : 0) + (level.StarThree ? level.Conf.star_3_reward : 0);
         Assert.True(level.StarOne);
-        Assert.InRange(Money - ofStars, 40u, 60u);
+        Assert.InRange(Money - ofStars, 40u, 72u);           // up to 60 of the level, and a coin of most who fell
     }
 
     /// <summary>Two levels fill the first chest, which then opens by itself.</summary>
