@@ -137,6 +137,8 @@ sealed class GameDriver : IDisposable
         _scene?.Replace(WorldNavigator.Levels[level - 1]);
         for (int i = 0; i < level - 1; i++)
             Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => i <= location.finish_level_index)!.id, WorldNavigator.Levels[i].id, true);
+        if (level > 1)
+            Save.Tutorial.AddCompleted("FirstFight");
         Belongings.Give(level - 1);
         if (strength > 0)
             WorldNavigator.Levels[level - 1].units_level = strength;
