@@ -86,13 +86,14 @@ public class LevelLayoutTests
             string name = fields.Children["name"].ToString();
             if (name == "Place")
             {
-                var place = new SceneObject(name);
-                place.SetActive(false);
-                place.AddComponent<Place>().File = fields["components"][0]["Place"]["File"].ToString();
-                place.SetActive(true);
+                var scenery = new SceneObject(name);
+                scenery.SetActive(false);
+                scenery.AddComponent<Place>().File = fields["components"][0]["Place"]["File"].ToString();
+                scenery.SetActive(true);
             }
             else
-                _spots[name] = fields["position"] is YamlSequenceNode at ? new(Number(at[0]), Number(at[1]), Number(at[2])) : default;
+                _spots[name] = fields.Children.TryGetValue("position", out var place) && place is YamlSequenceNode at
+                    ? new(Number(at[0]), Number(at[1]), Number(at[2])) : default;
         }
     }
 

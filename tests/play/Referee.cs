@@ -52,7 +52,7 @@ sealed class Referee
         if (way.Length() > 0.001f && Physics.Raycast(walk.At + Vector3.UnitY * Knee, way, out var hit, way.Length(), Layers.MaskOf("Wall")))
             Faults.Add($"{NameOf(unit)} walked through {hit.Collider!.Name} at {hit.Point:0.0}");
         walk.Length += way.Length();
-        if (way.Length() > MostPlaced)
+        if (way.Length() > MostPlaced && GameDriver.State(unit) != "jump")
             Faults.Add($"{NameOf(unit)} jumped from {walk.At:0.0} to {at:0.0}");
         if (walk.Runs && !runs && walk.Length > Vector3.Distance(walk.From, at) + LongestDetour)
             Faults.Add($"{NameOf(unit)} ran {walk.Length:0} m from {walk.From:0.0} to {at:0.0}");

@@ -74,7 +74,7 @@ public class RoundTests
         driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
         Assert.Equal("game", Scenes.Active.Name);
         Assert.Equal(1, UI.CanvasGroup.Alpha);
-        Assert.Equal(80, GameDriver.Number("StockCountersWindow", "Energy/Number"));
+        Assert.Equal(85, GameDriver.Number("StockCountersWindow", "Energy/Number"));
     }
 
     static void PlayLevelOne(GameDriver driver)

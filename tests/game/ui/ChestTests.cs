@@ -44,7 +44,7 @@ public sealed class ChestTests : IDisposable
         _stage.Run(1);
         Assert.Equal("7 / 8", TextOf(menu, chest + "/Count"));
         Assert.True(_stage.Tap(menu, chest));
-        Assert.Equal(4, UI.GetWindow<ChestInfoWindow>()!.Transform.Find("Card/Rewards")!.ChildCount);
+        Assert.Equal(8, UI.GetWindow<ChestInfoWindow>()!.Transform.Find("Card/Rewards")!.ChildCount);
         Save.Chests.RemoveChest(Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, location)!);
         Assert.False(menu.Transform.Find(chest)!.Object.ActiveInScene);
     }

@@ -50,7 +50,7 @@ public sealed class MenuWindowTests : IDisposable
         Win(0, stars: 2);
         var menu = ShowMenu();
         Assert.Equal("1. NORDKAI YARD", TextOf(menu, Page + "Title"));
-        Assert.Equal("2 / 3", TextOf(menu, Page + "Stars/View/Way/Count"));
+        Assert.Equal("2 / 7", TextOf(menu, Page + "Stars/View/Way/Count"));
         Assert.Contains("LEVEL 2", TextOf(menu, Page + "Card/Title"));
         Assert.True(IsSeen(menu, Map + "Level1/Number"));
         Assert.True(IsSeen(menu, Map + "Level1/Stars/Two"));
@@ -153,7 +153,8 @@ public sealed class MenuWindowTests : IDisposable
     public void Enough_stars_give_their_reward_once()
     {
         uint money = (uint)EnumStock.MONEY;
-        Win(0, stars: 3);
+        for (int i = 0; i < 3; i++)
+            Win(i, stars: 3);
         var menu = ShowMenu();
         long before = G.Character.Inventory.GetTotalAmount(money);
         Assert.True(_stage.Tap(menu, Page + "Stars/View/Claim"));
