@@ -52,6 +52,7 @@ public class CompilerTests
     [InlineData("var a = NewVector3(1, 2, 3); return \"\" + (a != a) + (a != NewVector3(1, 2, 4))", "falsetrue")]
     [InlineData("return \";\"", ";")]
     [InlineData("var t = \"\"; for name, age in [\"Ada\": 36, \"Ben\": 41] { t += name + age }; for name in [\"Cem\": 1] { t += name }; return t", "Ada36Ben41Cem")]
+    [InlineData("var t = \"\"; var f = func(): [string]int { return [\"Ada\": 36, \"Ben\": 41] }; for name, age in f() { var other = [\"Cem\": 1]; t += name + age }; return t", "Ada36Ben41")]
     [InlineData("var l: []int; l.Add(4); var m: [string]int; m[\"x\"] = 5; return \"\" + l.Count + m[\"x\"]", "15")]
     [InlineData("var u = new ProtoUnit; u.name = \"inherited\"; var e: ProtoEntity = u; return u.name + \" \" + e.name", "inherited inherited")]
     [InlineData("var u = new ProtoWeapon; u.quality += 2; return \"\" + u.quality", "2")]

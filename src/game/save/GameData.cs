@@ -85,21 +85,23 @@ public sealed class GameData
         ForbidSaves();
         CheckThatItOpens();
         var (save, error) = Read(DataFile);
+        bool isLost = error.Code == PersistCode.NO_FILE && File.Exists(SecondFile);
         bool isDamaged = error.IsPartial || !error.IsOk && error.Code != PersistCode.NO_FILE;
-        if (isDamaged)
+        if (isDamaged || isLost)
         {
-            Log.Info($"The saved game is damaged, or another version wrote it; the file is kept: {error.Code} {error.Descr}");
+            Log.Info(isLost ? "The saved game is gone; its copy takes its place"
+                : $"The saved game is damaged, or another version wrote it; the file is kept: {error.Code} {error.Descr}");
             var second = Read(SecondFile);
             if (second.Error.IsOk && (!error.IsOk || !second.Error.IsPartial))
                 (save, error) = second;
         }
         if (!error.IsOk)
         {
-            if (isDamaged)
+            if (isDamaged || isLost)
                 Log.Error("The saved game cannot be read and a new one begins; the old file is kept");
             (save.local, save.remote) = (CreateInitial(), CreateInitial());
         }
-        _keepsOldFile = isDamaged;
+        _keepsOldFile = isDamaged || isLost && (!error.IsOk || error.IsPartial);
         try
         {
             Load(save);
@@ -235,7 +237,7 @@ public sealed class GameData
         {
             Storage.Current.KeepInstallationId();
             if (_keepsOldFile)
-                Files.KeepAside(DataFile);
+                Files.KeepAside(File.Exists(DataFile) ? DataFile : SecondFile);
             _keepsOldFile = false;
         }
         catch (Exception failure) when (Files.IsFailure(failure))

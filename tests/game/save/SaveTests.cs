@@ -71,6 +71,26 @@ public class SaveTests
     }
 
     [Fact]
+    public void The_copy_takes_the_place_of_a_file_that_is_gone()
+    {
+        var section = new Section();
+        var data = New(section);
+        data.TryLoadOrCreateNew();
+        section.Text = "won";
+        Assert.True(data.SaveLocal().IsOk);
+        File.Delete(_file);
+        Assert.Equal(LoadOrCreateStatus.LOAD, (data = New(section = new())).TryLoadOrCreateNew().Status);
+        Assert.Equal("won", section.Text);
+        Assert.True(data.SaveLocal().IsOk && File.Exists(_file) && !File.Exists(_file + ".copy.unread1"));
+
+        File.Delete(_file);
+        File.WriteAllText(_file + ".copy", "no game");
+        Assert.Equal(LoadOrCreateStatus.NEW, (data = New(section)).TryLoadOrCreateNew().Status);
+        Assert.True(data.SaveLocal().IsOk);
+        Assert.Equal("no game", File.ReadAllText(_file + ".copy.unread1"));
+    }
+
+    [Fact]
     public void A_game_that_is_wiped_because_it_is_too_old_is_kept_under_another_name()
     {
         var old = New(new GlobalTime { FirstEntryTime = new(2026, 1, 2) }, new Section { Text = "old" });
