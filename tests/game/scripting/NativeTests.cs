@@ -92,11 +92,13 @@ public sealed class NativeTests : IDisposable
             func Memory(e: Entity) { LMemory().SetBool(null, true) }
             func Requests(e: Entity) { DamageResult_requests(e, null) }
             func NoList(e: Entity) { EntitiesInTrigger_Entities(e, [e]) }
+            func Nothing(e: Entity) { var f: coro func(); Start(f, LEVEL) }
             """);
         Entity full = _level.NewEntity(), empty = _level.NewEntity();
         full.Get<ecs.DamageResult>().requests = [empty];
-        foreach (string name in (string[])["Memory", "Requests"])
+        foreach (string name in (string[])["Memory", "Requests", "Nothing"])
             Assert.Contains("was expected, not null", ErrorOf(() => Call(function(name), full)));
+        Assert.Equal(2, _level.EntityCount);
         Assert.Contains("no list", ErrorOf(() => Call(function("NoList"), empty)));
         Assert.Equal([empty], full.Get<ecs.DamageResult>().requests!);
     }

@@ -85,8 +85,10 @@ public static class ScriptNatives
 
     public static void MakeTaskEvent(EnumGoalsType name, uint amount = 1) => GameEventsService.MakeTaskEvent(name, amount, 0);
 
-    static Entity Start(VM.Frame frame, VM.FuncPtr fn, EnumWorld type, Action<Entity> mark)
+    static Entity Start(VM.Frame frame, VM.FuncPtr? fn, EnumWorld type, Action<Entity> mark)
     {
+        if (fn == null)
+            throw new InvalidCastException("A function was expected, not null");
         var worlds = G.ECS!;
         if (!worlds.Has(type) || worlds.IsInDestroying(type))
         {
