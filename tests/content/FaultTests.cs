@@ -121,6 +121,9 @@ public class FaultTests
         ("places/colorless.txt", "lidded 0 0 0", "1 'lidded': shapes/lidded.txt:2: 'paint': 'lid' is no color"),
         ("daylight/like.txt", "late\n  like never", "2 'like': there is no light \"never\""),
         ("figures/naked.txt", "naked\n  colors coat=ffffff\n  wears nothing", "3 'wears': there is no shape \"nothing\""),
+        ("figures/hat.txt", "hatted\n  colors coat=ffffff\n  wears lidded\n  hat lidded", "4 'hat': a figure has no such line"),
+        ("figures/twice.txt", "doubled\n  colors lid=ffffff\n  wears lidded\n  wears lidded", "4 'wears': a figure has this line once"),
+        ("daylight/sun.txt", "noon\n  like day\n  sun 1 1 1", "3 'sun': a light has no such line"),
         ("poses/tail.txt", "wagging\n  tail 0 0 0", "2 'tail': a pose has no such part"),
         ("effects/size.txt", "boom\n  glow 1 x ffffff", "2 'glow': 'x' is no number"),
         ("effects/sprite.txt", "bang\n  glov 1 1 ffffff", "2 'glov': there is no such sprite"),
@@ -141,6 +144,27 @@ public class FaultTests
     [
         ("shapes/lidded.txt", "lidded\n  paint lid\n  box 0 0 0  1 1 1"),
         ("poses.txt", "every\n"),
+        ("daylight/day.txt", """
+            day
+              sun-from 0 1 0
+              sun-light 1 1 1
+              sky-top 1 1 1
+              sky-horizon 1 1 1
+              ground 1 1 1
+              fog 1 1 1
+              fog-to-sun 1 1 1
+              fog-reach 1 1 1
+              exposure 1
+              saturation 1
+              shadow-tint 1 1 1
+              light-tint 1 1 1
+              rim 1
+              rim-from 0 1 0
+              enemy-rim 1 1 1 1 1
+              flash 1
+              sky ffffff ffffff ffffff ffffff
+              clouds ffffff ffffff 1
+            """),
         .. new[] { "name", "line", "open", "pair" }.Select(name => ($"shaders/{name}.vert", "out vec2 place;\nvoid main() { place = vec2(0); }")),
     ];
 

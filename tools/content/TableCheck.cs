@@ -36,6 +36,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                 if (_broken.Contains(like.Text(0)))
                     return;         // that one is to blame
             }
+            Knows(light, "a light", [.. RootOf(light).Below.Select(line => line.Word), "like", "air"]);
             var day = new DaylightTable(light.Word);
             for (int i = 0; i < 4; i++)
                 Palette.Find(day.Sky.Text(i));
@@ -58,7 +59,11 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         foreach (string file in Resources.Content.Files.Where(file => file.StartsWith("places/", StringComparison.Ordinal)))
             foreach (var line in Lines(file))
                 problems.Try(file, () => new ShapeReader(new MeshBuilder(), new Paint()).Draw([line]));
-        Each("figures", figure => new ShapeReader(new MeshBuilder()).DrawFigure(figure));
+        Each("figures", figure =>
+        {
+            Knows(figure, "a figure", ["wears", "weapon", "colors"]);
+            new ShapeReader(new MeshBuilder()).DrawFigure(figure);
+        });
         Each("poses", pose => Pose.Read(pose.Word));
         Each("effects", effect =>
         {
@@ -88,6 +93,25 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     }
 
     public static bool Has(string table, string name) => Tables.Has(table) && Tables.Read(table).Find(name) != null;
+
+    /// <summary>The light that all others of its kind begin with: it has everything that a light can have.</summary>
+    static TableLine RootOf(TableLine light)
+    {
+        while (light.Find("like") is { } like)
+            light = Tables.Read("daylight")[like.Text(0)];
+        return light;
+    }
+
+    /// <summary>A misspelt line, or a second one of the same name, would be passed over in silence.</summary>
+    static void Knows(TableLine entry, string what, HashSet<string> words)
+    {
+        var seen = new HashSet<string>();
+        foreach (var line in entry.Below)
+            if (!words.Contains(line.Word))
+                throw line.Wrong($"{what} has no such line");
+            else if (!seen.Add(line.Word))
+                throw line.Wrong($"{what} has this line once");
+    }
 
     /// <summary>All entries of all files of a table. One mistake does not hide the others.</summary>
     void Each(string table, Action<TableLine> read)
