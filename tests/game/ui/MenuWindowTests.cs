@@ -104,6 +104,37 @@ public sealed class MenuWindowTests : IDisposable
     }
 
     [Fact]
+    public void A_swipe_brings_the_map_beside_it_and_turns_the_page_where_there_is_none()
+    {
+        var first = WorldNavigator.Locations[0];
+        for (uint i = first.start_level_index; i <= first.finish_level_index; i++)
+            Win((int)i, stars: 1);
+        var menu = ShowMenu();
+        foreach (var (from, way, map, page) in new (string From, Vector2 Way, string Map, int Page)[]
+        {
+            ("Map", new(40, 0), "2. ", 0),              // too short
+            ("Map", new(30, 300), "2. ", 0),            // upwards
+            ("Map", new(300, 20), "1. ", 0),
+            ("Map", new(-300, 20), "2. ", 0),
+            ("Card/Info", new(300, 0), "1. ", 0),       // begins on a button, which then does nothing
+            ("Map", new(-300, 0), "2. ", 0),
+            ("Map", new(-300, 0), "2. ", 1),            // there is no third map yet
+        })
+        {
+            var start = WindowStage.PixelOf((RectTransform)menu.Transform.Find(Page + from)!);
+            Pointer.Current.Press(start);
+            _stage.Run(0.02f);
+            Pointer.Current.Move(start + way);
+            _stage.Run(0.02f);
+            Pointer.Current.Release(start + way);
+            _stage.Run(0.5f);
+            Assert.StartsWith(map, TextOf(menu, Page + "Title"));
+            Assert.Equal(page, menu.GetActiveScreen());
+            Assert.False(UI.GetWindow<LevelInfoWindow>()?.IsVisible() ?? false);
+        }
+    }
+
+    [Fact]
     public void What_changed_on_another_page_is_on_the_level_card()
     {
         var menu = ShowMenu();

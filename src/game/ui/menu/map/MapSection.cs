@@ -54,6 +54,13 @@ public sealed class MapSection : Component
         _previousMapButton.OrNull()?.Clicked.Add(PreviousMap);
         _playButton.OrNull()?.Clicked.Add(ShowLevel);
         _infoButton.OrNull()?.SetCallback(() => GameEventsService.MakeEvent("Location_Info", quill.Val.NewInt(G.VM, GetCurrentLocationId())));
+        var swipes = Object.GetOrCreate<SwipeDetector>();
+        swipes.Wants = direction => MapTowards(direction) is { } map && _maps.ContainsKey(map);
+        swipes.OnSwipe += direction =>
+        {
+            if (MapTowards(direction) is { } map)
+                GoTo(map);
+        };
     }
 
     protected override void OnEnabled() => Localization.Current.LanguageChanged += UpdateLocalization;
@@ -65,6 +72,14 @@ public sealed class MapSection : Component
         _nextMapButton.OrNull()?.Object.SetActive(_maps.ContainsKey(_currentMap + 1));
         _previousMapButton.OrNull()?.Object.SetActive(_maps.ContainsKey(_currentMap - 1));
     }
+
+    /// <summary>The map that a swipe brings in; where there is none, the swipe turns the menu's page.</summary>
+    int? MapTowards(SwipeDetector.SwipeDirection direction) => direction switch
+    {
+        SwipeDetector.SwipeDirection.LEFT => _currentMap + 1,
+        SwipeDetector.SwipeDirection.RIGHT => _currentMap - 1,
+        _ => null,
+    };
 
     /// <summary>Past the first and the last map nothing happens. There is one model for all of them, so only one is seen.</summary>
     void GoTo(int map)

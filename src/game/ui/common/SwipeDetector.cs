@@ -1,0 +1,53 @@
+namespace Korvel.Vosk;
+
+/// <summary>Reports a swipe over its element, or over what stands on it, once the finger lifts.</summary>
+public sealed class SwipeDetector : Component, IPointerTarget
+{
+    public enum SwipeDirection
+    {
+        UP,
+        DOWN,
+        LEFT,
+        RIGHT,
+    }
+
+    const float SWIPE_THRESHOLD = 50;           // pixels of the screen
+
+    Vector2 _fingerDown, _fingerUp, _wayBefore;
+
+    public event Action<SwipeDirection> OnSwipe = static _ => { };
+
+    /// <summary>Which swipes are wanted; the others are left to whoever above the element moves that way.</summary>
+    public Func<SwipeDirection, bool> Wants { get; set; } = static _ => true;
+
+    public float VerticalMove => MathF.Abs(_fingerDown.Y - _fingerUp.Y);
+
+    public float HorizontalValMove => MathF.Abs(_fingerDown.X - _fingerUp.X);
+
+    public bool LetsDragGo => true;
+
+    public bool TakesDrag(Vector2 way)
+    {
+        bool takes = Wants(DirectionOf(way));
+        _wayBefore = takes ? way : Vector2.Zero;
+        return takes;
+    }
+
+    /// <summary>A press that comes from a button has already gone some way, a quick one all of it.</summary>
+    public void OnPress(Vector2 pixel) => _fingerUp = _fingerDown = pixel - _wayBefore;
+
+    public void OnRelease(Vector2 pixel)
+    {
+        _fingerDown = pixel;
+        _wayBefore = Vector2.Zero;
+        if (MathF.Max(VerticalMove, HorizontalValMove) <= SWIPE_THRESHOLD || VerticalMove == HorizontalValMove)
+            return;
+        var direction = DirectionOf(_fingerDown - _fingerUp);
+        _fingerUp = _fingerDown;
+        OnSwipe(direction);
+    }
+
+    static SwipeDirection DirectionOf(Vector2 way) => MathF.Abs(way.Y) > MathF.Abs(way.X)
+        ? way.Y > 0 ? SwipeDirection.UP : SwipeDirection.DOWN
+        : way.X > 0 ? SwipeDirection.RIGHT : SwipeDirection.LEFT;
+}
