@@ -40,6 +40,7 @@ sealed class GameWindows(Host host)
         ["BossDescriptionWindow"] = Menu with { Open = static () => ShowBoss(isBeaten: false) },
         ["BossReward"] = Menu with { Open = static () => ShowBoss(isBeaten: true) },
         ["ItemInfoWindow"] = Menu with { Open = static () => { Page(1); UI.Show<ItemInfoWindow, InventoryItemView, bool>(Scenes.FindFirst<InventoryItemView>()!, true); } },
+        ["Accessory"] = Menu with { Open = static () => ShowAccessory() },
         ["ChestInfoWindow"] = Menu with { Open = static () => UI.Show<ChestInfoWindow, ConfLootChest>(Chest) },
         ["ChestsOpenWindow"] = Menu with { Open = static () => OpenChest() },
         ["RewardOpenWindow"] = Menu with { Open = static () => GiveReward() },
@@ -250,6 +251,14 @@ sealed class GameWindows(Host host)
         var window = UI.GetOrCreate<ChestsOpenWindow>();
         window.InitChest(Chest, LootHelper.GenerateLoot(G.Configs.Get<ConfLootSheet>(Chest.loot_sheet)));
         window.Show();
+    }
+
+    static void ShowAccessory()
+    {
+        Page(1);
+        var cell = Scenes.FindFirst<InventoryItemView>()!;
+        cell.SetItem(Thing("@outfits/charm/tier_1"));
+        UI.Show<ItemInfoWindow, InventoryItemView, bool>(cell, true);
     }
 
     static void GiveReward()

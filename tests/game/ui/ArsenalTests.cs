@@ -135,6 +135,23 @@ public sealed class ArsenalTests : IDisposable
         Assert.False(window.Transform.Find("Card/Sell")!.Object.ActiveInScene);
     }
 
+    [Fact]
+    public void An_accessory_says_what_it_lets_the_player_do()
+    {
+        Give("@outfits/charm/tier_1");
+        Give("@outfits/vest/tier_1");
+        var window = ShowFirst();
+        Assert.Equal("<color=quiet>COMMON</color> QUAY VEST", TextOf("Card/Title"));
+        Assert.Null(window.Transform.Find("Card/Abilities/AbilityRow(Clone)"));
+        _stage.Tap(window, "Card/Right");
+        _stage.Run(0.1f);
+        Assert.Equal("<color=quiet>COMMON</color> QUAY CHARM", TextOf("Card/Title"));
+        Assert.Equal("Cold charge", TextOf("Card/Abilities/AbilityRow(Clone)/Name"));
+        Assert.Equal("Freezes all around it. The next hit breaks the ice.", TextOf("Card/Abilities/AbilityRow(Clone)/Description"));
+
+        string TextOf(string path) => window.Transform.Find(path)!.GetComponent<Label>()!.Text;
+    }
+
     /// <summary>Like the worn pistol, and told apart by the color.</summary>
     Item GivePistol(EnumColorMarkType color)
     {

@@ -8,22 +8,27 @@ public sealed class ItemCharacteristicsInfoView : Component
     [Authored] Label _mainCharacters = null!;
     [Authored] AdditionalInfoBlock _additionalWeaponInfo = null!;
     [Authored] AffixesInfoBlock _affixesInfo = null!;
+    [Authored] AbilitiesInfoBlock _abilitiesInfo = null!;
 
     public void Init(Item item)
     {
         _mainCharacters.Text = GetMainCharacteristic(item);
         if (item.Weapon != null)
             _additionalWeaponInfo.AddElement(item);
+        if (item.OutfitEquipment is { ability: not 0 } outfit && outfit.equipment_slot.Contains(EnumUnitEquipmentSlot.ACCESSORY))
+            _abilitiesInfo.AddElement(G.Configs.Get<ProtoAbility>(outfit.ability));
         _affixesInfo.AddElements(item.Affixes.ToArray());
-        // What makes it special follows its figures at once; clothes have none.
-        var rows = (RectTransform)_additionalWeaponInfo.Transform;
-        ((RectTransform)_affixesInfo.Transform).AnchoredPosition = rows.AnchoredPosition - new Vector2(0, _additionalWeaponInfo.IsEmpty ? 0 : rows.Height + Gap);
+        // What makes it special follows at once: a weapon has figures above that, an accessory its ability, clothes nothing.
+        var above = (RectTransform)(_abilitiesInfo.IsEmpty ? _additionalWeaponInfo.Transform : _abilitiesInfo.Transform);
+        bool isEmpty = _abilitiesInfo.IsEmpty && _additionalWeaponInfo.IsEmpty;
+        ((RectTransform)_affixesInfo.Transform).AnchoredPosition = above.AnchoredPosition - new Vector2(0, isEmpty ? 0 : above.Height + Gap);
     }
 
     public void Clear()
     {
         _additionalWeaponInfo.Clear();
         _affixesInfo.Clear();
+        _abilitiesInfo.Clear();
     }
 
     public static string GetMainCharacteristic(Item item)
@@ -93,5 +98,28 @@ public sealed class AffixesInfoBlock : LayoutElementKeeper<CharacteristicInfoBlo
         float value = data.GetAffixModifier().value * (data.Conf!.value_type == EnumValueType.MULTIPLIER ? 100 : 1);
         row.Init("AffixDescription/" + data.Conf.description, $"{MathF.Ceiling(value)}");
         return row;
+    }
+}
+
+/// <summary>What the player can do while he wears the item.</summary>
+public sealed class AbilitiesInfoBlock : LayoutElementKeeper<AbilityDescriptionView, ProtoAbility>
+{
+    public override AbilityDescriptionView AddElement(ProtoAbility data)
+    {
+        var row = AddElement();
+        row.Init(data);
+        return row;
+    }
+}
+
+public sealed class AbilityDescriptionView : Component
+{
+    [Authored] Localize _name = null!, _description = null!;
+    [Authored] Image _icon = null!;
+
+    public void Init(ProtoAbility ability)
+    {
+        (_name.Term, _description.Term) = (ability.name, "AbilitiesDescription/" + ability.description);
+        _icon.Sprite = Resources.Load<Sprite>(ability.icon_button);
     }
 }
