@@ -135,6 +135,19 @@ public sealed class ArsenalTests : IDisposable
         Assert.False(window.Transform.Find("Card/Sell")!.Object.ActiveInScene);
     }
 
+    [Theory]
+    [InlineData("@weapons/pistol/tier_1")]
+    [InlineData("@outfits/vest/tier_1")]
+    [InlineData("@outfits/charm/tier_1")]
+    public void No_improvement_is_free(string name)
+    {
+        for (var item = LootSpawn.Create(IdOf(name), 1); !item.IsMaxCraftLevel(); item.SetCraftLevel(item.CraftLevel + 1))
+        {
+            var (money, tokens) = item.GetCurrentCraftPrice();
+            Assert.True(money > 0 && tokens > 0, $"{name} at {item.CraftLevel}");
+        }
+    }
+
     [Fact]
     public void An_accessory_says_what_it_lets_the_player_do()
     {
