@@ -49,7 +49,8 @@ sealed class Referee
         if (!_walks.TryGetValue(unit, out var walk) || runs && !walk.Runs)
             _walks[unit] = walk = new() { From = at, At = at };
         var way = at - walk.At;
-        if (way.Length() > 0.001f && Physics.Raycast(walk.At + Vector3.UnitY * Knee, way, out var hit, way.Length(), Layers.MaskOf("Wall")))
+        if (way.Length() > 0.001f && Physics.Raycast(walk.At + Vector3.UnitY * Knee, way, out var hit, way.Length(), Layers.MaskOf("Wall"))
+            && hit.Collider!.Name != "Door" && !Drives(hit.Collider))       // a shield, a truck that came by
             Faults.Add($"{NameOf(unit)} walked through {hit.Collider!.Name} at {hit.Point:0.0}");
         walk.Length += way.Length();
         if (way.Length() > MostPlaced && GameDriver.State(unit) != "jump")
@@ -57,11 +58,20 @@ sealed class Referee
         if (walk.Runs && !runs && walk.Length > Vector3.Distance(walk.From, at) + LongestDetour)
             Faults.Add($"{NameOf(unit)} ran {walk.Length:0} m from {walk.From:0.0} to {at:0.0}");
         (walk.At, walk.Runs) = (at, runs);
-        bool isUnseen = unit != GameDriver.Unit && unit.Has<ecs.IsAimTag>() && GameDriver.State(GameDriver.Unit) is "cover" or "fire" && GameDriver.Look(unit) == null;
+        bool isUnseen = unit != GameDriver.Unit && unit.Has<ecs.IsAimTag>() && GameDriver.State(GameDriver.Unit) is "cover" or "fire" && GameDriver.Look(unit) == null && !IsBehindMachine(unit);
         float before = walk.Unseen;
         walk.Unseen = isUnseen ? walk.Unseen + GameDriver.Frame : 0;
         if (before <= LongestUnseen && walk.Unseen > LongestUnseen)
             Faults.Add($"{NameOf(unit)} fires at {GameDriver.Unit.Get<ecs.TRS>().pos:0.0} from {at:0.0}, where he cannot be seen");
+    }
+
+    static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;
+
+    /// <summary>Between him and the eye one passes: it will not stay.</summary>
+    static bool IsBehindMachine(Entity unit)
+    {
+        var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY);
+        return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) && Drives(hit.Collider!);
     }
 
     static string NameOf(Entity unit) => unit.Get<ecs.TRS>().tfm!.Name;

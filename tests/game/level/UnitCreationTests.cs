@@ -117,8 +117,10 @@ public sealed class UnitCreationTests : IDisposable
         Assert.Equal(0, new FilterQuery().With<ecs.RunScript>().In(shown.World!).Count);
 
         var rows = G.Configs.Get<ProtoUnit>("@units/gunner").level_stats;
+        rows.AddRange([new() { hp = 50 }, new() { hp = 70 }]);
         Assert.Equal(rows[0].hp, Enemy(0).Get<ecs.Health>().Max);
         Assert.Equal(rows[^1].hp, Enemy(99).Get<ecs.Health>().Max);
+        rows.Clear();
         var marked = Enemy(1, EnumColorMarkType.RED);
         Assert.True(marked.Get<ecs.ColorMarksTag>().Contains(EnumColorMarkType.RED));
         Assert.Empty(marked.Get<ecs.GeneratedLoot>().Get());

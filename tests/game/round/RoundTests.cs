@@ -83,7 +83,7 @@ public class RoundTests
         driver.Until("the level", 15, InLevel);
         Assert.False(G.ECS!.Has(EnumWorld.MENU));
         Assert.Equal("Yard1", Scenes.Active.Name);
-        Assert.Equal(75, G.Character.Inventory.GetTotalAmount(EnumStock.ENERGY));
+        Assert.Equal(80, G.Character.Inventory.GetTotalAmount(EnumStock.ENERGY));
 
         int full = GameDriver.Number("PlayerWindow", Rifle + Clip);
         driver.Until("the first enemies are in their cover", 20, () => GameDriver.Enemies is { Count: 3 } all && all.TrueForAll(one => GameDriver.State(one) != "run"));

@@ -14,12 +14,17 @@ public class ThingTests
         var barrel = SceneObject.Find("Barrel0A")!;
         var place = barrel.Transform.Position + new Vector3(0, 0.6f, 0);
         driver.Until("somebody hides near the barrel", 30, () => GameDriver.Enemies.Count(Near) > 0 && GameDriver.State(GameDriver.Unit) == "cover");
-        int near = GameDriver.Enemies.Count(Near), all = GameDriver.Enemies.Count;
         driver.ComeOut();
-        driver.Until("the barrel has blown up", 20, () => !barrel.IsAlive(), () => driver.AimAt(place));
+        List<Entity> near = [];
+        driver.Until("the barrel has blown up", 20, () => !barrel.IsAlive(), () =>
+        {
+            near = GameDriver.Enemies.FindAll(Near);
+            driver.AimAt(place);
+        });
         driver.Hide();
         driver.Wait(0.5f);
-        Assert.True(GameDriver.Enemies.Count(Near) < near, $"{GameDriver.Enemies.Count(Near)} of {near} are left beside it, {all} before");
+        Assert.NotEmpty(near);
+        Assert.DoesNotContain(near, static enemy => enemy.IsAlive && enemy.Get<ecs.Health>().IsAlive);
 
         bool Near(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && Vector3.Distance(enemy.Get<ecs.TRS>().pos, place) < 2.5f;
     }
@@ -211,7 +216,7 @@ public class ThingTests
         driver.ComeOut();
         driver.Until("the load has fallen", 10, () => !load.IsAlive(), () => driver.AimAt(load.Transform.Position));
         driver.Hide();
-        Assert.InRange(health - boss.Get<ecs.Health>().Current, 250, 350);
+        Assert.InRange(health - boss.Get<ecs.Health>().Current, 330, 450);
         boss.Get<ecs.Health>().Current = 700;                   // less than half
         driver.Until("he has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
 

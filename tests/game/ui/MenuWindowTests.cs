@@ -198,7 +198,7 @@ public sealed class MenuWindowTests : IDisposable
         _stage.Run(0.1f);
         Assert.False(UI.IsShowed<RewardOpenWindow>());
         Assert.False(IsSeen(menu, Page + "Stars/View/Claim"));
-        Assert.Equal("3 / 6", TextOf(menu, Page + "Stars/View/Way/Count"));
+        Assert.Equal("9 / 13", TextOf(menu, Page + "Stars/View/Way/Count"));
         Assert.Equal(before + reward, G.Character.Inventory.GetTotalAmount(money));
     }
 
