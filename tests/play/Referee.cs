@@ -51,7 +51,7 @@ sealed class Referee
         var way = at - walk.At;
         if (way.Length() > 0.001f && Physics.Raycast(walk.At + Vector3.UnitY * Knee, way, out var hit, way.Length(), Layers.MaskOf("Wall"))
             && hit.Collider!.Name != "Door" && !Drives(hit.Collider))       // a shield, a truck that came by
-            Faults.Add($"{NameOf(unit)} walked through {hit.Collider!.Name} at {hit.Point:0.0}");
+            Faults.Add($"{NameOf(unit)} walked through {hit.Collider!.Name} at {hit.Point:0.0} in state \"{GameDriver.State(unit)}\"");
         walk.Length += way.Length();
         if (way.Length() > MostPlaced && GameDriver.State(unit) != "jump")
             Faults.Add($"{NameOf(unit)} jumped from {walk.At:0.0} to {at:0.0}");
