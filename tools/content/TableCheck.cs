@@ -14,10 +14,12 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     /// <summary>Paint on walls: only the window can draw it, but its numbers are read.</summary>
     sealed class Paint : IMarkings
     {
-        public void Add(TableLine line, Matrix4x4 place, Vector3 color) => _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1));
+        public void Add(TableLine line, Matrix4x4 place, Vector3 color) => 
+            _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1), line.Number("yaw", 0), line.Number("flat", 0));
     }
 
     readonly HashSet<string> _broken = [];
+    readonly Dictionary<string, HashSet<string>> _wanted = [];
 
     public void Run()
     {
@@ -58,11 +60,20 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         });
         foreach (string file in Resources.Content.Files.Where(file => file.StartsWith("places/", StringComparison.Ordinal)))
             foreach (var line in Lines(file))
-                problems.Try(file, () => new ShapeReader(new MeshBuilder(), new Paint()).Draw([line]));
+                if (problems.Try(file, () => new ShapeReader(new MeshBuilder(), new Paint()) { Placed = (placed, _, _) => placed.Text("solid") }.Draw([line])))
+                    Options(file, line);
         Each("figures", figure =>
         {
             Knows(figure, "a figure", ["wears", "weapon", "colors"]);
-            new ShapeReader(new MeshBuilder()).DrawFigure(figure);
+            try
+            {
+                new ShapeReader(new MeshBuilder()).DrawFigure(figure);
+            }
+            catch (ContentException failure) when (failure.HasPlace && !failure.Message.StartsWith(figure.Place.Split(':')[0], StringComparison.Ordinal))
+            {
+                // Shapes were read before, with all colors that there are: this figure does not give one that it wears.
+                throw figure["colors"].Wrong(failure.Message, failure);
+            }
         });
         Each("poses", pose => Pose.Read(pose.Word));
         Each("effects", effect =>
@@ -90,6 +101,39 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             else if (!Has("figures", figure))
                 throw icon.Wrong($"there is no figure \"{figure}\"");
         });
+        foreach (string table in new[] { "shapes", "figures", "poses", "effects", "sounds", "moves", "icons" }.Where(Tables.Has))
+            foreach (var entry in Tables.Read(table).Below.Where(entry => !_broken.Contains(entry.Word)))
+                Options(entry.Place.Split(':')[0], entry);
+    }
+
+    /// <summary>An option that nothing asked for while its line was read is misspelt, or belongs to another kind of line.</summary>
+    void Options(string file, TableLine line)
+    {
+        foreach (string name in line.Unread)
+            if (!IsColor(line, name))
+                problems.Try(file, () => throw line.Wrong($"there is nothing that '{name}' could change"));
+        foreach (var below in line.Below)
+            Options(file, below);
+    }
+
+    /// <summary>Whoever places a shape, or says what a figure wears, gives colors that only these know.</summary>
+    bool IsColor(TableLine line, string name) => line.Word == "colors" || Has("shapes", line.Word) && Wanted(line.Word).Contains(name);
+
+    /// <summary>Every word in a shape, and in those that it is made of, that could be a color's name.</summary>
+    HashSet<string> Wanted(string shape)
+    {
+        if (_wanted.TryGetValue(shape, out var words))
+            return words;
+        _wanted[shape] = words = [];
+        var open = new Stack<TableLine>(Tables.Read("shapes")[shape].Below);
+        while (open.TryPop(out var line))
+        {
+            words.UnionWith(line.Words.Concat(line.Options.Select(option => option.Text)).Select(word => word.Split('*')[0]));
+            if (Has("shapes", line.Word))
+                words.UnionWith(Wanted(line.Word));
+            line.Below.ForEach(open.Push);
+        }
+        return words;
     }
 
     public static bool Has(string table, string name) => Tables.Has(table) && Tables.Read(table).Find(name) != null;
@@ -160,7 +204,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             Lines(file).ForEach(open.Push);
         while (open.TryPop(out var line))
         {
-            foreach (var (name, value) in line.Named)
+            foreach (var (name, value) in line.Options)
                 if (!char.IsAsciiDigit(value[0]) && value[0] is not ('.' or '-') || value.Length == 6)
                     names.Add(name);
             line.Below.ForEach(open.Push);

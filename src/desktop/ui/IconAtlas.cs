@@ -83,7 +83,7 @@ sealed class IconAtlas
             drawList.Clear();
             (drawList.Day, drawList.FogReach, drawList.Fog) = (day, day.FogReach, (day.Fog, day.FogToSun));
             drawList.StillShadows++;
-            using var mesh = line.Named.TryGetValue("portrait", out var figure) ? Portrait(drawList, figure) : Still(drawList, line);
+            using var mesh = line.TryGet("portrait", out var figure) ? Portrait(drawList, figure) : Still(drawList, line);
             painter.Draw(drawList, target.Framebuffer, target.Size);
             var picture = new Bitmap(Pixels, Pixels, target.Read()).Cropped();
             int width = Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);

@@ -62,7 +62,7 @@ public sealed class BodyMove
         Length = _steps[^1].Time;
         var events = new List<MoveEvent>();
         foreach (string moment in new[] { "hits", "leaves" })
-            if (line.Named.ContainsKey(moment))
+            if (line.Has(moment))
                 events.Add(new(line.Number(moment, 0), moment));
         for (int i = 0; i < _steps.Length; i++)
             foreach (string kind in new[] { "weapon", "left", "right", "drops", "trail" })

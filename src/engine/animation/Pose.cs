@@ -117,7 +117,7 @@ public sealed class Pose
                 if (!Enum.TryParse<Handle>(line.Word.Replace("-", ""), ignoreCase: true, out var handle))
                     throw line.Wrong("a pose has no such part");
                 _values[(int)handle] = line.Vector(0);
-                _on[(int)handle] = line.Named.GetValueOrDefault("on");
+                _on[(int)handle] = line.TryGet("on", out string? on) ? on : null;
                 if (line.Length > 3)
                     _values[(int)handle + 1] = line.Vector(3);
             }

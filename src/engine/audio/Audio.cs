@@ -12,7 +12,7 @@ public sealed class AudioClip : Asset
     public TableLine Recipe { get; private init; } = null!;
 
     /// <summary>Seconds; a piece of music gives its length in beats.</summary>
-    public float Length => Recipe.Named.ContainsKey("beats")
+    public float Length => Recipe.Has("beats")
         ? Recipe.Number("beats", 1) * 60 / Recipe.Number("tempo", 120)
         : Recipe.Number("seconds", 1);
 

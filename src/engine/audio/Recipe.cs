@@ -34,7 +34,7 @@ public sealed record Layer(Wave Wave, float From, float To, float Glide, float A
         float By(float most) => 1 + (random.NextSingle() * 2 - 1) * most;
     }
 
-    static Vector2 Pair(TableLine line, string name) => !line.Named.TryGetValue(name, out string? text) ? default
+    static Vector2 Pair(TableLine line, string name) => !line.TryGet(name, out string? text) ? default
         : text.Split(',') is [var first, var second] && Numbers.TryRead(first, out float one) && Numbers.TryRead(second, out float two) ? new(one, two)
         : throw line.Wrong($"{name} needs two numbers");
 }
@@ -47,9 +47,9 @@ public sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volum
     public static Recipe Read(AudioClip clip)
     {
         var line = clip.Recipe;
-        bool isMusic = line.Named.ContainsKey("beats");
+        bool isMusic = line.Has("beats");
         return new(clip.Name, clip.Length, isMusic, line.Number("volume", 0.1f), line.Number("room", 0), line.Number("size", 0.5f),
-            line.Count("takes", 1), line.Named.ContainsKey("tuned"), isMusic ? [.. Score(line)] : [new([.. line.Below.Select(Layer.Read)], 0, clip.Length, 1, 1)]);
+            line.Count("takes", 1), line.Has("tuned"), isMusic ? [.. Score(line)] : [new([.. line.Below.Select(Layer.Read)], 0, clip.Length, 1, 1)]);
     }
 
     /// <summary>The same number gives the same take.</summary>

@@ -10,7 +10,7 @@ public sealed partial class ShapeReader
     public void DrawFigure(TableLine look)
     {
         width = look.Number("width", 1);
-        given.Push(look["colors"].Named.ToDictionary(color => color.Key, color => Palette.Find(color.Value)));
+        given.Push(look["colors"].Options.ToDictionary(color => color.Name, color => Palette.Find(color.Text)));
         foreach (string part in look["wears"].Words)
             Draw((Shapes.GetValueOrDefault(part) ?? throw look["wears"].Wrong($"there is no shape \"{part}\"")).Below);
         given.Pop();

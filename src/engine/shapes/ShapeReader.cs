@@ -116,7 +116,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     {
         var shape = Shapes.GetValueOrDefault(line.Word) ?? throw line.Wrong("there is no such shape");
         var colors = new Dictionary<string, Vector3>();
-        foreach (var (name, text) in line.Named)
+        foreach (var (name, text) in line.Options)
         {
             if (TryFind(text) is { } color)
                 colors[name] = color;
@@ -212,5 +212,5 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         return Palette.TryFind(text, random);
     }
 
-    Vector3? Optional(TableLine line, string name) => line.Named.TryGetValue(name, out var text) ? Find(text) : null;
+    Vector3? Optional(TableLine line, string name) => line.TryGet(name, out var text) ? Find(text) : null;
 }

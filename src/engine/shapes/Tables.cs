@@ -6,6 +6,7 @@
 //     cylinder 0 0 0  0.26 0.06
 //
 // Lengths are metres, angles are degrees, texts with spaces stand in "quotes", and a # starts a comment.
+using System.Diagnostics.CodeAnalysis;
 using System.Text.RegularExpressions;
 
 namespace Korvel.Engine.Shapes;
@@ -47,7 +48,10 @@ public static class Tables
     /// <summary>One file of a table.</summary>
     public static TableLine ReadFile(string file)
     {
-        var table = TableLine.Read(file, file);
+        var known = Host.Current.Store<Cache>().Read;
+        if (known.TryGetValue(file, out var table))
+            return table;
+        table = TableLine.Read(file, file);
         var above = new Stack<(int Indent, TableLine Line)>([(-1, table)]);
         int number = 0;
         foreach (string text in Resources.Content.ReadText(file).Split('\n'))
@@ -63,26 +67,41 @@ public static class Tables
             above.Peek().Line.Below.Add(line);
             above.Push((indent, line));
         }
-        return table;
+        return known[file] = table;
     }
 }
 
-public sealed partial class TableLine(string place, string word, string[] values, Dictionary<string, string> named)
+public sealed partial class TableLine(string place, string word, string[] values, (string Name, string Text)[] options)
 {
+    ulong _read;    // a bit for each option that somebody asked for
+
     /// <summary>File and line.</summary>
     public string Place => place;
     public string Word => word;
     public int Length => values.Length;
     public IReadOnlyList<string> Words => values;
-    public IReadOnlyDictionary<string, string> Named => named;
+    /// <summary>Everything written as name=value.</summary>
+    public IReadOnlyList<(string Name, string Text)> Options => options;
+    /// <summary>Names that nobody asked for, though the line was used: misspelt, or of another kind of line.</summary>
+    public IEnumerable<string> Unread => options.Where((_, i) => (_read & 1ul << i) == 0).Select(option => option.Name);
     public List<TableLine> Below { get; } = [];
 
     public string Text(int index) => index < Length ? values[index] : throw Wrong($"value {index + 1} is missing");
-    public string Text(string name, string otherwise = "") => named.GetValueOrDefault(name, otherwise);
+    public string Text(string name, string otherwise = "") => TryGet(name, out string? text) ? text : otherwise;
+    public bool Has(string name) => TryGet(name, out _);
+
+    public bool TryGet(string name, [NotNullWhen(true)] out string? text)
+    {
+        int i = Array.FindIndex(options, option => option.Name == name);
+        text = i < 0 ? null : options[i].Text;
+        if (i >= 0)
+            _read |= 1ul << i;
+        return i >= 0;
+    }
 
     public float Number(int index) => Number(Text(index));
     public float Number(int index, float otherwise) => index < Length ? Number(index) : otherwise;
-    public float Number(string name, float otherwise) => named.TryGetValue(name, out var text) ? Number(text) : otherwise;
+    public float Number(string name, float otherwise) => TryGet(name, out var text) ? Number(text) : otherwise;
 
     /// <summary>A number of things: sides, copies.</summary>
     public int Count(int index) => (int)Number(index);
@@ -94,7 +113,7 @@ public sealed partial class TableLine(string place, string word, string[] values
     public Vector3 Vector(int index, Vector3 otherwise) => index < Length ? Vector(index) : otherwise;
 
     /// <summary>Three numbers with commas between them, or one that stands for all three.</summary>
-    public Vector3 Vector(string name, Vector3 otherwise) => !named.TryGetValue(name, out var text) ? otherwise
+    public Vector3 Vector(string name, Vector3 otherwise) => !TryGet(name, out var text) ? otherwise
         : text.Split(',') is [var x, var y, var z] ? new(Number(x), Number(y), Number(z))
         : new(Number(text));
 
@@ -114,15 +133,15 @@ public sealed partial class TableLine(string place, string word, string[] values
     public static TableLine Read(string place, string text)
     {
         var values = new List<string>();
-        var named = new Dictionary<string, string>();
+        var options = new List<(string Name, string Text)>();
         foreach (Match match in Pattern().Matches(text))
         {
             if (match.Groups["name"].Success)
-                named[match.Groups["name"].Value] = match.Groups["value"].Value;
+                options.Add((match.Groups["name"].Value, match.Groups["value"].Value));
             else
                 values.Add(match.Groups["value"].Value);
         }
-        return values.Count > 0 ? new TableLine(place, values[0], [.. values.Skip(1)], named)
+        return values.Count > 0 ? new TableLine(place, values[0], [.. values.Skip(1)], [.. options])
             : throw new ContentException($"{place}: a line begins with a word, not with \"{text.Trim()}\"") { HasPlace = true };
     }
 }
