@@ -34,10 +34,10 @@ public sealed class Storage
         set => _current = value;
     }
 
-    /// <summary>Without a trailing separator.</summary>
+    /// <summary>The player's data folder, without a trailing separator.</summary>
     public string Root { get; }
 
-    /// <summary>For saved games.</summary>
+    /// <summary>The folder of saved games.</summary>
     public string DataFolder => MakeFolder(Path.Combine(Root, "data"));
 
     /// <summary>For what can be made again at any time.</summary>

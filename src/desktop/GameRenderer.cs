@@ -32,7 +32,7 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <summary>False while the scale is the one that comes with the quality.</summary>
     public bool HasScale { get; private set; }
 
-    /// <summary>Changing it takes a moment.</summary>
+    /// <summary>Chooses how finely the world is drawn; the change takes a moment.</summary>
     public void SetQuality(int quality)
     {
         if (quality == _quality)
@@ -72,7 +72,7 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("interface");
     }
 
-    /// <summary>The present picture as a file.</summary>
+    /// <summary>Writes the present picture into a file.</summary>
     public void Save(string file, Vector2 size)
     {
         using var target = new Target(size, 0);

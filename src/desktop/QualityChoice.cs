@@ -20,7 +20,7 @@ static unsafe class QualityChoice
     /// <summary>Before the game has begun: the one of the last start, or a first guess.</summary>
     public static int Load() => Save.QualityKey is >= 0 and var kept && kept < Quality.Levels.Length ? kept : IsSoftware ? Quality.Levels.Length - 1 : 0;
 
-    /// <summary>After a frame.</summary>
+    /// <summary>Counts a frame that was drawn; after enough of them the quality is chosen.</summary>
     public static void Watch(GameRenderer renderer)
     {
         if (G.QualityPresetController is not { } controller)

@@ -14,7 +14,7 @@ public sealed record HostOptions
 
     public int Seed { get; init; } = 1;
 
-    /// <summary>In pixels.</summary>
+    /// <summary>Size of the screen in pixels.</summary>
     public Vector2 ScreenSize { get; init; } = new(1080, 1920);
 
     /// <summary>Where preferences and saved games lie; by default where the player keeps them.</summary>
@@ -71,7 +71,7 @@ public sealed partial class Host : IDisposable
 
     public SeededRandom Random { get; }
 
-    /// <summary>In pixels; the window changes it.</summary>
+    /// <summary>Size of the screen in pixels; the window changes it.</summary>
     public Vector2 ScreenSize { get; set; }
 
     /// <summary>Draws the frame, between the late updates and the end of the frame.</summary>

@@ -3,7 +3,7 @@ namespace Korvel.Pictures;
 /// <summary>Light along the outline of what is drawn, as dangerous ones have it.</summary>
 public sealed class Edge : Component
 {
-    /// <summary>The fourth number is its strength.</summary>
+    /// <summary>Color of the edge; the fourth number is its strength.</summary>
     [Authored] public Color Light = new(1.5f, 0.30f, 0.16f, 0.6f);
     [Authored] public float From = 0.55f, To = 1;
 

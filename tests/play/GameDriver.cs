@@ -83,7 +83,7 @@ sealed class GameDriver : IDisposable
             Step();
     }
 
-    /// <summary>Fails when it takes longer.</summary>
+    /// <summary>Plays on until something has happened; fails when it takes longer.</summary>
     public void Until(string what, float seconds, Func<bool> done, Action? meanwhile = null)
     {
         for (float left = seconds; !done(); left -= Frame)

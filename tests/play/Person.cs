@@ -22,7 +22,7 @@ sealed class Person(GameDriver driver, int seed)
     Vector2 _side;
     float _aimed, _out, _rest, _blind, _yellow, _red;
 
-    /// <summary>Before each frame of a level.</summary>
+    /// <summary>Decides what to do; has to be called before each frame of a level.</summary>
     public void Fight()
     {
         foreach (var enemy in Targets)

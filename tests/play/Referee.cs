@@ -24,7 +24,7 @@ sealed class Referee
 
     public List<string> Faults { get; } = [];
 
-    /// <summary>Before and after each frame.</summary>
+    /// <summary>Notes what stands where; has to be called before each frame.</summary>
     public void Before()
     {
         var aimedAt = UnderAim(default);

@@ -65,7 +65,7 @@ public sealed class CameraFovCorrector : BaseCameraCorrector
 {
     float _defaultFov;
 
-    /// <summary>Degrees.</summary>
+    /// <summary>Returns the vertical angle of view that belongs to a horizontal one, both in degrees.</summary>
     public static float CalculateVerticalFov(float hFovInDeg, float aspectRatio) =>
         2 * MathF.Atan(MathF.Tan(hFovInDeg * Maths.DegreesToRadians * 0.5f) / aspectRatio) / Maths.DegreesToRadians;
 
@@ -90,7 +90,7 @@ public sealed class CameraFovCorrector : BaseCameraCorrector
     }
 }
 
-/// <summary>Steps back instead.</summary>
+/// <summary>Steps back where the screen is narrower than the reference, and keeps the angle of view.</summary>
 public sealed class CameraDistanceCorrector : BaseCameraCorrector
 {
     float _defaultDistance;

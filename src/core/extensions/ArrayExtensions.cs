@@ -40,7 +40,7 @@ public static class ArrayExtensions
         Dice.State = state;
     }
 
-    /// <summary>Asks from the last to the first.</summary>
+    /// <summary>Whether an element fits; the last one is asked first.</summary>
     public static bool Contains<T>(this IReadOnlyList<T> list, Predicate<T> predicate)
     {
         ArgumentNullException.ThrowIfNull(list);
@@ -66,7 +66,7 @@ public static class ArrayExtensions
             self.Add(list[i]);
     }
 
-    /// <summary>Whether it was not there yet.</summary>
+    /// <summary>Adds a value that is not in the list yet; returns whether it was added.</summary>
     public static bool AddUnique<T>(this IList<T> dst, T o)
     {
         if (dst.Contains(o))

@@ -105,7 +105,7 @@ public static partial class Extensions
 
     public static T AsComponent<T>(this SceneObject o) where T : class => o.VerifyComponent(o.GetComponent<T>());
 
-    /// <summary>Active objects only.</summary>
+    /// <summary>Returns the first such component on the object or below it; inactive objects are passed over.</summary>
     public static T GetChild<T>(this SceneObject o) where T : class => o.VerifyComponent(o.GetComponentInChildren<T>());
 
     public static T GetChild<T>(this SceneObject o, string name) where T : class => o.GetChild(name).AsComponent<T>();
@@ -116,7 +116,7 @@ public static partial class Extensions
         return res;
     }
 
-    /// <summary>Inactive ones too.</summary>
+    /// <summary>Fills a list with all such components of the object and below it, those of inactive objects too.</summary>
     public static void GetComponentsRecursive<T>(this Component self, List<T> res) where T : class
     {
         res.Clear();

@@ -15,7 +15,7 @@ public sealed class SafeArea : Component
 
     public Rect GetSafeArea() => new(0, 0, Host.Current.ScreenSize.X, Host.Current.ScreenSize.Y);
 
-    /// <summary>In pixels.</summary>
+    /// <summary>Fits the element into a rectangle of the screen, in pixels.</summary>
     public void ApplySafeArea(Rect r)
     {
         LastSafeArea = r;

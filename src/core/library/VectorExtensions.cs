@@ -30,7 +30,7 @@ public static class VectorExtensions
 
     public static Vector3 NormalizeYZ(this Vector3 vector) => new Vector3(YZ(vector), 0).Normalized();
 
-    /// <summary>First about z, then x, then y.</summary>
+    /// <summary>Turns a vector by three angles: first about z, then x, then y.</summary>
     public static Vector3 RotateXYZ(this Vector3 vector, float eulerX, float eulerY, float eulerZ) =>
         Vector3.Transform(vector, Maths.FromEuler(new(eulerX, eulerY, eulerZ)));
 

@@ -76,7 +76,7 @@ public static class Sound
             clip.Source.Play();
     }
 
-    /// <summary>Over what already plays.</summary>
+    /// <summary>Plays a sound once, over what already plays.</summary>
     public static void PlayOneShot(string soundName)
     {
         var clip = Find(soundName);

@@ -22,7 +22,7 @@ public abstract class Window : Component
     /// <summary>Whether the dim background lies under this window.</summary>
     public virtual bool NeedShowBackground => false;
 
-    /// <summary>The lower, the further in front.</summary>
+    /// <summary>Order in depth: the lower, the further in front.</summary>
     public virtual int ZOrder => 0;
 
     public virtual bool CanBeClosedByBackground => false;

@@ -93,7 +93,7 @@ public sealed partial class WindowsController : Component
 
     public void HideWindow<T>() where T : Window => GetWindow<T>()?.Hide();
 
-    /// <summary>A subclass does not count.</summary>
+    /// <summary>Whether a window of exactly this type is shown; one of a subclass does not count.</summary>
     public bool IsWindowVisible(Type type) => _visibleWindows.Exists(window => window.GetType() == type);
 
     public bool IsWindowVisible<T>() where T : Window => IsWindowVisible(typeof(T));
@@ -106,7 +106,7 @@ public sealed partial class WindowsController : Component
 
     public string? GetTopmostWindowName() => GetTopmostWindow()?.Object.Name;
 
-    /// <summary>The lowest comes first.</summary>
+    /// <summary>All windows that are shown, the lowest first.</summary>
     public IReadOnlyList<Window> GetVisibleStack() => _visibleWindows;
 
     public IReadOnlyCollection<Window> GetAllWindows() => _windows.Values;

@@ -13,7 +13,7 @@ public interface IMetaStruct
 
     void SyncFields(MetaSyncContext ctx);
 
-    /// <summary>Every field back to its default.</summary>
+    /// <summary>Sets every field back to its default.</summary>
     void Reset();
 }
 

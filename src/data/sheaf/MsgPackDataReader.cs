@@ -45,7 +45,7 @@ public sealed class MsgPackDataReader : IDataReader
 
     public int BytesLeft => _end - _at;
 
-    /// <summary>Begins anew, with other bytes.</summary>
+    /// <summary>Begins anew with other bytes.</summary>
     public void Reset(ReadOnlyMemory<byte> source)
     {
         var array = MemoryMarshal.TryGetArray(source, out var segment) && segment.Array != null ? segment : source.ToArray();

@@ -17,7 +17,7 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
         return DiskCache.Get($"place-{order.File}-{order.Light}{(order.IsPlain ? "-plain" : "")}", inputs, Read, () => Build(wanted), Write);
     }
 
-    /// <summary>Of a place without a light.</summary>
+    /// <summary>Brightness of a place that has no light of its own.</summary>
     const float EvenLight = 0.8f;
 
     static PlaceModel Build(PlaceOrder order)

@@ -19,7 +19,7 @@ sealed class DrawList
     /// <summary>Overrides the daylight's own where the game sets it.</summary>
     public Vector3 FogReach { get; set; }
 
-    /// <summary>Of the air, and toward the sun.</summary>
+    /// <summary>Colors of the air: away from the sun, and toward it.</summary>
     public (Vector3 Away, Vector3 Sunward) Fog { get; set; }
 
     /// <summary>How much is left of all colors, and what lies over them.</summary>

@@ -233,7 +233,7 @@ sealed class DrawListBuilder
         }
     }
 
-    /// <summary>Enemies are never near.</summary>
+    /// <summary>How coarsely something is drawn, by its distance. Enemies are never drawn in their finest shape.</summary>
     int CoarsenessOf(Renderer renderer)
     {
         int coarse = renderer.FirstMaterial?.GetFloat("_Danger") > 0 ? Math.Max(renderer.Coarse, 1) : renderer.Coarse;

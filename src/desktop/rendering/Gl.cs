@@ -39,7 +39,7 @@ static unsafe class Gl
     public static delegate* unmanaged<byte, byte, byte, byte, void> ColorMask;
 #pragma warning restore CS0649
 
-    /// <summary>Right after a window was opened.</summary>
+    /// <summary>Finds the driver's functions; has to be called right after a window was opened.</summary>
     public static void Load()
     {
         nint library = NativeLibrary.Load("raylib", typeof(Raylib).Assembly, null);

@@ -176,7 +176,7 @@ sealed class Mixer
         return 0;
     }
 
-    /// <summary>Never the same twice in a row.</summary>
+    /// <summary>Draws the take that plays next, never the same twice in a row.</summary>
     int NextTake(SoundData data)
     {
         int count = data.Takes.Length;

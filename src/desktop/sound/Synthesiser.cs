@@ -98,7 +98,7 @@ static class Synthesiser
         return (start, samples);
     }
 
-    /// <summary>Until it can no longer be heard.</summary>
+    /// <summary>Seconds until a voice can no longer be heard.</summary>
     static float LengthOf(Layer layer, float held)
     {
         float fallen = layer.Fall > 0 ? layer.Attack + layer.Fall * 7 : float.MaxValue;
@@ -198,7 +198,7 @@ static class Synthesiser
     {
         Half _low, _high;
 
-        /// <summary>Lets pass what is higher.</summary>
+        /// <summary>Makes a filter that lets pass what is higher.</summary>
         public Filter(float high) => _high.Tune(high, 0.7f);
 
         public void Tune(Layer layer, float time)

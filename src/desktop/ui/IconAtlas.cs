@@ -27,7 +27,7 @@ sealed class IconAtlas
             _drawing = Draw().GetEnumerator();
     }
 
-    /// <summary>0 until all icons are there.</summary>
+    /// <summary>The texture with all icons; 0 until they have been drawn.</summary>
     public uint Texture { get; private set; }
 
     public bool TryFind(string name, out TexturePart part) => _parts.TryGetValue(name, out part);

@@ -38,7 +38,7 @@ public sealed class Skeleton
         (Bone.LeftFoot, 1.12f), (Bone.RightFoot, 1.12f), (Bone.Weapon, 1.12f),
     ];
 
-    /// <summary>For short weapons.</summary>
+    /// <summary>Whether both hands hold the grip, as with short weapons.</summary>
     public bool HandsTogether { get; set; }
 
     public Matrix4x4[] Bones { get; } = new Matrix4x4[(int)Bone.Count];
@@ -58,7 +58,7 @@ public sealed class Skeleton
             this[bone] = Matrix4x4.CreateScale(size) * this[bone];
     }
 
-    /// <summary>Hips, back, head and weapon.</summary>
+    /// <summary>Places hips, back, head and weapon; the limbs follow them.</summary>
     internal void SolveTrunk(Pose pose)
     {
         this[Bone.Hips] = Angles.Turn(pose[Handle.HipsTurn]) * Move(pose[Handle.Hips]);

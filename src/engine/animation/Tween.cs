@@ -33,17 +33,17 @@ public sealed class Tween : Wait
 
     public Tween Delayed(float seconds) { _delay = seconds; return this; }
 
-    /// <summary>−1 never ends.</summary>
+    /// <summary>Repeats the tween so many times; −1 never ends.</summary>
     public Tween Looped(int times = -1, bool backAndForth = false) { (_loops, _backAndForth) = (times, backAndForth); return this; }
 
-    /// <summary>Runs on while the game is paused.</summary>
+    /// <summary>Lets the tween run on while the game is paused.</summary>
     public Tween Unscaled() { _unscaled = true; return this; }
 
     public Tween OwnedBy(EngineObject owner) { _owner = owner; return this; }
 
     public Tween OnCompleted(Action call) { _completed += call; return this; }
 
-    /// <summary>When it dies, whatever the reason.</summary>
+    /// <summary>Calls back when the tween dies, whatever the reason.</summary>
     public Tween OnKilled(Action call) { _killed += call; return this; }
 
     /// <summary>Leaves the value where it is, or jumps to the end first.</summary>
@@ -136,7 +136,7 @@ public sealed class Sequence
 
     public Sequence Append(Tween tween) => Insert(_end, tween);
 
-    /// <summary>Beside the last appended one.</summary>
+    /// <summary>Starts a tween together with the one that was appended last.</summary>
     public Sequence Join(Tween tween) => Insert(_lastStart, tween);
 
     public Sequence Append(Sequence other) => Append(other.Tween);
@@ -218,7 +218,7 @@ public sealed class Tweens
     public static Tween Move(Transform subject, Vector3 to, float seconds) =>
         Vector(() => subject.Position, value => subject.Position = value, to, seconds).OwnedBy(subject);
 
-    /// <summary>In arcs of this height.</summary>
+    /// <summary>Moves to a place in jumps, arcs of the given height.</summary>
     public static Tween Jump(Transform subject, Vector3 to, float height, int jumps, float seconds)
     {
         var start = subject.Position;

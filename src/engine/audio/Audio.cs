@@ -8,7 +8,7 @@ public sealed class AudioClip : Asset
 {
     const string Folder = "sounds/", Extension = ".txt";
 
-    /// <summary>How it is made.</summary>
+    /// <summary>The entry in content/sounds that says how the clip is made.</summary>
     public TableLine Recipe { get; private init; } = null!;
 
     /// <summary>Seconds; a piece of music gives its length in beats.</summary>
@@ -41,7 +41,7 @@ public sealed class AudioOutput
 {
     public IAudioDevice? Device { get; set; }
 
-    /// <summary>Of everything.</summary>
+    /// <summary>Loudness of everything that plays, from 0 to 1.</summary>
     public float Volume { get; private set; } = 1;
 
     public bool IsPaused { get; private set; }
@@ -88,7 +88,7 @@ public sealed class AudioSource : Component
 
     public bool IsPlaying => Clip != null && (Loops ? _end > 0 : Host.Current.Clock.UnscaledTime < _end);
 
-    /// <summary>From the start.</summary>
+    /// <summary>Plays the clip from its start.</summary>
     public void Play()
     {
         if (!Clip.IsAlive())
@@ -97,7 +97,7 @@ public sealed class AudioSource : Component
         AudioOutput.Current.Device?.Play(this, Clip, overlapping: false);
     }
 
-    /// <summary>Once, over what already runs.</summary>
+    /// <summary>Plays the clip once, over what the source already plays.</summary>
     public void PlayOnce()
     {
         if (!Clip.IsAlive())

@@ -20,7 +20,7 @@ public sealed class Canvas : Component
     /// <summary>Takes part in how world points fall on the canvas; none is the main camera.</summary>
     [Authored] public Camera? Camera;
 
-    /// <summary>Pixels of a unit.</summary>
+    /// <summary>How many pixels a unit of the canvas takes.</summary>
     public float ScaleFactor => MathF.Min(Host.Current.ScreenSize.X / Smallest.X, Host.Current.ScreenSize.Y / Smallest.Y);
 
     public Vector2 Size => Host.Current.ScreenSize / ScaleFactor;

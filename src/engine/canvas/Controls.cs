@@ -89,13 +89,13 @@ public sealed class Toggle : Component, IPointerTarget
 {
     bool _isOn;
 
-    /// <summary>Seen only while it is on.</summary>
+    /// <summary>What is seen only while the switch is on.</summary>
     [Authored] public SceneObject? Mark;
 
-    /// <summary>Seen only while it is off.</summary>
+    /// <summary>What is seen only while the switch is off.</summary>
     [Authored] public SceneObject? OffMark;
 
-    /// <summary>Raised by code's own writes too.</summary>
+    /// <summary>Raised whenever the value changes, also by code.</summary>
     public Signal<bool> Changed { get; } = new();
 
     [Authored]

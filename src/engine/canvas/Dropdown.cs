@@ -7,13 +7,13 @@ public sealed class Dropdown : Component, IPointerTarget
     string[] _options = [];
     int _value = -1;
 
-    /// <summary>Shows the chosen text.</summary>
+    /// <summary>The label with the chosen text.</summary>
     [Authored] public Label? Caption;
 
     /// <summary>One entry of the list, with a button and a label. Its parent is the list, which is seen only while it is open.</summary>
     [Authored] public Button Entry = null!;
 
-    /// <summary>Raised by code's own writes too.</summary>
+    /// <summary>Raised whenever the choice changes, also by code.</summary>
     public Signal<int> Changed { get; } = new();
 
     public IReadOnlyList<string> Options => _options;

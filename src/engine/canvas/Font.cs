@@ -20,7 +20,7 @@ public static class Font
     public static float AdvanceOf(char letter) =>
         Table.Value.AdvanceOf(char.IsAsciiDigit(letter) ? '0' : letter) * Squeeze + Spacing;
 
-    /// <summary>At a line height of 1.</summary>
+    /// <summary>Width of a text at a line height of 1.</summary>
     public static float WidthOf(ReadOnlySpan<char> text)
     {
         float width = 0;

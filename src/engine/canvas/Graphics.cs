@@ -3,7 +3,7 @@ namespace Korvel.Engine;
 /// <summary>Something that is seen on the canvas, as large as its rectangle.</summary>
 public abstract class Graphic : Component
 {
-    /// <summary>Multiplies whatever is drawn.</summary>
+    /// <summary>The color that multiplies whatever is drawn.</summary>
     [Authored] public Color Color = Color.White;
 
     /// <summary>Whether the pointer meets it.</summary>

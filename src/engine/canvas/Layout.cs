@@ -5,7 +5,7 @@ public abstract class LayoutGroup : Component
 {
     [Authored] public Vector2 Spacing;
 
-    /// <summary>Left, bottom, right, top.</summary>
+    /// <summary>Free room at the left, bottom, right and top.</summary>
     [Authored] public float MarginLeft, MarginBottom, MarginRight, MarginTop;
 
     /// <summary>Grows the element to what its children need.</summary>
@@ -98,7 +98,7 @@ public sealed class GridLayout : LayoutGroup
     [Authored] public int Columns = 4;
     [Authored] public Vector2 CellSize = new(132, 124);
 
-    /// <summary>Of each row.</summary>
+    /// <summary>Height of each row.</summary>
     [Authored] public Alignment Alignment = Alignment.Start;
 
     protected override Vector2 Arrange(RectTransform rect, List<RectTransform> children)

@@ -105,7 +105,7 @@ public sealed class Localize : Component
         set { _term = value; Refresh(); }
     }
 
-    /// <summary>Refreshes the label.</summary>
+    /// <summary>Sets what stands for {name} in the text, and refreshes the label.</summary>
     public void SetParameter(string name, string value)
     {
         _values[name] = value;

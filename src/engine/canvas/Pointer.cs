@@ -36,7 +36,7 @@ public sealed class Pointer
 
     public static Pointer Current => Host.Current.Store<Pointer>();
 
-    /// <summary>Keeps its last value.</summary>
+    /// <summary>Where the pointer is on the screen; after it was lifted, where it was last.</summary>
     public Vector3 Position { get; private set; }
 
     public bool IsDown { get; private set; }

@@ -13,7 +13,7 @@ public sealed class RectTransform : Transform
 
     public Vector2 Pivot { get => _pivot; set { _pivot = value; Outdate(); } }
 
-    /// <summary>Of the pivot against the anchors.</summary>
+    /// <summary>Position of the pivot against the anchors.</summary>
     public Vector2 AnchoredPosition { get => _position; set { _position = value; Outdate(); } }
 
     /// <summary>The size beyond the distance of the anchors; the size itself where they are one point.</summary>

@@ -59,7 +59,7 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
             remove();
     }
 
-    /// <summary>All of them, also when one fails.</summary>
+    /// <summary>Destroys all systems of the list, also when one fails.</summary>
     public override void Destroy()
     {
         foreach (var system in _systems)

@@ -30,7 +30,7 @@ public record struct Color(float R, float G, float B, float A = 1)
         return true;
     }
 
-    /// <summary>Eight upper-case digits, RRGGBBAA.</summary>
+    /// <summary>Returns the color as eight upper-case digits, RRGGBBAA.</summary>
     public readonly string ToHex()
     {
         return $"{Byte(R):X2}{Byte(G):X2}{Byte(B):X2}{Byte(A):X2}";

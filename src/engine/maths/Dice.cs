@@ -14,10 +14,10 @@ public static class Dice
 
     public static void Seed(int seed) => Source.State = (uint)seed;
 
-    /// <summary>From a up to, but not, b.</summary>
+    /// <summary>Draws a whole number from a on, below b.</summary>
     public static int Int(int a, int b) => b <= a ? a : Source.Next(a, b);
 
-    /// <summary>From a to b, both included.</summary>
+    /// <summary>Draws a number from a to b, both included.</summary>
     public static float Float(float a = 0, float b = 1) => a + (b - a) * (Source.Next(1 << 24) / (float)((1 << 24) - 1));
 
     public static Vector3 OnSphere()

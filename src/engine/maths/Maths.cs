@@ -14,7 +14,7 @@ public static class Maths
 
     public static float Clamp01(float value) => value < 0 ? 0 : value > 1 ? 1 : value;
 
-    /// <summary>The factor counts from 0 to 1.</summary>
+    /// <summary>Returns a value between two others; the factor is held between 0 and 1.</summary>
     public static float Lerp(float from, float to, float factor) => from + (to - from) * Clamp01(factor);
 
     public static Vector2 Lerp(Vector2 from, Vector2 to, float factor) => from + (to - from) * Clamp01(factor);
@@ -78,14 +78,14 @@ public static class Maths
         axis.LengthSquared() < 1e-12f ? Quaternion.Identity
             : Quaternion.CreateFromAxisAngle(Vector3.Normalize(axis), angle * DegreesToRadians);
 
-    /// <summary>First about z, then x, then y.</summary>
+    /// <summary>Returns the rotation by three angles in degrees: first about z, then x, then y.</summary>
     public static Quaternion FromEuler(Vector3 angles)
     {
         angles *= DegreesToRadians;
         return Quaternion.CreateFromYawPitchRoll(angles.Y, angles.X, angles.Z);
     }
 
-    /// <summary>Each angle from 0 to 360.</summary>
+    /// <summary>Returns the three angles of a rotation, each from 0 to 360.</summary>
     public static Vector3 ToEuler(Quaternion rotation)
     {
         rotation = rotation.LengthSquared() < 1e-12f ? Quaternion.Identity : Quaternion.Normalize(rotation);

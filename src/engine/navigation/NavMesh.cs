@@ -13,7 +13,7 @@ public readonly record struct Footprint(Vector2 Center, Vector2 HalfSize, float 
     /// <summary>Where the rectangle ends, whoever stands in it has distance 0.</summary>
     internal float DistanceTo(Vector2 point) => Vector2.Max(Vector2.Abs(ToLocal(point)) - HalfSize, Vector2.Zero).Length();
 
-    /// <summary>Into the frame of the rectangle.</summary>
+    /// <summary>Returns a point as the rectangle itself sees it.</summary>
     internal Vector2 ToLocal(Vector2 point)
     {
         var (sin, cos) = MathF.SinCos(Yaw * Maths.DegreesToRadians);

@@ -9,7 +9,7 @@ public static class Layers
         "Item preview",
     ];
 
-    /// <summary>−1 for an unknown name.</summary>
+    /// <summary>Returns the number of a layer, −1 for an unknown name.</summary>
     public static int IndexOf(string name) => Array.IndexOf(Names, name);
 
     public static int MaskOf(params ReadOnlySpan<string> names)

@@ -40,7 +40,7 @@ public sealed class SceneObject : EngineObject
         }
     }
 
-    /// <summary>One of a closed list.</summary>
+    /// <summary>The object's tag, one of a closed list.</summary>
     public string Tag
     {
         get => _tag;

@@ -20,7 +20,7 @@ public class Transform : Component, IEnumerable<Transform>
 
     public Transform Root => Parent is null ? this : Parent.Root;
 
-    /// <summary>Inactive ones too.</summary>
+    /// <summary>Number of objects right below this one, inactive ones too.</summary>
     public int ChildCount => _children.Count;
 
     public virtual Vector3 LocalPosition
@@ -113,7 +113,7 @@ public class Transform : Component, IEnumerable<Transform>
 
     public void LookAt(Vector3 point) => Rotation = Maths.LookRotation(point - Position);
 
-    /// <summary>Scale, rotation and position.</summary>
+    /// <summary>Returns a point of this object's own frame as the world sees it: scaled, turned and moved.</summary>
     public Vector3 ToWorldPoint(Vector3 local)
     {
         Refresh();
@@ -126,12 +126,12 @@ public class Transform : Component, IEnumerable<Transform>
         return Unscale((world - _position).Turned(Quaternion.Conjugate(_rotation)), _scale);
     }
 
-    /// <summary>Rotation and scale.</summary>
+    /// <summary>Returns a vector of this object's own frame as the world sees it: scaled and turned.</summary>
     public Vector3 ToWorldVector(Vector3 local) => (local * WorldScale).Turned(_rotation);
 
     public Vector3 ToLocalVector(Vector3 world) => Unscale(world.Turned(Quaternion.Conjugate(Rotation)), _scale);
 
-    /// <summary>Rotation only.</summary>
+    /// <summary>Returns a direction of this object's own frame as the world sees it: only turned.</summary>
     public Vector3 ToWorldDirection(Vector3 local) => local.Turned(Rotation);
 
     public Vector3 ToLocalDirection(Vector3 world) => world.Turned(Quaternion.Conjugate(Rotation));

@@ -32,7 +32,7 @@ public sealed class RigidBody : Component
     /// <summary>The part of its speed that it loses each second; for limbs, which have no bearings.</summary>
     [Authored] public float Damping;
 
-    /// <summary>While it is enabled.</summary>
+    /// <summary>The body in the physics library; there is one while the component is enabled.</summary>
     internal Jitter2.Dynamics.RigidBody Inner => _body!;
 
     public Vector3 Velocity
@@ -103,7 +103,7 @@ public sealed class RigidBody : Component
         _body = null;
     }
 
-    /// <summary>A collider has come or gone.</summary>
+    /// <summary>Tells the body that a collider has come or gone.</summary>
     internal void Reshape() => _isReshaped = true;
 
     internal void Before()

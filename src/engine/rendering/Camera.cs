@@ -38,7 +38,7 @@ public sealed class Camera : Component
     /// </summary>
     [Authored] public int Priority;
 
-    /// <summary>Vertical, in degrees.</summary>
+    /// <summary>Vertical angle of view in degrees.</summary>
     [Authored] public float FieldOfView = 43;
     [Authored] public bool IsOrthographic;
     [Authored] public float OrthographicSize = 5;
@@ -47,7 +47,7 @@ public sealed class Camera : Component
     /// <summary>Without one it draws the screen, if it is the main camera.</summary>
     public RenderTexture? Target { get; set; }
 
-    /// <summary>Bits of the layers that it draws.</summary>
+    /// <summary>The layers that the camera draws, a bit each.</summary>
     [Authored] public int Layers = -1;
 
     /// <summary>The game's view of the world; none before its rig stands.</summary>
@@ -122,7 +122,7 @@ public sealed class VirtualCamera : Component
     /// <summary>Seconds that it lags behind what it follows; 0 is stuck to it.</summary>
     [Authored] public float Damping;
 
-    /// <summary>So far behind what it follows.</summary>
+    /// <summary>Distance behind what the camera follows.</summary>
     [Authored] public float Distance;
 
     /// <summary>Where it stands whatever its target does: it only looks at that.</summary>
@@ -183,7 +183,7 @@ public sealed class CameraDirector
         }
     }
 
-    /// <summary>All that are switched on.</summary>
+    /// <summary>All cameras that are switched on.</summary>
     public List<Camera> Cameras { get; } = [];
 
     /// <summary>Seconds of a blend by the names of both cameras' objects; it lasts for the process.</summary>

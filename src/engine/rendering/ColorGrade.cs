@@ -7,7 +7,7 @@ public sealed class ColorGrade : Component
 {
     float _time;
 
-    /// <summary>How much is left of the colors.</summary>
+    /// <summary>How much is left of the colors: 0 is gray.</summary>
     [Authored] public float Saturation = 1;
 
     /// <summary>Lies over everything, as strong as it is opaque.</summary>
@@ -16,7 +16,7 @@ public sealed class ColorGrade : Component
     /// <summary>Seconds in which it comes, stays and goes. Without the last it stays until its object is gone.</summary>
     [Authored] public float Comes = 0.1f, Stays, Goes;
 
-    /// <summary>From 0 to 1.</summary>
+    /// <summary>How strongly the grade acts now, from 0 to 1.</summary>
     public float Strength => _time < Comes ? _time / Comes : Goes <= 0 ? 1 : Maths.Clamp01(1 - (_time - Comes - Stays) / Goes);
 
     protected internal override void OnEnabled()
@@ -30,7 +30,7 @@ public sealed class ColorGrade : Component
     protected internal override void OnUpdate() => _time += Clock.DeltaTime;
 }
 
-/// <summary>Those at work.</summary>
+/// <summary>The grades at work.</summary>
 public sealed class ColorGrades
 {
     internal List<ColorGrade> All { get; } = [];

@@ -13,7 +13,7 @@ public sealed class RunningEffect
 
     public Vector3 Direction { get; set; }
 
-    /// <summary>Below 0 it has not begun.</summary>
+    /// <summary>Seconds since the effect began; below 0 it still waits.</summary>
     public float Age { get; set; }
 
     public required float Length { get; init; }
@@ -137,7 +137,7 @@ public sealed class ParticleSystem : Component
                     below.Play(false);
     }
 
-    /// <summary>What already flies may finish.</summary>
+    /// <summary>Stops making sprites; what already flies may finish.</summary>
     public void Stop(bool withChildren = true)
     {
         if (_effect != null)

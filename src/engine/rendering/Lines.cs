@@ -67,7 +67,7 @@ public sealed class LineView : Component
     [Authored] public float Width = 0.04f;
     [Authored] public Color StartColor = Color.White, EndColor = Color.White;
 
-    /// <summary>New points stand at the origin.</summary>
+    /// <summary>Number of points; new ones stand at the origin.</summary>
     public int Count
     {
         get => _points.Length;

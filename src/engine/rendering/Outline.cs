@@ -25,6 +25,6 @@ public sealed class Outline : Component
     /// <summary>While it is enabled, and outlines are shown at all.</summary>
     public bool IsShown => IsActiveAndEnabled && Host.Current.Store<Switch>().IsOn;
 
-    /// <summary>For all outlines at once.</summary>
+    /// <summary>Switches all outlines on or off at once.</summary>
     public static void SetGlobalVisibility(bool value) => Host.Current.Store<Switch>().IsOn = value;
 }

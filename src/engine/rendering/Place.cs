@@ -9,10 +9,10 @@ public sealed class Place : Component
     /// <summary>What ends lower is stepped over; what is thinner than it is low is a sign, a rope or a lamp's arm.</summary>
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
-    /// <summary>A file of content/places.</summary>
+    /// <summary>Name of the place: a file of content/places.</summary>
     [Authored] public string File = "";
 
-    /// <summary>An entry of content/daylight.txt.</summary>
+    /// <summary>Name of the light: an entry of the table "daylight".</summary>
     [Authored] public string Light = "docks";
 
     /// <summary>Grain of surfaces, reach of baked light and size of cells, as content/places explains.</summary>
@@ -73,7 +73,7 @@ public sealed class Place : Component
 /// <summary>A light that all places of a scene take instead of their own. Without a sky they keep theirs.</summary>
 public sealed record BiomeLight(string Light, Color Fog, float FogStart, float FogEnd, string Sky);
 
-/// <summary>The places that are seen now.</summary>
+/// <summary>All places that are switched on.</summary>
 public sealed class PlaceList
 {
     public BiomeLight? Biome { get; set; }
@@ -99,7 +99,7 @@ public sealed class PlaceList
 /// </summary>
 public sealed class Daylight : Component
 {
-    /// <summary>An entry of content/daylight.txt.</summary>
+    /// <summary>Name of the light: an entry of the table "daylight".</summary>
     [Authored] public string Light = "docks";
 
     /// <summary>From 0 to 1: how much of it is seen over the light before it.</summary>

@@ -66,7 +66,7 @@ public sealed class Renderer : Component
     /// <summary>A shape; empty where a <see cref="Figures.FigureBody"/> on the same object is drawn.</summary>
     [Authored] public string Shape = "";
 
-    /// <summary>Many shapes in place of one.</summary>
+    /// <summary>The shapes that are drawn in place of a single one.</summary>
     public IReadOnlyList<RendererPart>? Parts { get; set; }
 
     /// <summary>Colors of the shape by their names in it.</summary>

@@ -14,7 +14,7 @@ sealed class ViewSpring
     /// <summary>Quickness of the spring for a time of one second.</summary>
     const float Rate = 4.5f;
 
-    /// <summary>Radians a second.</summary>
+    /// <summary>Speed of the spring in radians a second.</summary>
     float _rate = 30;
     Vector3 _turn, _speed;
 

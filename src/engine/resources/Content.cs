@@ -58,7 +58,7 @@ public sealed class FolderContent : ContentSource
         _files.TryGetValue(path, out string? file) ? file : throw new ContentException($"There is no file \"{path}\"");
 }
 
-/// <summary>For tests.</summary>
+/// <summary>Content that is held in memory, for tests.</summary>
 public sealed class MemoryContent : ContentSource
 {
     readonly Dictionary<string, byte[]> _files = [];

@@ -18,7 +18,7 @@ public static class LightBaking
             return met.Color * light;
         });
 
-    /// <summary>The same everywhere.</summary>
+    /// <summary>Gives all corners of a mesh the same light.</summary>
     public static void Fill(Mesh mesh, float light)
     {
         foreach (ref var vertex in mesh.Vertices.AsSpan())

@@ -45,7 +45,7 @@ public static class Tables
         return known[name] = table;
     }
 
-    /// <summary>One file of a table.</summary>
+    /// <summary>Reads one file of a table.</summary>
     public static TableLine ReadFile(string file)
     {
         var known = Host.Current.Store<Cache>().Read;
@@ -75,7 +75,7 @@ public sealed partial class TableLine(string place, string word, string[] values
 {
     ulong _read;    // a bit for each option that somebody asked for
 
-    /// <summary>File and line.</summary>
+    /// <summary>Where the line stands, as file:line.</summary>
     public string Place => place;
     public string Word => word;
     public int Length => values.Length;
@@ -103,7 +103,7 @@ public sealed partial class TableLine(string place, string word, string[] values
     public float Number(int index, float otherwise) => index < Length ? Number(index) : otherwise;
     public float Number(string name, float otherwise) => TryGet(name, out var text) ? Number(text) : otherwise;
 
-    /// <summary>A number of things: sides, copies.</summary>
+    /// <summary>Reads a number of things: sides, copies.</summary>
     public int Count(int index) => (int)Number(index);
     public int Count(int index, int otherwise) => (int)Number(index, otherwise);
     public int Count(string name, int otherwise) => (int)Number(name, otherwise);

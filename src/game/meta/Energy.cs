@@ -17,18 +17,18 @@ public static class EnergyHelper
 
     public static uint GetEnergyDeficit() => GetMaxEnergy() - Math.Min(GetCurrentEnergy(), GetMaxEnergy());
 
-    /// <summary>Seconds.</summary>
+    /// <summary>Returns after how many seconds a point of energy comes back.</summary>
     public static float GetEnergyRegenInterval() => 1 / Row.energy_recover * 60;
 
     public static uint GetEnergyRegenAmount() => 1;
 
-    /// <summary>Also beyond the limit.</summary>
+    /// <summary>Adds energy, also beyond the limit.</summary>
     public static void AddCurrentEnergy(uint amount) => G.Character.Inventory.AddItem(LootSpawn.Create(GetEnergyConf().id, amount));
 
-    /// <summary>Nothing when there is less.</summary>
+    /// <summary>Takes energy; where there is less, nothing is taken.</summary>
     public static void DecreaseCurrentEnergy(uint amount) => G.Character.Inventory.ConsumeItem(GetEnergyConf().id, amount);
 
-    /// <summary>What a new player begins with.</summary>
+    /// <summary>Gives the energy that a new player begins with.</summary>
     public static void SetInitEnergy()
     {
         uint wanted = GetMaxEnergy() + FirstGift, current = GetCurrentEnergy();
@@ -80,7 +80,7 @@ public sealed class EnergyRegeneration
         remainder = seconds % interval;
     }
 
-    /// <summary>Never beyond the limit.</summary>
+    /// <summary>Adds energy, never beyond the limit.</summary>
     public void AddEnergy(uint amount)
     {
         uint added = Math.Min(amount, EnergyHelper.GetEnergyDeficit());

@@ -71,7 +71,7 @@ public sealed partial class Equipment
 
     public bool SlotAlreadyOccupied(Item item) => item.Equipment != null && !HasFreeSlotFor(item);
 
-    /// <summary>Returns what was there before.</summary>
+    /// <summary>Puts an item into a slot and returns the one that was there.</summary>
     public Item Equip(EquipmentSlot? slot, Item item)
     {
         if (slot == null)
@@ -230,6 +230,6 @@ public sealed class WeaponData
     public Item Item;
     public EnumUnitEquipmentSlot EquipmentSlot;
 
-    /// <summary>−1: a full magazine.</summary>
+    /// <summary>Shots left in the magazine; −1 stands for a full one.</summary>
     public int Ammo = -1;
 }

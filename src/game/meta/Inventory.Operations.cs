@@ -154,7 +154,7 @@ public sealed partial class Inventory
         return true;
     }
 
-    /// <summary>Of everything with this prototype.</summary>
+    /// <summary>Returns how much there is of everything with this prototype.</summary>
     public long GetTotalAmount(uint protoID) =>
         (IsStock(protoID) ? _stocks : _slots).Sum(entry => entry.ProtoId == protoID ? entry.Amount : 0);
 

@@ -47,7 +47,7 @@ public struct Item
 
     public bool IsNew { get; set; }
 
-    /// <summary>From 0; players see one more.</summary>
+    /// <summary>Level of the item from 0 on; players see one more.</summary>
     public uint Level { get; set; }
 
     /// <summary>Place in a list of rewards, the lowest first.</summary>
@@ -164,7 +164,7 @@ public struct Item
 
     public ProtoStock GetCraftResource() => G.Configs.Get<ProtoStock>(Proto!.upgrade_resource);
 
-    /// <summary>Of the next craft level.</summary>
+    /// <summary>Returns what the next craft level costs.</summary>
     public (int Money, int Resource) GetCurrentCraftPrice()
     {
         uint next = CraftLevel + 1;

@@ -11,7 +11,7 @@ public static class ItemHelper
 
     public static int GetMaxCraftLevelByQuality(EnumItemQuality quality) => (int)(Row(quality)?.max_craft_level ?? 0);
 
-    /// <summary>Of all qualities.</summary>
+    /// <summary>Returns the highest craft level of all qualities.</summary>
     public static uint GetMaxCraftLevel() => GetGradesInfo().grades_info.Select(row => row.max_craft_level).DefaultIfEmpty().Max();
 
     /// <summary>

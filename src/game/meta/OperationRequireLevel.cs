@@ -12,7 +12,7 @@ public struct OperationRequireLevel
 
     public int pistol, assault_riffle, sniper;
 
-    /// <summary>When the first of them opens.</summary>
+    /// <summary>The level at which the first operation opens.</summary>
     public readonly int Menu => Math.Min(pistol, Math.Min(assault_riffle, sniper));
 
     public readonly List<int> GetSortedValues => [.. new[] { pistol, assault_riffle, sniper }.Order()];

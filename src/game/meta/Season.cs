@@ -20,7 +20,7 @@ public sealed class Season
 
     ConfBattlePass? Conf => Saved.IsActiveState() ? G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) : null;
 
-    /// <summary>Tiers that are reached.</summary>
+    /// <summary>Number of tiers that are reached.</summary>
     public int Level
     {
         get
@@ -36,7 +36,7 @@ public sealed class Season
     public bool HasRewards => Conf != null
         && Enumerable.Range(1, Level).Any(static tier => !Saved.IsFreeRewardCollected(tier) || !Saved.IsPassRewardCollected(tier));
 
-    /// <summary>Once the game is loaded.</summary>
+    /// <summary>Begins to follow the clock, once the game is loaded.</summary>
     public void Begin()
     {
         _operations = G.LMemory.GetOrInt(Operations, 0);
@@ -145,7 +145,7 @@ public sealed class Season
             Saved.SetPassRewardCollected(tier, true);
     }
 
-    /// <summary>What was reached and not taken.</summary>
+    /// <summary>Gives the rewards that were reached and not taken.</summary>
     void GiveWhatIsLeft()
     {
         if (G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) is not { } conf)

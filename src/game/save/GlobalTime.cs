@@ -66,7 +66,7 @@ public sealed class GlobalTime : IPersistent
 
     static TimeSpan Since(DateTime time) => Now.ToUniversalTime() - time.ToUniversalTime();
 
-    /// <summary>Now, where nothing was saved.</summary>
+    /// <summary>Reads a saved date; where nothing was saved, it is now.</summary>
     public static DateTime Parse(string text)
     {
         if (text.Length == 0)

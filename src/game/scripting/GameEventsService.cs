@@ -19,7 +19,7 @@ public static class GameEventsService
 
     public static void MakeTaskEvent(EnumGoalsType type, uint amount, uint proto) => Host.Current.Store<Listeners>().All?.Invoke(type, amount, proto);
 
-    /// <summary>Takes over the values.</summary>
+    /// <summary>Posts an event to scripts and takes over its values.</summary>
     public static void MakeEvent(string name, params ReadOnlySpan<Val> args)
     {
         var list = ValList.New(G.VM);

@@ -17,7 +17,7 @@ public sealed class NativeInfo(string name, Proxy<IType> result)
     /// <summary>The type that scripts expect of the result.</summary>
     public IType? Result => _type ??= _result.Get();
 
-    /// <summary>Of one of several results.</summary>
+    /// <summary>Returns the type of one of several results.</summary>
     public IType? Item(int index)
     {
         if (_items.Length == 0)

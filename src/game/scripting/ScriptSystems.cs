@@ -8,7 +8,7 @@ public struct RunScript : IRemovable
 {
     public VM.Fiber? script;
 
-    /// <summary>Asks for its end in the next run.</summary>
+    /// <summary>Asks the system to end the script in its next run.</summary>
     public bool force_stop;
     public string? name;
 

@@ -7,7 +7,7 @@ public interface IMessageService
     /// <summary>The address under which this installation can be reached. It is as good as a password: no log gets it.</summary>
     event Action<string>? TokenReceived;
 
-    /// <summary>With its sender.</summary>
+    /// <summary>Raised for each message, with its sender.</summary>
     event Action<string>? MessageReceived;
 }
 

@@ -88,7 +88,7 @@ public static class Integration
     }
 }
 
-/// <summary>Out of the game, but still there.</summary>
+/// <summary>Marks an entity that is out of the game, but still there.</summary>
 public struct DisabledTag;
 
 /// <summary>Goes at its place in the next run of the level's systems.</summary>

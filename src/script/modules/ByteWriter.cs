@@ -16,7 +16,7 @@ public sealed class ByteWriter
 
     public void Add(ReadOnlySpan<byte> bytes) => bytes.CopyTo(Room(bytes.Length));
 
-    /// <summary>Little-endian, in so many bytes.</summary>
+    /// <summary>Writes a number in so many bytes, the lowest first.</summary>
     public void Number(long value, int bytes)
     {
         var room = Room(bytes);

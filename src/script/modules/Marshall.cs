@@ -153,7 +153,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
 
     readonly Stack<StructPos> structs_pos = new();
 
-    /// <summary>Of the value that was read last.</summary>
+    /// <summary>First byte of the value that was read last.</summary>
     byte _first;
 
     public int Position { get; set; }

@@ -7,7 +7,7 @@ namespace quill;
 
 public interface IModuleLoader
 {
-    /// <summary>None when there is no such module.</summary>
+    /// <summary>Returns a module, or null when there is none of this name.</summary>
     CompiledModule? Load(string name, INamedResolver resolver, Action<string, string> on_import);
 }
 
@@ -56,7 +56,7 @@ public sealed class ModuleLoader : IModuleLoader
         _ => throw new Exception("Unknown format: " + format),
     };
 
-    /// <summary>The bundle of these modules.</summary>
+    /// <summary>Writes modules into one bundle.</summary>
     public static byte[] Pack(IEnumerable<CompiledModule> modules)
     {
         var all = modules.ToArray();

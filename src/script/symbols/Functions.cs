@@ -6,7 +6,7 @@ namespace quill;
 public enum FuncAttrib : byte
 {
     None = 0,
-    /// <summary>May run over several ticks.</summary>
+    /// <summary>The function may run over several ticks.</summary>
     Coro = 1,
     VariadicArgs = 2,
     Virtual = 4,
@@ -170,7 +170,7 @@ public abstract class FuncSymbol : Symbol, ITyped, IScope, IScopeIndexed, ISymbo
         _attribs = (byte)sig.attribs;
     }
 
-    /// <summary>The arguments.</summary>
+    /// <summary>The function's arguments.</summary>
     public SymbolsStorage members { get; }
 
     public int scope_idx { get => _scope_idx; set => _scope_idx = value; }

@@ -19,7 +19,7 @@ public interface IValRefcounted
     void Release();
 }
 
-/// <summary>The one way in which they count.</summary>
+/// <summary>The base of values that count their references.</summary>
 public abstract class ValRefcounted(VM vm) : IValRefcounted
 {
     protected readonly VM vm = vm;
@@ -98,7 +98,7 @@ public sealed class Val
         return val;
     }
 
-    /// <summary>One with whatever it held last.</summary>
+    /// <summary>Takes a value from the pool, with whatever it held last.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     static Val Take(VM vm)
     {
@@ -220,7 +220,7 @@ public sealed class Val
         ValueCopyFrom(source);
     }
 
-    /// <summary>Adds to the text that it holds.</summary>
+    /// <summary>Adds to the text that the value holds.</summary>
     internal void Append(string? more)
     {
         if (_content is GrowingText text)

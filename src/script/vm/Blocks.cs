@@ -201,7 +201,7 @@ sealed class ParalBlock : BranchyBlock
     }
 }
 
-/// <summary>Ends with its last branch.</summary>
+/// <summary>A group that ends with its last branch.</summary>
 sealed class ParalAllBlock : BranchyBlock
 {
     public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)

@@ -105,7 +105,7 @@ sealed class Code(byte[] bytes, Const[] constants)
         return _entries[ip] - 1;
     }
 
-    /// <summary>−1 where no step begins.</summary>
+    /// <summary>Returns the step that begins at a place in the code, −1 where none does.</summary>
     public int Find(int ip) => (uint)ip < (uint)_entries.Length ? _entries[ip] - 1 : -1;
 
     public void MarkNext(int ip)

@@ -14,7 +14,7 @@ public sealed partial class VM
         return coroutine;
     }
 
-    /// <summary>A branch may be a group itself.</summary>
+    /// <summary>Adds a branch for each block of a group; a branch may be a group itself.</summary>
     static void Fill(BranchyBlock group, int ip, int end, Frame frame, ExecState exec)
     {
         while (ip < end)

@@ -8,7 +8,7 @@ public sealed partial class VM
 {
     enum Called { Native, Script, Waits }
 
-    /// <summary>Methods and function values.</summary>
+    /// <summary>Calls a method or a function value.</summary>
     Called CallOther(ExecState exec, Frame frame, ValStack stack, ref BHS status)
     {
         var code = frame.code.Bytes;

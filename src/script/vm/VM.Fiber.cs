@@ -63,10 +63,10 @@ public sealed partial class VM
 
         public int id { get; internal set; }
 
-        /// <summary>Ticks that it has run.</summary>
+        /// <summary>Number of ticks that the fiber has run.</summary>
         public int tick { get; internal set; }
 
-        /// <summary>How the last tick ended.</summary>
+        /// <summary>How the fiber's last tick ended.</summary>
         public BHS Status => status;
 
         /// <summary>
@@ -151,7 +151,7 @@ public sealed partial class VM
         }
     }
 
-    /// <summary>One call.</summary>
+    /// <summary>One call of a function.</summary>
     public sealed class Frame : IDeferSupport
     {
         const int MAX_LOCALS = 64, MAX_STACK = 32;
@@ -189,7 +189,7 @@ public sealed partial class VM
             return frame;
         }
 
-        /// <summary>In the code of its caller.</summary>
+        /// <summary>Begins a frame for a block, which lies in the code of its caller.</summary>
         internal void Init(Frame origin, ValStack origin_stack, int start_ip) =>
             Init(origin.fb, origin_stack, origin.module, origin.code, start_ip);
 

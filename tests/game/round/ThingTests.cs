@@ -192,7 +192,7 @@ public class ThingTests
         return driver;
     }
 
-    /// <summary>Until it has done what it does.</summary>
+    /// <summary>Shoots at a thing until it has done what it does.</summary>
     static void Shoot(GameDriver driver, string path, Func<bool> isDone)
     {
         string[] names = path.Split('/', 2);

@@ -52,7 +52,7 @@ public sealed class DesignData
 
     public bool IsBroken(string name) => _broken.Exists(broken => name == broken || name.StartsWith(broken + "/", StringComparison.Ordinal));
 
-    /// <summary>None without such a record.</summary>
+    /// <summary>Returns the class of a record, or null when there is no such record.</summary>
     public Type? ClassOf(string name) => _byName.GetValueOrDefault(name)?.Type.Type;
 
     public byte[] Pack()
@@ -194,7 +194,7 @@ public sealed class DesignData
             field.SetObject!(record, value);
     }
 
-    /// <summary>None after a fault.</summary>
+    /// <summary>Reads a value of a field; null after a fault.</summary>
     object? ReadValue(RecordField field, string note, YamlNode node, string file, object? present = null)
     {
         if (field.Kind == FieldKind.Record)

@@ -41,7 +41,7 @@ sealed class CodeWriter(Constants constants)
     /// <summary>How many values wait on the stack for what is done with them.</summary>
     public int Depth { get; set; }
 
-    /// <summary>Of the instructions that follow.</summary>
+    /// <summary>Line of the source that the following instructions belong to.</summary>
     public int Line
     {
         set
@@ -69,7 +69,7 @@ sealed class CodeWriter(Constants constants)
 
     public void Number(long operand, int size) => _bytes.Number(operand, size);
 
-    /// <summary>Fills in what was not known yet.</summary>
+    /// <summary>Fills in a number that was not known when its place was written.</summary>
     public void Patch(int at, long value, int size) => _bytes.Patch(at, value, size);
 
     public void Push(Const value) => Op(Opcodes.Constant, constants.Of(value), 3);

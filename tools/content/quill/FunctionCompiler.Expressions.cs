@@ -39,7 +39,7 @@ sealed partial class FunctionCompiler
         };
     }
 
-    /// <summary>Exactly one value.</summary>
+    /// <summary>Compiles an expression that gives exactly one value.</summary>
     Value One(Expression expression, IType? wanted)
     {
         var value = Understand(expression, wanted);
@@ -47,7 +47,7 @@ sealed partial class FunctionCompiler
         return count == 1 ? value : Mistake(expression.Place, count == 0 ? "this gives no value" : $"this gives {count} values where one is wanted");
     }
 
-    /// <summary>One value that fits.</summary>
+    /// <summary>Compiles an expression whose value fits a type.</summary>
     Value Wanted(Expression expression, IType wanted)
     {
         var value = One(expression, wanted);
@@ -304,7 +304,7 @@ sealed partial class FunctionCompiler
         }) { RunsCode = left.RunsCode || right.RunsCode };
     }
 
-    /// <summary>A value as people read it.</summary>
+    /// <summary>Turns a value into the text that people read.</summary>
     Value Text(Value value, Place place)
     {
         var type = value.Type;

@@ -14,7 +14,7 @@ sealed partial class FunctionCompiler
 
         public bool HasBreak { get; set; }
 
-        /// <summary>By break, return or an error.</summary>
+        /// <summary>Whether the block is left by break, return or an error.</summary>
         public bool IsLeft { get; set; }
 
         /// <summary>Functions that clean up when the code around the loop is left, in the order in which they were deferred.</summary>

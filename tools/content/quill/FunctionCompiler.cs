@@ -11,7 +11,7 @@ namespace Korvel.Content.Quill;
 /// <summary>An expression that is understood: its type, and how to write what leaves its value on the stack.</summary>
 sealed record Value(IType Type, Action Write)
 {
-    /// <summary>Of what has been reported.</summary>
+    /// <summary>The value of an expression whose mistake has been reported.</summary>
     public static readonly Value Wrong = new(TypeRules.Wrong, () => { }) { IsPlain = true };
 
     /// <summary>Can be calculated while the module is loaded.</summary>
@@ -43,7 +43,7 @@ sealed class Local(string name, IType type)
 
     public IType Type => type;
 
-    /// <summary>Known while code is written.</summary>
+    /// <summary>Slot of the variable, known while code is written.</summary>
     public int Slot { get; set; }
 
     /// <summary>A function without a name uses it too.</summary>

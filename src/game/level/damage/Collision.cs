@@ -35,7 +35,7 @@ public static class Collision
 
     public static bool AABBContainsPoint(Vector3 min, Vector3 max, Vector3 p) => AABBClosestPoint(min, max, p) == p;
 
-    /// <summary>Wholly inside: no side may touch.</summary>
+    /// <summary>Whether the first box holds the second wholly: no side may touch.</summary>
     public static bool AABBContainsAABB(Vector3 min1, Vector3 max1, Vector3 min2, Vector3 max2) =>
         min1.X < min2.X && min1.Y < min2.Y && min1.Z < min2.Z && max2.X < max1.X && max2.Y < max1.Y && max2.Z < max1.Z;
 
@@ -106,7 +106,7 @@ public static class Collision
 
     public static void Swap(ref float x, ref float y) => (x, y) = (y, x);
 
-    /// <summary>The first 256 at most.</summary>
+    /// <summary>Returns the colliders that a ball touches, at most 256.</summary>
     public static List<Collider> OverlapSphereAll(Vector3 position, float radius, int layerMask, bool triggers = false)
     {
         var found = Physics.OverlapSphere(position, radius, layerMask, triggers);

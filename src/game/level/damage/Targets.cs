@@ -33,7 +33,7 @@ public struct FindTargetRequest
     public EnumParty party;
 }
 
-/// <summary>The nearest enemy.</summary>
+/// <summary>Answers requests for a target with the nearest enemy.</summary>
 public sealed class CombatFindTargetsSystem : EntitySystem
 {
     Filter _requests = null!, _combatants = null!;

@@ -52,7 +52,7 @@ public struct NavTransformRequest
 {
     public Entity entity, target;
 
-    /// <summary>For scripts.</summary>
+    /// <summary>Room that the agent takes, kept for scripts.</summary>
     public float radius;
 
     NavAgent _nav;

@@ -25,7 +25,7 @@ public sealed class SplineComputer : Component
 
     int Segments => Transform.ChildCount - (IsClosed ? 0 : 1);
 
-    /// <summary>Where a control point lies.</summary>
+    /// <summary>Returns how far along the spline a control point lies, from 0 to 1.</summary>
     [NotForScripts]
     public float PercentOf(int point) => Measured[Math.Min(point * StepsBetweenPoints, _distances.Count - 1)] / Length;
 

@@ -35,7 +35,7 @@ public sealed class SplineFollower : Component
             NodesPassed?.Invoke(passed);
     }
 
-    /// <summary>Passes no junctions.</summary>
+    /// <summary>Puts the object at a part of the way, from 0 to 1, without passing junctions.</summary>
     [NotForScripts]
     public void SetPercent(float percent)
     {

@@ -30,7 +30,7 @@ public struct DTPathFollower
         set => Follower!.Turn = value;
     }
 
-    /// <summary>Level, the way it goes.</summary>
+    /// <summary>Returns the rotation that looks along the path and stays level.</summary>
     public readonly Quaternion GetPathRotation() =>
         Maths.LookRotation((Follower!.spline!.ForwardAt(Follower.Percent) * Follower.Direction).WithY(0));
 

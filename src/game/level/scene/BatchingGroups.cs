@@ -8,7 +8,7 @@ public sealed class RuntimeBatchingGroup : Component
     protected override void OnFirstRun() => Batching.Merge(Object);
 }
 
-/// <summary>Merges as soon as it is there.</summary>
+/// <summary>A group that merges its shapes as soon as it is there.</summary>
 public sealed class RuntimeStaticBatchingGroup : Component
 {
     protected override void OnCreated() => Batching.Merge(Object);

@@ -6,7 +6,7 @@ public sealed class ClusterEmitter : Component
     [Authored] public List<SceneObject> Clusters = [];
     [Authored] public int MaxClusters;
 
-    /// <summary>Units a second.</summary>
+    /// <summary>Speed of the objects in meters a second.</summary>
     [Authored] public float ClusterAcceleration;
 
     /// <summary>Seconds between two of them, and of a life.</summary>

@@ -23,7 +23,7 @@ namespace Korvel.Vosk
     {
         const float Roll = 1.25f, Seconds = 0.2f;
 
-        /// <summary>In degrees; 0 is no shake.</summary>
+        /// <summary>Strength of the shake in degrees; 0 is none.</summary>
         [Authored] float _smallShake;
 
         public void SmallShake()

@@ -22,7 +22,7 @@ public struct TRS(Transform? tfm)
         set => tfm!.Rotation = value;
     }
 
-    /// <summary>Against the parent.</summary>
+    /// <summary>Size against the parent's.</summary>
     public readonly Vector3 scale
     {
         get => tfm!.LocalScale;
@@ -39,7 +39,7 @@ public struct TRS(Transform? tfm)
 
     public readonly Vector3 right => tfm!.Right;
 
-    /// <summary>On the ground plane: x and z.</summary>
+    /// <summary>Position on the ground: x and z.</summary>
     public readonly Vector2 pos2d => new(pos.X, pos.Z);
 
     public void Attach(string path) => tfm = Assets.Create<SceneObject>(path).Transform;

@@ -10,7 +10,7 @@ public struct Spawner
 
     public readonly Vector3 GetRandomPointOnCollider() => _spawnCollider!.GetPointOnCollider();
 
-    /// <summary>A new object at such a point.</summary>
+    /// <summary>Makes an object at a random point of the collider.</summary>
     public readonly Transform GetTransformOnCollider() => new SceneObject("Spawn point") { Transform = { Position = _spawnCollider!.GetPointOnCollider() } }.Transform;
 }
 

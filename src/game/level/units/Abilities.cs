@@ -12,7 +12,7 @@ public struct Abilities
     [NotForScripts]
     public void Add(ConfAbility conf) => (_items ??= []).Add(new(conf, 0));
 
-    /// <summary>The one that is not idle.</summary>
+    /// <summary>Returns the ability that is not idle, or null.</summary>
     [NotForScripts]
     public readonly Ability? GetActive() => _items?.Find(ability => ability.State != EnumAbilityState.NONE);
 
@@ -54,7 +54,7 @@ public sealed class Ability(ConfAbility conf, float time)
 {
     public ConfAbility Conf { get; } = conf;
 
-    /// <summary>Runs its script.</summary>
+    /// <summary>The entity that runs the ability's script.</summary>
     public Entity ScriptEntity { get; set; }
 
     public EnumAbilityState State { get; set; }

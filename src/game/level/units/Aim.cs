@@ -15,7 +15,7 @@ public struct AimView
     public AimWindow? View;
 }
 
-/// <summary>Somebody is to aim by hand.</summary>
+/// <summary>Asks for an aim that follows the stick.</summary>
 public struct CreateAimRequest
 {
     public Entity Owner;

@@ -17,7 +17,7 @@ sealed class BodyPoser
     /// <param name="Enter">A movement that leads to it, for whoever holds a weapon.</param>
     sealed record Posture(Func<BodyPoser, bool> When, string Shows, float Seconds, string Enter = "");
 
-    /// <summary>The first that holds is shown.</summary>
+    /// <summary>What a body can be doing; the first entry that holds is shown.</summary>
     static readonly Posture[] Postures =
     [
         new(body => body.Is("IsPilot"), "~drive", 0.2f),
@@ -68,7 +68,7 @@ sealed class BodyPoser
         None, Long, Short, Heavy, Launcher, Blade,
     }
 
-    /// <summary>By "MeleeAttackType".</summary>
+    /// <summary>Movements of the strikes, by "MeleeAttackType".</summary>
     static readonly string[] Attacks = ["strike", "slash", "throw"];
 
     /// <summary>By the parameter "Death" of a death pack; 0 leaves the choice to the body.</summary>
@@ -96,7 +96,7 @@ sealed class BodyPoser
 
     public FigureBody Figure => _figure;
 
-    /// <summary>How it crouches in cover.</summary>
+    /// <summary>The pose in which the body crouches in cover.</summary>
     public string HidingPose { get; init; } = "hide";
 
     /// <summary>How it drives or flies something; with "~" before it, a movement.</summary>

@@ -23,7 +23,7 @@ public sealed class BodyClip
 {
     [Authored] public float Seconds = 1;
 
-    /// <summary>A reload.</summary>
+    /// <summary>Whether the weapon goes down meanwhile, as it does while reloading.</summary>
     [Authored] public bool Lowers = true;
 
     /// <summary>The movement that shows it; a reload without one has that of its kind of weapon.</summary>

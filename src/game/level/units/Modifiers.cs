@@ -101,7 +101,7 @@ namespace ecs
 
         public void Add(ConfModifier conf) => Add(conf, 0);
 
-        /// <summary>Its number, from 1 on.</summary>
+        /// <summary>Adds a modifier and returns its number, from 1 on.</summary>
         internal ulong Add(ConfModifier conf, int tag)
         {
             Apply(conf, ModVarApplyDirection.FORWARD);
@@ -111,7 +111,7 @@ namespace ecs
 
         public void Apply(ConfModifier conf, ModVarApplyDirection dir) => Find(conf.type)?.Apply(conf.value, dir);
 
-        /// <summary>The last one like it.</summary>
+        /// <summary>Takes off the last modifier of this kind; returns whether there was one.</summary>
         public bool Remove(ConfModifier conf)
         {
             int known = (_active ??= []).FindLastIndex(entry => entry.conf.type == conf.type

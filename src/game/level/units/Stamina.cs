@@ -24,10 +24,10 @@ public struct StaminaChangeEvent;
 
 public struct StaminaRestore
 {
-    /// <summary>Below zero it drains.</summary>
+    /// <summary>Change a second; below zero it drains.</summary>
     public float per_sec;
 
-    /// <summary>What is not yet a whole point.</summary>
+    /// <summary>The part of a point that has been restored so far.</summary>
     public float tmp_accum;
 }
 

@@ -7,7 +7,7 @@ public sealed class StatusEffect(ConfStatusEffect conf, float duration, float no
 
     public bool IsActive { get; internal set; } = true;
 
-    /// <summary>A negative duration never ends.</summary>
+    /// <summary>Whether the effect is over; a negative duration never ends.</summary>
     internal bool HasEnded(float time) => !IsActive || duration >= 0 && time > now + duration;
 }
 

@@ -58,7 +58,7 @@ public struct Dresses
 {
     List<(ProtoUnitEquipment Proto, Entity Entity)>? _worn;
 
-    /// <summary>The first in this slot, or none.</summary>
+    /// <summary>Returns the first piece worn in this slot, or no entity.</summary>
     public readonly Entity GetClothesWithType(EnumUnitEquipmentSlot type) => Find(type).Entity;
 
     public readonly ProtoUnitEquipment? GetProtoDressWithType(EnumUnitEquipmentSlot type) => Find(type).Proto;

@@ -63,7 +63,7 @@ public sealed partial class UnitModelController
         (_highlight.Color, _highlight.Width, _highlight.Mode) = (_highlightData.Value.Color, _highlightData.Value.Width, _highlightData.Value.Mode);
     }
 
-    /// <summary>Until the default is restored.</summary>
+    /// <summary>Changes color and width of the outline until the default is restored.</summary>
     public void OverrideHighlightData(Color color, float width) => (_highlight.Color, _highlight.Width) = (color, width);
 
     public void SetHighlightData(Color color, HighlightMode mode)

@@ -13,7 +13,7 @@ public sealed partial class UnitModelController
     bool _isSit, _upperBodyDisabled;
     Vector2 _smoothMoveInput;
 
-    /// <summary>Its speed moves the legs.</summary>
+    /// <summary>The agent whose speed moves the legs.</summary>
     NavAgent? _navAgent;
 
     public void SetNavAgent(NavAgent? agent) => _navAgent = agent;

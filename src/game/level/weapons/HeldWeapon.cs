@@ -19,7 +19,7 @@ namespace Demo.Scripts.Runtime.Base
 
         public BodyClip? ReloadClip => _reloadClip;
 
-        /// <summary>Any of them.</summary>
+        /// <summary>Returns one of the movements for a shot, drawn by chance.</summary>
         public BodyClip? ShotClip => _shotClips.Count > 0 ? _shotClips.RandomValue() : null;
 
         public BodyClip? AimingClip => _aimingClip;

@@ -13,7 +13,7 @@ public sealed class ProjectileMover : Component
 
     RaySensor Sensor => _sensor ??= GetComponent<RaySensor>()!;
 
-    /// <summary>In units a second.</summary>
+    /// <summary>Sets the velocity in meters a second.</summary>
     public void SetForce(Vector3 value)
     {
         _force = value;

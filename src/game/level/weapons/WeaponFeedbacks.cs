@@ -10,7 +10,7 @@ public interface IFireListener
 /// <summary>A slide, a bolt, a pump: it jumps back at each shot and comes home again.</summary>
 public sealed class RecoilingPart : Component, IFireListener
 {
-    /// <summary>From its place to where it jumps.</summary>
+    /// <summary>How far the part jumps from its place.</summary>
     [Authored] public Vector3 Way = new(0, 0, -0.05f);
 
     /// <summary>Until it is home; the way back there takes a quarter of it.</summary>
@@ -36,7 +36,7 @@ public sealed class RecoilingPart : Component, IFireListener
 /// <summary>Turns its object without end.</summary>
 public sealed class Spinner : Component
 {
-    /// <summary>Degrees a second about each axis.</summary>
+    /// <summary>Turns about each axis, in degrees a second.</summary>
     [Authored] public Vector3 Speed;
 
     protected override void OnUpdate() => Transform.LocalRotation *= Maths.FromEuler(Speed * Clock.DeltaTime);

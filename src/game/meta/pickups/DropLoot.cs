@@ -94,7 +94,7 @@ public sealed class DropLoot : Component
         _onCompleteCallback?.Invoke();
     }
 
-    /// <summary>The trail fades where it is.</summary>
+    /// <summary>Leaves the trail behind, to fade where it is.</summary>
     void LeaveBehind()
     {
         if (_activeEffect?.Trail is { } trail && trail.IsAlive())

@@ -97,7 +97,7 @@ public class LootBase : Component
         _drop = sequence.Tween;
     }
 
-    /// <summary>Along the ground, at most 1 long.</summary>
+    /// <summary>Returns where the piece hops: along the ground, at most 1 long.</summary>
     protected virtual Vector3 GetJumpDirection()
     {
         var direction = Dice.InCircle();

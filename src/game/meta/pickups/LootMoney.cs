@@ -14,7 +14,7 @@ public sealed class LootMoney : LootBase
 
     public void SetAmount(int amount) => _coinAmount = amount;
 
-    /// <summary>Before its first frame.</summary>
+    /// <summary>Says how the coin moves; has to be called before its first frame.</summary>
     public void Init(MoveTarget target, bool doJump, bool onGround, float delay, bool autoMove)
     {
         _target = target;

@@ -5,7 +5,7 @@ public sealed class Level
 {
     bool _starOne, _starTwo, _starThree;
 
-    /// <summary>With the number of stars before.</summary>
+    /// <summary>Raised when a level gets stars, with the number that it had before.</summary>
     public event Action<Level, int>? OnChangeStarsAmount;
 
     public ConfLevel Conf { get; set; } = null!;

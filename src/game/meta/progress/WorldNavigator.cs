@@ -101,7 +101,7 @@ public static class BossHelper
 
     public static int GetBossIndex(ConfBoss? config) => config == null ? -1 : Bosses.IndexOf(config);
 
-    /// <summary>When all are excluded, any.</summary>
+    /// <summary>Draws a boss that is not excluded; when all are, any.</summary>
     public static ConfBoss? GetRandomBossConf(List<int> exclude)
     {
         var candidates = Bosses.Where((_, index) => !exclude.Contains(index)).ToList();

@@ -7,7 +7,7 @@ public abstract class LevelGoal
 {
     public event Action<LevelGoal>? OnCompleted, OnStatusChanged;
 
-    /// <summary>It can no longer be reached.</summary>
+    /// <summary>Raised when the goal can no longer be reached.</summary>
     public event Action? OnDefeat;
 
     public virtual bool IsCompleted => false;

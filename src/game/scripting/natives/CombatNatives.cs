@@ -47,7 +47,7 @@ public static class CombatNatives
     public static (Collider? Collider, Vector3 Point) RaycastGetCollider(Vector3 start_point, Vector3 direction) =>
         Physics.Raycast(start_point, direction, out var hit, ShotLength, ShotLayers) ? (hit.Collider, hit.Point) : default;
 
-    /// <summary>The nearest ones, in their order.</summary>
+    /// <summary>Returns what a ray meets, the nearest first.</summary>
     public static List<RayHit> RaycastGetColliders(Vector3 start_point, Vector3 direction) =>
         [.. Physics.RaycastAll(start_point, direction, float.MaxValue, ShotLayers).OrderBy(hit => hit.Distance).Take(MostHits)];
 

@@ -184,7 +184,7 @@ public static class GeometryNatives
 
     public static Quaternion Quaternion_Inverse(Quaternion a) => Quaternion.Inverse(a);
 
-    /// <summary>From three angles in degrees.</summary>
+    /// <summary>Returns the rotation by three angles in degrees.</summary>
     public static Quaternion NewQuaternion(float x, float y, float z) => Maths.FromEuler(new(x, y, z));
 
     public static Quaternion Quaternion_identity() => Quaternion.Identity;

@@ -66,7 +66,7 @@ public static class LevelNatives
 
     public static ConfLevelDifficulty GetMissionWaveConf(int index, EnumWeaponType type) => G.DifficultyProgression.GetMissionWaveStats(index, type);
 
-    /// <summary>One exactly at the radius counts.</summary>
+    /// <summary>Returns the covers within a radius, those exactly at it too.</summary>
     public static List<Entity> GetCoversInRadius(Vector3 position, float radius)
     {
         var found = new List<Entity>();

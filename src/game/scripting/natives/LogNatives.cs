@@ -32,7 +32,7 @@ public static class LogNatives
         EngineObject.Destroy(line.Object, time);
     }
 
-    /// <summary>Level, around a point.</summary>
+    /// <summary>Draws a level circle around a point.</summary>
     public static void DebugDrawCircle(Vector3 p, float r)
     {
         for (int angle = 0; angle < 360; angle += 20)

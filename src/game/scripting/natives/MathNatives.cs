@@ -43,7 +43,7 @@ public static class MathNatives
 
     public static float Mod(float a, float b) => a % b;
 
-    /// <summary>One digit behind the point.</summary>
+    /// <summary>Returns the seconds as a text with one digit behind the point.</summary>
     public static string FormatTimer(float seconds) => seconds.ToString("F1");
 
     public static float EvaluateFunctionNormalized(float value, int easingFunction) => EvaluateFunction(0, 1, value, easingFunction);

@@ -96,14 +96,14 @@ public static class PlayerNatives
 
     public static void Energy_Add(int amount) => EnergyHelper.AddCurrentEnergy(Checked(amount));
 
-    /// <summary>Nothing when there is less.</summary>
+    /// <summary>Takes energy; where there is less, nothing is taken.</summary>
     public static void Energy_Decrease(int amount) => EnergyHelper.DecreaseCurrentEnergy(Checked(amount));
 
     public static uint Energy_GetMax() => EnergyHelper.GetMaxEnergy();
 
     public static uint Energy_GetRegenAmount() => EnergyHelper.GetEnergyRegenAmount();
 
-    /// <summary>Seconds, and parts of them.</summary>
+    /// <summary>Returns the seconds after which a point of energy comes back.</summary>
     public static float Energy_GetRegenInterval() => EnergyHelper.GetEnergyRegenInterval();
 
     /// <summary>Where the player goes on: the first level that is not won, or the last.</summary>
@@ -115,7 +115,7 @@ public static class PlayerNatives
         return (location, level != 0 ? level : progress.GetLastCompletedLevel());
     }
 
-    /// <summary>Levels that the player has won.</summary>
+    /// <summary>Returns how many levels the player has won.</summary>
     public static int GetLevelIndex() => Save.Progress.GetCompletedLevels();
 
     public static int Save_GetCompletedLevels() => Save.Progress.GetCompletedLevels();

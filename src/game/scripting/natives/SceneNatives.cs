@@ -21,7 +21,7 @@ public static class SceneNatives
 
     public static void Release(Transform tfm) => Assets.Release(tfm.Object);
 
-    /// <summary>An unknown layer changes nothing.</summary>
+    /// <summary>Moves an object and all below it to a layer; an unknown one changes nothing.</summary>
     public static void SetLayer(Transform obj, string layer)
     {
         int index = Layers.IndexOf(layer);
@@ -76,7 +76,7 @@ public static class SceneNatives
 
     public static void PlayParticleSystem(Entity ent) => ParticlesOf(ent)?.Play();
 
-    /// <summary>What already flies may finish.</summary>
+    /// <summary>Stops making sprites; what already flies may finish.</summary>
     public static void StopParticleSystem(Entity ent) => ParticlesOf(ent)?.Stop();
 
     /// <summary>What it has sent out already lives on.</summary>
@@ -257,7 +257,7 @@ public static class ColliderMembers
 
     public static Transform transform(Collider self) => self.Transform;
 
-    /// <summary>Of the box around it in the world.</summary>
+    /// <summary>Returns the center of the box around a collider.</summary>
     public static Vector3 center(Collider self) => self.Bounds.Center;
 
     public static Vector3 ClosestPoint(Collider self, Vector3 point) => self.ClosestPoint(point);

@@ -15,7 +15,7 @@ public static class ScriptNatives
     public static Entity StartFixedUpdate(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
         Start(frame, fn, world, static entity => entity.Get<ecs.FixedUpdateTag>());
 
-    /// <summary>To its end, at once.</summary>
+    /// <summary>Runs a function to its end, at once, and returns its result.</summary>
     public static Val ExecuteConfQuill(VM vm, ConfQuill? fn, ValList args, bool has_return)
     {
         if (fn == null)

@@ -17,7 +17,7 @@ public static class UnitNatives
 
     static Filter Convoy => new FilterQuery().With<ecs.IsActiveTag>().With<ecs.ConvoyUnit>().In(Worlds.Level);
 
-    /// <summary>None where there is no level.</summary>
+    /// <summary>Returns the player, or no entity where there is no level.</summary>
     public static Entity GetPlayer()
     {
         if (G.ECS!.Has(EnumWorld.LEVEL))
@@ -70,7 +70,7 @@ public static class UnitNatives
         return units;
     }
 
-    /// <summary>−1 when the convoy is empty.</summary>
+    /// <summary>Returns the last stage of the convoy, −1 when it is empty.</summary>
     public static int GetLastConvoyStage()
     {
         int last = -1;

@@ -25,7 +25,7 @@ public static class WindowNatives
 
     public static int UIVisibleCount() => UI.VisibleCount();
 
-    /// <summary>Also when it takes no touches.</summary>
+    /// <summary>Presses a button, also one that takes no touches.</summary>
     public static void ButtonClick(Transform button) => ButtonOf(button).Clicked.Raise();
 
     public static bool ButtonIsInteractable(Transform button) => ButtonOf(button).CanBePressed;
@@ -102,7 +102,7 @@ public static class WindowNatives
 
     public static string GetTranslationOrTerm(string term) => LocalizationHelper.GetTranslationOrTerm(term);
 
-    /// <summary>0 is news without a bonus.</summary>
+    /// <summary>Adds a line to the news of the fight; 0 is news without a bonus.</summary>
     public static void AddBonusToKillFeed(string text, int value) => UI.Show<KillFeedWindow>().KillFeedBlock.CreateBonus(text, value);
 
     /// <summary>What the player has just been given, equal things together.</summary>
@@ -154,7 +154,7 @@ public static class WindowNatives
 
     public static Window GetStockCountersWindow() => UI.GetOrCreate<StockCountersWindow>();
 
-    /// <summary>Only where it is shown.</summary>
+    /// <summary>Hides the counters where they are shown.</summary>
     public static void HideStockCounterWindow()
     {
         if (UI.IsShowed<StockCountersWindow>())

@@ -45,7 +45,7 @@ public sealed class RemoteConfigs
         _remoteDataListener.Subscribe();
     }
 
-    /// <summary>At most once in a run.</summary>
+    /// <summary>Raised when the values have been fetched, at most once in a run.</summary>
     public event Action? OnFetchComplete;
 
     /// <summary>Whether values from outside have come.</summary>
@@ -57,7 +57,7 @@ public sealed class RemoteConfigs
     /// <summary>What counts while nothing came from outside.</summary>
     public static object GetDefault(string key) => Defaults[key];
 
-    /// <summary>None for a key that nobody knows.</summary>
+    /// <summary>Returns the value of a key, or null for one that nobody knows.</summary>
     public IConfigValue? GetValue(string key) => _remoteDataListener.GetConfig(key);
 
     public IReadOnlyCollection<string> GetKeys() => Defaults.Keys;

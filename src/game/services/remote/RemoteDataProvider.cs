@@ -68,7 +68,7 @@ namespace Korvel.Vosk.Remote
 
 namespace Korvel
 {
-    /// <summary>What every reader sees.</summary>
+    /// <summary>The values of all keys as every reader sees them.</summary>
     public sealed class RemoteDataListener(IReadOnlyCollection<string> keys) : IRemoteDataListener
     {
         readonly Dictionary<string, IConfigValue> _data = [];

@@ -103,7 +103,7 @@ public sealed class EquipmentView : Component
     public bool TryShowNextItem(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction) =>
         _showNextItem(cell, direction, [.. _slotViews.Select(slot => slot.View).Where(view => view.Owner.IsValid())]);
 
-    /// <summary>Never the only weapon of its kind.</summary>
+    /// <summary>Whether an item can be taken off: never the only weapon of its kind.</summary>
     bool CanUnequip(Item item) =>
         item.Weapon is not { } weapon || weapon.equipment_slot.Count(type => _owner.Equipment.GetSlotEquipment(type) != null) > 1;
 

@@ -36,7 +36,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     [NotForScripts]
     public Item CurrentItem => _currentItem;
 
-    /// <summary>One improvement costs nothing.</summary>
+    /// <summary>Makes the next improvement free.</summary>
     public void ActivateFreeUpgrade()
     {
         _isUpgradeFree = true;

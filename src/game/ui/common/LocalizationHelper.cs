@@ -13,7 +13,7 @@ public static class LocalizationHelper
     public static string GetTranslationOrTerm(string term, string? overrideLanguage = null, IEnumerable<string>? categories = null) =>
         GetTranslation(term, overrideLanguage, categories) ?? term;
 
-    /// <summary>Empty for kinds that have no name.</summary>
+    /// <summary>Returns the term of a kind of item, empty for one without a name.</summary>
     public static string GetItemTermByType(EnumItemType type) => type switch
     {
         EnumItemType.SNIPER_RIFLE => "SniperRifle",

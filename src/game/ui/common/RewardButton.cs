@@ -17,7 +17,7 @@ public class RewardButton : Component
 
     public void SetPlacement(string placement) => _placement = placement;
 
-    /// <summary>True when the reward was earned.</summary>
+    /// <summary>Sets what is called when the video is over: with true when the reward was earned.</summary>
     public void SetHandler(Action<bool> handler) => _rewardCallback = handler;
 
     public void SetText(string text)

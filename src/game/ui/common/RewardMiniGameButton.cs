@@ -49,7 +49,7 @@ public sealed class RewardMiniGameButton : RewardButton
     Func<long, long> _calculateReward = power => power;
     long _shownPower = -1;
 
-    /// <summary>A watched video always counts.</summary>
+    /// <summary>By how much the reward is multiplied: at least 1, since a watched video always counts.</summary>
     public long Power => Math.Max(_game.Power, 1);
 
     public void Stop() => _game.Stop();

@@ -15,7 +15,7 @@ public sealed class RewardOpenWindow : ParameterlessWindow
 
     public override int ZOrder => -10;
 
-    /// <summary>Before the window is shown.</summary>
+    /// <summary>Adds what the window shows; has to be called before it is shown.</summary>
     public void AddItems(Item item)
     {
         _items.Add(item);

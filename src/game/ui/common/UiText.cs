@@ -3,11 +3,11 @@ namespace Korvel.Vosk;
 /// <summary>Texts that windows put together. Colors are names of content/colors.txt.</summary>
 public static class UiText
 {
-    /// <summary>Thousands stand apart: 12 480.</summary>
+    /// <summary>Writes a number with its thousands apart: 12 480.</summary>
     public static string Number(long number) => number.ToString("#,0", System.Globalization.CultureInfo.InvariantCulture).Replace(',', ' ');
 
     public static string Colored(string color, object text) => $"<color={color}>{text}</color>";
 
-    /// <summary>What it is, quietly, and how much.</summary>
+    /// <summary>Writes what something is, quietly, and how much of it.</summary>
     public static string Fact(string term, long value) => $"{Colored("quiet", Localization.Translate(term))}  {Number(value)}";
 }

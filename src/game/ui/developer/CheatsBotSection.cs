@@ -11,7 +11,7 @@ public sealed class CheatsBotSection : Component
 
     readonly List<BotTestView> _views = [];
 
-    /// <summary>Outlives the window.</summary>
+    /// <summary>The bot, which outlives the window.</summary>
     public static Bot Bot => Host.Current.Store<Bot>();
 
     public void Init()

@@ -26,7 +26,7 @@ public sealed class RemoteOverrideCheatsMenu : Component
         RestoreOverrideTable();
     }
 
-    /// <summary>A key has one row.</summary>
+    /// <summary>Adds a row for a key that has none yet.</summary>
     public void AddConfig(string key)
     {
         if (!_overrideConfigsCollection.Exists(row => row.ConfigName == key))

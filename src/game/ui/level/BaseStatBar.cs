@@ -7,7 +7,7 @@ public abstract class BaseStatBar : Component
 
     public abstract void SetValues(float current, float max);
 
-    /// <summary>Raw, not as a part of the maximum.</summary>
+    /// <summary>Shows a value as it is, not as a part of the maximum.</summary>
     public abstract void SetValue(float value);
 
     public abstract void SetBack(float value);

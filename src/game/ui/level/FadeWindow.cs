@@ -11,7 +11,7 @@ public sealed class FadeWindow : ParameterlessWindow
 
     public void SetFade(float value) => (_group.Alpha, _group.BlocksPointer) = (value, value > 0);
 
-    /// <summary>Ends one that still runs.</summary>
+    /// <summary>Darkens or lightens the picture over time; a fade that still runs ends.</summary>
     public void Fade(float value, float time)
     {
         _fade?.Kill();

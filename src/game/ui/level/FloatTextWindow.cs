@@ -77,7 +77,7 @@ public sealed class FloatTextUIItem : Component
 
     public void SetSize(float size) => _text.Size = size;
 
-    /// <summary>After text, color and size.</summary>
+    /// <summary>Sets how the text moves; has to be called after text, color and size.</summary>
     public void SetStyle(bool isCritical)
     {
         bool isNumber = _text.Text.Length > 0 && char.IsAsciiDigit(_text.Text[0]);

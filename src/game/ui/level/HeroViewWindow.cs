@@ -37,7 +37,7 @@ public sealed class HeroViewWindow : ParameterlessWindow
     /// <summary>What was asked for last, also without any view.</summary>
     public bool IsAllVisible() => _isVisible;
 
-    /// <summary>Views go with their units.</summary>
+    /// <summary>Shows or hides all views; they go with their units.</summary>
     void SetAllVisible(bool isVisible)
     {
         _isVisible = isVisible;

@@ -79,7 +79,7 @@ public sealed class PlayerAmmoView : Component
         TellWhetherFull();
     }
 
-    /// <summary>Whether a tap changes the weapon.</summary>
+    /// <summary>Sets whether a tap changes the weapon.</summary>
     public void SetButtonsActive(bool value)
     {
         foreach (var view in _weaponViews.Values)

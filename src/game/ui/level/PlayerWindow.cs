@@ -32,7 +32,7 @@ public sealed class PlayerWindow : ParameterlessWindow
         _ammoView.Clear();
     }
 
-    /// <summary>The button makes way for the bar.</summary>
+    /// <summary>Lets the button for reloading make way for the bar that shows it.</summary>
     protected override void OnShowed()
     {
         _ammoHealth.ResetBack();

@@ -57,7 +57,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>For one frame; the last call counts.</summary>
     public void AddOffset(Vector2 offset) => _stabilityForce = offset;
 
-    /// <summary>Also outside the margins.</summary>
+    /// <summary>Lets the aim stand at a place, also outside the margins.</summary>
     public void SetOverrideTargetPos(Vector3 pos) => (_overrideTargetPos, _isOverrideTargetPos) = (new(pos.X, pos.Y), true);
 
     public void ShowAim() => _target.Object.SetActive(true);

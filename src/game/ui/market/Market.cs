@@ -26,7 +26,7 @@ public sealed class Market
         Sections = [.. _conf.sections.Select(section => new MarketSection(section)).OrderBy(section => section.Locked)];
     }
 
-    /// <summary>Closed ones come last.</summary>
+    /// <summary>All sections; closed ones come last.</summary>
     public IReadOnlyList<MarketSection> Sections { get; }
 
     public bool ConfirmationForPurchase => _conf.need_purchase_confirmation;
@@ -95,7 +95,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         : config.price.amount == 0 ? MarketItemState.CANT_BUY
         : CanBuy ? MarketItemState.NOT_PURCHASED : MarketItemState.NO_MONEY;
 
-    /// <summary>Without the money nothing happens.</summary>
+    /// <summary>Buys the offer; without the money nothing happens.</summary>
     public void Buy()
     {
         if (!CanBuy || !Inventory.ConsumeItem(config.price.proto_id, config.price.amount))

@@ -99,7 +99,7 @@ public sealed class MarketOfferView : MarketItemView
         return isNew;
     }
 
-    /// <summary>Shakes its head.</summary>
+    /// <summary>Shakes the price: there is too little money.</summary>
     public void OnItemCantBuy()
     {
         _shake?.Kill(complete: true);

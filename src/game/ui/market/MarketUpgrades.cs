@@ -22,7 +22,7 @@ public sealed class MarketUpgradeSectionView : Component
         _button.OnUpgradeBought += Buy;
     }
 
-    /// <summary>Hidden for what has no table.</summary>
+    /// <summary>Shows what an improvement does; the section hides for things without a table.</summary>
     public void SetItem(MarketOffer offer)
     {
         _stats.Clear();
@@ -53,7 +53,7 @@ public sealed class MarketUpgradeSectionView : Component
             _button.SetMaxView();
     }
 
-    /// <summary>The whole price or nothing.</summary>
+    /// <summary>Buys the next level: the whole price is paid, or nothing happens.</summary>
     void Buy()
     {
         if (_nextLevelConfig == null)

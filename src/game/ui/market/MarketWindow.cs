@@ -18,7 +18,7 @@ public sealed class MarketWindow : Component
     /// <summary>Of the list below the panel for upgrades.</summary>
     (float Height, float Place)? _room;
 
-    /// <summary>−1 while the market is closed.</summary>
+    /// <summary>Number of the section that is shown, −1 while the market is closed.</summary>
     public int ActiveSection { get; private set; } = -1;
 
     /// <summary>Something of what is sold here lies in the inventory.</summary>
@@ -93,7 +93,7 @@ public sealed class MarketWindow : Component
 
     public Transform? GetTabTransform(int idx) => _tabs.GetOr(idx, null)?.GetButtonTransform();
 
-    /// <summary>−1 when nobody sells it.</summary>
+    /// <summary>Returns the section that sells an item, −1 when none does.</summary>
     public int GetSectionIdxWithItem(uint item) => _market.Sections.ToList()
         .FindIndex(section => section.Items.Exists(entry => entry is MarketOffer offer && offer.Config.offer.proto_id == item));
 

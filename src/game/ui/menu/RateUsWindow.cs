@@ -72,7 +72,7 @@ public sealed class RateUsStars : Component
 
     public int CurrentStars { get; private set; }
 
-    /// <summary>From 1; 0 takes all back.</summary>
+    /// <summary>Lights so many stars; 0 takes all back.</summary>
     public void Set(int count)
     {
         CurrentStars = count;

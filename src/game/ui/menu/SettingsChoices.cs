@@ -32,7 +32,7 @@ public sealed class ChangeLanguageItem : Component
     static string NameOf(string language) => Localization.FindIn(language, "Language/" + language) ?? language;
 }
 
-/// <summary>How much of the picture is drawn.</summary>
+/// <summary>The choice of quality: how finely the picture is drawn.</summary>
 public sealed class ChangeQuality : Component
 {
     Dropdown? _dropdown;

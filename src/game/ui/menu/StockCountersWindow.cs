@@ -19,7 +19,7 @@ public sealed class StockCountersWindow : ParameterlessWindow
 
     public Transform EnergyFlyTarget => _energyCounter.Transform;
 
-    /// <summary>Only what can be seen counts up.</summary>
+    /// <summary>Brings the counters to their values; only those that can be seen count up.</summary>
     public void SyncCounters(bool skip_animation)
     {
         SyncCounter(_soulsCounter, skip_animation);

@@ -17,7 +17,7 @@ public sealed class TutorialFingerEnabler : Component
         MOVE,
     }
 
-    /// <summary>A field that is missing is off.</summary>
+    /// <summary>Which fingers are shown; a field that is missing is off.</summary>
     public struct FingerRemoteSettings
     {
         public bool hold, release, move;

@@ -35,7 +35,7 @@ public sealed class TutorialWindow : ParameterlessWindow
             SetBlockingScreen(target);
     }
 
-    /// <summary>After the element has moved.</summary>
+    /// <summary>Moves the finger to an element that has moved.</summary>
     public void UpdateTarget(Transform target)
     {
         if (!_targetFingers.TryGetValue(target, out var finger))

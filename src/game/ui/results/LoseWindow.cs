@@ -41,7 +41,7 @@ public sealed class LoseWindow : ParameterlessWindow
         _hint.Text = Localization.Find(killer.name + "/Hint") ?? _hint.Text;
     }
 
-    /// <summary>How near the end was.</summary>
+    /// <summary>Shows how near the end was: so many of all enemies had fallen.</summary>
     public void SetWay(int fallen, int total)
     {
         _way.SetActive(total > 0);

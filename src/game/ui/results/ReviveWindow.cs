@@ -18,7 +18,7 @@ public sealed class ReviveWindow : ParameterlessWindow
 
     public void SetFreeRevive(bool isFree) => _isFreeRevive = isFree;
 
-    /// <summary>What would be lost.</summary>
+    /// <summary>Sets what would be lost without a second life.</summary>
     public void SetItems(List<Item> items)
     {
         _loot.Clear();

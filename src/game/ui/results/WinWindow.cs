@@ -30,7 +30,7 @@ public sealed class WinWindow : ParameterlessWindow
 
     public override int ZOrder => -4;
 
-    /// <summary>Money of the level and its stars.</summary>
+    /// <summary>Money that the level and its stars give together.</summary>
     public long TotalReward { get; private set; }
 
     public void SetBackground(bool transparent)

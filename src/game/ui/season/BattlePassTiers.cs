@@ -52,7 +52,7 @@ public sealed class BattlePassRewardsSection : Component
 
     public BattlePassTierView? GetBattleBassTierView(int index) => _tiers.GetOr(index, null);
 
-    /// <summary>Money flies to its counter.</summary>
+    /// <summary>Lets what was collected fly to its counter.</summary>
     public void ShowCollectAnimation(int tier, bool isFree, Item item)
     {
         if (item.Stock is { } stock && item.Equipment == null)

@@ -205,7 +205,7 @@ namespace Korvel.Vosk
 
     public sealed class ViewLimitsAC : EntityAuthoringComponent<ecs.ViewLimits>
     {
-        /// <summary>Degrees, from and to.</summary>
+        /// <summary>The angles between which the view can turn, in degrees.</summary>
         [Authored] Vector2 _maxHorizontalAngle, _maxVerticalAngle;
 
         public override void Process(Entity entity)
@@ -285,7 +285,7 @@ namespace Korvel.Vosk
         static Entity EntityOf(Collider collider) => collider.GetComponentInParent<EntityProvider>()?.Entity ?? default;
     }
 
-    /// <summary>All materials of these renderers.</summary>
+    /// <summary>Gives scripts all materials of the renderers on its object.</summary>
     public sealed class MaterialsAC : EntityAuthoringComponent<ecs.MaterialsComponent>
     {
         [Authored] Renderer[] _renderers = [];

@@ -127,7 +127,7 @@ public sealed class MapModel : Component
         return dots;
     }
 
-    /// <summary>Ahead is −z in tables.</summary>
+    /// <summary>Makes an object at a place of the table, in which ahead is −z.</summary>
     Transform Stand(string name, Vector3 place)
     {
         var stand = new SceneObject(name).Transform;
