@@ -27,11 +27,7 @@ public static class Ads
             Finish(callback);
             return;
         }
-        new ConsentService().Ask(_ =>
-        {
-            ConsentService.SetAnswered();
-            Finish(callback);
-        });
+        new ConsentService().Ask(_ => Finish(callback));
     }
 
     public static bool CanShow() => false;

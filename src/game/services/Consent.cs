@@ -6,20 +6,44 @@ public sealed class ConsentService
     /// <summary>1 once the question was answered; the answer itself stands beside it.</summary>
     const string AnsweredKey = "IS_Consent", AnswerKey = "IS_Consent_answer";
 
-    public static bool NeedShowConsent => Korvel.Storage.Current.Preferences.GetInt(AnsweredKey) != 1;
-
-    public static bool IsGiven => !NeedShowConsent && Korvel.Storage.Current.Preferences.GetInt(AnswerKey) == 1;
-
-    /// <summary>Calls back with the answer when the window closes.</summary>
-    public void Ask(Action<bool>? onFinished)
+    sealed class Waiting
     {
-        var window = UI.GetOrCreate<GDPRWindow>();
-        window.OnClose += _ =>
-        {
-            Korvel.Storage.Current.Preferences.SetInt(AnswerKey, window.IsAccepted ? 1 : 0);
-            onFinished?.Invoke(window.IsAccepted);
-        };
+        public readonly List<Action> Actions = [];
     }
 
-    internal static void SetAnswered() => Korvel.Storage.Current.Preferences.SetInt(AnsweredKey, 1);
+    public static bool NeedShowConsent => Preferences.GetInt(AnsweredKey) != 1;
+
+    public static bool IsGiven => !NeedShowConsent && Preferences.GetInt(AnswerKey) == 1;
+
+    static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
+
+    /// <summary>Does it at once, or when the player agrees. After a refusal it is forgotten.</summary>
+    public static void WhenGiven(Action action)
+    {
+        if (NeedShowConsent)
+            Host.Current.Store<Waiting>().Actions.Add(action);
+        else if (IsGiven)
+            action();
+    }
+
+    /// <summary>Keeps the answer, on the disk too, and does or forgets what has waited for it, in its order.</summary>
+    public static void Answer(bool isGiven)
+    {
+        Preferences.SetInt(AnswerKey, isGiven ? 1 : 0);
+        Preferences.SetInt(AnsweredKey, 1);
+        Preferences.Flush();
+        var waiting = Host.Current.Store<Waiting>().Actions;
+        var actions = waiting.ToArray();
+        waiting.Clear();
+        if (isGiven)
+            Array.ForEach(actions, action => action());
+    }
+
+    /// <summary>Calls back with the answer when the window closes. Closed in another way than by its buttons, it was refused.</summary>
+    public void Ask(Action<bool>? onFinished) => UI.GetOrCreate<GDPRWindow>().OnClose += _ =>
+    {
+        if (NeedShowConsent)
+            Answer(false);
+        onFinished?.Invoke(IsGiven);
+    };
 }

@@ -3,8 +3,8 @@ using Korvel.Vosk.Core.SDK;
 namespace Korvel.Vosk;
 
 /// <summary>
-/// What happens in the game, as lines of the log. Nothing leaves the machine, and nothing is counted before the player has
-/// agreed.
+/// What happens in the game, as lines of the log. Nothing leaves the machine. What happens before the player has answered
+/// waits for the answer.
 /// </summary>
 public sealed class MetricsStatistics : IProductSDK
 {
@@ -21,9 +21,6 @@ public sealed class MetricsStatistics : IProductSDK
     public void AddEvent(string group, string eventName, object? value = null) =>
         Send($"{group}/{eventName}_{value}");
 
-    static void Send(string text)
-    {
-        if (OrvanoSdk.Consent.ConsentService.IsGiven)
-            Log.Info($"[Korvel] Send metrics event: {text}");
-    }
+    static void Send(string text) =>
+        OrvanoSdk.Consent.ConsentService.WhenGiven(() => Log.Info($"[Korvel] Send metrics event: {text}"));
 }

@@ -15,8 +15,6 @@ public sealed class GDPRWindow : ParameterlessWindow
 
     public override int ZOrder => -10;
 
-    public bool IsAccepted { get; private set; }
-
     protected override void OnInit()
     {
         _acceptButton.Clicked.Add(AcceptAndClose);
@@ -40,8 +38,8 @@ public sealed class GDPRWindow : ParameterlessWindow
 
     void CloseWith(bool accepted)
     {
-        IsAccepted = accepted;
         G.Metrics.AddEvent("GDPR", accepted ? "Accepted" : "Declined");
+        ConsentService.Answer(accepted);
         Close();
     }
 }

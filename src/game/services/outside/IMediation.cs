@@ -1,0 +1,72 @@
+namespace Korvel.Vosk.Outside;
+
+/// <summary>Shows advertising of whatever network pays. Its events come on the main thread.</summary>
+public interface IMediation : IOutsideService
+{
+    /// <summary>Once it can be asked for something.</summary>
+    event Action? Started;
+
+    /// <summary>Once for each advertisement that was shown.</summary>
+    event Action<Impression>? ImpressionTracked;
+
+    IBanner Banner { get; }
+
+    IVideo RewardedVideo { get; }
+
+    IVideo Interstitial { get; }
+
+    /// <summary>Before the start.</summary>
+    void SetConsent(bool given);
+
+    void Start(string key);
+
+    void SetApplicationPaused(bool paused);
+}
+
+/// <summary>A strip at the lower edge of the screen.</summary>
+public interface IBanner
+{
+    event Action? Loaded;
+
+    event Action<MediationError>? LoadFailed;
+
+    void Load();
+
+    void Show();
+
+    void Hide();
+}
+
+/// <summary>
+/// Covers the whole screen: one that the player asks for and is rewarded for, or one that comes between. It says how it went in
+/// this order: opened, earned if it was watched to the end, closed; or that it could not be shown.
+/// </summary>
+public interface IVideo
+{
+    event Action? Loaded;
+
+    event Action<MediationError>? LoadFailed;
+
+    event Action? Opened;
+
+    event Action? Clicked;
+
+    /// <summary>Only of one that rewards.</summary>
+    event Action? Earned;
+
+    event Action? Closed;
+
+    event Action<MediationError>? ShowFailed;
+
+    bool IsReady { get; }
+
+    void Load();
+
+    /// <summary>Only when it is ready.</summary>
+    void Show(string placement);
+}
+
+public readonly record struct MediationError(int Code, string Description);
+
+/// <summary>The instance is "rewarded video", "fullscreen", or another for a banner; the revenue is in dollars.</summary>
+public sealed record Impression(string AdUnit, string AdNetwork, string InstanceName, double? Revenue);

@@ -1,0 +1,124 @@
+// Videos without an advertising network: clips of the game itself, that nobody pays for and nobody hears of. They keep to the order
+// in which any other service reports, so that the game cannot tell the difference.
+namespace Korvel.Vosk.Outside;
+
+/// <summary>Without <paramref name="isForDevelopers"/> it has nothing that would interrupt the player: no interstitials, no banner.</summary>
+public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = false) : IMediation
+{
+    readonly Video _reward = new(clips, "rewarded video", isThere: true), _interstitial = new(clips, "fullscreen", isForDevelopers);
+    readonly Strip _banner = new(isForDevelopers);
+
+    public event Action? Started;
+
+    public event Action<Impression>? ImpressionTracked
+    {
+        add
+        {
+            _reward.ImpressionTracked += value;
+            _interstitial.ImpressionTracked += value;
+        }
+        remove
+        {
+            _reward.ImpressionTracked -= value;
+            _interstitial.ImpressionTracked -= value;
+        }
+    }
+
+    public bool HandsDataOn => false;
+
+    public IBanner Banner => _banner;
+
+    public IVideo RewardedVideo => _reward;
+
+    public IVideo Interstitial => _interstitial;
+
+    public void SetConsent(bool given) { }
+
+    public void Start(string key) => Started?.Invoke();
+
+    public void SetApplicationPaused(bool paused) { }
+
+    sealed class Video(IClipPlayer clips, string kind, bool isThere) : IVideo
+    {
+        bool _isLoading;
+
+        public event Action? Loaded, Opened, Earned, Closed;
+        public event Action<MediationError>? LoadFailed, ShowFailed;
+        public event Action<Impression>? ImpressionTracked;
+
+        /// <summary>Nothing leads away from a clip.</summary>
+        public event Action? Clicked { add { } remove { } }
+
+        public bool IsReady { get; private set; }
+
+        public void Load()
+        {
+            if (isThere && !_isLoading && !IsReady)
+                Prepare().Forget();
+        }
+
+        public void Show(string placement) => Play().Forget();
+
+        async Task Prepare()
+        {
+            _isLoading = true;
+            string? reason = "there is no clip";
+            try
+            {
+                if (IsReady = await clips.Prepare())
+                    reason = null;
+            }
+            catch (Exception failure)
+            {
+                Log.Error(failure);
+                reason = failure.Message;
+            }
+            _isLoading = false;
+            if (reason == null)
+                Loaded?.Invoke();
+            else
+                LoadFailed?.Invoke(new(1, reason));
+        }
+
+        async Task Play()
+        {
+            IsReady = false;
+            bool isWatched;
+            try
+            {
+                var playing = clips.Play();
+                if (!playing.IsFaulted)
+                    Opened?.Invoke();
+                isWatched = await playing;
+            }
+            catch (Exception failure)
+            {
+                Log.Error(failure);
+                ShowFailed?.Invoke(new(2, failure.Message));
+                return;
+            }
+            ImpressionTracked?.Invoke(new("clip", "", kind, 0));
+            if (isWatched && kind == "rewarded video")
+                Earned?.Invoke();
+            Closed?.Invoke();
+        }
+    }
+
+    /// <summary>A developer hears that it is there; there is nothing to be seen.</summary>
+    sealed class Strip(bool isThere) : IBanner
+    {
+        public event Action? Loaded;
+
+        public event Action<MediationError>? LoadFailed { add { } remove { } }
+
+        public void Load()
+        {
+            if (isThere)
+                Loaded?.Invoke();
+        }
+
+        public void Show() => Log.Info("[Korvel] A banner would be shown");
+
+        public void Hide() => Log.Info("[Korvel] No banner would be shown any more");
+    }
+}

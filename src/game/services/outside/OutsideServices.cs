@@ -1,0 +1,41 @@
+// Everything that is not the game itself stands behind an interface of this folder: whoever shows videos, counts, attributes
+// installations, asks for reviews, or speaks to the player while the game is off. What the game has of its own behind them works
+// without a connection and tells nobody anything.
+using OrvanoSdk.Consent;
+
+namespace Korvel.Vosk.Outside;
+
+public interface IOutsideService
+{
+    /// <summary>Whether something about the player leaves the machine. Such a service starts only once the player has agreed.</summary>
+    bool HandsDataOn { get; }
+}
+
+/// <summary>The services of the running game. Tests, and whoever brings another one, put theirs in before start-up.</summary>
+public sealed class OutsideServices
+{
+    public static OutsideServices Current => Host.Current.Store<OutsideServices>();
+
+    public IMediation? Mediation { get; set; }
+
+    public IAttribution? Attribution { get; set; }
+
+    public IStoreReview? StoreReview { get; set; }
+
+    public ICrossPromotion? CrossPromotion { get; set; }
+
+    public INotificationPlatform? Notifications { get; set; }
+
+    /// <summary>Those that belong to the remote values.</summary>
+    public IAnalyticsService CloudAnalytics { get; set; } = new AnalyticsLog("cloud");
+
+    /// <summary>Counts how the program is used, with a profile for each player.</summary>
+    public IAnalyticsService AppMetrics { get; set; } = new AnalyticsLog("metrics");
+
+    public IAnalyticsService SocialAnalytics { get; set; } = new AnalyticsLog("social");
+
+    public IAnalyticsService StudioAnalytics { get; set; } = new AnalyticsLog("studio");
+
+    /// <summary>Whether it may be started now, as the player's answer stands.</summary>
+    public static bool MayStart(IOutsideService service) => !service.HandsDataOn || ConsentService.IsGiven;
+}

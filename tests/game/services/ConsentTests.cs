@@ -1,0 +1,45 @@
+using Korvel.Engine;
+using Korvel.Logs;
+using Korvel.Vosk.Outside;
+using OrvanoSdk.Consent;
+
+namespace Korvel.Vosk.Tests;
+
+public class ConsentTests
+{
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void What_happened_before_the_answer_is_sent_or_forgotten_with_it(bool isGiven)
+    {
+        using var stage = new WindowStage();
+        var sent = new List<string>();
+        Log.OnInfo = line => sent.Add(line[(line.IndexOf(')') + 2)..].Trim());
+        var parameters = new Dictionary<string, object?> { ["value"] = 0.5 };
+        G.Metrics.AddEvent("first_enter");
+        OutsideServices.Current.AppMetrics.Send("early", parameters);
+        parameters.Clear();
+        Assert.Empty(sent);
+        ConsentService.Answer(isGiven);
+        OutsideServices.Current.AppMetrics.Send("late");
+        Assert.Equal(isGiven
+            ? ["[Korvel] Send metrics event: first_enter", "[Korvel] Event for metrics: early value=0.5", "[Korvel] Event for metrics: late"]
+            : [], sent);
+        Log.OnInfo = null;
+        Assert.Contains("\"IS_Consent\": \"1\"", File.ReadAllText(Path.Combine(Storage.Current.Root, "preferences.json")));
+    }
+
+    [Fact]
+    public void Settings_are_lines_and_their_values_are_never_told()
+    {
+        using var stage = new WindowStage();
+        string file = Path.Combine(Storage.Current.Root, "some.settings");
+        Assert.False(LocalSettings.Read("some.settings").Exists);
+        File.WriteAllText(file, "# keys\r\nKey = a=b \r\n\r\nRule={\"x\":1}\nNone =\n");
+        var settings = LocalSettings.Read("some.settings");
+        Assert.Equal(("a=b", "{\"x\":1}", "", ""), (settings["Key"], settings["Rule"], settings["None"], settings["Unheard"]));
+        Assert.Equal("Key: set, Rule: set, None: not set", settings.ToString());
+        File.WriteAllText(file, "Key = 1\nmy secret\n");
+        Assert.DoesNotContain("secret", Assert.Throws<FormatException>(() => LocalSettings.Read("some.settings")).Message);
+    }
+}
