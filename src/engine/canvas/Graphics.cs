@@ -133,16 +133,20 @@ public sealed class Gleam : Graphic
     }
 }
 
-/// <summary>A texture that a camera draws into.</summary>
+/// <summary>A texture that a camera draws into, or a picture while there is none.</summary>
 public sealed class RawImage : Graphic
 {
     public RenderTexture? Source { get; set; }
+
+    public Sprite? Sprite { get; set; }
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {
         painter.Strength *= Color.A;
         if (Source != null)
             painter.Picture(Source, size.X, size.Y);
+        else if (Sprite.IsAlive())
+            painter.Icon(Sprite.Name, size.X / 2, size.Y / 2, MathF.Min(size.Y, size.X / MathF.Max(painter.AspectOf(Sprite.Name), 0.01f)));
     }
 }
 

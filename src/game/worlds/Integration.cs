@@ -30,6 +30,7 @@ public static class Integration
         .Add(new JoystickInputSystem())
         .Add(new FilterUnitsSystem())
         .Add(new NeedDestroySystem())
+        .Add(new TTLSystem())
         .Add(new MovementLinearSystem())
         .Add(new MovementLinearDestinationSystem())
         .Add(new MovementLinearDestinationBySpeedSystem())

@@ -1,4 +1,5 @@
 using Korvel.Autogen;
+using Korvel.Config;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
 using Korvel.Engine.Animation;
@@ -43,6 +44,8 @@ public sealed class UnitCreationTests : IDisposable
                 - name: Point
                 - {name: Way, children: [{name: A, position: [1, 0, 0]}, {name: B}]}
                 """;
+        content["templates/Placed/Wearer.yaml"] = """{components: [DressesAC: {_dresses: ["@test/helmet"]}]}""";
+        content["templates/Placed/Helmet.yaml"] = "{name: Helmet}";
         _stage = new WindowStage(content: content);
         WindowStage.BeginCampaign();
         LevelNatives.CreateLevelWorld();
@@ -164,6 +167,37 @@ public sealed class UnitCreationTests : IDisposable
         Assert.True(units[EnumParty.PLAYER].Has<ecs.HealthView>() && !units[EnumParty.PLAYER].Has<ecs.CanActivateTag>());
 
         (float, float) Health(EnumParty party) => (units[party].Get<ecs.Health>().Current, units[party].Get<ecs.Health>().Max);
+    }
+
+    [Fact]
+    public void A_template_says_what_its_unit_wears()
+    {
+        var enemy = Enemy();
+        var wearer = EngineObject.Instantiate(Resources.Load<SceneObject>("Placed/Wearer")!).GetComponent<DressesAC>()!;
+        var (game, writer) = (G.Configs, new PackedBundleWriter());
+        writer.Add(7, "@test/helmet", new ProtoUnitEquipment { id = 7, strid = "@test/helmet", prefab = "Placed/Helmet", maxHp = 5, equipment_slot = [EnumUnitEquipmentSlot.HEAD] });
+        G.Configs = new(AutogenBundle.createById, AutogenBundle.id2type);
+        G.Configs.Load(writer.Write());
+        wearer.Process(enemy);
+        G.Configs = game;
+        var helmet = enemy.Get<ecs.Dresses>().GetClothesWithType(EnumUnitEquipmentSlot.HEAD);
+        Assert.Equal(5, helmet.Get<ecs.Health>().Current);
+        Assert.True(helmet.Get<ecs.TRS>().tfm!.Object.BelongsTo(enemy.Get<ecs.TRS>().tfm!.Object));
+    }
+
+    [Fact]
+    public void What_has_its_time_goes_with_its_object_when_the_time_is_up_but_not_in_a_pause()
+    {
+        var brief = _level.NewEntity();
+        brief.Set(new ecs.TRS(new SceneObject("Brief").Transform));
+        brief.Set(new ecs.TTL { ttl = 0.2f });
+        var thing = brief.Get<ecs.TRS>().tfm!;
+        TimeService.Instance!.SetTimeScale(0);
+        _stage.Run(1);
+        Assert.True(brief.IsAlive);
+        TimeService.Instance.SetTimeScale(1);
+        _stage.Run(0.3f);
+        Assert.False(brief.IsAlive || thing.IsAlive());
     }
 
     [Fact]

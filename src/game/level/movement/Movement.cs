@@ -265,7 +265,23 @@ public static class MathUtils
     }
 }
 
+/// <summary>How long an entity still lives, in seconds of the game. Then it goes, with its scene object.</summary>
 public struct TTL
 {
     public float ttl;
+}
+
+public sealed class TTLSystem : EntitySystem
+{
+    Filter _mortal = null!;
+
+    public override void Init() => _mortal = new FilterQuery().With<TTL>().In(World);
+
+    public override void Run()
+    {
+        float passed = Clock.DeltaTime;
+        foreach (var entity in _mortal)
+            if ((entity.Get<TTL>().ttl -= passed) <= 0)
+                Integration.DestroyEntity(entity);
+    }
 }

@@ -7,6 +7,12 @@ public struct DTPath
     public SplineComputer? Spline;
 }
 
+/// <summary>Where paths meet.</summary>
+public struct DTPathConnector
+{
+    public SplineNode? Node;
+}
+
 public struct DTPathFollower
 {
     /// <summary>How much the distance of one call may differ from that of the last, in units a second.</summary>

@@ -38,6 +38,22 @@ public sealed class SpawnerBoxCollider : SpawnerCollider
     public override Vector3 GetPointOnCollider() => _collider.GetRandomPoint();
 }
 
+/// <summary>Where a designer wants a unit of a kind.</summary>
+public sealed class SpawnPoint : Component
+{
+    [Authored, SheafConfig(typeof(ProtoCharacter))] public string proto = "", last_proto = "";
+    [Authored] public TriggerZoneId trigger_zone;
+    [Authored] public EnumParty party;
+}
+
+/// <summary>Knows the spawn points of the loaded scenes, so that a list that includes it can prepare what appears there.</summary>
+public sealed class PrecacheSystem : EntitySystem
+{
+    public IReadOnlyList<SpawnPoint> SpawnPoints { get; private set; } = [];
+
+    public override void Init() => SpawnPoints = [.. Scenes.FindAll<SpawnPoint>()];
+}
+
 public struct SpawnerInfo
 {
     [NotForScripts] public List<SpawnInfo>? Infos;

@@ -139,6 +139,9 @@ public static class ConfMarketExtensions
     public static bool HasNewItem(this ConfMarket market) =>
         market.OpenOffers().Any(offer => G.Character.Inventory.GetTotalAmount(offer.offer.proto_id) > 0);
 
+    /// <summary>Never: whoever wants to improve something looks into the market.</summary>
+    public static bool CanUpgradeItem(this ConfGameUpgrades upgrades) => false;
+
     static IEnumerable<ConfMarketOffer> OpenOffers(this ConfMarket market) =>
         from section in market.sections
         where section.Available()

@@ -159,6 +159,28 @@ namespace Korvel.Vosk
         }
     }
 
+    /// <summary>Where paths meet: the junction stands on the same object.</summary>
+    public sealed class DTPathConnectorAC : EntityAuthoringComponent<ecs.DTPathConnector>
+    {
+        public override void Process(Entity entity)
+        {
+            data.Node = GetComponent<SplineNode>();
+            base.Process(entity);
+        }
+    }
+
+    /// <summary>What a unit wears from the beginning. It needs the unit's body, so it stands in the template of a unit.</summary>
+    public sealed class DressesAC : EntityAuthoringComponent<ecs.Dresses>
+    {
+        [Authored, SheafConfig(typeof(ProtoUnitEquipment))] List<string> _dresses = [];
+
+        public override void Process(Entity entity)
+        {
+            base.Process(entity);
+            UnitNatives.AddUnitDresses(entity, _dresses.ConvertAll(G.Configs.Get<ProtoUnitEquipment>));
+        }
+    }
+
     public sealed class PlayerWeaponAC : EntityAuthoringComponent<ecs.PlayerWeapon>
     {
         [Authored] EnumItemType _type;

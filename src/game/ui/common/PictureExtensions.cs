@@ -1,0 +1,26 @@
+namespace Korvel.Vosk;
+
+public static partial class Extensions
+{
+    public static void LoadByPath(this Image image, string path) => image.Sprite = Assets.Load<Sprite>(path);
+
+    public static void LoadByPath(this RawImage image, string path) => (image.Source, image.Sprite) = (null, Assets.Load<Sprite>(path));
+
+    /// <summary>The thing itself, in three dimensions, where there is a model of it; else its icon.</summary>
+    public static void LoadStockIcon(this RawImage image, ProtoStock stock)
+    {
+        if (stock.prefab.Length > 0)
+        {
+            if (!RenderObjectCamera.TryGetExists(stock.prefab, out var camera))
+            {
+                camera = Assets.Create<RenderObjectCamera>("UI/RenderObjectCamera");
+                camera.Init(stock.prefab);
+                camera.SetStartRotation(Vector3.Zero);
+                camera.SetupAnimation();
+            }
+            image.Source = camera.RenderTexture;
+        }
+        else if (stock.icon.Length > 0)
+            image.LoadByPath(stock.icon);
+    }
+}

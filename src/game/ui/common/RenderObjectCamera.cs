@@ -1,0 +1,75 @@
+using System.Diagnostics.CodeAnalysis;
+
+namespace Korvel.Vosk;
+
+/// <summary>Draws one model into a small picture, which everybody who shows this model shares.</summary>
+public sealed class RenderObjectCamera : Component
+{
+    sealed class Known
+    {
+        public readonly Dictionary<string, RenderObjectCamera> Cameras = [];
+        public int Made;
+    }
+
+    const int PictureSize = 256;
+    const float SecondsOfTurn = 0.4f, Punch = 0.5f;
+
+    /// <summary>Of one stage from the next: a camera sees only its own model.</summary>
+    const float Apart = 50;
+
+    /// <summary>The layer that is drawn.</summary>
+    [Authored] int _cullingMask;
+
+    Transform _view = null!;
+    Camera _camera = null!;
+    Quaternion _startRotation = Quaternion.Identity;
+    Tween? _animation;
+
+    public RenderTexture RenderTexture { get; } = new(PictureSize, PictureSize);
+
+    public static bool TryGetExists(string path, [NotNullWhen(true)] out RenderObjectCamera? camera) =>
+        Host.Current.Store<Known>().Cameras.TryGetValue(path, out camera) && camera.IsAlive();
+
+    public void Init(string path)
+    {
+        var known = Host.Current.Store<Known>();
+        if (TryGetExists(path, out _))
+            throw new ArgumentException($"{path} has its camera already");
+        known.Cameras[path] = this;
+        Transform.Position += new Vector3(Apart * known.Made++, 0, 0);
+        _camera.Layers = 1 << _cullingMask;
+        _camera.Target = RenderTexture;
+        var model = Assets.Create<SceneObject>(path, _view);
+        model.SetLayer(_cullingMask);
+        FitToCamera(model);
+    }
+
+    /// <summary>Degrees.</summary>
+    public void SetStartRotation(Vector3 startRotation) => _view.LocalRotation = Maths.FromEuler(startRotation);
+
+    /// <summary>It rests as it stands now, until <see cref="RotateView"/>.</summary>
+    public void SetupAnimation() => _startRotation = _view.LocalRotation;
+
+    /// <summary>Once around, with a jolt.</summary>
+    public void RotateView()
+    {
+        _animation?.Kill(complete: true);
+        _animation = new Sequence()
+            .Append(Tweens.Float(0, 360, SecondsOfTurn, angle => _view.LocalRotation = _startRotation * Maths.FromEuler(new(0, angle, 0))))
+            .Join(Tweens.PunchScale(_view, Punch, SecondsOfTurn)).OwnedBy(this).Tween;
+    }
+
+    protected override void OnCreated() => (_view, _camera) = (Object.GetChild("View").Transform, GetComponent<Camera>()!);
+
+    /// <summary>As large as the picture, around its own middle.</summary>
+    void FitToCamera(SceneObject model)
+    {
+        var place = model.Transform;
+        (place.LocalPosition, place.LocalRotation, place.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+        var box = model.GetComponentsInChildren<Renderer>(inactive: true).Aggregate(Box.Empty, static (all, part) => all.Including(part.Bounds));
+        if (box == Box.Empty)
+            return;
+        float largest = MathF.Max(box.Size.X, MathF.Max(box.Size.Y, box.Size.Z));
+        place.LocalScale = new(2 * _camera.OrthographicSize / largest);
+    }
+}
