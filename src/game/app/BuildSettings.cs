@@ -17,6 +17,16 @@ public static class BuildSettings
         set => Host.Current.Store<Switches>().Cheats = value;
     }
 
+    /// <summary>One key serves for all places of advertising.</summary>
+    public static Vosk.Advertising.RequiredData MEDIATION_REQUIRE_DATA
+    {
+        get
+        {
+            string key = LocalSettings.Services["MediationKey"];
+            return new(key, key, key, key);
+        }
+    }
+
     public static readonly bool OFFLINE_REWARD_ENABLE = false, DAILY_REWARD_ENABLE = false;
 
     sealed class Switches

@@ -55,6 +55,12 @@ public sealed partial class G
         CameraManager.Init();
         Sound.Init();
         SoundPlayer.ListenToButtons();
+        CountVideos();
+        Ads.OnBannerLoaded += _ =>
+        {
+            if (RemoteConfigs.GetValue(RemoteConfigs.BANNER_IS_ENABLED)!.BooleanValue)
+                Ads.ShowBanner("Start");
+        };
         Ads.Init();
         ChangeLevelLoader();
         SDK.Init([Metrics]);
@@ -99,6 +105,15 @@ public sealed partial class G
         }
         WorldNavigator.SetConfig(conf);
         WorldNavigator.EnsureSave();
+    }
+
+    static void CountVideos()
+    {
+        Ads.OnRewardClickRequested += placement => Count("click_reward", placement);
+        Ads.OnRewardOpenedRequested += placement => Count("show_reward", placement);
+        Ads.OnRewardReceivedRequested += placement => Count("received_reward", placement);
+
+        static void Count(string name, string placement) => Metrics.AddEvent("Ads", name, $"{name}_{placement}");
     }
 
     static Task Load(ILoader loader, float progress) => FrameTask.Run(Instance!, loader.Load(null, progress));

@@ -31,6 +31,7 @@ public sealed partial class G : Singleton<G>
 
     protected override void OnApplicationFocus(bool focused)
     {
+        Advertising.Ads.SetApplicationPaused(!focused);
         if (!focused)
             SaveGameState();
         else if (State.Character is { } character)
@@ -39,6 +40,7 @@ public sealed partial class G : Singleton<G>
 
     protected override void OnApplicationPaused(bool paused)
     {
+        Advertising.Ads.SetApplicationPaused(paused);
         if (paused)
             SaveGameState();
         else

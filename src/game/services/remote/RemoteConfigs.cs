@@ -32,7 +32,7 @@ public sealed class RemoteConfigs
 
     public RemoteConfigs(IRemoteService? service = null)
     {
-        _remoteClient = new(Defaults, service ?? new NoRemoteService());
+        _remoteClient = new(Defaults, service ?? new FileRemoteService());
         // The provider listens first: readers see the new values before anybody hears that they have come.
         var provider = new RemoteDataProvider(_remoteClient);
         _remoteClient.OnFetchComplete += () =>

@@ -25,19 +25,3 @@ public interface IRemoteService
     /// <summary>What was fetched becomes what is read.</summary>
     Task Activate();
 }
-
-/// <summary>There is no such service in this build: it is never available, so nothing is ever asked of it.</summary>
-public sealed class NoRemoteService : IRemoteService
-{
-    public RemoteFetchInfo Info => new(RemoteFetchStatus.Pending);
-
-    public IEnumerable<KeyValuePair<string, IConfigValue>> AllValues => [];
-
-    public Task<bool> CheckDependencies() => Task.FromResult(false);
-
-    public Task SetDefaults(IReadOnlyDictionary<string, object> defaults) => Task.CompletedTask;
-
-    public Task Fetch(TimeSpan timeout) => Task.CompletedTask;
-
-    public Task Activate() => Task.CompletedTask;
-}

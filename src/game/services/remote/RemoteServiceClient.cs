@@ -71,7 +71,7 @@ public sealed class RemoteServiceClient(IReadOnlyDictionary<string, object> defa
             foreach (var failure in activation.Exception!.InnerExceptions)
                 Log.Error(failure);
         }
-        else
+        else if (service.Info.Status == RemoteFetchStatus.Success)
             Log.Info("[Korvel] Task fetch remote data is successfully");
 
         var info = service.Info;

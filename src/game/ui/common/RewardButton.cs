@@ -37,12 +37,13 @@ public class RewardButton : Component
 
     protected virtual void OnRewardLoaded() { }
 
-    protected override void OnCreated() => _button.Clicked.Add(() => Ads.ShowReward(_placement, earned =>
+    protected override void OnCreated() => _button.Clicked.Add(() => Ads.ShowReward(_placement, OnReceived, _ => _rewardCallback?.Invoke(false)));
+
+    void OnReceived()
     {
-        if (earned)
-            _button.Object.SetActive(false);
-        _rewardCallback?.Invoke(earned);
-    }));
+        _button.Object.SetActive(false);
+        _rewardCallback?.Invoke(true);
+    }
 
     IEnumerator WaitForVideo()
     {

@@ -1,4 +1,7 @@
 // The card of the next level, and the button that starts it.
+using InterstitialRemotes;
+using Korvel.Vosk.Advertising;
+
 namespace Korvel.Vosk;
 
 [ScriptType]
@@ -49,7 +52,12 @@ public sealed class LevelInfoSection : Component
     protected override void OnCreated()
     {
         _ui.Init();
-        _playButton.Clicked.Add(static () => GameEventsService.MakeEvent("Level_Play"));
+        _playButton.Clicked.Add(static () =>
+        {
+            if (InterstitialPlacements.Get().StartLevel)
+                Ads.ShowInterstitialWindow("StartLevel");
+            GameEventsService.MakeEvent("Level_Play");
+        });
     }
 }
 

@@ -1,3 +1,6 @@
+using InterstitialRemotes;
+using Korvel.Vosk.Advertising;
+
 namespace Korvel.Vosk;
 
 /// <summary>What waits in one level: its tasks, enemies and rewards, and whether the player is up to it.</summary>
@@ -24,7 +27,12 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
     protected override void OnInit()
     {
         _closeButton.Clicked.Add(Close);
-        _playButton.Clicked.Add(() => GameEventsService.MakeEvent("Level_Play", Number(_locationId), Number(_showedLevel.id)));
+        _playButton.Clicked.Add(() =>
+        {
+            if (InterstitialPlacements.Get().StartLevel)
+                Ads.ShowInterstitialWindow("StartLevel");
+            GameEventsService.MakeEvent("Level_Play", Number(_locationId), Number(_showedLevel.id));
+        });
         _playAutoX1Button.OrNull()?.Clicked.Add(() => AutoPlay(1));
         _playAutoX10Button.OrNull()?.Clicked.Add(() => AutoPlay(10));
     }

@@ -1,3 +1,6 @@
+using InterstitialRemotes;
+using Korvel.Vosk.Advertising;
+
 namespace Korvel.Vosk;
 
 /// <summary>The row of pages and its buttons. Button i belongs to page i.</summary>
@@ -55,9 +58,13 @@ public sealed class MainWindowMenu : Component
     void Click(int index)
     {
         if (_buttons[index].IsLocked)
+        {
             OnClickLockedButton?.Invoke(index);
-        else
-            SetActiveScreen(index);
+            return;
+        }
+        if (InterstitialPlacements.Get().MenuButtons)
+            Ads.ShowInterstitialWindow("MenuButtons");
+        SetActiveScreen(index);
     }
 }
 

@@ -1,13 +1,9 @@
-using System.Text.Json;
-
 namespace Korvel.Vosk;
 
 /// <summary>Whoever runs the game can switch off the fingers that show how to aim. It is looked at again once values have come.</summary>
 public sealed class TutorialFingerEnabler : Component
 {
     const string Key = "TutorialAimFingers";
-
-    static readonly JsonSerializerOptions Fields = new() { IncludeFields = true };
 
     public enum Show
     {
@@ -23,18 +19,8 @@ public sealed class TutorialFingerEnabler : Component
         public bool hold, release, move;
 
         /// <summary>With a value that cannot be read all fingers are shown.</summary>
-        public static FingerRemoteSettings Get()
-        {
-            try
-            {
-                return JsonSerializer.Deserialize<FingerRemoteSettings>(G.RemoteConfigs.GetValue(Key)!.StringValue, Fields);
-            }
-            catch (JsonException failure)
-            {
-                Log.Error($"FingerRemoteSettings loading failed with error: {failure.Message}");
-                return new() { hold = true, release = true, move = true };
-            }
-        }
+        public static FingerRemoteSettings Get() =>
+            RemoteRule.Get(Key, new FingerRemoteSettings { hold = true, release = true, move = true }, "FingerRemoteSettings");
     }
 
     [Authored] SceneObject _finger = null!;

@@ -1,3 +1,4 @@
+using InterstitialRemotes;
 using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
@@ -18,6 +19,8 @@ public sealed class LoseWindow : ParameterlessWindow
 
     public void ShowAppear(uint location, uint level, bool canBackToMap)
     {
+        if (InterstitialPlacements.Get().LevelEnd)
+            Ads.ShowInterstitialWindow("LevelEnd");
         _place.Text = Localization.Translate(G.Configs.Find<ConfLevel>(level)?.name ?? "").ToUpperInvariant();
         _arsenalContainer.SetActive(canBackToMap);
         _arsenalButton.Object.SetActive(MainWindow.IsPageOpen<MainWindowArsenalScreen>());

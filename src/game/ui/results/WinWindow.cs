@@ -1,4 +1,5 @@
 // After a level that was won: what it took, what it gave, and where to go from here.
+using InterstitialRemotes;
 using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
@@ -43,7 +44,8 @@ public sealed class WinWindow : ParameterlessWindow
 
     public void StartClosing()
     {
-        Ads.ShowInterstitialWindow("WinExit");
+        if (InterstitialPlacements.Get().WinExit)
+            Ads.ShowInterstitialWindow("WinExit");
         Close();
     }
 
@@ -59,7 +61,8 @@ public sealed class WinWindow : ParameterlessWindow
     public void ShowAppear(uint locationId, uint levelId, List<Item> loot)
     {
         Sound.Play("rewards_window");
-        Ads.ShowInterstitialWindow("LevelEnd");
+        if (InterstitialPlacements.Get().LevelEnd)
+            Ads.ShowInterstitialWindow("LevelEnd");
         var counters = UI.GetWindow<StockCountersWindow>();
         counters?.Show();
         (QuestTask Task, TaskResultView View)[] tasks =

@@ -1,0 +1,161 @@
+using System.Globalization;
+using Korvel.Vosk.Outside;
+
+namespace Korvel.Vosk.Advertising;
+
+/// <summary>
+/// Drives a mediation: loads the next video as soon as one has gone, tries again after a while when it cannot be had, and gives every
+/// failure the same form.
+/// </summary>
+public class MediationSDK(IMediation mediation) : IAdsSDK
+{
+    /// <summary>Milliseconds of the game's time.</summary>
+    const int LOAD_ATTEMPT_DELAY = 60_000;
+
+    AdvertisingData _keysForMediation;
+    bool _isStarted;
+
+    public event Action? OnRewardReceived;
+    public event AdsShowDelegate? OnRewardShow;
+    public event AdsFailDelegate? OnRewardFailed;
+    public event AdsFailDelegate? OnRewardDisplayFailed;
+    public event Action? OnRewardHidden;
+    public event Action? OnRewardClick;
+    public event AdsShowDelegate? OnInterstitialShow;
+    public event AdsFailDelegate? OnInterstitialFailed;
+    public event AdsFailDelegate? OnInterstitialDisplayFailed;
+    public event Action? OnInterstitialClosed;
+    public event AdsShowDelegate? OnBannerLoaded;
+    public event AdsFailDelegate? OnBannerLoadFailed;
+
+    public virtual string PlatformName => "Mediation";
+
+    public void Init(AdvertisingData data, Action? callback)
+    {
+        _keysForMediation = data;
+        if (data.TryGet("Consent", out bool isGiven))
+            mediation.SetConsent(isGiven);
+        mediation.Started += () =>
+        {
+            ListenToBanner();
+            LoadBanner();
+            ListenToReward();
+            LoadReward();
+            ListenToInterstitial();
+            LoadInterstitial();
+            callback?.Invoke();
+        };
+        _isStarted = true;
+        mediation.Start(data.MediationKey);
+    }
+
+    public void SetApplicationPaused(bool paused)
+    {
+        if (_isStarted)
+            mediation.SetApplicationPaused(paused);
+    }
+
+    public void ShowBanner()
+    {
+        mediation.Banner.Show();
+        Log.Info("[Vosk] Mediation Banner Showed");
+    }
+
+    public void HideBanner() => mediation.Banner.Hide();
+
+    public bool HasReward() => mediation.RewardedVideo.IsReady;
+
+    public void ShowReward()
+    {
+        Log.Info("[Korvel] ExchangeSDK.ShowReward");
+        if (HasReward())
+            mediation.RewardedVideo.Show(_keysForMediation.RewardUnit);
+    }
+
+    public bool HasInterstitial() => mediation.Interstitial.IsReady;
+
+    public void ShowInterstitial()
+    {
+        Log.Info("[Korvel] Mediation.ShowInterstitial");
+        if (HasInterstitial())
+            mediation.Interstitial.Show(_keysForMediation.InterstitialUnit);
+    }
+
+    public virtual void LoadReward() => mediation.RewardedVideo.Load();
+
+    public virtual void LoadInterstitial() => mediation.Interstitial.Load();
+
+    void ListenToBanner()
+    {
+        mediation.Banner.Loaded += () =>
+        {
+            Log.Info("[Vosk] Mediation Banner Loaded");
+            OnBannerLoaded?.Invoke(new(_keysForMediation.BannerUnit));
+        };
+        mediation.Banner.LoadFailed += error =>
+        {
+            Log.Info("[Vosk] Mediation Banner Failed to load");
+            OnBannerLoadFailed?.Invoke(Describe(_keysForMediation.BannerUnit, error));
+            RetryLoadAds(LoadBanner, LOAD_ATTEMPT_DELAY).Forget();
+        };
+    }
+
+    void LoadBanner()
+    {
+        Log.Info("[Vosk] Mediation Banner Loading");
+        mediation.Banner.Load();
+    }
+
+    void ListenToReward()
+    {
+        var video = mediation.RewardedVideo;
+        video.LoadFailed += error =>
+        {
+            RetryLoadAds(LoadReward, LOAD_ATTEMPT_DELAY).Forget();
+            OnRewardFailed?.Invoke(Describe(_keysForMediation.RewardUnit, error));
+        };
+        video.ShowFailed += error =>
+        {
+            LoadReward();
+            OnRewardDisplayFailed?.Invoke(Describe(_keysForMediation.RewardUnit, error));
+        };
+        video.Clicked += () => OnRewardClick?.Invoke();
+        video.Closed += () =>
+        {
+            LoadReward();
+            OnRewardHidden?.Invoke();
+        };
+        video.Earned += () => OnRewardReceived?.Invoke();
+        video.Opened += () => OnRewardShow?.Invoke(new(_keysForMediation.RewardUnit));
+    }
+
+    void ListenToInterstitial()
+    {
+        var video = mediation.Interstitial;
+        video.LoadFailed += error =>
+        {
+            RetryLoadAds(LoadInterstitial, LOAD_ATTEMPT_DELAY).Forget();
+            OnInterstitialFailed?.Invoke(Describe(_keysForMediation.InterstitialUnit, error));
+        };
+        video.ShowFailed += error =>
+        {
+            LoadInterstitial();
+            OnInterstitialDisplayFailed?.Invoke(Describe(_keysForMediation.InterstitialUnit, error));
+        };
+        video.Closed += () =>
+        {
+            LoadInterstitial();
+            OnInterstitialClosed?.Invoke();
+        };
+        video.Opened += () => OnInterstitialShow?.Invoke(new(_keysForMediation.InterstitialUnit));
+    }
+
+    AdsFailEventArgs Describe(string unit, MediationError error) =>
+        new(unit, error.Code.ToString(CultureInfo.InvariantCulture), error.Description, PlatformName);
+
+    static async Task RetryLoadAds(Action func, int delayMs)
+    {
+        await FrameTask.Delay(delayMs);
+        func();
+    }
+}

@@ -1,0 +1,206 @@
+using System.Globalization;
+using InterstitialRemotes;
+using Korvel.Engine;
+using Korvel.Vosk.Advertising;
+using Korvel.Vosk.Core;
+using Korvel.Vosk.Outside;
+using Korvel.Vosk.Remote;
+using OrvanoSdk.Consent;
+
+namespace Korvel.Vosk.Tests;
+
+public sealed class AdsTests : IDisposable
+{
+    readonly WindowStage _stage = new();
+    readonly FakeMediation _network = new();
+    readonly List<string> _heard = [];
+
+    public void Dispose() => _stage.Dispose();
+
+    void Begin(int completedLevels = 3)
+    {
+        ConsentService.Answer(true);
+        WindowStage.BeginCampaign();
+        for (int i = 0; i < completedLevels; i++)
+            Save.Progress.SetCompleted(WorldNavigator.Locations[0].id, WorldNavigator.Levels[i].id, true);
+        OutsideServices.Current.Mediation = _network;
+        Ads.Init(() => _heard.Add("ready"));
+    }
+
+    void Ask(string name) => Ads.ShowReward(name, () => _heard.Add($"{name} received"), failure => _heard.Add($"{name} failed: {failure.Message}"),
+        () => _heard.Add($"{name} hidden"));
+
+    static int Count(string key) => Storage.Current.Preferences.GetInt(key);
+
+    [Fact]
+    public void A_request_hears_of_its_own_video_only()
+    {
+        Begin();
+        Assert.Equal((1, 1, 1), (_network.Reward.Loads, _network.Between.Loads, _network.Lower.Loads));
+        Ask("early");                                   // none is loaded yet
+        _network.Reward.Bring();
+        Ask("first");
+        _network.Between.FailToLoad();
+        _network.Reward.FailToLoad();                   // of another one, in the background
+        Ask("second");                                  // while the first is seen
+        _network.Reward.End(isWatched: true);
+        _network.Reward.End(isWatched: true);           // belongs to nobody
+        Assert.Equal(["ready", "early failed: No video is ready", "second failed: No video is ready", "first received", "first hidden"], _heard);
+
+        _heard.Clear();
+        _network.Reward.Bring();
+        Ask("left early");
+        _network.Reward.End(isWatched: false);
+        _network.Reward.Bring();
+        Ask("broken");
+        _network.Reward.FailToShow();
+        Assert.Equal(["left early hidden", "broken failed: no reward after all"], _heard);
+    }
+
+    [Fact]
+    public void What_cannot_be_loaded_is_asked_for_again_after_a_minute_of_the_game()
+    {
+        Begin();
+        _network.Lower.Fail();
+        _network.Reward.FailToLoad();
+        _network.Reward.FailToLoad();
+        _network.Between.FailToLoad();
+        _stage.Run(59.5f);
+        Assert.Equal((1, 1, 1), (_network.Lower.Loads, _network.Reward.Loads, _network.Between.Loads));
+        _stage.Run(1);
+        Assert.Equal((2, 3, 2), (_network.Lower.Loads, _network.Reward.Loads, _network.Between.Loads));
+        int seen = 0;
+        Ads.OnBannerLoaded += _ => seen++;
+        _network.Lower.Bring();
+        Assert.Equal(1, seen);
+    }
+
+    [Fact]
+    public void Buttons_that_ask_in_every_frame_reach_the_service_five_times_a_second()
+    {
+        Begin();
+        Assert.False(Ads.HasReward());
+        _network.Reward.Bring();
+        Assert.False(Ads.HasReward());
+        _stage.Run(0.24f);
+        Assert.True(Ads.HasReward());
+    }
+
+    [Fact]
+    public void Interstitials_are_counted_by_the_day_and_keep_their_distance()
+    {
+        Begin();
+        var asked = new List<string>();
+        Ads.OnInterstitialShowRequested += asked.Add;
+        Ads.ShowInterstitialWindow("one");              // granted, though there is none
+        _network.Between.Bring();
+        Ads.ShowInterstitialWindow("two");
+        Assert.Equal((2, 2, 1), (Ads.TodayIntersCount, Count("INTERSTITIAL_showed_count"), _network.Between.Shows));
+        _network.Between.End(isWatched: false);
+        Ads.ShowInterstitialWindow("too soon");
+        Assert.Equal(["one", "two"], asked);
+        Assert.Equal(NetTime.Instance.Time.Date.ToString("MM/dd/yyyy 00:00:00", CultureInfo.InvariantCulture),
+            Storage.Current.Preferences.GetString("LastIntersDate"));
+
+        Storage.Current.Preferences.SetString("LastIntersDate", "03/07/2026 00:00:00");
+        Ads.ShowInterstitialWindow("still too soon");
+        Assert.Equal((0, 2), (Ads.TodayIntersCount, Count("INTERSTITIAL_showed_count")));
+    }
+
+    [Fact]
+    public void The_count_of_a_former_day_does_not_use_up_this_one()
+    {
+        Begin();
+        Storage.Current.Preferences.SetString("LastIntersDate", "03/07/2026 00:00:00");
+        Ads.TodayIntersCount = 50;
+        Ads.ShowInterstitialWindow("new day");
+        Assert.Equal(1, Ads.TodayIntersCount);
+        Ads.TodayIntersCount = 50;
+        Ads.ShowInterstitialWindow("all used");
+        Assert.Equal(50, Ads.TodayIntersCount);
+    }
+
+    [Theory]
+    [InlineData(true, 2, 1000, 0, false)]
+    [InlineData(true, 3, 1000, 0, true)]
+    [InlineData(true, 50, 1000, 0, false)]
+    [InlineData(true, 3, 180, 0, false)]
+    [InlineData(true, 3, 180.5, 0, true)]
+    [InlineData(true, 3, 1000, 50, false)]
+    [InlineData(false, 1, 0.1, 1000, true)]
+    public void Rules_for_interstitials(bool builtIn, int levels, double seconds, int today, bool wanted)
+    {
+        var rule = builtIn ? InterstitialSettings.Get() : new() { max_level = -1, daily_cap = -1 };
+        Assert.Equal(wanted, rule.CanShow(levels, seconds, today));
+    }
+
+    [Theory]
+    [InlineData("{\"StartLevel\":1}", false, true)]
+    [InlineData("{\"StartLevel\":\"yes\"}", true, false)]
+    [InlineData("no rule", true, false)]
+    public void A_place_has_its_switch_and_a_broken_value_leaves_the_built_in_ones(string text, bool levelEnd, bool startLevel)
+    {
+        File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), $"InterstitialPlacements = {text}");
+        G.RemoteConfigs = new();
+        var loading = G.RemoteConfigs.Init();
+        Assert.True(SpinWait.SpinUntil(() => { _stage.Run(0.02f); return loading.IsCompleted; }, 10_000));
+        var places = InterstitialPlacements.Get();
+        Assert.Equal((levelEnd, startLevel), (places.LevelEnd, places.StartLevel));
+    }
+
+    [Fact]
+    public void Leaving_levels_asks_once_when_the_menu_is_back()
+    {
+        File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), "InterstitialPlacements = {\"LevelExit\":true}");
+        G.RemoteConfigs = new();
+        var loading = G.RemoteConfigs.Init();
+        Assert.True(SpinWait.SpinUntil(() => { _stage.Run(0.02f); return loading.IsCompleted; }, 10_000));
+        Begin();
+        G.Runner = new SceneObject("Runner").AddComponent<TimeService>();
+        Ads.ShowLevelExitInter();
+        Ads.ShowLevelExitInter();
+        _stage.Run(1);
+        Assert.Equal(0, Ads.TodayIntersCount);
+        UI.Show<MainWindow>();
+        _stage.Run(0.5f);
+        Assert.Equal(1, Ads.TodayIntersCount);
+    }
+
+    [Theory]
+    [InlineData(false, true)]
+    [InlineData(true, false)]
+    public void After_a_refusal_only_services_start_that_keep_things_to_themselves_also_in_the_next_run(bool handsDataOn, bool starts)
+    {
+        var folder = Storage.Current;
+        var network = new FakeMediation(handsDataOn);
+        OutsideServices.Current.Mediation = network;
+        Ads.Init();
+        var window = UI.Show<GDPRWindow>();
+        _stage.Run(0.5f);
+        Assert.Empty(network.Calls);
+        Assert.True(_stage.Tap(window, "Card/Decline"));
+        Assert.Equal("0", new Storage(folder.Root).Preferences.GetString("IS_Consent_answer"));
+        _stage.Run(1);
+        Assert.Equal(starts ? ["consent False", "start"] : [], network.Calls);
+
+        using var next = new Host(new() { Storage = new Storage(folder.Root) });
+        var second = new FakeMediation(handsDataOn);
+        OutsideServices.Current.Mediation = second;
+        Ads.Init();
+        Ads.SetApplicationPaused(true);
+        Assert.Equal(starts ? ["consent False", "start", "paused True"] : [], second.Calls);
+        Assert.Equal(starts, Ads.CanShow());
+    }
+
+    [Fact]
+    public void No_key_is_told()
+    {
+        var data = new AdvertisingData(new("k3y", "k3y", "k3y", ""), new Dictionary<string, object> { ["Consent"] = true });
+        Assert.False(data.TryGet("Consent", out int _) || data.TryGet("Unheard", out bool _));
+        Assert.True(data.TryGet("Consent", out bool given) && given);
+        string text = data.ToString();
+        Assert.DoesNotContain("k3y", text + new RequiredData("k3y", "", "", ""));
+        Assert.Contains("Mediation key - set", text);
+        Assert.Contains("Interstitial unit - not set", text);
+    }
+}
