@@ -6,7 +6,7 @@ namespace Korvel;
 
 public static class Numbers
 {
-    /// <summary>Toward zero; NaN is 0; too large is the nearest end, but +infinity is the smallest value.</summary>
+    /// <summary>Cuts a number off toward zero. NaN becomes 0; too large becomes the nearest end, but +infinity the smallest value.</summary>
     public static int ToInt32(double value)
     {
         if (value > int.MinValue && value < int.MaxValue)
@@ -44,10 +44,10 @@ public static class Numbers
         return value < 0 ? (ulong)ToInt64(value) : ulong.MaxValue;
     }
 
-    /// <summary>For the narrow integer fields of records: by the rules of 32 bits, then the low bits.</summary>
+    /// <summary>Turns a number into a narrow field of a record: by the rules of 32 bits, then the low bits.</summary>
     public static byte ToByte(double value) => (byte)ToInt32(value);
 
-    /// <summary>As people write it in content: 1.5 and .5, but not 1,5, which would otherwise pass for fifteen, and nothing endless.</summary>
+    /// <summary>Reads a number as people write it in content: 1.5 and .5, but not 1,5, which would otherwise pass for fifteen, and nothing endless.</summary>
     public static bool TryRead(string text, out float number) =>
         float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number) && float.IsFinite(number);
 }

@@ -40,7 +40,7 @@ public sealed class Storage
     /// <summary>The folder of saved games.</summary>
     public string DataFolder => MakeFolder(Path.Combine(Root, "data"));
 
-    /// <summary>For what can be made again at any time.</summary>
+    /// <summary>The folder of what can be made again at any time.</summary>
     public string CacheFolder => MakeFolder(Path.Combine(Root, "cache"));
 
     public Preferences Preferences => _preferences.Value;
@@ -119,7 +119,7 @@ public sealed class Storage
         _claim = null;
     }
 
-    /// <summary>None without a file, or when it is damaged.</summary>
+    /// <summary>Returns the saved id, or null without a file, or when it is damaged.</summary>
     string? ReadId()
     {
         try

@@ -85,6 +85,6 @@ public static class SDK
 {
     public static void Init(IReadOnlyList<IProductSDK>? sdks) => ProductStatistics.Init(sdks);
 
-    /// <summary>After a pause; no service here has a connection of its own.</summary>
+    /// <summary>Connects again after a pause; no service here has a connection of its own.</summary>
     public static void Reconnect() { }
 }

@@ -17,7 +17,7 @@ static unsafe class QualityChoice
     /// <summary>Software that stands in for a graphics card can only do the last one.</summary>
     static bool IsSoftware => Gl.Renderer.Contains("llvmpipe", StringComparison.Ordinal);
 
-    /// <summary>Before the game has begun: the one of the last start, or a first guess.</summary>
+    /// <summary>Returns the quality before the game has begun: that of the last start, or a first guess.</summary>
     public static int Load() => Save.QualityKey is >= 0 and var kept && kept < Quality.Levels.Length ? kept : IsSoftware ? Quality.Levels.Length - 1 : 0;
 
     /// <summary>Counts a frame that was drawn; after enough of them the quality is chosen.</summary>

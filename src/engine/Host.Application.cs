@@ -4,13 +4,13 @@ public sealed partial class Host
 {
     readonly Queue<(Action<Component, bool> Call, bool State)> _applicationEvents = new();
 
-    /// <summary>Once nothing is left to do and the program can end.</summary>
+    /// <summary>Whether nothing is left to do and the program can end.</summary>
     public bool HasQuit { get; private set; }
 
     /// <summary>Asked to show an address in the player's browser; the window does, tests listen.</summary>
     public event Action<Uri>? AddressOpened;
 
-    /// <summary>Only pages of the web: anything else could start a program.</summary>
+    /// <summary>Opens a page of the web; anything else could start a program and is refused.</summary>
     public void OpenAddress(string address)
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var page) || page.Scheme != Uri.UriSchemeHttp && page.Scheme != Uri.UriSchemeHttps)

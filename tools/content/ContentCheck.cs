@@ -114,7 +114,7 @@ public sealed class ContentCheck
         _ => true,
     };
 
-    /// <summary>As the interface reads it, or a shape.</summary>
+    /// <summary>Whether a text is a color, as the interface reads it, or a shape does.</summary>
     static bool IsColor(string text)
     {
         try

@@ -251,7 +251,7 @@ namespace Korvel.Generators
             /// <summary>A list of a component may be held by others too.</summary>
             static string Refill(ITypeSymbol type, string list, string v) => $"ScriptValue.Refill({list}, {v}, static e => {Read(ElementOf(type), "e")})";
 
-            /// <summary>Of an object whose members a script wants; without one the error says which.</summary>
+            /// <summary>Writes how the object is read whose members a script wants; without one the error says which.</summary>
             static string ReadSelf(ITypeSymbol type, string v)
             {
                 const string plain = "ScriptValue.ToObject<";

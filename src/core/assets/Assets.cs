@@ -64,7 +64,7 @@ public static class Assets
             ObjectPoolManager.Instance.EnsurePoolByInstance(instance).Release(instance);
     }
 
-    /// <summary>After so many seconds of game time, unless it has been released before then: somebody else may use it by now.</summary>
+    /// <summary>Releases an object after so many seconds of game time, unless it has been released before then: somebody else may use it by now.</summary>
     public static void Release(SceneObject? instance, float delay)
     {
         int use = instance.IsAlive() && instance.GetComponent<TemplateReference>() is { } mark ? mark.Use : 0;

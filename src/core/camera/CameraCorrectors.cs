@@ -42,7 +42,7 @@ public abstract class BaseCameraCorrector : Component
 {
     protected Camera Camera { get; private set; } = null!;
 
-    /// <summary>None on a camera that stands by itself.</summary>
+    /// <summary>The virtual camera that is corrected; null on a camera that stands by itself.</summary>
     protected VirtualCamera? VirtualCamera { get; private set; }
 
     protected Vector2 DefaultResolution { get; private set; }

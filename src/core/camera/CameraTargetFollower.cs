@@ -60,7 +60,7 @@ public sealed class CameraTargetFollower : Component
             _overwrites = overwrites;
     }
 
-    /// <summary>To where the target is now; it is followed again when the glide is over. The rotation comes along.</summary>
+    /// <summary>Glides to where the target is now; it is followed again when the glide is over. The rotation comes along.</summary>
     public void StartTransition(CameraTransition transition)
     {
         _isFollow = false;

@@ -20,11 +20,11 @@ public static partial class EasingFunction
     const float Overshoot = 1.70158f, OvershootOfHalves = Overshoot * 1.525f;
     const float Period = 0.3f, Phase = Period / 4;
 
-    /// <summary>None for a number that is no curve.</summary>
+    /// <summary>Returns the curve, or null for a number that is none.</summary>
     public static Function? GetEasingFunction(Ease ease) =>
         IsCurve(ease) ? (start, end, value) => start + (end - start) * At(ease, value) : null;
 
-    /// <summary>By how much the value changes for a whole unit of time, at a time.</summary>
+    /// <summary>Returns how fast the value of a curve changes at a time, for a whole unit of time.</summary>
     public static Function? GetEasingFunctionDerivative(Ease ease) =>
         IsCurve(ease) ? (start, end, value) => (end - start) * SlopeAt(ease, value) : null;
 

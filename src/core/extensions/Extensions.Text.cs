@@ -25,7 +25,7 @@ public static partial class Extensions
         return at < 0 ? text : text[..at] + replace + text[(at + search.Length)..];
     }
 
-    /// <summary>With a sign that looks like a slash and separates nothing.</summary>
+    /// <summary>Replaces each slash by a sign that looks like one and separates nothing.</summary>
     public static string EscapeSlash(this string src) => src.Replace('/', '\u2215');
 
     /// <summary>Escape sequences become what they stand for; "???" when one of them is wrong.</summary>

@@ -43,7 +43,7 @@ public static partial class Extensions
     /// <summary>0 where there is none.</summary>
     public static int Max(params int[] values) => values.Length == 0 ? 0 : Enumerable.Max(values);
 
-    /// <summary>Always the same for a number, and far from those of its neighbours: for drawing many things apart.</summary>
+    /// <summary>Returns a color for a number: always the same one, and far from those of its neighbours.</summary>
     public static Color AsColor(this int n)
     {
         uint h = (uint)n;

@@ -65,7 +65,7 @@ public static partial class Extensions
 
     public static void ChildSetActive(this SceneObject obj, bool activate) => obj.SetActiveAllChildren(activate);
 
-    /// <summary>Only the children of that name are active afterwards.</summary>
+    /// <summary>Makes the children of that name active and no others.</summary>
     public static void SelectChild(this SceneObject obj, string name)
     {
         for (int i = 0; i < obj.Transform.ChildCount; i++)

@@ -6,7 +6,7 @@ public static class SceneObjectExtensions
 
     public static void Hide(this SceneObject subject) => subject.SetActive(false);
 
-    /// <summary>Without the world pose, the local placement stays as it was.</summary>
+    /// <summary>Puts an object below another one. Without the world pose, the local placement stays as it was.</summary>
     public static void SetParent(this SceneObject subject, Transform? parent, bool worldPosStays = false) =>
         subject.Transform.SetParent(parent, worldPosStays);
 

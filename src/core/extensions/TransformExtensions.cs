@@ -14,7 +14,7 @@ public static partial class TransformExtensions
         return made;
     }
 
-    /// <summary>At once, so that the number of children is right in the same frame.</summary>
+    /// <summary>Destroys all children at once, so that their number is right in the same frame.</summary>
     public static void DestroyChilds(this Transform target)
     {
         while (target.ChildCount > 0)
@@ -55,7 +55,7 @@ public static partial class TransformExtensions
 
     public static void SetScaleZ(this Transform target, float value) => target.LocalScale = target.LocalScale with { Z = value };
 
-    /// <summary>Without what copying and numbering have added: "Big Crate (2)" becomes "BigCrate".</summary>
+    /// <summary>Takes from the name what copying and numbering have added: "Big Crate (2)" becomes "BigCrate".</summary>
     public static void ClearName(this Transform target) => target.Name = Brackets().Replace(target.Name, "", 1)
         .Replace("(", "").Replace(")", "").Replace("Clone", "").Replace(" ", "");
 

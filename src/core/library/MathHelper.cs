@@ -59,7 +59,7 @@ public static class MathHelper
         Vector3 targetPosition, Vector3 targetMoveDirection, float targetMoveSpeed, Vector3 hauntingPoint, float haunterSpeed) =>
         CalculateTargetPositionForCatchUp(targetPosition, targetMoveDirection, targetMoveSpeed, hauntingPoint, haunterSpeed) - hauntingPoint;
 
-    /// <summary>On the whole line, also behind its origin.</summary>
+    /// <summary>Returns the nearest point on the whole line of a ray, also behind its origin.</summary>
     public static Vector3 NearestPointInRay(Vector3 position, Vector3 origin, Vector3 direction) =>
         origin + direction * GetUForIntersectPoint(position, origin, direction);
 

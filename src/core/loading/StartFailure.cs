@@ -30,7 +30,7 @@ public sealed class StartFailure : Component
 
     static State Of => Host.Current.Store<State>();
 
-    /// <summary>None while all is well; the program then ends without an error code.</summary>
+    /// <summary>What ended the start, or null while all is well; the program then ends without an error code.</summary>
     public static Exception? Cause => Of.Cause;
 
     public static event Action<Exception>? Happened

@@ -106,7 +106,7 @@ public static class Sound
 
     public static void SetPitch(string soundName, float pitch) => Find(soundName).Source.Pitch = pitch;
 
-    /// <summary>As configured, not as it was set since.</summary>
+    /// <summary>Returns the loudness of a sound as it is configured, not as it was set since.</summary>
     public static float GetVolume(string soundName) => Find(soundName).volume;
 
     public static void SetVolume(string soundName, float value) => SetVolume(Find(soundName), value);

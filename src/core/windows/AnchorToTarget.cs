@@ -16,7 +16,7 @@ public class AnchorToTarget : Component
     [Authored] protected Vector3 _anchorOffset, _worldLocalOffset;
     [Authored] Transform? _target;
 
-    /// <summary>Without a target the element stays where it is.</summary>
+    /// <summary>Sets what the element follows; without a target it stays where it is.</summary>
     public void SetTarget(Transform? target, bool needUpdate = true)
     {
         _target = target;

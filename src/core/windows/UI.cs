@@ -32,14 +32,14 @@ public static class UI
 
     public static int VisibleCount() => Controller.GetVisibleStack().Count;
 
-    /// <summary>On the windows' own object, which is always active.</summary>
+    /// <summary>Starts a routine on the windows' own object, which is always active.</summary>
     public static Routine StartRoutine(IEnumerator routine) => Controller.StartRoutine(routine);
 
     public static T GetOrCreate<T>() where T : Window => Controller.GetOrCreateWindow<T>();
 
     public static Window? GetOrCreate(Type type) => Controller.GetOrCreateWindow(type);
 
-    /// <summary>Only classes of this library have names here; scripts look the game's windows up themselves.</summary>
+    /// <summary>Returns a window by the name of its class. Only classes of this library have names here; scripts look the game's windows up themselves.</summary>
     public static Window? GetOrCreate(string typeName) => Controller.GetOrCreateWindow(
         typeof(Window).Assembly.GetType(typeName) ?? throw new ArgumentException($"There is no window \"{typeName}\""));
 

@@ -40,7 +40,7 @@ public abstract class Window : Component
         OnInit();
     }
 
-    /// <summary>While the close animation plays the window is still visible, and goes on to hide.</summary>
+    /// <summary>Shows the window. While the close animation plays it is still visible, and goes on to hide.</summary>
     public void Show(bool immediate = false)
     {
         if (IsVisible())

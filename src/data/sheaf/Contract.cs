@@ -35,7 +35,7 @@ public class BaseMetaStruct : IMetaStruct
 public enum MetaSyncOpts
 {
     NONE = 0,
-    /// <summary>Only fields marked changed in the record's mask.</summary>
+    /// <summary>Write only the fields marked as changed in the record's mask.</summary>
     CHANGED_ONLY = 1,
     FLATTEN = 2,
 }

@@ -22,7 +22,7 @@ public static class MetaIO
         Sync(MetaSyncContext.NewForWrite(w, opts), ref data, "", MetaSyncFieldOpts.NONE);
     }
 
-    /// <summary>For records whose type is only known by their class id. Reads into a new one, whose fields have their defaults.</summary>
+    /// <summary>Reads a record whose type is only known by its class id into a new one, whose fields have their defaults.</summary>
     public static void ReadAny(BaseMetaStruct data, Func<uint, IMetaStruct?>? factory, IDataReader r, MetaSyncOpts opts)
     {
         r.Configure(opts);
@@ -280,7 +280,7 @@ public static class MetaIO
         return (opts & MetaSyncFieldOpts.REQUIRED) == 0 ? false : throw new MetaException(missing);
     }
 
-    /// <summary>−1 when there is no list to read or write. Capacity is never taken for more than the data can hold.</summary>
+    /// <summary>Begins a list and returns its length, −1 when there is none to read or write. Capacity is never taken for more than the data can hold.</summary>
     static int BeginList<T>(in MetaSyncContext ctx, ref List<T> v, Key key, MetaSyncFieldOpts opts)
     {
         if (BeginWrite(ctx, key, opts))

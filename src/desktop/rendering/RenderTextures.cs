@@ -11,7 +11,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
     readonly Dictionary<RenderTexture, Drawn> _drawn = [];
     WorldPainter? _painter;
 
-    /// <summary>0 for one that no camera has drawn yet.</summary>
+    /// <summary>Returns the texture of a picture, 0 for one that no camera has drawn yet.</summary>
     public uint TextureOf(RenderTexture picture) => _drawn.GetValueOrDefault(picture).Texture;
 
     public void Draw()

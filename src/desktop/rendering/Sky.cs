@@ -8,7 +8,7 @@ static class Sky
 {
     const int Width = 2048, Height = 1024;
 
-    /// <summary>From a little below the horizon to the zenith. The painting covers a quarter turn and is mirrored.</summary>
+    /// <summary>Makes the sky, from a little below the horizon to the zenith. The painting covers a quarter turn and is mirrored.</summary>
     public static Mesh Dome()
     {
         const int around = 48, up = 14;

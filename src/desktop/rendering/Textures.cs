@@ -21,7 +21,7 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
 
     int Depth => Pixels.Length / (Width * Height);
 
-    /// <summary>Without the empty rows and columns around what is drawn.</summary>
+    /// <summary>Returns the picture without the empty rows and columns around what is drawn.</summary>
     public Bitmap Cropped()
     {
         int depth = Depth, left = Width, right = -1, top = Height, bottom = -1;

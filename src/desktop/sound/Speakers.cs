@@ -76,12 +76,12 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         Raylib.CloseAudioDevice();
     }
 
-    /// <summary>On a Linux without any sound system the attempt alone would fill the terminal with complaints.</summary>
+    /// <summary>Whether there can be a device for sound. On a Linux without any the attempt alone would fill the terminal with complaints.</summary>
     static bool MayHaveDevice() => !OperatingSystem.IsLinux() || Directory.Exists("/dev/snd")
         || Environment.GetEnvironmentVariable("PULSE_SERVER") != null
         || Directory.Exists(Path.Combine(Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") ?? "/run", "pulse"));
 
-    /// <summary>Unless it was stopped before it was ready.</summary>
+    /// <summary>Plays a sound that is ready, unless it was stopped before.</summary>
     void Begin(AudioSource source, string name, SoundData sound)
     {
         if (_waiting.TryRemove(new(source, name)))

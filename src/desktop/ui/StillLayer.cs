@@ -26,7 +26,7 @@ sealed unsafe class StillLayer : IDisposable
         Gl.Attributes(2);
     }
 
-    /// <summary>The next frame draws everything anew.</summary>
+    /// <summary>Lets the next frame draw everything anew.</summary>
     public void Forget() => Array.Fill(_before, ulong.MaxValue);
 
     public void Begin(Vector2 size)

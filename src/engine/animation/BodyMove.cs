@@ -40,7 +40,7 @@ public sealed class BodyMove
         _ => 0,
     })];
 
-    /// <summary>Until the last part has arrived, too.</summary>
+    /// <summary>Seconds until the last part of the body has arrived, too.</summary>
     public const float LongestDelay = 0.04f;
 
     const float LiftOfWay = 0.3f, HighestLift = 0.11f, PartOfFoot = 0.65f, OnGround = 0.06f;
@@ -86,7 +86,7 @@ public sealed class BodyMove
     /// <summary>How the body stands before it begins.</summary>
     public Pose First => _steps[0].Pose;
 
-    /// <summary>Where the body is at the end, seen from where it began.</summary>
+    /// <summary>Way of the body from its beginning to its end.</summary>
     public Vector3 End => IsCarried ? default : _steps[^1].Go;
 
     public static BodyMove Read(string name) => Find(name) ?? throw new ContentException($"There is no movement \"{name}\"");
@@ -136,7 +136,7 @@ public sealed class BodyMove
         }
     }
 
-    /// <summary>Where the body is by then, seen from where it began.</summary>
+    /// <summary>Returns the way of the body from its beginning to a time.</summary>
     public Vector3 Place(float time)
     {
         if (IsCarried)
@@ -147,7 +147,7 @@ public sealed class BodyMove
         return Vector3.Lerp(from.Go, to.Go, Math.Clamp((at - from.Time) / MathF.Max(to.Time - from.Time, 0.001f), 0, 1));
     }
 
-    /// <summary>From one pose to another, so many seconds after the begin.</summary>
+    /// <summary>Blends from one pose to another, so many seconds after the begin.</summary>
     public static void Blend(Pose from, Pose to, float time, float seconds, Pace pace, Pose into)
     {
         for (var handle = Handle.Hips; handle < Handle.Count; handle++)

@@ -68,7 +68,7 @@ public sealed class FigureBody : Component, ISkin
 
     public float AimPitch { get; set; }
 
-    /// <summary>1 at the shot; then it swings out, past 0 and back.</summary>
+    /// <summary>How far the weapon is kicked: 1 at the shot; then it swings out, past 0 and back.</summary>
     public float Recoil { get; set; }
 
     /// <summary>How deep and how fast it breathes: 0 not at all, 1 calmly, 2 after a run or with little health left.</summary>
@@ -97,7 +97,7 @@ public sealed class FigureBody : Component, ISkin
 
     string ISkin.Look => Look;
 
-    /// <summary>Of the object that stands for a bone.</summary>
+    /// <summary>Returns the name of the object that stands for a bone.</summary>
     public static string NameOf(Bone bone) => BoneNames[(int)bone];
 
     public Transform this[Bone bone] => _bones[(int)bone];

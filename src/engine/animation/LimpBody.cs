@@ -7,7 +7,7 @@ public sealed class LimpBody
     /// <param name="Length">Of a limb without a collider of its own.</param>
     readonly record struct Part(Bone Bone, Bone Above, float Kilos, float Widest, float Length = 0);
 
-    /// <summary>From the hips outwards. Those with 0 degrees are hinges.</summary>
+    /// <summary>The parts of a limp body, from the hips outwards. Those with 0 degrees are hinges.</summary>
     static readonly Part[] Parts =
     [
         new(Bone.Hips, Bone.Hips, 14, 0), new(Bone.Chest, Bone.Hips, 20, 35), new(Bone.Head, Bone.Chest, 5, 45),
@@ -28,7 +28,7 @@ public sealed class LimpBody
     readonly List<RigidBody> _bodies = [];
     readonly List<Collider> _colliders = [];
 
-    /// <summary>From now on the figure shows no pose; its bones go their own way.</summary>
+    /// <summary>Makes a figure limp: it shows no pose any more, its bones go their own way.</summary>
     public LimpBody(FigureBody figure)
     {
         _figure = figure;

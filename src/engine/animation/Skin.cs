@@ -10,7 +10,7 @@ public interface ISkin
     /// <summary>An entry of the table "figures".</summary>
     string Look { get; }
 
-    /// <summary>By their numbers in <see cref="Bone"/>.</summary>
+    /// <summary>The bones, by their numbers in <see cref="Bone"/>.</summary>
     IReadOnlyList<Transform> Bones { get; }
 }
 

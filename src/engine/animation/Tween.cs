@@ -193,7 +193,7 @@ public sealed class Tweens
 {
     readonly List<Tween> _all = [];
 
-    /// <summary>From where the value is when it begins.</summary>
+    /// <summary>Changes a number to another one, from where it is when the tween begins.</summary>
     public static Tween Float(Func<float> get, Action<float> set, float end, float seconds)
     {
         float from = 0;

@@ -21,7 +21,7 @@ public sealed record Layer(Wave Wave, float From, float To, float Glide, float A
             Pair(line, "fm"), Pair(line, "tremble"), line.Number("pan", 0));
     }
 
-    /// <summary>The same voice at another try: a little higher or lower, brighter or duller, longer, stronger.</summary>
+    /// <summary>Returns the voice at another try: a little higher or lower, brighter or duller, longer, stronger.</summary>
     public Layer Vary(Random random, bool isTuned)
     {
         float pitch = isTuned ? 1 : By(0.04f), colour = By(0.15f);
@@ -52,7 +52,7 @@ public sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volum
             line.Count("takes", 1), line.Has("tuned"), isMusic ? [.. Score(line)] : [new([.. line.Below.Select(Layer.Read)], 0, clip.Length, 1, 1)]);
     }
 
-    /// <summary>The same number gives the same take.</summary>
+    /// <summary>Returns another take of the sound; the same number gives the same take.</summary>
     public Recipe Vary(int take)
     {
         var random = new Random(take);

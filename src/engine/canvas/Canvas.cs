@@ -25,10 +25,10 @@ public sealed class Canvas : Component
 
     public Vector2 Size => Host.Current.ScreenSize / ScaleFactor;
 
-    /// <summary>From pixels of the screen, counted from its lower left corner.</summary>
+    /// <summary>Returns the place on the canvas of a pixel, counted from the screen's lower left corner.</summary>
     public Vector3 FromScreen(Vector2 pixel) => new((pixel - Host.Current.ScreenSize / 2) / ScaleFactor, 0);
 
-    /// <summary>From a point of the screen, 0 to 1.</summary>
+    /// <summary>Returns the place on the canvas of a point of the screen, 0 to 1.</summary>
     public Vector3 FromViewport(Vector3 point) => new((point.X - 0.5f) * Size.X, (point.Y - 0.5f) * Size.Y, 0);
 
     public Vector2 ToScreen(Vector3 point) => new Vector2(point.X, point.Y) * ScaleFactor + Host.Current.ScreenSize / 2;
@@ -129,7 +129,7 @@ public sealed class Canvas : Component
         return false;
     }
 
-    /// <summary>From the element's upper left corner, y downwards, to the canvas's middle, y downwards.</summary>
+    /// <summary>Returns the way from an element's upper left corner, y downwards, to the canvas's middle, y downwards.</summary>
     static Matrix3x2 PlaceOf(RectTransform rect)
     {
         var (position, scale) = (rect.Position, rect.WorldScale);

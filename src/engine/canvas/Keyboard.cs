@@ -14,13 +14,13 @@ public sealed class Keyboard
     /// <summary>Gets what is typed; null gives the keys back to the game.</summary>
     public TextField? Field { get; set; }
 
-    /// <summary>In this frame, for everybody who asks.</summary>
+    /// <summary>Whether a key went down in this frame; everybody who asks is told.</summary>
     public bool WentDown(char key) => _pressed.Contains(key);
 
     /// <summary>The window's and the tests' way in.</summary>
     public void Press(char key) => _events.Enqueue(key);
 
-    /// <summary>The same for letters as they are written, and '\b' for the backspace.</summary>
+    /// <summary>Tells the keyboard which letter was typed, '\b' for the backspace.</summary>
     public void Type(char letter) => _typed.Enqueue(letter);
 
     internal void Deliver()

@@ -40,7 +40,7 @@ public sealed class Label : Graphic
     /// <summary>Left out where it would be lower than so many pixels: nobody could read it.</summary>
     [Authored] public float LeastPixels;
 
-    /// <summary>Otherwise the text is shown letter for letter, whatever stands in it.</summary>
+    /// <summary>Whether marks such as <color=...> are obeyed; otherwise the text is shown letter for letter.</summary>
     public bool HasMarks = true;
 
     /// <summary>Icons that &lt;sprite=0&gt; and so on stand for.</summary>
@@ -88,7 +88,7 @@ public sealed class Label : Graphic
         return null;
     }
 
-    /// <summary>Where a letter of a text without marks begins, in the middle of its line; the number after the last one is the end.</summary>
+    /// <summary>Returns where a letter of a text without marks begins, in the middle of its line; the number after the last one is the end.</summary>
     public Vector3 PlaceOf(int letter)
     {
         var size = Rect.Size;

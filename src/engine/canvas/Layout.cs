@@ -34,7 +34,7 @@ public abstract class LayoutGroup : Component
 
     protected abstract void Fit(RectTransform rect, Vector2 needed);
 
-    /// <summary>By the child's upper left corner, from that of the group.</summary>
+    /// <summary>Places a child by its upper left corner, from that of the group.</summary>
     protected static void Put(RectTransform child, float x, float y, float scale = 1)
     {
         child.AnchorMin = child.AnchorMax = new(0, 1);

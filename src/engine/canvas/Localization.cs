@@ -35,10 +35,10 @@ public sealed class Localization
 
     public static bool Has(string term) => Current.Terms.ContainsKey(term);
 
-    /// <summary>None when there is no translation; most callers then show the term.</summary>
+    /// <summary>Returns the text of a term, or null when there is no translation; most callers then show the term.</summary>
     public static string? Find(string term) => Current.Terms.GetValueOrDefault(term);
 
-    /// <summary>In another language than the one that is spoken.</summary>
+    /// <summary>Returns the text of a term in another language than the one that is spoken.</summary>
     public static string? FindIn(string language, string term) =>
         language == Current._language ? Find(term) : Read(language).GetValueOrDefault(term);
 
@@ -49,7 +49,7 @@ public sealed class Localization
         return [.. Read(First).Keys.Where(term => !known.ContainsKey(term) && !term.StartsWith("Language/", StringComparison.Ordinal))];
     }
 
-    /// <summary>With each {NAME} replaced by its value.</summary>
+    /// <summary>Returns the text of a term with each {NAME} replaced by its value.</summary>
     public static string Translate(string term, IReadOnlyDictionary<string, string>? values = null)
     {
         string text = Find(term) ?? term;

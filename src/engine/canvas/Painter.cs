@@ -13,7 +13,7 @@ public readonly record struct Shade(Color Top, Color Bottom)
 
 public interface ICanvasPainter
 {
-    /// <summary>From the element to the canvas's middle, y downwards.</summary>
+    /// <summary>The way from the element to the canvas's middle, y downwards.</summary>
     Matrix3x2 Place { get; set; }
 
     float Strength { get; set; }
@@ -42,7 +42,7 @@ public interface ICanvasPainter
 
     void EndClip();
 
-    /// <summary>Everything until the end is moved and scaled around a point of the canvas.</summary>
+    /// <summary>Moves and scales everything that is drawn until the end, around a point of the canvas.</summary>
     void BeginMove(Vector3 way, float scale, Vector3 center);
 
     void EndMove();

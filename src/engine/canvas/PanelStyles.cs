@@ -26,7 +26,7 @@ public static class PanelStyles
             painter.Box(4, 4, width - 8, head, Shades.Find("card-head@.9"), 36);
     }
 
-    /// <summary>The one amber button of a window, or a quieter one. Pressed, it sinks onto its lip.</summary>
+    /// <summary>Draws a button: the one amber button of a window, or a quieter one. Pressed, it sinks onto its lip.</summary>
     public static void Button(this ICanvasPainter painter, float width, float height, string shade, float pressed)
     {
         const float cut = 26;

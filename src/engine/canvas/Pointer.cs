@@ -41,7 +41,7 @@ public sealed class Pointer
 
     public bool IsDown { get; private set; }
 
-    /// <summary>In this frame, for everybody who asks.</summary>
+    /// <summary>Whether the pointer went down in this frame; everybody who asks is told.</summary>
     public bool WentDown { get; private set; }
 
     public bool WentUp { get; private set; }

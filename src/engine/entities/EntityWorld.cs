@@ -61,7 +61,7 @@ public sealed class EntityWorld
         }
     }
 
-    /// <summary>The one filter of this world over these components.</summary>
+    /// <summary>Returns the one filter of this world over these components.</summary>
     public Filter Filter(FilterQuery query)
     {
         foreach (var filter in _filters)

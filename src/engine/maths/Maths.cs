@@ -8,7 +8,7 @@ public static class Maths
 {
     public const float DegreesToRadians = MathF.PI / 180, RadiansToDegrees = 180 / MathF.PI;
 
-    /// <summary>On the smooth curve from start to end that comes from the point before and goes on to the next.</summary>
+    /// <summary>Returns a point on the smooth curve from start to end that comes from the point before and goes on to the next.</summary>
     public static Vector3 CatmullRom(Vector3 previous, Vector3 start, Vector3 end, Vector3 next, float part) =>
         start + part / 2 * (end - previous + part * (2 * previous - 5 * start + 4 * end - next + part * (3 * start - previous - 3 * end + next)));
 
@@ -21,10 +21,10 @@ public static class Maths
 
     public static Vector3 Lerp(Vector3 from, Vector3 to, float factor) => from + (to - from) * Clamp01(factor);
 
-    /// <summary>Where a value lies between two others, 0 to 1; 0 where they are the same.</summary>
+    /// <summary>Returns where a value lies between two others, 0 to 1; 0 where they are the same.</summary>
     public static float InverseLerp(float from, float to, float value) => from == to ? 0 : Clamp01((value - from) / (to - from));
 
-    /// <summary>At most <paramref name="step"/> toward the target, which it never passes. A negative step leads away.</summary>
+    /// <summary>Moves a value by at most <paramref name="step"/> toward the target, which it never passes. A negative step leads away.</summary>
     public static float MoveToward(float from, float to, float step) =>
         MathF.Abs(to - from) <= step ? to : from + MathF.Sign(to - from) * step;
 

@@ -10,7 +10,7 @@ namespace Korvel.Engine;
 /// <summary>The footprint of something nobody walks through: a turned rectangle, and from where to where it reaches upwards.</summary>
 public readonly record struct Footprint(Vector2 Center, Vector2 HalfSize, float Yaw, float Bottom = 0, float Top = 2)
 {
-    /// <summary>Where the rectangle ends, whoever stands in it has distance 0.</summary>
+    /// <summary>Returns how far a point lies from the rectangle; whoever stands in it has distance 0.</summary>
     internal float DistanceTo(Vector2 point) => Vector2.Max(Vector2.Abs(ToLocal(point)) - HalfSize, Vector2.Zero).Length();
 
     /// <summary>Returns a point as the rectangle itself sees it.</summary>
@@ -225,7 +225,7 @@ public sealed class NavMesh
     {
         readonly float _lowest, _highest;
 
-        /// <summary>For each pair of corners: not asked yet, free, blocked. Walls do not move, so it is asked once.</summary>
+        /// <summary>What is known of each pair of corners: not asked yet, free, blocked. Walls do not move, so it is asked once.</summary>
         readonly byte[] _free;
 
         public Floor(float lowest, float highest, List<(object Owner, Footprint Shape)> walls)

@@ -67,13 +67,13 @@ public abstract partial class Component : EngineObject
 
     public void StopAllRoutines() => Host.Current.Routines.StopAll(this);
 
-    /// <summary>Once, when the object first becomes active: inside the call that made it, for an active copy.</summary>
+    /// <summary>Called once, when the object first becomes active: inside the call that made it, for an active copy.</summary>
     protected internal virtual void OnCreated() { }
 
-    /// <summary>At each activation, after <see cref="OnCreated"/>.</summary>
+    /// <summary>Called at each activation, after <see cref="OnCreated"/>.</summary>
     protected internal virtual void OnEnabled() { }
 
-    /// <summary>Once, before the first update; never inside the call that made the object.</summary>
+    /// <summary>Called once, before the first update; never inside the call that made the object.</summary>
     protected internal virtual void OnFirstRun() { }
 
     protected internal virtual void OnUpdate() { }
@@ -82,7 +82,7 @@ public abstract partial class Component : EngineObject
 
     protected internal virtual void OnLateUpdate() { }
 
-    /// <summary>At each deactivation, and before destruction.</summary>
+    /// <summary>Called at each deactivation, and before destruction.</summary>
     protected internal virtual void OnDisabled() { }
 
     protected internal virtual void OnDestroyed() { }
@@ -90,7 +90,7 @@ public abstract partial class Component : EngineObject
     /// <summary>A body bumped into this object's collider, or this body into another one.</summary>
     protected internal virtual void OnCollisionEntered(Collider other, Vector3 point) { }
 
-    /// <summary>On the object of an area: a collider came in.</summary>
+    /// <summary>Called on the object of an area when a collider came in.</summary>
     protected internal virtual void OnTriggerEntered(Collider other) { }
 
     protected internal virtual void OnTriggerLeft(Collider other) { }

@@ -14,7 +14,7 @@ public sealed class SceneObject : EngineObject
     /// <summary>A new active object at the world's origin, without a parent, in the active scene.</summary>
     public SceneObject(string name = "Object") : this(name, new Transform()) => Host.Current.Scenes.Active.Take(this);
 
-    /// <summary>Outside every scene, as a template is: nothing on it is called.</summary>
+    /// <summary>Makes an object outside every scene, as a template is: nothing on it is called.</summary>
     internal SceneObject(string name, Transform transform)
     {
         Name = name;
@@ -55,7 +55,7 @@ public sealed class SceneObject : EngineObject
 
     public Scene? Scene => Transform.Root.Object.OwnScene;
 
-    /// <summary>In the order in which they were added; the transform is the first.</summary>
+    /// <summary>All components in the order in which they were added; the transform is the first.</summary>
     public IReadOnlyList<Component> Components => ComponentList;
 
     /// <summary>

@@ -32,12 +32,12 @@ public sealed class Scene
 /// <summary>A scene on its way; ask once a frame.</summary>
 public sealed class SceneLoad
 {
-    /// <summary>0 to 0.9 while it is read, 1 when it stands.</summary>
+    /// <summary>How far the scene is: 0 to 0.9 while it is read, 1 when it stands.</summary>
     public float Progress { get; internal set; }
 
     public bool IsDone { get; internal set; }
 
-    /// <summary>While this is false the scene waits, ready, at 0.9.</summary>
+    /// <summary>Whether the scene may be put in place; while it may not, it waits, ready, at 0.9.</summary>
     public bool AllowActivation { get; set; } = true;
 
     public Scene? Scene { get; internal set; }
@@ -68,7 +68,7 @@ public static class Scenes
         }
     }
 
-    /// <summary>By name or by path, on top of the others.</summary>
+    /// <summary>Loads a scene by its name or path, on top of the others.</summary>
     public static SceneLoad Load(string pathOrName) => All.Load(pathOrName);
 
     /// <summary>Destroys its objects at the end of the frame.</summary>
@@ -115,7 +115,7 @@ sealed class SceneList
 
     public List<Scene> Loaded { get; } = [];
 
-    /// <summary>Before any scene is loaded, objects join one without a name.</summary>
+    /// <summary>The scene that new objects join; before any is loaded, one without a name.</summary>
     public Scene Active { get; set; }
 
     public IEnumerable<SceneObject> Roots() =>
@@ -194,7 +194,7 @@ sealed class SceneList
         return FrameTask.NextFrame();
     }
 
-    /// <summary>With the objects that were taken from their parents since the scene was unloaded.</summary>
+    /// <summary>Removes the scene with the objects that were taken from their parents since it was unloaded.</summary>
     public void RemoveLeaving()
     {
         foreach (var scene in _leaving)

@@ -78,7 +78,7 @@ public abstract class Collider : Component
             Host.Current.Store<Physics>().Forget(this);
     }
 
-    /// <summary>The same shape again, as a part of the body that stands at this place.</summary>
+    /// <summary>Returns the collider's shape as a part of the body that stands at this place.</summary>
     internal RigidBodyShape ShapeFor(Transform body)
     {
         var back = Quaternion.Conjugate(body.Rotation);

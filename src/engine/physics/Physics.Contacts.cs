@@ -42,7 +42,7 @@ public sealed partial class Physics
             _bumps.Add((body, other));
     }
 
-    /// <summary>After the simulation has moved everything.</summary>
+    /// <summary>Tells components who touches whom; has to be called after the simulation has moved everything.</summary>
     void TellContacts()
     {
         foreach (var (body, met) in _bumps)

@@ -14,7 +14,7 @@ public enum ForceMode
 /// <summary>Moves its object by the laws of physics while it is not kinematic; a kinematic one follows its object.</summary>
 public sealed class RigidBody : Component
 {
-    /// <summary>In radians a second, for what a push makes of it.</summary>
+    /// <summary>The fastest turn that a push makes, in radians a second.</summary>
     const float FastestTurn = 7;
 
     Jitter2.Dynamics.RigidBody? _body;
@@ -135,7 +135,7 @@ public sealed class RigidBody : Component
         (_position, _rotation) = (Transform.Position, Transform.Rotation);
     }
 
-    /// <summary>Somebody has moved the object since the last step.</summary>
+    /// <summary>Puts the body where somebody has moved its object since the last step.</summary>
     void Place(Jitter2.Dynamics.RigidBody body)
     {
         (_position, _rotation) = (Transform.Position, Transform.Rotation);

@@ -44,7 +44,7 @@ public sealed class Camera : Component
     [Authored] public float OrthographicSize = 5;
     [Authored] public float Near = 0.15f, Far = 420;
 
-    /// <summary>Without one it draws the screen, if it is the main camera.</summary>
+    /// <summary>The picture that the camera draws into; without one it draws the screen, if it is the main camera.</summary>
     public RenderTexture? Target { get; set; }
 
     /// <summary>The layers that the camera draws, a bit each.</summary>
@@ -125,12 +125,12 @@ public sealed class VirtualCamera : Component
     /// <summary>Distance behind what the camera follows.</summary>
     [Authored] public float Distance;
 
-    /// <summary>Where it stands whatever its target does: it only looks at that.</summary>
+    /// <summary>Where the camera stands whatever its target does: it only looks at that.</summary>
     public Vector3? Seat { get; set; }
 
     bool _jumps = true;
 
-    /// <summary>The next update jumps, without damping.</summary>
+    /// <summary>Lets the next update jump to its place, without damping.</summary>
     public void ForgetPrevious() => _jumps = true;
 
     protected internal override void OnEnabled()
@@ -196,7 +196,7 @@ public sealed class CameraDirector
 
     public event Action<VirtualCamera>? Activated;
 
-    /// <summary>In each frame, when the view stands as it will be drawn.</summary>
+    /// <summary>Raised in each frame when the view stands as it will be drawn.</summary>
     public event Action? Placed;
 
     /// <summary>The view jumps up by so many degrees, a little aside by chance, and comes back.</summary>
@@ -238,7 +238,7 @@ public sealed class CameraDirector
         Placed?.Invoke();
     }
 
-    /// <summary>From −1 to 1. The game's own chance is not touched by what is only seen.</summary>
+    /// <summary>Draws a number from −1 to 1. The game's own chance is not touched by what is only seen.</summary>
     float Luck()
     {
         _luck = _luck * 747796405 + 2891336453;

@@ -22,7 +22,7 @@ public sealed class Outline : Component
     [Authored] public float Width = 2;
     [Authored] public HighlightMode Mode;
 
-    /// <summary>While it is enabled, and outlines are shown at all.</summary>
+    /// <summary>Whether the outline is shown: it is enabled, and outlines are shown at all.</summary>
     public bool IsShown => IsActiveAndEnabled && Host.Current.Store<Switch>().IsOn;
 
     /// <summary>Switches all outlines on or off at once.</summary>

@@ -101,7 +101,7 @@ public sealed class Renderer : Component
         set => _materials = value;
     }
 
-    /// <summary>None where nobody has asked for materials yet, so nothing about it is changed.</summary>
+    /// <summary>The first material, or null where nobody has asked for materials yet, so nothing about it is changed.</summary>
     public Material? FirstMaterial => _materials is [var first, ..] ? first : null;
 
     protected internal override void OnEnabled() => Host.Current.Store<ActiveList<Renderer>>().Items.Add(this);

@@ -8,7 +8,7 @@ sealed class ViewSpring
 {
     const float Damping = 0.62f;
 
-    /// <summary>With this damping a push leads to so much of its speed, divided by the rate.</summary>
+    /// <summary>How far a push leads, as a part of its speed divided by the spring's rate.</summary>
     const float Peak = 0.49f;
 
     /// <summary>Quickness of the spring for a time of one second.</summary>

@@ -53,7 +53,7 @@ public sealed class FolderContent : ContentSource
 
     public override byte[] Read(string path) => File.ReadAllBytes(PathOf(path));
 
-    /// <summary>Where the file really lies.</summary>
+    /// <summary>Returns where the file really lies.</summary>
     public string PathOf(string path) =>
         _files.TryGetValue(path, out string? file) ? file : throw new ContentException($"There is no file \"{path}\"");
 }

@@ -34,7 +34,7 @@ public sealed class DaylightTable(string place)
     /// <summary>Tables write what is ahead with negative z.</summary>
     static Vector3 Ahead(Vector3 direction) => direction with { Z = -direction.Z };
 
-    /// <summary>On the way to another light. The painted sky stays.</summary>
+    /// <summary>Returns a light on the way to another one. The painted sky stays.</summary>
     public DaylightTable Toward(DaylightTable other, float part)
     {
         var mixed = (DaylightTable)MemberwiseClone();

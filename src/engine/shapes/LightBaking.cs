@@ -25,7 +25,7 @@ public static class LightBaking
             vertex.Light = Palette.Pack(Vector3.SquareRoot(new Vector3(light / 2)));
     }
 
-    /// <summary>For figures, which move: only how much of the sky their own body hides.</summary>
+    /// <summary>Darkens a figure where its own body hides the sky; figures move, so nothing else can be baked.</summary>
     public static void BakeOcclusion(Mesh mesh, RayTree body, int rays = 64, float reach = 0.35f) =>
         Gather(mesh, rays, (origin, direction) =>
             body.Meet(origin, direction, reach, out float distance) == null ? Vector3.One : new Vector3(0.6f * distance / reach));

@@ -7,10 +7,10 @@ public sealed class MapRoad(TableLine road)
     /// <summary>Whole numbers are the points of the table.</summary>
     public float Length => road.Below.Count - 1;
 
-    /// <summary>Where along the road the levels lie.</summary>
+    /// <summary>The points of the road at which levels lie.</summary>
     public IEnumerable<int> Levels => Enumerable.Range(0, road.Below.Count).Where(i => road.Below[i].Word == "level");
 
-    /// <summary>In the space of tables, by Catmull and Rom's curve.</summary>
+    /// <summary>Returns a point of the road in the space of tables, by Catmull and Rom's curve.</summary>
     public Vector3 At(float way)
     {
         int point = Math.Clamp((int)way, 0, road.Below.Count - 2);

@@ -42,7 +42,7 @@ public sealed partial class MeshBuilder
     /// <summary>Solids that are smaller than this are left out, unless they glow.</summary>
     public float SmallestSolid { get; init; }
 
-    /// <summary>Nothing is added meanwhile. What is left out in a coarse mesh still takes its share of chance, so that all else keeps its color.</summary>
+    /// <summary>Whether nothing is added for now. What is left out in a coarse mesh still takes its share of chance, so that all else keeps its color.</summary>
     internal bool IsMuted { get; set; }
 
     internal int Coarse => Math.Max(Brush.Coarse, LeastCoarse);
@@ -50,7 +50,7 @@ public sealed partial class MeshBuilder
     /// <summary>The corners since the last call belong to something that stands here; it is the same at every coarseness.</summary>
     internal void EndGroup(Vector3 place) => groups.Add((corners.Count, place));
 
-    /// <summary>Where the thing stands that each triangle belongs to.</summary>
+    /// <summary>Returns for each triangle where the thing stands that it belongs to.</summary>
     public IEnumerable<Vector3> Places()
     {
         int triangle = 0;

@@ -36,7 +36,7 @@ public static class Noise
         int Wrap(int cell) => (cell % period + period) % period;
     }
 
-    /// <summary>0 before the first edge, 1 behind the second, smooth between them; also when they count down.</summary>
+    /// <summary>Returns 0 before the first edge, 1 behind the second, smooth between them; also when they count down.</summary>
     public static float Step(float from, float to, float value)
     {
         value = Math.Clamp((value - from) / (to - from), 0, 1);

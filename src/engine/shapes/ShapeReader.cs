@@ -195,7 +195,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         mesh.Brush.Detail = line.Number("detail", 0.5f) * Grain;
     }
 
-    /// <summary>1, or with 'vary' a little more or less at random.</summary>
+    /// <summary>Returns 1, or with 'vary' a little more or less at random.</summary>
     float Vary(TableLine line) => 1 + line.Number("vary", 0) * (random.NextSingle() * 2 - 1);
 
     Vector3 Find(string text) => TryFind(text) ?? Palette.Find(text);

@@ -26,7 +26,7 @@ public static class FrameTask
         return running.IsRunning ? Until(() => !running.IsRunning) : Task.CompletedTask;
     }
 
-    /// <summary>For tasks that nobody awaits: their failures are logged.</summary>
+    /// <summary>Lets a task run that nobody awaits; its failure is logged.</summary>
     public static async void Forget(this Task task)
     {
         try
@@ -55,7 +55,7 @@ sealed class FrameTasks : SynchronizationContext, IDisposable
         SetSynchronizationContext(this);
     }
 
-    /// <summary>Never in the frame that asks: who waits for the next one wants the end of this one to have passed.</summary>
+    /// <summary>Ends when the condition holds, never in the frame that asks: who waits for the next one wants the end of this one to have passed.</summary>
     public Task When(Func<bool> condition)
     {
         var source = new TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);

@@ -27,7 +27,7 @@ public static class DeveloperKeys
         G.Character.Inventory.AddItem(item);
     }
 
-    /// <summary>For the quest of a location, not for its levels.</summary>
+    /// <summary>Gives a star for the quest of a location, not for its levels.</summary>
     static void GiveStar(int location) =>
         GameEventsService.MakeTaskEvent(EnumGoalsType.LOCATION_COLLECT_STAR, 1, WorldNavigator.GetLocationsId()[location]);
 

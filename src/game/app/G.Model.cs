@@ -23,7 +23,7 @@ public sealed partial class G
         public INotificationService Notifications = new NoNotificationService();
         public bool IsPause, CanPauseGame = true, MainLoaderIsVisible;
 
-        /// <summary>Of the first save in a row that failed.</summary>
+        /// <summary>The error of the first save in a row that failed.</summary>
         public MetaData.PersistError SaveFailure;
         public bool KnowsSaveFailure;
     }
@@ -101,7 +101,7 @@ public sealed partial class G
         set => State.Runner = value;
     }
 
-    /// <summary>From the first window until the loading screen has gone.</summary>
+    /// <summary>Whether the loading screen is seen, from the first window until it has gone.</summary>
     public static bool MainLoaderIsVisible => State.MainLoaderIsVisible;
 
     public static bool IsPause => State.IsPause;

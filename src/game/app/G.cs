@@ -64,7 +64,7 @@ public sealed partial class G : Singleton<G>
         return false;
     }
 
-    /// <summary>Once, until a game was saved again, and not in the middle of a fight.</summary>
+    /// <summary>Tells the player once that saving fails, until a game was saved again, and not in the middle of a fight.</summary>
     static void TellThatSavingFails()
     {
         if (State.SaveFailure.IsOk || State.KnowsSaveFailure || MainLoaderIsVisible || !UI.IsShowed<MainWindow>() && !UI.IsShowed<WinWindow>())

@@ -8,7 +8,7 @@ public sealed class Character : IPersistent
 
     public Character() => Equipment.SetEquipSlotsForUnit(GetProtoCharacter());
 
-    /// <summary>Once for all levels gained, with the new one.</summary>
+    /// <summary>Raised once for all levels gained together, with the new one.</summary>
     public event Action<int>? OnProfileLevelUp;
 
     /// <summary>Row of the player's table, from 0. It follows from the experience and is not saved.</summary>

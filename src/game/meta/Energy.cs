@@ -72,7 +72,7 @@ public sealed class EnergyRegeneration
         _regenTimer = runner.StartRoutine(UpdateRoutine());
     }
 
-    /// <summary>For the whole intervals since then; the rest of one is handed back in seconds.</summary>
+    /// <summary>Adds energy for the whole intervals since then; the rest of one is handed back in seconds.</summary>
     public void AddOfflineEnergy(DateTime last, out float remainder)
     {
         float seconds = MathF.Max(0, (float)(DateTime.UtcNow - last).TotalSeconds), interval = EnergyHelper.GetEnergyRegenInterval();

@@ -14,7 +14,7 @@ public sealed partial class Inventory
     public List<Item> AddItems(List<ConfItemAmount> items) =>
         [.. items.Select(item => AddItemEx(LootSpawn.Generate(item.proto_id, item.amount)))];
 
-    /// <summary>For an item that the player owned all the time: it may be the second of a unique kind.</summary>
+    /// <summary>Puts back an item that the player owned all the time: it may be the second of a unique kind.</summary>
     internal Item TakeBack(Item item) => Add(item, default);
 
     Item Add(Item newItem, Index slotIdx)
@@ -90,7 +90,7 @@ public sealed partial class Inventory
         return stock >= 0 ? new(stock, false) : default;
     }
 
-    /// <summary>Where this very item lies, or one that nothing tells apart from it.</summary>
+    /// <summary>Returns where this very item lies, or one that nothing tells apart from it.</summary>
     internal Index FindSameItemIdx(Item item) => item.IsEmpty() ? default : FindItemIdx(entry => entry.IsSame(item));
 
     public Index FindUnfilledItemIdx(uint protoID, long requiredAmount) => protoID == 0 ? default : FindItemIdx(entry =>
@@ -160,7 +160,7 @@ public sealed partial class Inventory
 
     public long GetTotalAmount(EnumStock stock) => GetTotalAmount((uint)stock);
 
-    /// <summary>Only of what could pay for this item.</summary>
+    /// <summary>Returns how much there is of what could pay for this item.</summary>
     public long GetTotalAmount(Item item) =>
         (item.RequiresSlot() ? _slots : _stocks).Sum(entry => entry.ProtoId == item.ProtoId && entry.IsCompatible(item) ? entry.Amount : 0);
 

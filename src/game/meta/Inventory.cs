@@ -125,7 +125,7 @@ public sealed partial class Inventory
         Notify(InventoryEvent.UpgradeSlots());
     }
 
-    /// <summary>As many upgrades as that many slots need; the last may give more than the greatest number.</summary>
+    /// <summary>Buys as many upgrades as that many slots need; the last may give more than the greatest number.</summary>
     public void UnlockSlots(uint slots)
     {
         if (SlotsPerUpgrade <= 0)

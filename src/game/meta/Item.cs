@@ -92,7 +92,7 @@ public struct Item
 
     public static Item MakeReserved() => new(RESERVED_SLOT_ID, 1);
 
-    /// <summary>The same kind of item, and none of it.</summary>
+    /// <summary>Returns the same kind of item, and none of it.</summary>
     public Item GetEmpty()
     {
         CalculatePower();
@@ -141,7 +141,7 @@ public struct Item
 
     public uint GetSellCost() => (uint)(CalculatePower() * 0.1f);
 
-    /// <summary>Of the first affix that changes this.</summary>
+    /// <summary>Returns the value of the first affix that changes this.</summary>
     public readonly float TryGetAffixValue(EnumModifier type)
     {
         foreach (var affix in Affixes)
@@ -249,7 +249,7 @@ public struct Item
     public bool IsEquals(Item other) => _amount == other._amount && CraftLevel == other.CraftLevel
         && IsCompatible(other) && CalculatePower() == other.CalculatePower();
 
-    /// <summary>Nothing tells them apart, except that one may be new: this is how a window finds the item that it shows.</summary>
+    /// <summary>Whether nothing tells two items apart, except that one may be new: this is how a window finds the item that it shows.</summary>
     public readonly bool IsSame(Item other) => ProtoId == other.ProtoId && _amount == other._amount && Level == other.Level
         && CraftLevel == other.CraftLevel && Grade == other.Grade && Color == other.Color && Affixes.SequenceEqual(other.Affixes);
 

@@ -36,7 +36,7 @@ namespace Korvel.Vosk
 
         public ITimeReward Daily { get; private set; } = new NullTimeReward();
 
-        /// <summary>Before the game is loaded, since both are parts of what is saved.</summary>
+        /// <summary>Makes the rewards known; has to be called before the game is loaded, since both are parts of what is saved.</summary>
         public void Init()
         {
             if (BuildSettings.OFFLINE_REWARD_ENABLE)
@@ -89,7 +89,7 @@ namespace Korvel.Vosk
             return items.uniqueItems.Find(reward => G.Character.Inventory.GetTotalAmount(reward.item.proto_id) <= 0) ?? items.reserveItem;
         }
 
-        /// <summary>Only tells; who gives the reward moves on to the next day.</summary>
+        /// <summary>Returns the reward that is due. Whoever gives it moves on to the next day.</summary>
         public bool TryGetReward(out ConfRewardItem? reward)
         {
             reward = null;

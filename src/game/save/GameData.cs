@@ -43,7 +43,7 @@ public sealed class GameData
 
     public string DataFile { get; set; }
 
-    /// <summary>The same once more. One damaged byte makes a file worthless, but hardly ever both.</summary>
+    /// <summary>The second copy of the saved game. One damaged byte makes a file worthless, but hardly ever both.</summary>
     string SecondFile => DataFile + ".copy";
 
     public string AESSekret { get; set; }

@@ -7,10 +7,10 @@ public sealed class PlayerProgress : IPersistent
 {
     readonly List<Location> _locations = [];
 
-    /// <summary>Of locations that this version does not have; another one may have them again.</summary>
+    /// <summary>What was saved of locations that this version does not have; another one may have them again.</summary>
     readonly List<DataLocation> _unknown = [];
 
-    /// <summary>For a location that the player had no record of, not when loading.</summary>
+    /// <summary>Raised for a location that the player had no record of, not when loading.</summary>
     public event Action<Location>? OnCreateLocation;
 
     public IReadOnlyList<Location> Locations => _locations;

@@ -87,7 +87,7 @@ public sealed class GameEventsSystem : EntitySystem
         }
     }
 
-    /// <summary>By time; events of one time stay in the order in which they were posted.</summary>
+    /// <summary>Puts an event in its place by time; events of one time stay in the order in which they were posted.</summary>
     void Insert(Entity entity)
     {
         float time = entity.Get<GameEvent>().time;

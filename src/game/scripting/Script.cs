@@ -38,7 +38,7 @@ namespace quill
             }
         }
 
-        /// <summary>For whoever has more to do: what fails in the script's clean-up is only logged.</summary>
+        /// <summary>Stops a fiber for somebody who has more to do: what fails in the script's clean-up is only logged.</summary>
         public static void StopSafely(VM.Fiber fiber)
         {
             try
@@ -94,7 +94,7 @@ namespace Korvel.Vosk
             }
         }
 
-        /// <summary>Nothing to run: the module or the function is missing.</summary>
+        /// <summary>Whether there is nothing to run: the module or the function is missing.</summary>
         public static bool HasNothing(this ConfQuill? script) => script == null || string.IsNullOrEmpty(script.module) || string.IsNullOrEmpty(script.fn);
     }
 }

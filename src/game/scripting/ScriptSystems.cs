@@ -12,13 +12,13 @@ public struct RunScript : IRemovable
     public bool force_stop;
     public string? name;
 
-    /// <summary>Of the script that has ended, when the entity outlives it.</summary>
+    /// <summary>How the script ended, when the entity outlives it.</summary>
     public BHS status;
 
     /// <summary>What that one returned; null as long as none has ended here.</summary>
     public List<Val>? results;
 
-    /// <summary>In place of the one that runs here, which is stopped. A script that replaces itself may end its tick.</summary>
+    /// <summary>Starts a script in place of the one that runs here, which is stopped. A script that replaces itself may end its tick.</summary>
     public void Start(VM.Fiber next)
     {
         var former = script;

@@ -17,7 +17,7 @@ public sealed class CommonTypes(Types types)
 
 public static class ScriptValue
 {
-    /// <summary>For natives that would pass over an entity that is gone. The error names the native.</summary>
+    /// <summary>Fails for an entity that is gone, which the native would pass over. The error names the native.</summary>
     public static void Require(in Entity entity)
     {
         if (!entity.IsAlive)
@@ -180,7 +180,7 @@ public static class ScriptValue
         r.SetObj(list, type);
     }
 
-    /// <summary>For handing an entity to a script; the receiver owns the value.</summary>
+    /// <summary>Makes a value that hands an entity to a script; the receiver owns the value.</summary>
     public static Val ToVal(this in Entity entity, VM vm)
     {
         var value = Val.New(vm);

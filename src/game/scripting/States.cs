@@ -32,7 +32,7 @@ public struct State : IRemovable
 
     public readonly bool IsStateExist(string name) => Available.Exists(state => state.Name == name);
 
-    /// <summary>Nothing happens when there is no such state.</summary>
+    /// <summary>Goes over to a state; nothing happens when there is none of this name.</summary>
     public void Set(VM.Frame frame, string name)
     {
         if (IsStateExist(name))

@@ -126,7 +126,7 @@ public static class ScriptCallback
         }
     }
 
-    /// <summary>For callers that must go on: a failure is only logged.</summary>
+    /// <summary>Runs a function for callers that must go on: a failure is only logged.</summary>
     public static void RunSafely(VM.Frame origin, VM.FuncPtr function, params ReadOnlySpan<Val> args)
     {
         try

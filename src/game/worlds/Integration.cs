@@ -71,7 +71,7 @@ public static class Integration
 
     public static void DisableEntity(Entity entity) => entity.Get<DisabledTag>();
 
-    /// <summary>With its scene object, which goes back to its pool if it came from one. A script that runs on it ends.</summary>
+    /// <summary>Destroys an entity with its scene object, which goes back to its pool if it came from one. A script that runs on it ends.</summary>
     public static void DestroyEntity(Entity entity)
     {
         if (!entity.IsAlive)

@@ -30,7 +30,7 @@ public interface INamedResolver
 
 public interface ISymbolsIteratable
 {
-    /// <summary>None for a class that is not set up yet.</summary>
+    /// <summary>Returns the members, or null for a class that is not set up yet.</summary>
     SymbolsStorage? GetSymbolsIterator();
 }
 

@@ -143,7 +143,7 @@ public static class ScopeExtensions
         return null;
     }
 
-    /// <summary>In the type and what it derives from; in other scopes just there.</summary>
+    /// <summary>Returns a symbol of the type and what it derives from; in other scopes one that stands just there.</summary>
     public static Symbol? ResolveRelatedOnly(this IScope scope, string name)
     {
         if (scope is not IInstanceType type)

@@ -96,7 +96,7 @@ public sealed class Types : INamedResolver
 
     public Dictionary<string, Module> modules { get; } = [];
 
-    /// <summary>For the bindings, which keep there what they look up once for each table.</summary>
+    /// <summary>What the bindings look up once for each table and keep here.</summary>
     public object? Bindings { get; set; }
 
     public void RegisterModule(Module module) => modules.Add(module.name, module);

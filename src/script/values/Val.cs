@@ -24,7 +24,7 @@ public abstract class ValRefcounted(VM vm) : IValRefcounted
 {
     protected readonly VM vm = vm;
 
-    /// <summary>1 or more while held, −1 in the pool.</summary>
+    /// <summary>Number of references: 1 or more while held, −1 in the pool.</summary>
     protected int _refs;
 
     public int refs => _refs;
@@ -83,7 +83,7 @@ public sealed class Val
 
     public object? obj => _obj;
 
-    /// <summary>None where there is no object; an object that is no text is an error.</summary>
+    /// <summary>The text, or null where there is no object; an object that is no text is an error.</summary>
     public string? str => (string?)_obj;
 
     public bool bval => _num == 1.0;
@@ -241,7 +241,7 @@ public sealed class Val
         _refc = null;
     }
 
-    /// <summary>By content: numbers and object, never the type. The integer 1 equals the bool true.</summary>
+    /// <summary>Whether two values have the same content: numbers and object, never the type. The integer 1 equals the bool true.</summary>
     public bool IsValueEqual(Val other) =>
         _num == other._num && _num2 == other._num2 && _num3 == other._num3 && _num4 == other._num4
         && (_obj == null ? other._obj == null : _obj.Equals(other._obj));

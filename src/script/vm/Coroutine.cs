@@ -69,7 +69,7 @@ public sealed class CoroutinePool
             throw new Exception($"Unbalanced New/Del {coroutine.pool.Free} {coroutine.pool.miss}");
     }
 
-    /// <summary>For a clean-up that goes on also when this fails.</summary>
+    /// <summary>Ends a coroutine in a clean-up that goes on also when this fails.</summary>
     internal static void Del(VM.Frame frame, VM.ExecState exec, Coroutine coroutine, ref Exception? failure)
     {
         var (vm, running) = (frame.vm, frame.vm.running);

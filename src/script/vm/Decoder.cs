@@ -8,7 +8,7 @@ sealed class Decoder(Code code, int min, int max)
     /// <summary>The scratch place for a number that is looked up; only one other operand is there then.</summary>
     internal const int Place = 1;
 
-    /// <summary>Of an operand stack, and of the variables of a function.</summary>
+    /// <summary>Room of an operand stack, and of the variables of a function.</summary>
     const int MostOperands = 30, MostLocals = 64;
 
     readonly record struct Operand(OperandSource Source, int Index = 0, double Number = 0, NumberType Type = NumberType.Float)

@@ -82,7 +82,7 @@ sealed class Code(byte[] bytes, Const[] constants)
     public readonly byte[] Bytes = bytes;
     public readonly Const[] Constants = constants;
 
-    /// <summary>For each address the number of the step that begins there, plus one; 0 where none does yet.</summary>
+    /// <summary>The number of the step that begins at each address, plus one; 0 where none does yet.</summary>
     readonly int[] _entries = new int[bytes.Length + 1];
 
     public Step[] Steps = [];

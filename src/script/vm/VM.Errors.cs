@@ -45,7 +45,7 @@ public sealed partial class VM
         return true;
     }
 
-    /// <summary>Everything that has to be cleaned up is, also when a part of it fails; the first error takes the others along.</summary>
+    /// <summary>Keeps an error until everything is cleaned up; the first one takes the others along.</summary>
     internal static void Keep(ref Exception? first, Exception failure)
     {
         if (first == null)

@@ -19,7 +19,7 @@ public sealed partial class VM
         internal readonly FixedStack<Region> regions = new(MOST_CALLS + MOST_CALLS_OF_DEFERRED);
         internal readonly FixedStack<Frame> frames = new(256);
 
-        /// <summary>Where arguments and results go now.</summary>
+        /// <summary>The stack to which arguments and results go now.</summary>
         public ValStack stack = null!;
 
         /// <summary>The strand around that of a block.</summary>

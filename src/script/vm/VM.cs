@@ -28,7 +28,7 @@ public sealed partial class VM : INamedResolver
     /// <summary>How many calls may run in each other, and how many more when deferred code cleans up behind them.</summary>
     const int MOST_CALLS = 32, MOST_CALLS_OF_DEFERRED = 16;
 
-    /// <summary>Of the frame under a native function that was started as a fiber.</summary>
+    /// <summary>Code of the frame under a native function that was started as a fiber.</summary>
     readonly Code return_code = new([(byte)Opcodes.ExitFrame], []);
 
     internal readonly Pool<Val> vals_pool = new();

@@ -161,10 +161,12 @@ public sealed class UnitBodyTests : IDisposable
         _unit.SetWeaponAim();
         Run(0.5f);
         float tip = Tip();
+        var animated = new ecs.Animated();
+        animated.InitFrom(_unit.Transform);
         _unit.MeleeAttack();
-        Assert.True(_unit.GetComponent<Animator>()!.IsInTransition);
+        Assert.False(animated.TryCancel(), "it is on its way into the blow");
         Run(0.5f);
-        Assert.False(_unit.GetComponent<Animator>()!.IsInTransition);
+        Assert.True(animated.TryCancel());
         Assert.True(Tip() > tip + 0.3f, "the blade stands above him");
         Assert.False(_unit.HasAnimEvent("hits"));
         float time = 0.5f;

@@ -95,7 +95,7 @@ sealed class CodeWriter(Constants constants)
         Number(force ? 1 : 0, 1);
     }
 
-    /// <summary>The same value in an object of its own.</summary>
+    /// <summary>Copies the value on the stack into an object of its own.</summary>
     public void Copy() => Cast(Types.Any);
 
     public void CallNative(FuncSymbolNative function, uint info)

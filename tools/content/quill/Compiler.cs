@@ -16,7 +16,7 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
 {
     public List<NamedText> Texts { get; } = [];
 
-    /// <summary>With their module's name in front; also those of scripts with mistakes.</summary>
+    /// <summary>Names of all functions with their module's in front; also those of scripts with mistakes.</summary>
     public HashSet<string> Functions { get; } = [];
 }
 
@@ -89,7 +89,7 @@ public sealed class Compiler
 
     internal ModuleCompiler? Module(string name) => _modules.GetValueOrDefault(name);
 
-    /// <summary>By its full name, or by its bare one in a namespace of the natives: Entity is ecs.Entity.</summary>
+    /// <summary>Finds a type by its full name, or by its bare one in a namespace of the natives: Entity is ecs.Entity.</summary>
     internal IType? FindType(string name)
     {
         if (_types.ResolveNamedByPath(name) is IType found)

@@ -31,7 +31,7 @@ sealed partial class FunctionCompiler
         }
     }
 
-    /// <summary>Of another module, or on the name of a class: timing.Later, std.GetType, Vector3.Angle.</summary>
+    /// <summary>Finds a function of another module, or on the name of a class: timing.Later, std.GetType, Vector3.Angle.</summary>
     FuncSymbol? FindFunction(MemberExpression member)
     {
         string path = member.Name;

@@ -181,7 +181,7 @@ sealed partial class FunctionCompiler
 
     void WriteField(ClassSymbol type, FieldSymbol field) => Code.Op(Opcodes.GetAttr, IndexIn(type, field), 2);
 
-    /// <summary>Where a class does not have the members of its bases in its own list, the value is looked at as that base.</summary>
+    /// <summary>Returns the number of a member. Where a class does not have the members of its bases in its own list, the value is looked at as that base.</summary>
     int IndexIn(ClassSymbol type, Symbol member)
     {
         int index = type.AllMembers.IndexOf(member.name);

@@ -71,7 +71,7 @@ sealed partial class FunctionCompiler
     Step _body;
     bool _hasBranches, _hasDeferred;
 
-    /// <summary>Inside deferred code; a function without a name can be such as a whole.</summary>
+    /// <summary>Whether this is deferred code; a function without a name can be such as a whole.</summary>
     bool _isDeferred;
 
     int _slots, _mostSlots;
@@ -239,6 +239,6 @@ sealed partial class FunctionCompiler
 
     void Report(Place place, string message) => _module.Report(place, message);
 
-    /// <summary>For what depends on whether functions wait: that is known when all are understood.</summary>
+    /// <summary>Checks later what depends on whether functions wait: that is known when all are understood.</summary>
     void CheckLater(Action check) => _checks.Add(check);
 }

@@ -20,7 +20,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     public ModuleNode Node => node;
 
-    /// <summary>Where code goes that is being written.</summary>
+    /// <summary>The writer of the function that is being compiled.</summary>
     public CodeWriter Code { get; private set; } = null!;
 
     public FuncSymbolScript? Function(string name) => _functions.GetValueOrDefault(name)?.Symbol;

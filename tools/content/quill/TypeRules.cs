@@ -5,7 +5,7 @@ namespace Korvel.Content.Quill;
 /// <summary>Which value may stand where.</summary>
 static class TypeRules
 {
-    /// <summary>Of what was reported already: it fits everywhere, so that one slip brings one message.</summary>
+    /// <summary>The type of a mistake that was reported already: it fits everywhere, so that one slip brings one message.</summary>
     public static readonly BuiltinType Wrong = new("?", 0);
 
     public static bool IsUnknown(IType type) => type == Types.Any || type == Wrong;

@@ -71,7 +71,7 @@ public static class Collision
         return true;
     }
 
-    /// <summary>Where the whole line through the ray comes into the box: also behind the origin.</summary>
+    /// <summary>Whether the whole line through a ray meets the box, also behind the origin, and where it comes in.</summary>
     /// <param name="dims">How many axes count, from x on.</param>
     public static bool IntersectRayAABB(Vector3 p, Vector3 d, Vector3 min, Vector3 max, out float tmin, out Vector3 q, int dims = 3)
     {

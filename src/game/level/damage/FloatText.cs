@@ -13,7 +13,7 @@ public struct FloatTextEvent
     public Color color;
     public bool worldSpace;
 
-    /// <summary>Where it flies to; zero is nowhere.</summary>
+    /// <summary>Where the text flies to; zero is nowhere.</summary>
     public Vector3 target;
     public bool isCritical;
     public float duration;

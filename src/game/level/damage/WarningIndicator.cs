@@ -15,7 +15,7 @@ public sealed class WarningIndicator : Component
 
     float _warnTime, _passed;
 
-    /// <summary>Not yet over. What it warns of comes then, and its shapes are gone.</summary>
+    /// <summary>Whether the warning is not yet over. What it warns of comes then, and its shapes are gone.</summary>
     public bool IsWarning => _passed < _warnTime;
 
     public bool IsPlaying => _mainParticle.IsPlaying;

@@ -5,7 +5,7 @@ public sealed class CameraRail : Component
 {
     public SplineComputer? Path { get; set; }
 
-    /// <summary>In units from the beginning of the way.</summary>
+    /// <summary>Moves the camera to a distance from the beginning of the way, in meters.</summary>
     public void MoveTo(float distance) =>
         GetComponent<VirtualCamera>()!.Seat = Path.IsAlive() ? Path.PlaceAt(distance / Path.Length) : null;
 }

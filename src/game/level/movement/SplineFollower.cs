@@ -59,7 +59,7 @@ public sealed class SplineFollower : Component
             Move(Speed * Clock.DeltaTime);
     }
 
-    /// <summary>In the order of the way, also backwards and over the end of a ring. Where it stands is behind it.</summary>
+    /// <summary>Returns the junctions between two places in the order of the way, also backwards and over the end of a ring. One where the follower stands is behind it.</summary>
     List<(SplineNode Node, int Point)> NodesBetween(float from, float to)
     {
         const float here = 1e-5f;

@@ -131,12 +131,8 @@ public struct Animated
 
     public void InitFrom(Transform transfrom) => animator = transfrom.GetComponent<Animator>();
 
-    /// <summary>Not while the animator changes from one state to another.</summary>
-    public readonly bool TryCancel()
-    {
-        animator!.SetTrigger("Cancel");
-        return true;
-    }
+    /// <summary>Stops the animation, but not while the animator changes from one state to another; returns whether it did.</summary>
+    public readonly bool TryCancel() => animator!.TryCancel();
 
     public readonly void SetParam(string name, float value) => animator!.SetFloat(name, value);
 

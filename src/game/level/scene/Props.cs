@@ -90,7 +90,7 @@ public sealed class TriggerZone : Component
 
     public event Action<Collider>? OnTrigger;
 
-    /// <summary>For drawing the zones apart.</summary>
+    /// <summary>Returns a color that tells the zones apart when they are drawn.</summary>
     public static Color GetColor(TriggerZoneId id) => id switch
     {
         TriggerZoneId.z1 => new(0, 0, 1),

@@ -61,7 +61,7 @@ public sealed class Ability(ConfAbility conf, float time)
 
     public float CooldownEnd { get; set; } = time;
 
-    /// <summary>1 just after it was used, 0 when it is ready.</summary>
+    /// <summary>Returns how much of the pause is left: 1 just after the ability was used, 0 when it is ready.</summary>
     public float GetCooldownFraction(float time)
     {
         float left = CooldownEnd - time;

@@ -71,7 +71,7 @@ sealed class BodyPoser
     /// <summary>Movements of the strikes, by "MeleeAttackType".</summary>
     static readonly string[] Attacks = ["strike", "slash", "throw"];
 
-    /// <summary>By the parameter "Death" of a death pack; 0 leaves the choice to the body.</summary>
+    /// <summary>Movements of a death by the parameter "Death" of a death pack; 0 leaves the choice to the body.</summary>
     static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast"];
 
     readonly FigureBody _figure;
@@ -151,7 +151,7 @@ sealed class BodyPoser
         _isActing = true;
     }
 
-    /// <summary>Somebody moves the unit through the air for so many seconds.</summary>
+    /// <summary>Shows a jump, while somebody moves the unit through the air for so many seconds.</summary>
     public void Jump(float seconds) => Act("jump-down", BodyMove.Read("jump-down").Length / Landing * MathF.Max(seconds, 0.1f));
 
     /// <param name="side">−1 from its left, 1 from its right.</param>

@@ -64,7 +64,7 @@ public sealed class BodyState
 
     public bool HoldsWeaponLeft { get; set; }
 
-    /// <summary>Somebody stands before it, and is held.</summary>
+    /// <summary>Whether the unit holds somebody before it.</summary>
     public bool HoldsCaptive { get; set; }
 
     /// <summary>The kind of weapon in the hands.</summary>
@@ -73,7 +73,7 @@ public sealed class BodyState
     /// <summary>Poses and movements that this kind of unit shows instead of others.</summary>
     public Dictionary<string, string>? Replaced { get; set; }
 
-    /// <summary>To the right and downwards, from what is ahead to the aim.</summary>
+    /// <summary>Angles from what is ahead to the aim, to the right and downwards.</summary>
     public Vector2 AimInput { get; set; }
 
     public Vector2 MoveInput { get; set; }

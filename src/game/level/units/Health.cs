@@ -88,7 +88,7 @@ public struct HeroUIView : IRemovable
 {
     [NotForScripts] public HeroView? view;
 
-    /// <summary>Over the unit in the world, and beside that on the canvas.</summary>
+    /// <summary>How far the bar stands over the unit in the world, and beside that on the canvas.</summary>
     public Vector3 worldOffset, canvasOffset;
 
     [NotForScripts]

@@ -60,7 +60,7 @@ sealed class InHands
         }
     }
 
-    /// <summary>Without its magazine, where there is a shape of it.</summary>
+    /// <summary>Shows the weapon without its magazine, where there is a shape of it.</summary>
     void Open(bool isOpen)
     {
         if (_looks.IsAlive())

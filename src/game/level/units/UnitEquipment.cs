@@ -39,7 +39,7 @@ public struct EquipmentData
             (WeaponDates ??= []).Add(data);
     }
 
-    /// <summary>−1 when that slot holds no firearm.</summary>
+    /// <summary>Returns the number of a slot's weapon, −1 when the slot holds no firearm.</summary>
     public readonly int GetWeaponDataIndexForSlot(EnumUnitEquipmentSlot slot) => WeaponDates?.FindIndex(data => data.EquipmentSlot == slot) ?? -1;
 
     public readonly WeaponData GetWeaponDataForSlot(EnumUnitEquipmentSlot slot) => GetEquippedWeaponsData()[GetWeaponDataIndexForSlot(slot)];

@@ -6,7 +6,7 @@ public sealed partial class UnitModelController
 {
     const string Head = "Head", Hips = "Hips", RagdollLayer = "Ragdoll";
 
-    /// <summary>Above it one is thrown; a bullet has 3.</summary>
+    /// <summary>The force above which a hit throws a body; a bullet has 3.</summary>
     const float BlastForce = 8;
 
     /// <summary>Metres a second that a body gets for the force of the hit that killed it.</summary>
@@ -15,7 +15,7 @@ public sealed partial class UnitModelController
     /// <summary>So long one sees the hit before the fall, and the fall before the body lies still.</summary>
     const float HitSeconds = 0.11f, RestsAfter = 2;
 
-    /// <summary>Where the edge is that a body can hang over.</summary>
+    /// <summary>How far ahead the edge is that a body can hang over.</summary>
     const float SlumpAhead = 0.55f;
 
     readonly List<ConfAnimationPack> _possibleAnimations = [];
@@ -177,7 +177,7 @@ public sealed partial class UnitModelController
         (_limp, _ragdoll) = (null, null);
     }
 
-    /// <summary>Of a body that was told to die more than once, there are several.</summary>
+    /// <summary>The falls that are still to come: a body that was told to die more than once has several.</summary>
     readonly List<Routine> _falls = [];
 
     /// <summary>Packs that name the part that was hit, and whose angles hold the side from which the hit came.</summary>
@@ -197,7 +197,7 @@ public sealed partial class UnitModelController
 
     bool HasWallBehind => Physics.Raycast(Transform.Position + Transform.Up, -Transform.Forward, out _, 1, Layers.MaskOf("Wall"));
 
-    /// <summary>Nobody falls backwards into a wall: those who would, sink down.</summary>
+    /// <summary>Chooses another death for those who would fall backwards into a wall: they sink down.</summary>
     ConfAnimationPack AwayFromWall(ConfAnimationPack chosen)
     {
         if (!chosen.hitConstraints.effectorNames.Contains(Head) || !HasWallBehind)

@@ -6,7 +6,7 @@ public sealed partial class UnitModelController
 
     static readonly int VisibleBodyLayer = Layers.IndexOf("Default"), HiddenBodyLayer = Layers.IndexOf("PlayerBody");
 
-    /// <summary>As the template has them. Changes go into the renderer's own.</summary>
+    /// <summary>The materials as the template has them. Changes go into the renderer's own.</summary>
     Material[] _materials = [];
     [Authored] List<Renderer> _bodyRenderers = [];
     [Authored] Color _defaultOutlineColor = new(247 / 255f, 217 / 255f, 20 / 255f);
@@ -25,7 +25,7 @@ public sealed partial class UnitModelController
 
     public void DisableBody() => _bodyRenderers.ForEach(renderer => renderer.Object.Layer = HiddenBodyLayer);
 
-    /// <summary>Without a mark the rim has no width, whatever is asked for.</summary>
+    /// <summary>Sets the color of the rim; without a mark it has no width, whatever is asked for.</summary>
     [NotForScripts]
     public void SetColorMark(EnumColorMarkType colorMarkType, float rimMin, float rimMax)
     {

@@ -86,7 +86,7 @@ public sealed partial class UnitModelController : Component
     [NotForScripts]
     public bool HasAnimEvent(string name) => _animEvents.Contains(name);
 
-    /// <summary>For clips: tells scripts, with the unit it happened to.</summary>
+    /// <summary>Tells scripts of a moment in a clip, with the unit it happened to.</summary>
     [NotForScripts]
     public void MakeEvent(string nameEvent) =>
         GameEventsService.MakeEvent(nameEvent, Transform.Parent?.Parent.GetEntityWith(EnumWorld.LEVEL).ToVal(G.VM) ?? default(Entity).ToVal(G.VM));
@@ -116,7 +116,7 @@ public sealed partial class UnitModelController : Component
             RunKeys();
     }
 
-    /// <summary>For developers: H lowers and raises the weapon, J takes the sight to the eye, K changes the weapon.</summary>
+    /// <summary>Obeys the keys of developers: H lowers and raises the weapon, J takes the sight to the eye, K changes the weapon.</summary>
     void RunKeys()
     {
         var keys = Keyboard.Current;

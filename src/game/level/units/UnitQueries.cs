@@ -14,7 +14,7 @@ public struct FilterUnitsRequest()
     public EnumGetUnitsAliveFilter alive_filter;
     public EnumGetUnitsActiveFilter active_filter;
 
-    /// <summary>In the order of the world's filter.</summary>
+    /// <summary>The units that were found, in the order of the world's filter.</summary>
     public List<Entity> found_units = [];
 }
 

@@ -54,7 +54,7 @@ public sealed class WeaponModelController : Component
             listener.OnFire();
     }
 
-    /// <summary>For clips of the weapon: tells scripts.</summary>
+    /// <summary>Tells scripts of a moment in a clip of the weapon.</summary>
     [NotForScripts]
     public void MakeEvent(string nameEvent) => GameEventsService.MakeEvent(nameEvent);
 

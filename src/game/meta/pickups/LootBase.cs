@@ -48,7 +48,7 @@ public class LootBase : Component
 
     protected override void OnFirstRun() => Begin();
 
-    /// <summary>Also called by whoever sets a pickup up before its first frame.</summary>
+    /// <summary>Begins the pickup's way; also called by whoever sets one up before its first frame.</summary>
     protected void Begin()
     {
         if (_isStarted)
@@ -113,7 +113,7 @@ public class LootBase : Component
         HopTwice(sequence, Transform.Position, translation, Dice.Float(_jumpPower.X, _jumpPower.Y));
     }
 
-    /// <summary>Without a target it stays where it is.</summary>
+    /// <summary>Moves the pickup to its target; without one it stays where it is.</summary>
     public void MoveToTarget()
     {
         if (Target == null || _flight != null)

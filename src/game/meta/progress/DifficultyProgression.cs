@@ -12,7 +12,7 @@ public sealed class DifficultyData(uint id)
         _ => _conf.normal,
     };
 
-    /// <summary>Before the first row it is the first, behind the last the last.</summary>
+    /// <summary>Returns the row of a level: before the first it is the first, behind the last the last.</summary>
     public ConfLevelDifficulty GetLevelStats(long type, int index)
     {
         var rows = GetDifficultyByType(type);

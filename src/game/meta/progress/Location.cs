@@ -43,7 +43,7 @@ public sealed class Location
         id = ProtoID, boss_index = BossHelper.GetBossIndex(BossConf), levels = [.. _levels.Select(level => level.Save())], is_passed = IsPassed,
     };
 
-    /// <summary>Not the one of a neighbour. A neighbour without a record has none yet.</summary>
+    /// <summary>Chooses a boss that is not the one of a neighbour. A neighbour without a record has none yet.</summary>
     public void SetBossConf()
     {
         var neighbours = new[] { WorldNavigator.GetPreviousLocation(ProtoID), WorldNavigator.GetNextLocation(ProtoID) };
@@ -63,7 +63,7 @@ public sealed class Location
 
     public int GetCompletedLevels() => _levels.Count(level => level.IsCompleted);
 
-    /// <summary>Before the first gap; 0 when the first level is still to be won.</summary>
+    /// <summary>Returns the last level won before the first gap; 0 when the first level is still to be won.</summary>
     public uint GetLastCompletedLevel()
     {
         int next = _levels.FindIndex(level => !level.IsCompleted);

@@ -72,7 +72,7 @@ public static class WorldNavigator
         Locations.Find(location => !Save.Progress.IsLocationCompleted(location.id))
         ?? Locations.Find(location => !Save.Progress.EnsureLocation(location.id).IsAllLevelsCompleted()) ?? Locations[^1];
 
-    /// <summary>From 1; 0 for a location outside the campaign.</summary>
+    /// <summary>Returns the place of a location in the campaign from 1 on; 0 for one outside it.</summary>
     public static int GetLocationSequenceNumber(uint locationId) => Locations.FindIndex(conf => conf.id == locationId) + 1;
 
     public static bool IsLocationUnlocked(uint locationId) => GetLocationSequenceNumber(locationId) switch
@@ -96,7 +96,7 @@ public static class BossHelper
 {
     static List<ConfBoss> Bosses => WorldNavigator.GetConf<ConfBosses>("@game_bosses").bosses;
 
-    /// <summary>None for a place that the list does not have.</summary>
+    /// <summary>Returns the boss at a place of the list, or null for a place that it does not have.</summary>
     public static ConfBoss? GetBossConf(int idx) => idx >= 0 && idx < Bosses.Count ? Bosses[idx] : null;
 
     public static int GetBossIndex(ConfBoss? config) => config == null ? -1 : Bosses.IndexOf(config);

@@ -49,7 +49,7 @@ public static class CameraNatives
 
     public static void Camera_SetFollowerFollowType(CameraTargetFollower.EnumFollowType type) => CameraManager.SetFollowerFollowType(type);
 
-    /// <summary>Only a blend that the rig has already; it lasts for the rest of the run.</summary>
+    /// <summary>Changes the length of a blend that the rig has already; it lasts for the rest of the run.</summary>
     public static void Camera_SetTimeForCustomBlend(EnumCameraType blendFrom, EnumCameraType blendTo, float time)
     {
         var blends = Host.Current.Store<CameraDirector>().Blends;

@@ -32,7 +32,7 @@ public static class CombatNatives
         return CoroutinePool.New<DamageWait>(vm).In(agent.World!, new() { waiter = agent });
     }
 
-    /// <summary>Of anybody where no shooter is named.</summary>
+    /// <summary>Waits for a shot of the shooter, or of anybody where none is named.</summary>
     public static Coroutine WaitShootEvent(VM vm, Entity targetShooter)
     {
         if (!targetShooter.IsNull)
@@ -55,7 +55,7 @@ public static class CombatNatives
         [.. Physics.OverlapSphere(start_point, radius, ShotLayers)
             .OrderBy(collider => Vector3.Distance(collider.ClosestPoint(start_point), start_point)).Take(MostOverlaps)];
 
-    /// <summary>Only what is listed as a way to hurt somebody counts, not what lies above or below it.</summary>
+    /// <summary>Returns who can be hurt through a collider. Only what is listed as a way to hurt somebody counts, not what lies above or below it.</summary>
     public static Entity GetDamageableEntityWithCollider(Collider? collider)
     {
         if (collider.IsAlive())

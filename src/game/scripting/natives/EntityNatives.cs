@@ -53,7 +53,7 @@ public static class EntityNatives
             transform.Object.SetActive(value);
     }
 
-    /// <summary>None where the object is no entity.</summary>
+    /// <summary>Returns the entity of an object, or none where the object is no entity.</summary>
     public static Entity GetEntityFromProvider(Transform tfm) => tfm.GetComponent<EntityProvider>()?.Entity ?? default;
 
     public static Entity GetEntityWithTransform(Transform? trs) => trs.GetEntityWith(EnumWorld.LEVEL);

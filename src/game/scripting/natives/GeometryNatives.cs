@@ -169,7 +169,7 @@ public static class GeometryNatives
 
     public static Quaternion Quaternion_AngleAxisQuaternion(float f, Vector3 v) => Maths.AngleAxis(f, v);
 
-    /// <summary>Also right for a rotation that is none, as a new Quaternion is: it leaves the vector alone.</summary>
+    /// <summary>Turns a vector. A rotation that is none, as a new Quaternion is, leaves it alone.</summary>
     public static Vector3 MultiplyQuaternionByVector(Quaternion q, Vector3 v) => v.Turned(q);
 
     public static Quaternion Quaternion_Lerp(Quaternion a, Quaternion b, float t) => Maths.Lerp(a, b, t);

@@ -42,7 +42,7 @@ public static class LevelNatives
 
     public static Coroutine WaitLevelStart(VM vm) => CoroutinePool.New<LevelStartWait>(vm).In(Worlds.Get(EnumWorld.MENU));
 
-    /// <summary>From now on things that happen count for the level's stars.</summary>
+    /// <summary>Begins to count what happens for the level's stars.</summary>
     public static void StartLevel(uint location_id, uint level_id) => G.TaskTracker.Track(FindLevel(location_id, level_id));
 
     public static Coroutine WaitLevelResult(VM vm) => CoroutinePool.New<LevelResultWait>(vm).In(Worlds.Level);

@@ -10,7 +10,7 @@ public static class LogNatives
 
     public static void Error(VM.Frame frame, string msg) => Log.Error(msg + "\n" + frame.vm.DescribeCalls());
 
-    /// <summary>For while a script is written; it leaves no line.</summary>
+    /// <summary>Does nothing; it stands for a message while a script is written.</summary>
     [Named("Debug", "Warn")]
     public static void Ignore(string msg) { }
 

@@ -106,7 +106,7 @@ public static class MovementNatives
         return [];
     }
 
-    /// <summary>Until the follower has passed a junction with that spline; from there it rides on it.</summary>
+    /// <summary>Waits until the follower has passed a junction with that spline; from there it rides on it.</summary>
     public static Coroutine Follower_MoveToPath(VM vm, Entity follower, SplineComputer spline) =>
         CoroutinePool.New<SwitchWait>(vm).For(follower.Get<ecs.DTPathFollower>().Follower!, spline);
 

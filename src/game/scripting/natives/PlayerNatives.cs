@@ -15,14 +15,14 @@ public static class PlayerNatives
 
     public static void Save_AddSaveItemAmount(uint item, long amount) => G.Character.Inventory.AddItem(new Item(item, Amount(amount)));
 
-    /// <summary>Nothing goes when there is not enough.</summary>
+    /// <summary>Takes an amount of an item; nothing goes when there is not enough.</summary>
     public static void Save_RemoveSaveItemAmount(uint item, long amount) => G.Character.Inventory.ConsumeItem(item, Amount(amount));
 
     /// <summary>Lasts until it is stopped; the function gets the amount that the player has now.</summary>
     public static Coroutine Save_SubscribeAmountChange(VM.Frame frame, uint id, VM.FuncPtr callback) =>
         CoroutinePool.New<AmountSubscription>(frame.vm).Begin(frame, id, callback);
 
-    /// <summary>In the first weapon slot that is in use. Without any, the character takes its first weapons.</summary>
+    /// <summary>Returns the weapon in the first weapon slot that is in use. Without any, the character takes its first weapons.</summary>
     public static ProtoWeapon? Save_GetEquippedWeapon(EnumItemType type)
     {
         var slot = EquippedWeapon();
@@ -106,7 +106,7 @@ public static class PlayerNatives
     /// <summary>Returns the seconds after which a point of energy comes back.</summary>
     public static float Energy_GetRegenInterval() => EnergyHelper.GetEnergyRegenInterval();
 
-    /// <summary>Where the player goes on: the first level that is not won, or the last.</summary>
+    /// <summary>Returns where the player goes on: the first level that is not won, or the last.</summary>
     public static (uint Location, uint Level) GetCurrentLevelStartInfo()
     {
         uint location = WorldNavigator.GetCurrentLocation().id;

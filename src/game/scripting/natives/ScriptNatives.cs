@@ -11,7 +11,7 @@ public static class ScriptNatives
     public static Entity Start(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
         Start(frame, fn, world, static _ => { });
 
-    /// <summary>The same, in every physics step. Only levels have those.</summary>
+    /// <summary>Starts a function in every physics step. Only levels have those.</summary>
     public static Entity StartFixedUpdate(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
         Start(frame, fn, world, static entity => entity.Get<ecs.FixedUpdateTag>());
 
@@ -48,7 +48,7 @@ public static class ScriptNatives
 
     public static ConfBase GetConfByStr(string str) => G.Configs.Get<ConfBase>(str);
 
-    /// <summary>Of a script that has ended on an entity which outlives it.</summary>
+    /// <summary>Whether a script ended well on an entity which outlives it.</summary>
     public static bool IsRunScriptSuccess(Entity entity) => RunOf(entity).status == BHS.SUCCESS;
 
     /// <summary>Each call takes one of the results, in their order.</summary>
@@ -61,7 +61,7 @@ public static class ScriptNatives
         return result;
     }
 
-    /// <summary>Nothing happens when there is no such state. The running one ends, so this belongs last in it.</summary>
+    /// <summary>Goes over to a state; nothing happens when there is none of this name. The running one ends, so this belongs last in it.</summary>
     public static void State_Set(VM.Frame frame, Entity entity, string name) => StateOf(entity).Set(frame, name);
 
     public static void State_SetScript(VM.Frame frame, Entity entity, string name, ConfQuill script) =>

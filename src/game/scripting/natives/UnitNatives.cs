@@ -37,7 +37,7 @@ public static class UnitNatives
             party_type = party, alive_filter = alive, active_filter = activated, query_party = query, target_pos = position, radius = radius,
         });
 
-    /// <summary>As GetUnits, but answered by the level itself in its own time.</summary>
+    /// <summary>Finds units as GetUnits does, but the level itself answers, in its own time.</summary>
     public static Coroutine GetAll(VM vm, EnumParty party, Vector3 target_pos, float radius) =>
         CoroutinePool.New<UnitsWait>(vm).In(Worlds.Level, new() { party_type = party, target_pos = target_pos, radius = radius });
 
@@ -47,7 +47,7 @@ public static class UnitNatives
         EnumColorMarkType color_mark = EnumColorMarkType.NONE, bool use_overriden_loot = false, List<Item>? overriden_loot = null) =>
         Script_SpawnUnitByStats.Spawn(proto, level, pos, party, color_mark, use_overriden_loot ? overriden_loot ?? [] : null);
 
-    /// <summary>Until the body's animation reports this moment; one that came just now counts.</summary>
+    /// <summary>Waits until the body's animation reports this moment; one that came just now counts.</summary>
     public static Coroutine UnitWaitAnimEvent(VM vm, Entity owner, string name)
     {
         var model = owner.Get<ecs.UnitView>().Model!;
@@ -217,7 +217,7 @@ public static class UnitNatives
                 yield return (proto, unit.Get<ecs.Dresses>().GetClothesWithType(slot));
     }
 
-    /// <summary>On the bone of its slot, with a health of its own where it can wear out.</summary>
+    /// <summary>Puts a piece of clothing on the bone of its slot, with a health of its own where it can wear out.</summary>
     static Entity MakeDress(Entity unit, ProtoUnitEquipment proto)
     {
         var model = unit.Get<ecs.UnitView>().Model!;

@@ -11,7 +11,7 @@ public static class WeaponNatives
         return UnitEntityCreator.CreateWeaponEntity(proto, owner, level, transform, isPlayerWeapon, overridenDamage);
     }
 
-    /// <summary>With its model. The weapon's script ends itself when it sees that the weapon is gone.</summary>
+    /// <summary>Destroys a weapon with its model. The weapon's script ends itself when it sees that the weapon is gone.</summary>
     public static void DestroyWeapon(Entity weapon)
     {
         if (!weapon.IsAlive)

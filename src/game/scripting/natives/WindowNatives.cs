@@ -80,7 +80,7 @@ public static class WindowNatives
     /// <summary>The cover stays shown, also when nothing of it is seen.</summary>
     public static void UI_Fade(float value, float time) => UI.Show<FadeWindow>().Fade(value, time);
 
-    /// <summary>Of the window that holds the markers; it is not shown by this.</summary>
+    /// <summary>Makes a marker in the window that holds them; the window is not shown by this.</summary>
     public static UIFollowItem CreateUIFollowItem(string ui_path)
     {
         var item = Assets.Create<UIFollowItem>(ui_path);

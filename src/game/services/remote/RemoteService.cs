@@ -13,7 +13,7 @@ public interface IRemoteService
 {
     RemoteFetchInfo Info { get; }
 
-    /// <summary>With those that were only set as defaults.</summary>
+    /// <summary>All values, also those that were only set as defaults.</summary>
     IEnumerable<KeyValuePair<string, IConfigValue>> AllValues { get; }
 
     Task<bool> CheckDependencies();

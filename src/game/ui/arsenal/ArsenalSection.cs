@@ -193,7 +193,7 @@ public sealed class ArsenalSection : Component
             ShowInfo(left[place >= 0 && place < left.Count ? place : 0]);
     }
 
-    /// <summary>To the neighbour of the shown item, round both ends.</summary>
+    /// <summary>Goes on to the neighbour of the shown item, round both ends.</summary>
     bool Step(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction, List<InventoryItemView> cells)
     {
         int at = PlaceOf(cell, UI.GetWindow<ItemInfoWindow>()?.CurrentItem ?? cell.Owner, cells);

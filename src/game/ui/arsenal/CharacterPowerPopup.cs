@@ -18,7 +18,7 @@ public sealed class CharacterPowerPopup : Component
 
     public float GetPlayTime() => GetStartHideTime() + _hideTime;
 
-    /// <summary>While it still counts, it goes on from the number that is seen.</summary>
+    /// <summary>Counts up to a new value; while it still counts, it goes on from the number that is seen.</summary>
     public void Play(int newValue, int prevValue)
     {
         if (_isPlaying)

@@ -10,7 +10,7 @@ public sealed class SlotData
 
     Tween? _shaking;
 
-    /// <summary>While it can take the item that waits.</summary>
+    /// <summary>Shakes the slot while it can take the item that waits.</summary>
     public void Shake(bool on)
     {
         if (on == (_shaking != null))

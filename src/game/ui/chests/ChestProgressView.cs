@@ -17,10 +17,10 @@ public sealed class ChestProgressView : Component
     Chest? _chest;
     Tween? _changing;
 
-    /// <summary>After every gain that was counted up, and when a full chest is shown.</summary>
+    /// <summary>Raised after every gain that was counted up, and when a full chest is shown.</summary>
     public event Action? OnProgressEnd;
 
-    /// <summary>With what a level has just added, it counts from before that.</summary>
+    /// <summary>Shows the chest of a location; with what a level has just added, it counts from before that.</summary>
     public void Init(uint location, uint? gained = null)
     {
         _location = location;

@@ -69,7 +69,7 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
         return view;
     }
 
-    /// <summary>Everything that the level can give, an open boss level also its chest: what matters first, or as its sheet has it.</summary>
+    /// <summary>Shows everything that the level can give, an open boss level also its chest: what matters first, or as its sheet has it.</summary>
     public void SetRewards(ConfLevel level, bool isLevelCompleted, bool isSorted = true)
     {
         var rewards = LootHelper.GetUniqueLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table));

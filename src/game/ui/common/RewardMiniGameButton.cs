@@ -25,7 +25,7 @@ public sealed class HitGame : Component
 
     float Angle => Maths.Lerp(_minArrowLocalAngle, _maxArrowLocalAngle, _progress);
 
-    /// <summary>From the middle, at first towards the smaller angle.</summary>
+    /// <summary>Starts the arrow from the middle, at first towards the smaller angle.</summary>
     public void Play() => (_progress, _sign, _isPlaying) = (0.5f, -1, true);
 
     public void Stop() => _isPlaying = false;

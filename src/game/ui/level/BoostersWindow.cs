@@ -78,7 +78,7 @@ public sealed class BoosterView : Component
         _icon.Color = _icon.Color with { A = disabled ? DisabledIcon : 1 };
     }
 
-    /// <summary>Also works while the window is hidden.</summary>
+    /// <summary>Fills the button with its ability, also while the window is hidden.</summary>
     [NotForScripts]
     public void Init(ProtoAbility config)
     {
@@ -115,5 +115,5 @@ public class BoosterCooldownView : Component
     public void Hide() => Object.SetActive(false);
 }
 
-/// <summary>The same for the time that a booster works.</summary>
+/// <summary>Shows for how long a booster still works.</summary>
 public sealed class BoosterActiveView : BoosterCooldownView;

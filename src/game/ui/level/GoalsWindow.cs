@@ -47,7 +47,7 @@ public sealed class GoalsWindow : ParameterlessWindow
 
     public void ShowSmall() => Choose(big: false);
 
-    /// <summary>From 1. Every stage but the first is announced while the player runs to it.</summary>
+    /// <summary>Shows the stage, counted from 1. Every one but the first is announced while the player runs to it.</summary>
     public void SetStage(int stage, int count)
     {
         _stageView.SetActive(count > 1);

@@ -43,7 +43,7 @@ public sealed class LevelPausePanel : Component
     [Authored] Toggle _soundBox = null!, _vibrationBox = null!;
     [Authored] Button _goMapButton = null!, _goShopButton = null!, _closeButton = null!;
 
-    /// <summary>With the screen of the menu that the player wants.</summary>
+    /// <summary>Raised when the player leaves for the menu, with the screen that he wants.</summary>
     public event Action<int>? OnClickGoMain;
 
     public event Action? OnClose;

@@ -59,7 +59,7 @@ public sealed class ReloadButton : Component
 
     public void Hide() => Refresh(_isShown = false, _isUseful);
 
-    /// <summary>With a full magazine there is nothing to press.</summary>
+    /// <summary>Sets whether there is anything to press: with a full magazine there is not.</summary>
     public void SetUseful(bool isUseful) => Refresh(_isShown, _isUseful = isUseful);
 
     void Refresh(bool isShown, bool isUseful) => _button.Object.SetActive(isShown && isUseful);

@@ -33,7 +33,7 @@ public sealed partial class PointAimWindow
 
     protected override void OnShowed() => _zoomCamera.OrNull()?.Object.SetActive(_zoomBlock.Object.ActiveSelf);
 
-    /// <summary>Nobody sees its picture while the window is hidden.</summary>
+    /// <summary>Switches the camera of the sight off: nobody sees its picture while the window is hidden.</summary>
     void RestZoomCamera() => _zoomCamera.OrNull()?.Object.SetActive(false);
 
     void SetZoomVisible(bool isVisible)

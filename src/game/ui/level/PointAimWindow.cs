@@ -54,7 +54,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     public void SetDriftPower(float value) => _driftPower = value;
 
-    /// <summary>For one frame; the last call counts.</summary>
+    /// <summary>Moves the aim aside for one frame; the last call counts.</summary>
     public void AddOffset(Vector2 offset) => _stabilityForce = offset;
 
     /// <summary>Lets the aim stand at a place, also outside the margins.</summary>
@@ -81,7 +81,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         GameEventsService.MakeEvent("Weapon_CloseCombat");
     }
 
-    /// <summary>Before the first question for a point of the world; more calls do no harm.</summary>
+    /// <summary>Makes the sensor; has to be called before the first question for a point of the world, more calls do no harm.</summary>
     public void InitSensor()
     {
         if (_sensor.IsAlive())

@@ -22,7 +22,7 @@ public sealed class LevelInfoSection : Component
 
     public Transform transform => Transform;
 
-    /// <summary>Also when progress has changed: the card does not look by itself.</summary>
+    /// <summary>Fills the card. It does not look by itself, so this is called again when progress has changed.</summary>
     public void Init()
     {
         _profileLevel.Init();

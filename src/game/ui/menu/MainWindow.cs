@@ -26,7 +26,7 @@ public sealed class MainWindow : ParameterlessWindow
 
     public MarketWindow? GetMarket() => GetScreen<MainWindowMarketScreen>()?.Market;
 
-    /// <summary>Also while the menu is not there: what a page asks for stands in its template.</summary>
+    /// <summary>Whether a page is open to the player, also while the menu is not there: what a page asks for stands in its template.</summary>
     [NotForScripts]
     public static bool IsPageOpen<T>() where T : MainWindowBaseScreen =>
         Assets.Load<MainWindow>("UI/Windows/MainWindow").GetScreen<T>()?.IsUnlocked() ?? false;

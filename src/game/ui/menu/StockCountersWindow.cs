@@ -10,7 +10,7 @@ public sealed class StockCountersWindow : ParameterlessWindow
 
     public override int ZOrder => -4;
 
-    /// <summary>While it is set nothing is refreshed; whoever sets it refreshes afterwards.</summary>
+    /// <summary>Whether the counters stand still; whoever sets this refreshes them afterwards.</summary>
     public bool LockSyncCounters { get; set; }
 
     public Transform MoneyFlyTarget => _soulsCounter.Transform;
@@ -103,7 +103,7 @@ public class StockCounter : Component
     public void UpdateFromSave(bool skipAnimation) =>
         UpdateCounter((uint)G.Character.Inventory.GetTotalAmount(Stock.id), skipAnimation, "");
 
-    /// <summary>Nothing happens when all this is already shown, or on its way.</summary>
+    /// <summary>Shows a new amount; nothing happens when it is already shown, or on its way.</summary>
     public virtual void UpdateCounter(uint count, bool skipAnimation, string postfix)
     {
         if ((count, postfix) == (_amount, _postfix))

@@ -18,7 +18,7 @@ public sealed class TutorialFingerEnabler : Component
     {
         public bool hold, release, move;
 
-        /// <summary>With a value that cannot be read all fingers are shown.</summary>
+        /// <summary>Reads which fingers are shown; with a value that cannot be read, all are.</summary>
         public static FingerRemoteSettings Get() =>
             RemoteRule.Get(Key, new FingerRemoteSettings { hold = true, release = true, move = true }, "FingerRemoteSettings");
     }

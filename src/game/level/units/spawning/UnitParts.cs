@@ -75,14 +75,14 @@ static class UnitParts
         state.owner = owner;
     }
 
-    /// <summary>On an entity of its own, which ends with the script.</summary>
+    /// <summary>Starts a script on an entity of its own, which ends with the script.</summary>
     public static void StartScript(ConfQuill script, Entity self)
     {
         var fiber = script.Start(self.ToVal(G.VM));
         self.World!.NewEntity().Get<ecs.RunScript>().script = fiber;
     }
 
-    /// <summary>From the scene object back to its entity; then the components that the template adds to it.</summary>
+    /// <summary>Ties the scene object to its entity, and adds the components that the template names.</summary>
     public static void Tie(Entity unit, SceneObject subject)
     {
         subject.GetOrCreate<EntityProvider>().Entity = unit;

@@ -31,7 +31,7 @@ public sealed class MapModel : Component
 
     public Transform PlaceOf(int level) => _levels[level].Place;
 
-    /// <summary>Only the plates and ways of so many levels are seen.</summary>
+    /// <summary>Shows the plates and ways of so many levels.</summary>
     public void SetLevelCount(int count)
     {
         for (int i = 0; i < _levels.Count; i++)

@@ -81,7 +81,7 @@ public sealed class MapSection : Component
         _ => null,
     };
 
-    /// <summary>Past the first and the last map nothing happens. There is one model for all of them, so only one is seen.</summary>
+    /// <summary>Goes to a map; past the first and the last nothing happens. There is one model for all of them, so only one is seen.</summary>
     void GoTo(int map)
     {
         if (!_maps.TryGetValue(map, out var shown))
