@@ -27,6 +27,11 @@ public static class BuildSettings
         }
     }
 
+    /// <summary>For videos about other games.</summary>
+    public static string HALYARD_APP_ID => LocalSettings.Services["CrossPromotion.app"];
+
+    public static string HALYARD_CLIENT_SECRET => LocalSettings.Services["CrossPromotion.secret"];
+
     public static readonly bool OFFLINE_REWARD_ENABLE = false, DAILY_REWARD_ENABLE = false;
 
     sealed class Switches

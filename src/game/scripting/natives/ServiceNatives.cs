@@ -1,4 +1,6 @@
 // What the game is told from outside, what it tells, and what this build may do.
+using Orvano.Analytics.Attribution.Internal;
+
 namespace Korvel.Vosk.Bindings;
 
 [Natives]
@@ -17,9 +19,8 @@ public static class ServiceNatives
     /// <summary>Each tenth level counts, up to the eightieth.</summary>
     public static void TrackAttributionLevelStart()
     {
-        int level = Save.Progress.GetCompletedLevels() + 1;
-        if (level % 10 == 0 && level <= 80)
-            G.Metrics.AddEvent($"level_start_{level}");
+        if (AttributionConstants.TokensForLevels.TryGetValue($"level_start_{Save.Progress.GetCompletedLevels() + 1}", out string? token))
+            AttributionWrapper.Track(token);
     }
 
     public static void ProgressionEvent(string @event) => Core.SDK.ProductStatistics.AddEvent(@event);

@@ -7,6 +7,9 @@ namespace Korvel.Vosk.Outside;
 /// </summary>
 public interface IAnalyticsService : IOutsideService
 {
+    /// <summary>For those that want to be started before the first report.</summary>
+    void Start(string appVersion) { }
+
     void Report(string name, IReadOnlyDictionary<string, object?> parameters);
 }
 

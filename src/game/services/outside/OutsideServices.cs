@@ -18,7 +18,7 @@ public sealed class OutsideServices
 
     public IMediation? Mediation { get; set; }
 
-    public IAttribution? Attribution { get; set; }
+    public IAttribution? Attribution { get; set; } = new AttributionLog();
 
     public IStoreReview? StoreReview { get; set; }
 

@@ -32,7 +32,8 @@ public sealed class RemoteConfigs
 
     public RemoteConfigs(IRemoteService? service = null)
     {
-        _remoteClient = new(Defaults, service ?? new FileRemoteService());
+        Service = service ?? new FileRemoteService();
+        _remoteClient = new(Defaults, Service);
         // The provider listens first: readers see the new values before anybody hears that they have come.
         var provider = new RemoteDataProvider(_remoteClient);
         _remoteClient.OnFetchComplete += () =>
@@ -47,6 +48,9 @@ public sealed class RemoteConfigs
 
     /// <summary>Raised when the values have been fetched, at most once in a run.</summary>
     public event Action? OnFetchComplete;
+
+    /// <summary>Whoever keeps the values outside.</summary>
+    public IRemoteService Service { get; }
 
     /// <summary>Whether values from outside have come.</summary>
     public bool IsRemoteReady { get; private set; }

@@ -1,0 +1,13 @@
+namespace Korvel.Vosk.Outside;
+
+/// <summary>Knows nothing about the installation. That an event happened becomes a line of the log, without its token.</summary>
+public sealed class AttributionLog : IAttribution
+{
+    public event Action<AttributionData?>? Changed { add { } remove { } }
+
+    public bool HandsDataOn => false;
+
+    public void Start(string appToken) => Log.Info($"[Korvel] Attribution starts; its token is {LocalSettings.Tell(appToken)}");
+
+    public void Track(string eventToken) => Log.Info($"[Korvel] Event for attribution; its token is {LocalSettings.Tell(eventToken)}");
+}

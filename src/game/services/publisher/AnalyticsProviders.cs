@@ -1,0 +1,51 @@
+using Korvel.Settings;
+using Korvel.Vosk.Outside;
+using Orvano.Analytics.Attribution.Internal;
+using OrvanoSdk.Consent;
+
+namespace Orvano.Internal.Analytics;
+
+public interface IAnalyticsProvider
+{
+    void Initialize();
+}
+
+/// <summary>Brings up the services that are to hear of every run.</summary>
+public static class AnalyticsManager
+{
+    static readonly List<IAnalyticsProvider> _analyticsProviders = [new AttributionAnalyticsProvider()];
+
+    public static void Initialize() => _analyticsProviders.ForEach(provider => provider.Initialize());
+}
+
+public sealed class AttributionAnalyticsProvider : IAnalyticsProvider
+{
+    public void Initialize() => AttributionWrapper.StartAttribution();
+}
+
+/// <summary>Not among those that start; a publisher who uses the social service adds it.</summary>
+public sealed class SocialAnalyticsProvider : IAnalyticsProvider
+{
+    public void Initialize() => ConsentService.WhenGiven(static () =>
+    {
+        OutsideServices.Current.SocialAnalytics.Start(BuildSettings.APP_VERSION);
+        Log.Info("[Orvano SDK] Social initialized");
+    });
+}
+
+/// <summary>Not among those that start, either. It also hears what each advertisement has earned.</summary>
+public sealed class StudioAnalyticsProvider : IAnalyticsProvider
+{
+    public void Initialize() => ConsentService.WhenGiven(static () =>
+    {
+        var service = OutsideServices.Current.StudioAnalytics;
+        service.Start(BuildSettings.APP_VERSION);
+        if (OutsideServices.Current.Mediation is { } mediation)
+            mediation.ImpressionTracked += impression => service.Send("impression", new Dictionary<string, object?>
+            {
+                ["ad_source"] = impression.AdNetwork, ["ad_unit_name"] = impression.AdUnit, ["ad_format"] = impression.InstanceName,
+                ["currency"] = "USD", ["value"] = impression.Revenue ?? 0,
+            });
+        Log.Info("[Orvano SDK] StudioAnalytics initialized");
+    });
+}

@@ -1,0 +1,93 @@
+// From which advertisement an installation came, and how far its player gets: the publisher hears of both, once the player has
+// agreed. What happens before the answer waits for it.
+using Korvel.Vosk.Outside;
+using OrvanoSdk.Consent;
+
+namespace Orvano.Analytics.Attribution.Internal;
+
+/// <summary>
+/// The service knows events by tokens. They stand as "Attribution.NAME" among the local settings of services, and are empty where
+/// nothing is set.
+/// </summary>
+public static class AttributionConstants
+{
+    sealed class Tables
+    {
+        public readonly IReadOnlyDictionary<string, string>
+            Playtime = Read("playtime_10 playtime_150 playtime_20 playtime_250 playtime_40 playtime_400 playtime_5 playtime_80"),
+            Other = Read("""
+                ad_revenue_05_usd ad_revenue_10_usd ad_revenue_15_usd ad_revenue_1_usd ad_revenue_2_usd ad_revenue_4_usd ad_revenue_6_usd ad_revenue_7_usd
+                ecpm_15_usd ecpm_25_usd ecpm_35_usd ecpm_45_usd ecpm_5_usd ecpm_65_usd ecpm_85_usd ecpm_100_usd
+                ad_impressions_1 ad_impressions_10 ad_impressions_100 ad_impressions_20 ad_impressions_200 ad_impressions_25 ad_impressions_45
+                ad_impressions_5 ad_impressions_500
+                """),
+            CrossPromo = Read("cross_1"),
+            Levels = Read("level_start_10 level_start_20 level_start_30 level_start_40 level_start_50 level_start_60 level_start_70 level_start_80");
+
+        static OrderedDictionary<string, string> Read(string names) =>
+            new(names.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries).Select(name => KeyValuePair.Create(name, Token(name))));
+    }
+
+    public static string AppToken => Token("app");
+
+    public static string StartAppEventId => Token("open");
+
+    public static string Retention => Token("retention");
+
+    public static IReadOnlyDictionary<string, string> TokensForPlaytime => Host.Current.Store<Tables>().Playtime;
+
+    public static IReadOnlyDictionary<string, string> TokensForOther => Host.Current.Store<Tables>().Other;
+
+    public static IReadOnlyDictionary<string, string> TokensForCrossPromo => Host.Current.Store<Tables>().CrossPromo;
+
+    public static IReadOnlyDictionary<string, string> TokensForLevels => Host.Current.Store<Tables>().Levels;
+
+    static string Token(string name) => LocalSettings.Services["Attribution." + name];
+}
+
+public static class AttributionWrapper
+{
+    sealed class State
+    {
+        public IAttribution? Heard;
+        public bool IsWaiting;
+    }
+
+    public static void Initialize() => StartAttribution();
+
+    /// <summary>At start-up, and whenever the game comes back to the front. However often that was before the answer, it starts once then.</summary>
+    public static void StartAttribution()
+    {
+        var state = Host.Current.Store<State>();
+        if (ConsentService.NeedShowConsent && state.IsWaiting)
+            return;
+        state.IsWaiting = true;
+        ConsentService.WhenGiven(() => Start(state));
+    }
+
+    public static void Track(string eventToken) => ConsentService.WhenGiven(() => OutsideServices.Current.Attribution?.Track(eventToken));
+
+    /// <summary>Reported, but not written into the log: it says something about the player.</summary>
+    public static void AttributionChangedDelegate(AttributionData? attribution)
+    {
+        Log.Info("[Orvano SDK] First run");
+        if (OutsideServices.Current.AppMetrics is not AnalyticsLog and var metrics)
+            metrics.Send("adjust_info", new OrderedDictionary<string, object?>
+            {
+                ["adjust_network"] = attribution?.Network ?? "empty",
+                ["adjust_campaign"] = attribution?.Campaign ?? "empty",
+                ["adjust_creative"] = attribution?.Creative ?? "empty",
+            });
+        Log.Info("[Orvano SDK] Attribution changed");
+    }
+
+    static void Start(State state)
+    {
+        if (OutsideServices.Current.Attribution is not { } service)
+            return;
+        if (!ReferenceEquals(state.Heard, service))
+            service.Changed += AttributionChangedDelegate;
+        state.Heard = service;
+        service.Start(AttributionConstants.AppToken);
+    }
+}

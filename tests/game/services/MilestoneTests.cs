@@ -1,0 +1,200 @@
+using System.Globalization;
+using Korvel.Engine;
+using Korvel.Logs;
+using Korvel.Vosk.Outside;
+using Orvano.Analytics.Attribution.Internal;
+using Orvano.Internal;
+using Orvano.Internal.Analytics;
+using Orvano.Internal.Scripts;
+using OrvanoSdk.Consent;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>What the publisher hears, over several runs of one installation.</summary>
+public sealed class MilestoneTests : IDisposable
+{
+    sealed class Listener(string name, List<string> heard) : IAnalyticsService, IAttribution
+    {
+        public event Action<AttributionData?>? Changed;
+
+        public bool HandsDataOn => true;
+
+        public void Report(string @event, IReadOnlyDictionary<string, object?> parameters) => heard.Add($"{name} {@event}" + string.Concat(
+            parameters.Select(pair => string.Create(CultureInfo.InvariantCulture, $" {pair.Key}={pair.Value}"))));
+
+        public void Start(string appToken) => heard.Add($"{name} start {appToken}");
+
+        public void Track(string eventToken) => heard.Add($"{name} {eventToken}");
+
+        public void Know(AttributionData? data) => Changed?.Invoke(data);
+    }
+
+    readonly Storage _storage = new(Directory.CreateTempSubdirectory("publisher").FullName);
+    readonly List<string> _heard = [];
+    FakeMediation _network = null!;
+    Host _host = null!;
+    Listener _attribution = null!;
+
+    public MilestoneTests()
+    {
+        File.WriteAllText(Path.Combine(_storage.Root, LocalSettings.ServicesFile), """
+            Attribution.app = vosk
+            Attribution.open = opened
+            Attribution.retention = again
+            Attribution.playtime_5 = five
+            Attribution.ad_impressions_1 = seen
+            """);
+        Restart();
+    }
+
+    public void Dispose() => _host.Dispose();
+
+    void Restart()
+    {
+        _host?.Quit();
+        _host?.Dispose();
+        _host = new(new() { Storage = new Storage(_storage.Root), Content = new MemoryContent() });
+        var services = OutsideServices.Current;
+        (services.Mediation, services.Attribution) = (_network = new(), _attribution = new("attribution", _heard));
+        (services.CloudAnalytics, services.AppMetrics) = (new Listener("cloud", _heard), new Listener("metrics", _heard));
+        (services.SocialAnalytics, services.StudioAnalytics) = (new Listener("social", _heard), new Listener("studio", _heard));
+        _heard.Clear();
+    }
+
+    T Add<T>() where T : Component, new()
+    {
+        var made = new SceneObject().AddComponent<T>();
+        _host.Step(0.01f);
+        Assert.Empty(_host.Errors);
+        return made;
+    }
+
+    int Count(string start) => _heard.Count(line => line.StartsWith(start, StringComparison.Ordinal));
+
+    [Fact]
+    public void Marks_of_advertising_are_told_once_for_an_installation()
+    {
+        ConsentService.Answer(true);
+        var marks = Add<ImpressionAchivements>();
+        marks.OnMediationImpressionTrackedEvent(new("unit", "network", "banner", 3));
+        Assert.Equal((1, 0), (Count("cloud ad_impression_mediation ad_platform=mediation ad_source=network ad_unit_name=unit ad_format=banner currency=USD value=3"),
+            Count("attribution")));
+
+        _network.Pay(0.01);
+        Assert.Equal(["cloud ecpm_5_usd", "cloud ad_impressions_1"], _heard.FindAll(line => line.StartsWith("cloud ecpm", StringComparison.Ordinal)
+            || line.StartsWith("cloud ad_impressions", StringComparison.Ordinal)));
+        Assert.Contains("metrics impressionAchivements eCPM=> 5$", _heard);
+        Assert.Contains("social fb_mobile_achievement_unlocked value=1 Ad Impressions=> 1", _heard);
+        Assert.Contains("attribution seen", _heard);
+        Assert.Contains("studio ad_impressions_1", _heard);
+
+        Restart();
+        marks = Add<ImpressionAchivements>();
+        _network.Pay(0.49);
+        Assert.Equal((2, 0, 1), (marks.RewardedImpressions(), Count("cloud ad_impressions_1"), Count("cloud ad_revenue_05_usd currency=USD value=0.5")));
+        marks.OnMediationImpressionTrackedEvent(new("unit", "network", "fullscreen", null));       // a clip of the game itself
+        Assert.Equal((1, 1), (marks.InterImpressions(), Count("cloud total_revenue value=0 ")));
+    }
+
+    [Fact]
+    public void Each_full_minute_is_reported_and_no_second_is_lost()
+    {
+        ConsentService.Answer(true);
+        Add<PlaytimeAchivements>();
+        Play(6 * 60);
+        Assert.Equal(["metrics profile PlayTime=1", "metrics profile PlayTime=2", "metrics profile PlayTime=3", "metrics profile PlayTime=4",
+            "metrics profile PlayTime=5", "metrics profile PlayTime=6", "cloud PlayTime_5", "attribution five"], _heard);
+        Play(45);
+        Restart();
+        Assert.Equal(6 * 60 + 45, new Saveable<int>("playTime", 0).value);
+
+        Add<PlaytimeAchivements>();
+        Play(12);
+        Assert.Empty(_heard);
+        Clock.Scale = 0;
+        Play(60);
+        Clock.Scale = 1;
+        Assert.Empty(_heard);
+        _host.Pause(true);
+        Play(6);
+        Assert.Equal(["metrics profile PlayTime=7"], _heard);
+        Play(18 * 60);
+        Assert.Equal((1, 0, 1), (Count("cloud PlayTime:25minutes"), Count("cloud PlayTime_5"), Count("cloud PlayTime_20")));
+
+        void Play(float seconds)
+        {
+            for (float time = 0; time < seconds; time += 1.5f)
+                _host.Step(1.5f);
+        }
+    }
+
+    [Fact]
+    public void Attribution_starts_after_the_answer_and_hears_who_comes_back_on_the_second_day()
+    {
+        string Launch() => Storage.Current.Preferences.GetString("LaunchDate");
+        AnalyticsManager.Initialize();
+        AttributionWrapper.StartAttribution();
+        Add<OpenEventScript>();
+        Assert.Empty(_heard);
+        Assert.Equal(DateTime.Now, DateTime.Parse(Launch(), CultureInfo.InvariantCulture), TimeSpan.FromMinutes(1));
+        ConsentService.Answer(true);
+        Assert.Equal(["attribution start vosk", "attribution opened"], _heard);
+        AttributionWrapper.StartAttribution();
+        var lines = new List<string>();
+        Log.OnInfo = lines.Add;
+        _attribution.Know(new("somewhere", null, null));
+        Log.OnInfo = null;
+        Assert.Equal(["attribution start vosk", "metrics adjust_info adjust_network=somewhere adjust_campaign=empty adjust_creative=empty"], _heard[2..]);
+        Assert.DoesNotContain(lines, line => line.Contains("somewhere", StringComparison.Ordinal));
+
+        foreach (var (hours, times) in new[] { (30, 1), (50, 0), (0, 0) })
+        {
+            Storage.Current.Preferences.SetString("LaunchDate", hours == 0 ? "31.12.2020" : DateTime.Now.AddHours(-hours).ToString(CultureInfo.InvariantCulture));
+            Restart();
+            Add<OpenEventScript>();
+            Assert.Equal((1, times), (Count("attribution opened"), Count("attribution again")));
+        }
+        Assert.Equal(DateTime.Now, DateTime.Parse(Launch(), CultureInfo.InvariantCulture), TimeSpan.FromMinutes(1));
+    }
+
+    sealed class Store(int error) : IStoreReview
+    {
+        public int Launches { get; private set; }
+
+        public bool HandsDataOn => false;
+
+        public Task<StoreReviewForm> Request() => Task.FromResult(new StoreReviewForm(error));
+
+        public Task<int> Launch(StoreReviewForm form)
+        {
+            Launches++;
+            return Task.FromResult(0);
+        }
+    }
+
+    [Theory]
+    [InlineData(0, 1)]
+    [InlineData(3, 0)]
+    public void A_store_shows_its_form_unless_it_has_none(int error, int launches)
+    {
+        var store = new Store(error);
+        OutsideServices.Current.StoreReview = store;
+        Add<StoreReviewManager>().AskReview();
+        for (int i = 0; i < 5; i++)
+            _host.Step(0.1f);
+        Assert.Equal(launches, store.Launches);
+        Assert.Empty(_host.Errors);
+    }
+
+    [Fact]
+    public void The_table_of_revenues_is_whole()
+    {
+        Assert.Equal((576, 519), (ConfRevenues.revenues_HC.Count, ConfRevenues.revenues_IDLE.Count));
+        Assert.Equal(("TW", "full", 0.03110363f), Row(ConfRevenues.revenues_HC[0]));
+        Assert.Equal(("NE", "rewarded_video", 0.002355f), Row(ConfRevenues.revenues_HC[^1]));
+        Assert.Equal(("BT", "full", 0.003333333f), Row(ConfRevenues.revenues_IDLE[^1]));
+        Assert.Equal(26, ConfRevenues.revenues_HC.Concat(ConfRevenues.revenues_IDLE).Count(item => item.revenue > 0));
+
+        static (string, string, float) Row(ConfRevenueItem item) => (item.country, item.placement, item.revenue);
+    }
+}
