@@ -52,8 +52,8 @@ sealed class GameDriver : IDisposable
         }
     }
 
-    /// <summary>Parts of machines that ask to be shot at: they are red.</summary>
-    static readonly HashSet<string> Weak = ["@things/toll_tyre", "@things/toll_tank", "@things/hub", "@things/crawler"];
+    /// <summary>Parts of machines and lamps that ask to be shot at: they are red.</summary>
+    static readonly HashSet<string> Weak = ["@things/toll_tyre", "@things/toll_tank", "@things/hub", "@things/crawler", "@things/lamp"];
 
     public static List<Entity> RedParts
     {

@@ -181,6 +181,17 @@ public class ThingTests
         Assert.Equal(EntityOf("PlayerCover0B"), GameDriver.Unit.Get<ecs.CurrentCover>().Entity);
     }
 
+    [Fact]
+    public void Who_stands_below_a_broken_lamp_stands_in_the_dark()
+    {
+        using var driver = Play("thing-lamp");
+        driver.Until("the cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        Shoot(driver, "Lamp/Post/Head", static () => !EntityOf("Lamp").Get<ecs.Health>().IsAlive);
+        driver.Until("both have come", 15, static () => GameDriver.Enemies.Count(static enemy => GameDriver.State(enemy) == "cover") == 2);
+        driver.Wait(0.3f);
+        Assert.Equal([true, false], GameDriver.Enemies.OrderByDescending(static enemy => enemy.Get<ecs.TRS>().pos.X).Select(static enemy => enemy.Has<ecs.IsNightTag>()));
+    }
+
     static string Held => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon ? weapon.Get<ecs.Weapon>().Proto!.strid : "";
 
     static Entity EntityOf(string name) => SceneObject.Find(name)!.GetComponent<EntityConversion.EntityProvider>()!.Entity;
