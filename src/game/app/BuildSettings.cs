@@ -3,7 +3,7 @@ namespace Korvel.Settings;
 /// <summary>What a build says about itself.</summary>
 public static class BuildSettings
 {
-    public const string CLIENT_APP_NAME = "Vosk", APP_VERSION = "0.4.5", DATA_FILE = "game.dat";
+    public const string CLIENT_APP_NAME = "Vosk", APP_IDENTIFIER = "korvel.vosk", APP_VERSION = "0.4.5", DATA_FILE = "game.dat";
 
     public const int VERSION_REV_NUMBER = 8029;
 

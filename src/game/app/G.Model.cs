@@ -20,7 +20,8 @@ public sealed partial class G
         public GameData? GameData;
         public RemoteConfigs? RemoteConfigs;
         public MetricsStatistics Metrics = new();
-        public INotificationService Notifications = new NoNotificationService();
+        public global::Vosk.NotificationController? Notifications;
+        public Routine? NotificationSetup;
         public bool IsPause, CanPauseGame = true, MainLoaderIsVisible;
 
         /// <summary>The error of the first save in a row that failed.</summary>
@@ -73,6 +74,9 @@ public sealed partial class G
     }
 
     public static MetricsStatistics Metrics => State.Metrics;
+
+    /// <summary>None before a script has begun with them.</summary>
+    public static global::Vosk.NotificationController? Notifications => State.Notifications;
 
     /// <summary>What scripts and quests remember between runs.</summary>
     public static PersistentMemory LMemory => Host.Current.Store<PersistentMemory>();

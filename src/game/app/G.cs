@@ -1,6 +1,7 @@
 // The hub: it starts the game, hands every frame on to the entity worlds, and saves when the game may be closed.
 using Korvel.Settings;
 using Korvel.Vosk.Core.SDK;
+using global::Vosk;
 
 namespace Korvel.Vosk;
 
@@ -73,13 +74,31 @@ public sealed partial class G : Singleton<G>
         SimpleConfirmationWindow.Ask(State.SaveFailure.Code == MetaData.PersistCode.IO_ERR_DISK_FULL ? "Failure/DiskFull" : "Failure/NotSaved");
     }
 
-    /// <summary>Scripts decide when the player is asked; it happens once.</summary>
-    public static async Task InitNotifications()
+    /// <summary>Scripts decide when the player may be asked. From then on it begins anew with remote values that come later.</summary>
+    public static void InitNotifications()
     {
-        if (Save.Tech.WasAskedNotificationPermission)
-            return;
-        await State.Notifications.RequestPermission();
-        Save.Tech.WasAskedNotificationPermission = true;
+        RemoteConfigs.OnFetchComplete -= InitNotifications;
+        RemoteConfigs.OnFetchComplete += InitNotifications;
+        Runner?.StopRoutine(State.NotificationSetup);
+        State.NotificationSetup = Runner?.StartRoutine(SetUpNotifications());
+    }
+
+    /// <summary>He counts as asked once he has answered; where nobody can be asked, he never does.</summary>
+    static IEnumerator SetUpNotifications()
+    {
+        bool isAsked = Save.Tech.WasAskedNotificationPermission;
+        if (!isAsked)
+        {
+            var answer = NotificationsHelpers.AuthorizationRequest();
+            yield return new WaitUntil(() => answer.IsCompleted);
+            isAsked = answer.GetAwaiter().GetResult() != null;
+        }
+        var controller = new NotificationController(
+            Configs.Get<ConfGameNotifications>("@game_notifications"), RemoteConfigs.GetValue(RemoteConfigs.PUSH_NOTIFICATION_TIME)!.StringValue);
+        controller.SetScheduler(new());
+        controller.SetStorage(new());
+        State.Notifications = controller;
+        Save.Tech.WasAskedNotificationPermission = isAsked;
     }
 
     public static void SetPause(bool paused)

@@ -1,4 +1,4 @@
-// Messages, links and notifications that reach the player's device. There is no service for them in this build; whoever
+// Messages and links that reach the player's device. There is no service for them in this build; whoever
 // brings one hands it over.
 namespace Korvel.Vosk;
 
@@ -14,21 +14,6 @@ public interface IMessageService
 public interface ILinkService
 {
     event Action<Uri>? LinkReceived;
-}
-
-public interface INotificationService
-{
-    /// <summary>Asks the player; ends with the answer.</summary>
-    Task<bool> RequestPermission();
-}
-
-public sealed class NoNotificationService : INotificationService
-{
-    public Task<bool> RequestPermission()
-    {
-        Log.Info("[Korvel] Notifications are not available");
-        return Task.FromResult(false);
-    }
 }
 
 public sealed class RemoteCloudMessage(IMessageService? service = null)

@@ -35,7 +35,7 @@ public static class ServiceNatives
 
     public static void TrySetQualityPresetFromRemote() => G.QualityPresetController?.TrySetPresetFromRemote();
 
-    public static void InitNotifications() => G.InitNotifications().Forget();
+    public static void InitNotifications() => G.InitNotifications();
 
     static Remote.IConfigValue Remote(string parameter) =>
         G.RemoteConfigs.GetValue(parameter) ?? throw new KeyNotFoundException($"There is no value \"{parameter}\"");

@@ -24,7 +24,7 @@ public sealed class OutsideServices
 
     public ICrossPromotion? CrossPromotion { get; set; }
 
-    public INotificationPlatform? Notifications { get; set; }
+    public INotificationPlatform? Notifications { get; set; } = new LocalNotifications();
 
     /// <summary>Those that belong to the remote values.</summary>
     public IAnalyticsService CloudAnalytics { get; set; } = new AnalyticsLog("cloud");

@@ -1,0 +1,80 @@
+// The publisher's own notifications: one text a day, always at the same time. Nothing starts them yet.
+using Korvel.Vosk.Outside;
+using Vosk;
+
+namespace Orvano.Internal.Notifications;
+
+/// <summary>Each text is a term, or stands for itself; it is translated when it is read.</summary>
+public sealed class Notification(string title, string message)
+{
+    public string Title => LocalizationHelper.GetTranslationOrTerm(title);
+
+    public string Message => LocalizationHelper.GetTranslationOrTerm(message);
+}
+
+public sealed class NotificationSettings : DataAsset
+{
+    [AuthoredRecord]
+    public sealed class NotificationDescription
+    {
+        [Authored] string _title = "", _message = "";
+
+        public string Title => LocalizationHelper.GetTranslationOrTerm(_title);
+
+        public string Message => LocalizationHelper.GetTranslationOrTerm(_message);
+    }
+
+    [Authored] List<NotificationDescription> _notifications = [];
+
+    public IReadOnlyList<NotificationDescription> Notifications => _notifications;
+}
+
+public sealed class NotificationController : Singleton<NotificationController>
+{
+    sealed class Clock
+    {
+        public DateTime Time = DateTime.Today.AddHours(20);
+    }
+
+    [Authored] public NotificationSettings NotificationSettings = null!;
+
+    /// <summary>Of its date only the time of day counts.</summary>
+    public static DateTime NotificationTime => Host.Current.Store<Clock>().Time;
+
+    static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
+
+    /// <summary>As "20:00", by the player's clock. A time that cannot be read leaves the former one.</summary>
+    public static void SetNotificationTime(string notificationTime) =>
+        Host.Current.Store<Clock>().Time = NotificationTimeLinker.GetDateTime(notificationTime);
+
+    public IEnumerator RegisterNotifications()
+    {
+        Init();
+        yield return null;
+    }
+
+    public void Init()
+    {
+        if (NotificationsHelpers.Platform is not { } platform)
+            return;
+        NotificationsHelpers.EnsureChannel(platform);
+        ScheduleMessageSequenceWithExactTime(platform, NotificationSettings.Notifications, NotificationTime);
+    }
+
+    /// <summary>A preference for each day holds the number of its notification. One that is still to come stays as it is.</summary>
+    static void ScheduleMessageSequenceWithExactTime(
+        INotificationPlatform platform, IReadOnlyList<NotificationSettings.NotificationDescription> notifications, DateTime notificationTime)
+    {
+        int firstDay = DateTime.Now.TimeOfDay > notificationTime.TimeOfDay ? 1 : 0;
+        for (int i = 0; i < notifications.Count; i++)
+        {
+            int day = firstDay + i;
+            string key = $"{NotificationsHelpers.ChannelName}_{day}";
+            int former = Preferences.GetInt(key);
+            if (former != 0 && platform.GetStatus(former) == NotificationStatus.Scheduled)
+                continue;
+            var fireTime = DateTime.Today.AddDays(day) + notificationTime.TimeOfDay;
+            Preferences.SetInt(key, platform.Send(new(notifications[i].Title, notifications[i].Message, fireTime), NotificationsHelpers.ChannelName));
+        }
+    }
+}

@@ -1,0 +1,125 @@
+// The notifications of the game itself, from "@game_notifications": one for each of the days to come, and some that depend on how the
+// season stands. Nothing schedules them yet: whoever wants that calls ScheduleOnQuit.
+using System.Globalization;
+using Orvano.Internal.Notifications;
+
+namespace Vosk;
+
+/// <param name="overrideTime">When the daily ones come, as "20:00" by the player's clock.</param>
+public sealed class NotificationController(ConfGameNotifications conf, string overrideTime)
+{
+    readonly NotificationTimeLinker _defaultNotificationsLinker = new(conf.defaultPerDay, overrideTime);
+    readonly NotificationCreators _customNotificationCreator = new(conf.custom, new());
+    NotificationScheduler? _notificationScheduler;
+    NotificationStorage? _notificationStorage;
+
+    public NotificationController(ConfGameNotifications conf) : this(conf, conf.time) { }
+
+    public static NotificationFilter GetFilter() => new NotificationFilter().Add(new TimeNotificationFilter(TimeSpan.Zero));
+
+    public void SetStorage(NotificationStorage storage) => _notificationStorage = storage;
+
+    public void SetScheduler(NotificationScheduler scheduler) => _notificationScheduler = scheduler;
+
+    /// <summary>In place of everything that was scheduled or shown before. It needs a storage and a scheduler.</summary>
+    public void ScheduleOnQuit()
+    {
+        NotificationsHelpers.CancelAllNotifications();
+        _defaultNotificationsLinker.WriteNotifications(_notificationStorage!);
+        _customNotificationCreator.WriteNotifications(_notificationStorage!);
+        _notificationScheduler!.ScheduleNotifications(GetFilter().Filter(_notificationStorage!.Datas));
+    }
+}
+
+/// <summary>Each once: the same text at the same time under the same id.</summary>
+public sealed class NotificationStorage
+{
+    readonly List<NotificationData> _datas = [];
+
+    public NotificationStorage() { }
+
+    public NotificationStorage(IEnumerable<NotificationData> datas) => AddRange(datas);
+
+    public IEnumerable<NotificationData> Datas => _datas;
+
+    public void Add(NotificationData data)
+    {
+        if (!_datas.Contains(data))
+            _datas.Add(data);
+    }
+
+    public void AddRange(IEnumerable<NotificationData> datas)
+    {
+        foreach (var data in datas)
+            Add(data);
+    }
+}
+
+/// <summary>One after the other, a day apart, from the next time that the clock shows a time of day.</summary>
+public sealed class NotificationTimeLinker
+{
+    const string NULL_TIME_STRING_EXCEPTION = "Notification time is empty", INVALID_STRING_EXCEPTION = "Notification time format is not valid";
+
+    public NotificationTimeLinker(IList<ConfNotification> notifications, string targetTime) => AddArray(notifications, targetTime);
+
+    public List<NotificationData> Datas { get; set; } = [];
+
+    public void AddArray(IList<ConfNotification> confs, string targetTime)
+    {
+        var first = GetNearestPossibleTime(targetTime);
+        for (int day = 0; day < confs.Count; day++)
+            Add(confs[day], first.AddDays(day));
+    }
+
+    public void Add(ConfNotification conf, DateTime date) => Datas.Add(ToData(conf, date));
+
+    public static NotificationData ToData(ConfNotification conf, DateTime date) => new(new(conf.title, conf.message), date, conf.id);
+
+    public static DateTime GetNearestPossibleTime(string targetTime)
+    {
+        var today = GetDateTime(targetTime);
+        return DateTime.Now > today ? today.AddDays(1) : today;
+    }
+
+    /// <summary>Today, by the player's clock.</summary>
+    public static DateTime GetDateTime(string time)
+    {
+        if (string.IsNullOrWhiteSpace(time))
+            throw new ArgumentNullException(nameof(time), NULL_TIME_STRING_EXCEPTION);
+        if (time.Split(':', StringSplitOptions.RemoveEmptyEntries) is not [var hour, var minute] || time.Count(sign => sign == ':') != 1)
+            throw new ArgumentNullException(nameof(time), INVALID_STRING_EXCEPTION);
+        var now = DateTime.Now;
+        return new(now.Year, now.Month, now.Day, int.Parse(hour, CultureInfo.InvariantCulture), int.Parse(minute, CultureInfo.InvariantCulture), 0, DateTimeKind.Local);
+    }
+
+    public void WriteNotifications(NotificationStorage storage) => storage.AddRange(Datas);
+}
+
+public interface INotificationFilter
+{
+    bool Check(NotificationData data);
+}
+
+/// <summary>Lets through what all of its filters let through.</summary>
+public sealed class NotificationFilter : INotificationFilter
+{
+    readonly List<INotificationFilter> _filters = [];
+
+    public NotificationFilter Add(INotificationFilter filter)
+    {
+        _filters.Add(filter);
+        return this;
+    }
+
+    public void Remove(INotificationFilter filter) => _filters.Remove(filter);
+
+    public bool Check(NotificationData data) => _filters.TrueForAll(filter => filter.Check(data));
+
+    public IEnumerable<NotificationData> Filter(IEnumerable<NotificationData> dates) => dates.Where(Check);
+}
+
+/// <summary>What is further ahead than this.</summary>
+public sealed class TimeNotificationFilter(TimeSpan minTimeToDate) : INotificationFilter
+{
+    public bool Check(NotificationData data) => data.Date - DateTime.Now > minTimeToDate;
+}

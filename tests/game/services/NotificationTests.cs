@@ -1,0 +1,194 @@
+using System.Globalization;
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Outside;
+using Korvel.Vosk.Remote;
+using global::Vosk;
+using PublishersController = Orvano.Internal.Notifications.NotificationController;
+
+namespace Korvel.Vosk.Tests;
+
+public sealed class NotificationTests : IDisposable
+{
+    /// <summary>Somebody can be asked here, and takes his time.</summary>
+    sealed class Phone : INotificationPlatform
+    {
+        readonly LocalNotifications _kept = new();
+
+        public TaskCompletionSource<bool?> Answer { get; private set; } = new();
+
+        public int Asked { get; private set; }
+
+        public int Channels { get; private set; }
+
+        public List<PlatformNotification> Sent { get; } = [];
+
+        public bool HandsDataOn => false;
+
+        public int Level => 33;
+
+        public Task<bool?> RequestPermission()
+        {
+            Asked++;
+            return (Answer = new()).Task;
+        }
+
+        public NotificationChannel? FindChannel(string id) => _kept.FindChannel(id);
+
+        public void RegisterChannel(NotificationChannel channel)
+        {
+            Channels++;
+            _kept.RegisterChannel(channel);
+        }
+
+        public int Send(PlatformNotification notification, string channelId)
+        {
+            Sent.Add(notification);
+            return _kept.Send(notification, channelId);
+        }
+
+        public NotificationStatus GetStatus(int id) => _kept.GetStatus(id);
+
+        public void Cancel(int id) => _kept.Cancel(id);
+
+        public void CancelScheduled() => _kept.CancelScheduled();
+
+        public void CancelAll() => _kept.CancelAll();
+    }
+
+    readonly WindowStage _stage = new();
+    readonly Phone _phone = new();
+
+    public NotificationTests() => OutsideServices.Current.Notifications = _phone;
+
+    public void Dispose()
+    {
+        try
+        {
+            Assert.Empty(_stage.Host.Errors);
+        }
+        finally
+        {
+            _stage.Dispose();
+        }
+    }
+
+    static string Clock(double hoursFromNow) => DateTime.Now.AddHours(hoursFromNow).ToString("H:m", CultureInfo.InvariantCulture);
+
+    static string Key(string id) => "korvelvosk_channel_" + id;
+
+    [Theory]
+    [InlineData("7:5", 7, 5)]
+    [InlineData(" 20 : 30 ", 20, 30)]
+    public void A_time_of_day_is_read_by_the_players_clock(string text, int hour, int minute)
+    {
+        var time = NotificationTimeLinker.GetDateTime(text);
+        Assert.Equal((DateTime.Today.AddHours(hour).AddMinutes(minute), DateTimeKind.Local), (time, time.Kind));
+    }
+
+    [Theory]
+    [InlineData(" ", "Notification time is empty")]
+    [InlineData("20:30:00", "Notification time format is not valid")]
+    [InlineData("2030", "Notification time format is not valid")]
+    [InlineData("20:", "Notification time format is not valid")]
+    public void What_is_no_time_of_day_is_refused(string text, string reason) =>
+        Assert.Contains(reason, Assert.Throws<ArgumentNullException>(() => NotificationTimeLinker.GetDateTime(text)).Message);
+
+    [Fact]
+    public void Each_day_to_come_has_its_own_and_those_of_the_season_follow_it()
+    {
+        var conf = G.Configs.Get<ConfGameNotifications>("@game_notifications");
+        var now = DateTime.UtcNow;
+        Save.BattlePass.SetBattlePass(new(), now, now.AddDays(-1), now.AddDays(10), resetProgress: true);
+        string time = Clock(-1);
+        Schedule(time);
+        var first = NotificationTimeLinker.GetNearestPossibleTime(time);
+        Assert.InRange(first - DateTime.Now, TimeSpan.FromHours(22.9), TimeSpan.FromHours(23));
+        Assert.Equal([first, first.AddDays(1), first.AddDays(2), now.AddDays(7).ToLocalTime()], _phone.Sent.Select(sent => sent.FireTime));
+        Assert.Equal(("You are rested", "The season ends soon"), (_phone.Sent[0].Title, _phone.Sent[3].Title));
+
+        // Two days before its end it is late for that, and on the last day too late.
+        Save.BattlePass.SetEndTimestamp(now.AddDays(2));
+        Schedule(time);
+        Assert.Equal(DateTime.Now.AddDays(1), _phone.Sent[3].FireTime, TimeSpan.FromSeconds(10));
+        Save.BattlePass.SetEndTimestamp(now.AddHours(20));
+        Schedule(time);
+        Assert.Equal(3, _phone.Sent.Count);
+        Save.BattlePass.SetStartTimestamp(now.AddDays(4));
+        Schedule(time);
+        Assert.Equal(("A new season begins", now.AddDays(4).ToLocalTime()), (_phone.Sent[3].Title, _phone.Sent[3].FireTime));
+        Assert.Equal(1, _phone.Channels);
+
+        void Schedule(string at)
+        {
+            _phone.Sent.Clear();
+            var controller = new NotificationController(conf, at);
+            controller.SetScheduler(new());
+            controller.SetStorage(new());
+            controller.ScheduleOnQuit();
+        }
+    }
+
+    [Fact]
+    public void A_notification_takes_the_place_of_the_one_with_its_id_also_after_a_restart()
+    {
+        var local = new LocalNotifications();
+        new AndroidNotificationScheduler(local).ScheduleNotifications([Tomorrow("a", 1), Tomorrow("b", 1), Tomorrow("a", 2)]);
+        int first = Storage.Current.Preferences.GetInt(Key("a"));
+        Assert.Equal((3, NotificationStatus.Unknown, NotificationStatus.Scheduled, NotificationStatus.Scheduled),
+            (first, local.GetStatus(1), local.GetStatus(2), local.GetStatus(3)));
+
+        local = new();                                  // another run reads the file
+        Assert.Equal(NotificationStatus.Scheduled, local.GetStatus(first));
+        var scheduler = new AndroidNotificationScheduler(local);
+        scheduler.ScheduleNotification(Tomorrow("a", -1));
+        int shown = Storage.Current.Preferences.GetInt(Key("a"));
+        Assert.Equal((NotificationStatus.Unknown, NotificationStatus.Delivered), (local.GetStatus(first), local.GetStatus(shown)));
+        scheduler.RemoveScheduledNotifications();
+        Assert.Equal((NotificationStatus.Unknown, NotificationStatus.Delivered), (local.GetStatus(2), local.GetStatus(shown)));
+
+        static NotificationData Tomorrow(string id, int days) => new(new("title", "message"), DateTime.Now.AddDays(days), id);
+    }
+
+    [Fact]
+    public void The_player_is_asked_until_he_has_answered_and_new_values_begin_it_anew()
+    {
+        G.Runner = new SceneObject("Runner").AddComponent<Camera>();
+        File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), "PushTime = 7:30\n");
+        G.InitNotifications();
+        _stage.Run(0.1f);
+        Assert.Null(G.Notifications);
+        G.RemoteConfigs.Init().Forget();
+        _stage.Run(0.1f);
+        Assert.Equal((2, false), (_phone.Asked, Save.Tech.WasAskedNotificationPermission));
+        _phone.Answer.SetResult(false);
+        _stage.Run(0.1f);
+        Assert.True(Save.Tech.WasAskedNotificationPermission);
+        G.Notifications!.ScheduleOnQuit();
+        Assert.Equal(new(7, 30, 0), _phone.Sent[0].FireTime.TimeOfDay);
+        G.InitNotifications();
+        _stage.Run(0.1f);
+        Assert.Equal(2, _phone.Asked);
+
+        // Nobody can be asked on a desktop, so nobody was.
+        Save.Tech.WasAskedNotificationPermission = false;
+        OutsideServices.Current.Notifications = new LocalNotifications();
+        G.InitNotifications();
+        _stage.Run(0.1f);
+        Assert.False(Save.Tech.WasAskedNotificationPermission);
+    }
+
+    [Fact]
+    public void The_publishers_sequence_leaves_what_is_still_to_come()
+    {
+        var controller = new SceneObject("Publisher").AddComponent<PublishersController>();
+        controller.NotificationSettings = Resources.Load<Orvano.Internal.Notifications.NotificationSettings>("Orvano/Notifications")!;
+        PublishersController.SetNotificationTime("20:00");
+        controller.StartRoutine(controller.RegisterNotifications());
+        int first = DateTime.Now.Hour >= 20 ? 1 : 0;
+        Assert.Equal([.. Enumerable.Range(first, 3).Select(day => DateTime.Today.AddDays(day).AddHours(20))], _phone.Sent.Select(sent => sent.FireTime));
+        _phone.Cancel(Storage.Current.Preferences.GetInt(Key($"{first + 1}")));
+        controller.Init();
+        Assert.Equal((4, "They are back"), (_phone.Sent.Count, _phone.Sent[3].Title));
+    }
+}
