@@ -51,6 +51,8 @@ sealed class GameWindows(Host host)
         ["RateUsWindow"] = Menu with { Open = static () => UI.Show<RateUsWindow>() },
         ["CheatsWindow"] = Menu with { Open = static () => ShowCheats("Open") },
         ["RemoteValues"] = Menu with { Open = static () => { ShowCheats("Open"); Press("CheatsWindow", "Menu/Values"); Press("CheatsWindow", "Values/Add"); Press("CheatsWindow", "Values/Rows/Content/Row(Clone)"); } },
+        ["DailyWindow"] = Menu with { Open = static () => ShowDay(2) },
+        ["OfflineWindow"] = Menu with { Open = static () => { UI.Hide<MainWindow>(); UI.Show<OfflineWindow, int>(120); } },
         ["LoadLevelWindow"] = Menu with { Open = static () => UI.Show<LoadLevelWindow>() },
         ["GoalsWindow"] = new(static game => game.Enter(null)),
         ["Fight"] = Fight,
@@ -259,6 +261,12 @@ sealed class GameWindows(Host host)
         var cell = Scenes.FindFirst<InventoryItemView>()!;
         cell.SetItem(Thing("@outfits/charm/tier_1"));
         UI.Show<ItemInfoWindow, InventoryItemView, bool>(cell, true);
+    }
+
+    static void ShowDay(int index)
+    {
+        UI.Hide<MainWindow>();
+        UI.Show<DailyWindow, DailyReward>(new(G.Configs.Get<ConfDailyReward>("@time_rewards/daily_reward")) { DayIndex = index });
     }
 
     static void GiveReward()

@@ -32,7 +32,10 @@ public static class BuildSettings
 
     public static string HALYARD_CLIENT_SECRET => LocalSettings.Services["CrossPromotion.secret"];
 
-    public static readonly bool OFFLINE_REWARD_ENABLE = false, DAILY_REWARD_ENABLE = false;
+    /// <summary>Only developers get rewards for coming back.</summary>
+    public static bool OFFLINE_REWARD_ENABLE => CHEATS_ENABLE;
+
+    public static bool DAILY_REWARD_ENABLE => CHEATS_ENABLE;
 
     sealed class Switches
     {

@@ -27,7 +27,10 @@ public abstract class BaseRewardSection : Component
     public void Begin()
     {
         RewardButton.Begin();
-        ShowSkipButtonAfterTime();
+        if (RewardButton.ButtonIsVisible)
+            ShowSkipButtonAfterTime();
+        else
+            ShowSkipButtonImmediately();        // there is nothing to wait for
     }
 
     public void ShowSkipButtonAfterTime()

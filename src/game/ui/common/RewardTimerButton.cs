@@ -6,32 +6,42 @@ public sealed class RewardTimerButton : RewardButton
     [Authored] Image _timer = null!;
     [Authored] Label _power = null!;
     [Authored] int _maximumPower = 5, _minimumPower = 2;
+    [Authored] Color _timerLoadColour;
+
+    Color _textColour;
 
     public int Power { get; set; } = 5;
 
     public override void Begin()
     {
         (Power, _minimumPower) = (_maximumPower, Math.Clamp(_minimumPower, 1, _maximumPower));
+        _timer.FillAmount = 0;
         _timer.Object.SetActive(false);
         _power.Object.SetActive(false);
-        base.Begin();
+        base.Begin();                   // where a video is ready, it counts down at once
+    }
+
+    protected override void OnCreated()
+    {
+        base.OnCreated();
+        _textColour = _power.Color;
     }
 
     protected override void OnRewardLoaded() => StartRoutine(CountDown());
 
     IEnumerator CountDown()
     {
+        ShowPower(_timerLoadColour);
         _timer.Object.SetActive(true);
         _power.Object.SetActive(true);
-        ShowPower();
         yield return new WaitSeconds(0.33f);
         for (; Power > _minimumPower; Power--)
         {
-            ShowPower();
+            ShowPower(_timerLoadColour);
             yield return Tweens.Float(0, 1, 1, part => _timer.FillAmount = part).Eased(Ease.Linear).OwnedBy(this);
         }
-        ShowPower();
+        ShowPower(_textColour);
     }
 
-    void ShowPower() => (_power.Text, _timer.FillAmount) = ($"x{Power}", 0);
+    void ShowPower(Color color) => (_power.Text, _power.Color, _timer.Color, _timer.FillAmount) = ($"x{Power}", color, color, 0);
 }

@@ -65,6 +65,7 @@ public sealed class MainWindow : ParameterlessWindow
         G.Character.UpdateProfileLevel();
         if (G.Character.GetLevelsToReward() is > 0 and var gained)
             UI.Show<ProfileUpWindow, Character, int>(G.Character, gained);
+        StartRoutine(OfferTimeRewards());
     }
 
     protected override void OnHidden() => Sound.Stop(BACKGROUND_MUSIC);
@@ -81,6 +82,15 @@ public sealed class MainWindow : ParameterlessWindow
             _menu.SetUnlockState(i, _screens[i].IsUnlocked());
             _menu.SetAvailability(i, _screens[i].IsAvailable());
         }
+    }
+
+    /// <summary>After all that the last level brought, and what is explained about it.</summary>
+    static IEnumerator OfferTimeRewards()
+    {
+        do
+            yield return new WaitSeconds(0.5f);
+        while (UI.IsShowed<ProfileUpWindow>() || UI.IsShowed<ChestsOpenWindow>() || UI.IsShowed<TutorialWindow>());
+        G.TimeRewards.Offer();
     }
 
     void OpenScreen(int index)

@@ -55,7 +55,7 @@ public sealed class StockCountersWindow : ParameterlessWindow
     public Routine ShowScreenEnergy(int count) =>
         Fly(Math.Min(count, MostIcons), EnergyHelper.GetEnergyConf(), _energyCounter, () => SyncCounter(_energyCounter, false));
 
-    public void ShowScreenStocksImmediate(ProtoStock conf) => Fly(MostIcons, conf, _soulsCounter, () => SyncCounters(true));
+    public Routine ShowScreenStocksImmediate(ProtoStock conf) => Fly(MostIcons, conf, _soulsCounter, () => SyncCounters(true));
 
     protected override void OnInit()
     {
