@@ -65,7 +65,8 @@ public sealed class MainWindow : ParameterlessWindow
         G.Character.UpdateProfileLevel();
         if (G.Character.GetLevelsToReward() is > 0 and var gained)
             UI.Show<ProfileUpWindow, Character, int>(G.Character, gained);
-        StartRoutine(OfferTimeRewards());
+        if (!Save.GlobalTime.IsFirstEntry)
+            StartRoutine(OfferTimeRewards());
     }
 
     protected override void OnHidden() => Sound.Stop(BACKGROUND_MUSIC);
@@ -89,7 +90,7 @@ public sealed class MainWindow : ParameterlessWindow
     {
         do
             yield return new WaitSeconds(0.5f);
-        while (UI.IsShowed<ProfileUpWindow>() || UI.IsShowed<ChestsOpenWindow>() || UI.IsShowed<TutorialWindow>());
+        while (G.MainLoaderIsVisible || UI.IsShowed<ProfileUpWindow>() || UI.IsShowed<ChestsOpenWindow>() || UI.IsShowed<TutorialWindow>());
         G.TimeRewards.Offer();
     }
 
