@@ -123,6 +123,20 @@ public class StartTests
             Assert.True(Until(host, () => G.ECS != null), "nothing holds it any more");
     }
 
+    /// <summary>A new player has won no level; whoever runs the game may not want to wait for the third.</summary>
+    [Theory]
+    [InlineData(3, false)]
+    [InlineData(0, true)]
+    public void Notifications_begin_after_some_levels(int level, bool expected)
+    {
+        File.WriteAllText(Path.Combine(_folder, "remote.settings"), $"PushRequestLevel = {level}");
+        using var host = NewHost();
+        Assert.True(Until(host, () => G.ECS != null && UI.IsShowed<MainWindow>()));
+        for (int i = 0; i < 5; i++)
+            host.Step(Frame);
+        Assert.Equal(expected, G.Notifications != null);
+    }
+
     [Fact]
     public void Keys_of_developers_give_items_stars_and_chests()
     {
