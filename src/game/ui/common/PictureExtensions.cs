@@ -2,6 +2,9 @@ namespace Korvel.Vosk;
 
 public static partial class Extensions
 {
+    /// <summary>Things are built with their front ahead, away from whoever looks.</summary>
+    static readonly Vector3 FromTheSide = new(0, 90, 0);
+
     public static void LoadByPath(this Image image, string path) => image.Sprite = Assets.Load<Sprite>(path);
 
     public static void LoadByPath(this RawImage image, string path) => (image.Source, image.Sprite) = (null, Assets.Load<Sprite>(path));
@@ -15,7 +18,7 @@ public static partial class Extensions
             {
                 camera = Assets.Create<RenderObjectCamera>("UI/RenderObjectCamera");
                 camera.Init(stock.prefab);
-                camera.SetStartRotation(Vector3.Zero);
+                camera.SetStartRotation(FromTheSide);
                 camera.SetupAnimation();
             }
             image.Source = camera.RenderTexture;

@@ -66,10 +66,16 @@ public sealed class RenderObjectCamera : Component
     {
         var place = model.Transform;
         (place.LocalPosition, place.LocalRotation, place.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
-        var box = model.GetComponentsInChildren<Renderer>(inactive: true).Aggregate(Box.Empty, static (all, part) => all.Including(part.Bounds));
+        var box = Box.Empty;
+        foreach (var part in model.GetComponentsInChildren<Renderer>(inactive: true))
+            if (part.ShapeBox is { } shape)
+                foreach (var corner in (Vector3[])[shape.Min, shape.Max])
+                    box = box.Including(place.ToLocalPoint(part.Transform.ToWorldPoint(corner)));
+            else
+                box = box.Including(new Box(place.ToLocalPoint(part.Bounds.Min), place.ToLocalPoint(part.Bounds.Max)));
         if (box == Box.Empty)
             return;
-        float largest = MathF.Max(box.Size.X, MathF.Max(box.Size.Y, box.Size.Z));
-        place.LocalScale = new(2 * _camera.OrthographicSize / largest);
+        float scale = 2 * _camera.OrthographicSize / MathF.Max(box.Size.X, MathF.Max(box.Size.Y, box.Size.Z));
+        (place.LocalScale, place.LocalPosition) = (new(scale), -box.Center * scale);
     }
 }
