@@ -70,6 +70,7 @@ public sealed partial class G
         ILoader loader = (ILoader?)Loader.Instance ?? new NullLoader();
         await Load(loader, 0.5f);
         await Load(loader, 0.6f);
+        Assets.Create<SceneObject>("DefaultPrefabs/OrvanoPrefab");
         _ = DifficultyProgression;
         await FrameTask.Delay(100);
         InitQuality();

@@ -1,0 +1,54 @@
+using System.Globalization;
+
+namespace Orvano.Internal.Scripts;
+
+/// <summary>The publisher's own record of the player: when he began, and switches that the game's settings do not look at.</summary>
+public static class Settings
+{
+    public const string VIBRO_KEY = "vibro", SOUND_KEY = "sound", START_GAME_STAMP = "start_game_stamp";
+
+    const string DateForm = "yyyy-MM-dd";
+
+    sealed class State
+    {
+        public bool Vibration = true, Sound = true, IsFirstRun;
+    }
+
+    public static bool VibrationIsActive
+    {
+        get => Current.Vibration;
+        set => Current.Vibration = value;
+    }
+
+    public static bool SoundIsActive
+    {
+        get => Current.Sound;
+        set => Current.Sound = value;
+    }
+
+    /// <summary>Only in the run that made the record.</summary>
+    public static bool IsFirstRun => Current.IsFirstRun;
+
+    static State Current => Host.Current.Store<State>();
+
+    static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
+
+    /// <summary>Where one of the switches is missing, everything begins anew.</summary>
+    public static void Load()
+    {
+        if (!Preferences.Has(VIBRO_KEY) || !Preferences.Has(SOUND_KEY))
+        {
+            Preferences.SetInt(VIBRO_KEY, 1);
+            Preferences.SetInt(SOUND_KEY, 1);
+            Preferences.SetString(START_GAME_STAMP, DateTime.Now.ToString(DateForm, CultureInfo.InvariantCulture));
+            Current.IsFirstRun = true;
+        }
+        VibrationIsActive = Preferences.GetInt(VIBRO_KEY) != 0;
+        SoundIsActive = Preferences.GetInt(SOUND_KEY) != 0;
+    }
+
+    /// <summary>The least date when it is missing or cannot be read.</summary>
+    public static DateTime GetStartGameDate() =>
+        DateTime.TryParseExact(Preferences.GetString(START_GAME_STAMP), DateForm, CultureInfo.InvariantCulture, DateTimeStyles.None, out var date)
+            ? date : DateTime.MinValue;
+}

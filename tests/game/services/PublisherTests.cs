@@ -1,0 +1,44 @@
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+using Orvano.Internal;
+using PublisherSettings = Orvano.Internal.Scripts.Settings;
+
+namespace Korvel.Vosk.Tests;
+
+public class PublisherTests
+{
+    const string Template = "DefaultPrefabs/OrvanoPrefab";
+
+    [Fact]
+    public void The_publishers_object_is_there_once_and_stays()
+    {
+        using var stage = new WindowStage();
+        Assets.Create<SceneObject>(Template);
+        Assets.Create<SceneObject>(Template);
+        stage.Run(0.1f);
+        Assert.Equal("Persistent", Assert.Single(Scenes.FindAll<OrvanoInternalBehaviour>()).Object.Scene!.Name);
+        Assets.Create<SceneObject>(Template, new SceneObject("Elsewhere").Transform);
+        Assert.Contains("Root level", Assert.Single(stage.Host.Errors));
+    }
+
+    [Fact]
+    public void The_first_run_is_dated_and_known_for_itself_only()
+    {
+        var folder = new Storage(Directory.CreateTempSubdirectory("first").FullName);
+        using (new Host(new() { Storage = folder }))
+        {
+            Assert.Equal(DateTime.MinValue, PublisherSettings.GetStartGameDate());
+            PublisherSettings.Load();
+            Assert.True(PublisherSettings.IsFirstRun && PublisherSettings.SoundIsActive && PublisherSettings.VibrationIsActive);
+            Assert.Equal(DateTime.Today, PublisherSettings.GetStartGameDate());
+            folder.Preferences.SetInt("vibro", 0);
+            folder.Preferences.SetString("start_game_stamp", "2026-03-07");
+        }
+        using (new Host(new() { Storage = folder }))
+        {
+            PublisherSettings.Load();
+            Assert.False(PublisherSettings.IsFirstRun || PublisherSettings.VibrationIsActive);
+            Assert.Equal(new DateTime(2026, 3, 7), PublisherSettings.GetStartGameDate());
+        }
+    }
+}
