@@ -132,7 +132,7 @@ public sealed class MilestoneTests : IDisposable
     public void Attribution_starts_after_the_answer_and_hears_who_comes_back_on_the_second_day()
     {
         string Launch() => Storage.Current.Preferences.GetString("LaunchDate");
-        AnalyticsManager.Initialize();
+        AnalyticsManager.Initialize(new());
         AttributionWrapper.StartAttribution();
         Add<OpenEventScript>();
         Assert.Empty(_heard);

@@ -21,6 +21,20 @@ public class PublisherTests
         Assert.Contains("Root level", Assert.Single(stage.Host.Errors));
     }
 
+    [Theory]
+    [InlineData("SKIP", 0)]
+    [InlineData("21:30", 3)]
+    public void The_publishers_notifications_come_daily_unless_they_are_skipped(string time, int wanted)
+    {
+        using var stage = new WindowStage();
+        var behaviour = Assets.Create<SceneObject>(Template).GetComponent<OrvanoInternalBehaviour>()!;
+        behaviour.StartRoutine(behaviour.InitNotifications(new() { pushNotificationTime = time }));
+        stage.Run(0.1f);
+        string file = Path.Combine(Storage.Current.Root, "notifications.json");
+        Assert.Equal(wanted, File.Exists(file) ? File.ReadAllText(file).Split("T21:30:00").Length - 1 : 0);
+        Assert.Empty(stage.Host.Errors);
+    }
+
     [Fact]
     public void The_first_run_is_dated_and_known_for_itself_only()
     {

@@ -15,7 +15,19 @@ public static class AnalyticsManager
 {
     static readonly List<IAnalyticsProvider> _analyticsProviders = [new AttributionAnalyticsProvider()];
 
-    public static void Initialize() => _analyticsProviders.ForEach(provider => provider.Initialize());
+    sealed class State
+    {
+        public GameGenre Genre;
+    }
+
+    /// <summary>As the publisher has set it.</summary>
+    public static GameGenre GameGenre => Host.Current.Store<State>().Genre;
+
+    public static void Initialize(OrvanoSettings orvanoSettings)
+    {
+        _analyticsProviders.ForEach(provider => provider.Initialize());
+        Host.Current.Store<State>().Genre = orvanoSettings.gameGenre;
+    }
 }
 
 public sealed class AttributionAnalyticsProvider : IAnalyticsProvider

@@ -1,3 +1,6 @@
+using Orvano.Analytics.Attribution.Internal;
+using Orvano.Internal.Analytics;
+using Orvano.Internal.Notifications;
 using Orvano.Internal.Scripts;
 
 namespace Orvano.Internal;
@@ -31,10 +34,30 @@ public sealed class OrvanoInternalBehaviour : Component
         StartRoutine(LoadGame());
     }
 
+    protected override void OnApplicationPaused(bool paused)
+    {
+        if (!paused)
+            AttributionWrapper.StartAttribution();
+    }
+
     IEnumerator LoadGame()
     {
         Settings.Load();
+        AnalyticsManager.Initialize(_orvanoSettings);
         yield return null;
         Log.Info("[Orvano SDK] OrvanoSDK initialized!");
+    }
+
+    /// <summary>The publisher's daily notifications. Nothing starts it: the game has its own.</summary>
+    public IEnumerator InitNotifications(OrvanoSettings orvanoSettings)
+    {
+        if (NotificationController.Instance is not { } controller
+            || orvanoSettings.pushNotificationTime.Equals(global::Orvano.Orvano.SkipTag, StringComparison.OrdinalIgnoreCase))
+        {
+            yield return null;
+            yield break;
+        }
+        NotificationController.SetNotificationTime(orvanoSettings.pushNotificationTime);
+        yield return StartRoutine(controller.RegisterNotifications());
     }
 }
