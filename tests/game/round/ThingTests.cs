@@ -192,6 +192,24 @@ public class ThingTests
         Assert.Equal([true, false], GameDriver.Enemies.OrderByDescending(static enemy => enemy.Get<ecs.TRS>().pos.X).Select(static enemy => enemy.Has<ecs.IsNightTag>()));
     }
 
+    [Fact]
+    public void A_lift_halts_at_the_next_floor_and_opens_its_gate()
+    {
+        using var driver = Play("thing-lift", "lift_level.Level");
+        var person = new Person(driver, 1);
+        driver.Until("the second floor", 60, static () => GameDriver.Enemies.Count > 0 && SceneObject.Find("Dress")!.Transform.Find("Floor1")!.Object.ActiveSelf, () =>
+        {
+            GameDriver.Unit.Get<ecs.Health>().Current = 100;
+            person.Fight();
+        });
+        driver.Wait(1.2f);
+        var lift = SceneObject.Find("Lift")!.Transform;
+        var storeys = Enumerable.Range(0, 4).Select(i => lift.Find($"Storey{i}")!).OrderBy(static storey => storey.Position.Y).ToList();
+        Assert.Equal([-5, 0, 5, 10], storeys.Select(static storey => MathF.Round(storey.Position.Y, 3)));
+        Assert.True(storeys[1].Find("Floor2")!.Object.ActiveInScene);
+        Assert.InRange(storeys[1].Find("Gate")!.Position.Y, 3.5f, 3.7f);
+    }
+
     static string Held => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon ? weapon.Get<ecs.Weapon>().Proto!.strid : "";
 
     static Entity EntityOf(string name) => SceneObject.Find(name)!.GetComponent<EntityConversion.EntityProvider>()!.Entity;
