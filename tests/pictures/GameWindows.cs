@@ -48,6 +48,9 @@ sealed class GameWindows(Host host)
         ["ConfirmationWindow"] = Menu with { Open = static () => { Page(2); AskToBuy(); } },
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun/tier_1")) },
+        ["ItemRewardWindow"] = Menu with { Open = static () => OfferThing() },
+        ["SliderControlWindow"] = Menu with { Open = static () => { UI.GetWindow<MainWindow>()!.Hide(); UI.Show<SliderControlWindow, IReadOnlyList<uint>>([1, 2, 3]); } },
+        ["Blocks"] = Menu with { Open = static () => ShowBlocks() },
         ["RateUsWindow"] = Menu with { Open = static () => UI.Show<RateUsWindow>() },
         ["CheatsWindow"] = Menu with { Open = static () => ShowCheats("Open") },
         ["RemoteValues"] = Menu with { Open = static () => { ShowCheats("Open"); Press("CheatsWindow", "Menu/Values"); Press("CheatsWindow", "Values/Add"); Press("CheatsWindow", "Values/Rows/Content/Row(Clone)"); } },
@@ -56,6 +59,7 @@ sealed class GameWindows(Host host)
         ["LoadLevelWindow"] = Menu with { Open = static () => UI.Show<LoadLevelWindow>() },
         ["GoalsWindow"] = new(static game => game.Enter(null)),
         ["Fight"] = Fight,
+        ["AimPanel"] = Fight with { Open = static () => PointAround() },
         ["OperationWindow"] = new(static game => game.Operate("DeadCalm")),
         ["LongWatch"] = new(static game => game.Operate("LongWatch")),
         ["HoldTheMast"] = new(static game => game.Operate("HoldTheMast")),
@@ -274,6 +278,53 @@ sealed class GameWindows(Host host)
         var window = UI.GetOrCreate<RewardOpenWindow>();
         window.AddItems(LootSpawn.Create((uint)EnumStock.MONEY, 200));
         window.Show();
+    }
+
+    static void OfferThing()
+    {
+        UI.GetWindow<MainWindow>()!.Hide();
+        var window = UI.GetOrCreate<ItemRewardWindow>();
+        window.SetItem(Thing("@weapons/sniper_rifle/tier_1").ProtoId);
+        window.Show();
+    }
+
+    /// <summary>Parts of windows that no window has yet.</summary>
+    static void ShowBlocks()
+    {
+        var ground = UI.GetOrCreate<RewardOpenWindow>();
+        ground.Show();
+        ground.Transform.DestroyChilds();
+        var location = Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation());
+        var line = Put<LevelInfoView>("LevelLine", 500);
+        line.Init(location, location.GetLevel(WorldNavigator.Levels[2].id)!);
+        var boss = Put<BossRewardsInfo>("BossRewards", 250);
+        boss.SetChest(Chest, [.. new[] { "@stocks/money", "@outfits/vest/tier_1" }.Select(static name => new ConfLootItem { item = G.Configs.Get<ConfBase>(name).id, amount_max = 60 })]);
+        var money = Put<LevelStockRewardsSection>("LevelMoney", -150);
+        money.Init();
+        money.PrepareForAnimation(120, 40, 0.5f);
+        money.ShowRewardButton();
+
+        T Put<T>(string name, float y) where T : Component
+        {
+            var made = Assets.Create<T>("UI/Elements/" + name, ground.Transform);
+            ((RectTransform)made.Transform).AnchoredPosition = new(0, y);
+            return made;
+        }
+    }
+
+    /// <summary>At something above, to the left, and behind.</summary>
+    static void PointAround()
+    {
+        var panel = UI.GetOrCreate<AimPanel>();
+        panel.Show();
+        panel.EnableAim();
+        var eye = CameraManager.Main.Transform;
+        foreach (var way in new Vector3[] { new(0, 30, 10), new(-30, 0, 10), new(8, -2, -20) })
+        {
+            var target = new SceneObject("Target").Transform;
+            target.Position = eye.Position + Vector3.Transform(way, eye.Rotation);
+            panel.Indicators.AddIndicatorFor(target);
+        }
     }
 
     static void AskToBuy()

@@ -1,7 +1,7 @@
 namespace Korvel.Engine;
 
 /// <summary>
-/// Shows a part of something higher than itself, dragged by the finger. It goes on for a while when it is let go, and comes
+/// Shows a part of something higher, or wider, than itself, dragged by the finger. It goes on for a while when it is let go, and comes
 /// back when it was drawn past its end. Put a <see cref="Mask"/> beside it.
 /// </summary>
 public sealed class ScrollView : Component, IPointerTarget
@@ -12,25 +12,28 @@ public sealed class ScrollView : Component, IPointerTarget
     float? _glidesTo;
     bool _dragging;
 
-    /// <summary>Hangs from the upper edge of this element.</summary>
+    /// <summary>Hangs from the upper edge of this element, or from the left one.</summary>
     [Authored] public RectTransform? Content;
 
-    /// <summary>How far the content is drawn up, in units.</summary>
+    /// <summary>Drawn to the left in place of up.</summary>
+    [Authored] public bool IsSideways;
+
+    /// <summary>How far the content is drawn, in units.</summary>
     public float Offset
     {
-        get => Content.IsAlive() ? Content.AnchoredPosition.Y : 0;
+        get => Content.IsAlive() ? Along(Content.AnchoredPosition) : 0;
         set
         {
-            if (Content.IsAlive() && Content.AnchoredPosition.Y != value)
-                Content.AnchoredPosition = Content.AnchoredPosition with { Y = value };
+            if (Content.IsAlive() && Offset != value)
+                Content.AnchoredPosition = IsSideways ? Content.AnchoredPosition with { X = -value } : Content.AnchoredPosition with { Y = value };
         }
     }
 
-    public float Longest => Content.IsAlive() ? MathF.Max(0, Content.Height - ((RectTransform)Transform).Height) : 0;
+    public float Longest => Content.IsAlive() ? MathF.Max(0, LengthOf(Content) - LengthOf((RectTransform)Transform)) : 0;
 
     public bool LetsDragGo => true;
 
-    public bool TakesDrag(Vector2 way) => Longest > 0 && MathF.Abs(way.Y) >= MathF.Abs(way.X);
+    public bool TakesDrag(Vector2 way) => Longest > 0 && MathF.Abs(way.X) > MathF.Abs(way.Y) == IsSideways;
 
     public void OnPress(Vector2 pixel) => (_dragging, _speed, _glidesTo) = (true, 0, null);
 
@@ -38,7 +41,7 @@ public sealed class ScrollView : Component, IPointerTarget
     {
         if (GetComponentInParent<Canvas>() is not { } canvas)
             return;
-        float units = way.Y / canvas.ScaleFactor;
+        float units = Along(way) / canvas.ScaleFactor;
         bool isPastEnd = Offset < 0 || Offset > Longest;
         Offset += units * (isPastEnd ? Resistance : 1);
         if (Clock.UnscaledDeltaTime > 0)
@@ -52,13 +55,18 @@ public sealed class ScrollView : Component, IPointerTarget
     {
         var rect = (RectTransform)Transform;
         var middle = rect.ToLocalPoint(element.ToWorldPoint(new(element.Rect.Center, 0)));
-        float above = middle.Y + element.Height / 2 - (rect.Rect.Y + rect.Height), below = rect.Rect.Y - (middle.Y - element.Height / 2);
-        if (above > 0)
-            _glidesTo = Math.Clamp(Offset - above, 0, Longest);
-        else if (below > 0)
-            _glidesTo = Math.Clamp(Offset + below, 0, Longest);
+        float way = -Along(new Vector2(middle.X, middle.Y) - rect.Rect.Center), hidden = MathF.Abs(way) + (LengthOf(element) - LengthOf(rect)) / 2;
+        if (hidden > 0)
+            GlideTo(Offset + MathF.Sign(way) * hidden);
         _speed = 0;
     }
+
+    /// <summary>To one of the ends, or between them.</summary>
+    public void GlideTo(float offset) => (_glidesTo, _speed) = (Math.Clamp(offset, 0, Longest), 0);
+
+    float Along(Vector2 way) => IsSideways ? -way.X : way.Y;
+
+    float LengthOf(RectTransform rect) => IsSideways ? rect.Width : rect.Height;
 
     protected internal override void OnLateUpdate()
     {

@@ -45,7 +45,7 @@ public sealed class MarketTests : IDisposable
     [Fact]
     public void A_thing_is_bought_for_its_price_once_the_player_has_said_yes()
     {
-        _stage.Tap(_menu, Page + "Tabs/Tab2");
+        _stage.Tap(_menu, Page + "Tabs/All/Tab2");
         _stage.Run(0.1f);
         Assert.True(_stage.Tap(_menu, Clothes + FirstOffer + "/Buy"));
         Assert.True(UI.IsShowed<SimpleConfirmationWindow>());       // no money
@@ -78,7 +78,7 @@ public sealed class MarketTests : IDisposable
         string Name() => _menu.Transform.Find(Page + "Name")!.GetComponent<Label>()!.Text;
         string before = Name();
         int stages = Scenes.FindAll<PreviewContainer>().Count;
-        Assert.True(_stage.Tap(_menu, Page + "Tabs/Tab2"));
+        Assert.True(_stage.Tap(_menu, Page + "Tabs/All/Tab2"));
         _stage.Run(0.1f);
         Assert.NotEqual(before, Name());
         Assert.Equal((1, 1), (stages, Scenes.FindAll<PreviewContainer>().Count));

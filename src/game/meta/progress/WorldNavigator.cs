@@ -60,6 +60,13 @@ public static class WorldNavigator
         return drawn;
     }
 
+    /// <summary>None for a level that is on no map.</summary>
+    public static ConfLocation? GetLocationOf(ConfLevel level)
+    {
+        int index = Levels.IndexOf(level);
+        return Locations.Find(conf => index >= conf.start_level_index && index <= conf.finish_level_index);
+    }
+
     public static ConfLocation? GetPreviousLocation(uint location) => At(GetLocationSequenceNumber(location) - 2);
 
     public static ConfLocation? GetNextLocation(uint location) =>

@@ -11,9 +11,13 @@ public sealed class LevelTaskTracker
 
     public QuestTask? StarThirdTask { get; private set; }
 
+    /// <summary>The level that was begun last.</summary>
+    public Level? Level { get; private set; }
+
     public void Track(Level level)
     {
         Release();
+        Level = level;
         uint money = G.Configs.Get<ProtoStock>("@stocks/money").id;
         var conf = level.Conf;
         StarOneTask = New(conf.star_1_goal, conf.star_1_value, conf.star_1_reward, level.StarOne);

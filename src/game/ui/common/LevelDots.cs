@@ -92,7 +92,4 @@ public sealed class LocationProgressFiller : Component
     }
 
     public void ChangeCurrentLevel(int current) => _itemsFiller.ChangeCurrentLevel(current);
-
-    public static List<FillerItemData> CreateFillerData(Progress.Location location) =>
-        [.. Enumerable.Repeat(new FillerItemData(false), location.LevelsCount)];
 }

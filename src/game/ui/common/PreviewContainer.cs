@@ -19,6 +19,8 @@ public sealed class PreviewContainer : Component
 
     public ItemPreviewer Previewer => _previewer;
 
+    public Camera Camera => _camera;
+
     static Vector2 Finger => new(Pointer.Current.Position.X, Pointer.Current.Position.Y);
 
     public void SetAutoRotate(bool autoRotate)

@@ -43,6 +43,9 @@ public sealed class LevelPausePanel : Component
     [Authored] Toggle _soundBox = null!, _vibrationBox = null!;
     [Authored] Button _goMapButton = null!, _goShopButton = null!, _closeButton = null!;
 
+    /// <summary>Says which level stands still; an operation has none.</summary>
+    [Authored] LevelInfoView _level = null!;
+
     /// <summary>Raised when the player leaves for the menu, with the screen that he wants.</summary>
     public event Action<int>? OnClickGoMain;
 
@@ -58,6 +61,7 @@ public sealed class LevelPausePanel : Component
         _vibrationBox.SetSilently(GameSettings.VibrationIsActive);
         _goShopButton.Object.SetActive(_goMapButton.Object.ActiveSelf && MainWindow.IsPageOpen<MainWindowArsenalScreen>());
         Object.SetActive(true);
+        ShowLevel();
     }
 
     public void Close()
@@ -71,6 +75,15 @@ public sealed class LevelPausePanel : Component
     {
         _goMapButton.Object.SetActive(false);
         _goShopButton.Object.SetActive(false);
+    }
+
+    void ShowLevel()
+    {
+        var level = UI.IsShowed<OperationWindow>() ? null : G.TaskTracker.Level;
+        var location = level == null ? null : WorldNavigator.GetLocationOf(level.Conf);
+        _level.Object.SetActive(location != null);
+        if (location != null)
+            _level.Init(Save.Progress.EnsureLocation(location.id), level!);
     }
 
     protected override void OnFirstRun()

@@ -4,12 +4,18 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed class MarketWindow : Component
 {
+    const float Edge = 0.02f;
+
     [Authored] Transform _sectionsParent = null!, _tabsParent = null!;
     [Authored] PointerListener _previewArea = null!;
     [Authored] RawImage _previewImage = null!;
     [Authored] MarketTabView _tabViewUITemplate = null!;
     [Authored] Label _itemName = null!, _itemStats = null!;
     [Authored] MarketUpgradeSectionView _upgrades = null!;
+    [Authored] ScrollView _tabsScroll = null!;
+
+    /// <summary>To the first and the last tab; seen while there are more of them on that side.</summary>
+    [Authored] Button _leftArrow = null!, _rightArrow = null!;
 
     readonly List<MarketTabView> _tabs = [];
     readonly List<MarketSectionView> _sections = [];
@@ -31,6 +37,8 @@ public sealed class MarketWindow : Component
         _previewArea.Pressed += _ => OpenSection?.Previewer.StartDrag();
         _previewArea.Released += _ => OpenSection?.Previewer.StopDrag();
         _upgrades.Init();
+        _leftArrow.Clicked.Add(() => _tabsScroll.GlideTo(0));
+        _rightArrow.Clicked.Add(() => _tabsScroll.GlideTo(_tabsScroll.Longest));
     }
 
     [NotForScripts]
@@ -89,6 +97,7 @@ public sealed class MarketWindow : Component
         _tabs[index].SetActiveState(true);
         _previewImage.Source = _sections[index].Previewer.Picture;
         _sections[index].Open();
+        _tabsScroll.Show((RectTransform)_tabs[index].Transform);
     }
 
     public Transform? GetTabTransform(int idx) => _tabs.GetOr(idx, null)?.GetButtonTransform();
@@ -98,6 +107,14 @@ public sealed class MarketWindow : Component
         .FindIndex(section => section.Items.Exists(entry => entry is MarketOffer offer && offer.Config.offer.proto_id == item));
 
     public Transform? GetItemTransform(int section, uint item) => _sections.GetOr(section, null)?.GetItemTransform(item);
+
+    protected override void OnUpdate()
+    {
+        if (ActiveSection < 0)
+            return;
+        _leftArrow.Object.SetActive(_tabsScroll.Offset > _tabsScroll.Longest * Edge);
+        _rightArrow.Object.SetActive(_tabsScroll.Offset < _tabsScroll.Longest * (1 - Edge));
+    }
 
     MarketSectionView? OpenSection => _sections.GetOr(ActiveSection, null);
 

@@ -34,10 +34,9 @@ public sealed class LevelInfoSection : Component
 
         string name = Localization.Translate(level.name.Length > 0 ? level.name : conf.name);
         _title.Text = $"<color=amber>{Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{index - (int)conf.start_level_index + 1}" })}</color>  {name.ToUpperInvariant()}";
-        _playerPower.SetParameter("VALUE", UiText.Number(G.Character.GetTotalPower()));
-        _requiredPower.SetParameter("VALUE", UiText.Number(level.target_power));
+        LevelInfoWindow.ShowPower(_playerPower, _requiredPower, level);
         _map.OrNull()?.Init();
-        _locationProgress.OrNull()?.Init(location.BossConf?.icon, LocationProgressFiller.CreateFillerData(location), index - (int)conf.start_level_index);
+        _locationProgress.OrNull()?.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), index - (int)conf.start_level_index);
         _labels.Init(level.color_marks);
         _enemiesInfo.Clear();
         _enemiesInfo.SetEnemies(level);

@@ -44,8 +44,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         _labels.Init(_showedLevel.color_marks);
         _locationInfo.SetParameter("LOCATION", $"{WorldNavigator.GetLocationSequenceNumber(locationId)}");
         _locationInfo.SetParameter("LEVEL", $"{number}");
-        _playerPower.SetParameter("VALUE", UiText.Number(G.Character.GetTotalPower()));
-        _requiredPower.SetParameter("VALUE", UiText.Number(_showedLevel.target_power));
+        ShowPower(_playerPower, _requiredPower, _showedLevel);
         G.Character.Inventory.OnChange -= OnEnergyChange;
         G.Character.Inventory.OnChange += OnEnergyChange;
         ShowEnergy();
@@ -89,6 +88,15 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
             if (label.IsAlive())
                 label.Text = EnergyText(_showedLevel.energy_cost * times, color);
         }
+    }
+
+    /// <summary>Green only when the player has what the level asks for.</summary>
+    public static void ShowPower(Localize playerPower, Localize requiredPower, ConfLevel level)
+    {
+        int power = G.Character.GetTotalPower();
+        playerPower.SetParameter("VALUE", UiText.Number(power));
+        requiredPower.SetParameter("VALUE", UiText.Number(level.target_power));
+        playerPower.GetComponent<Label>()!.Shade = power < level.target_power ? "amber" : "good";
     }
 
     /// <summary>Red while the player has too little.</summary>

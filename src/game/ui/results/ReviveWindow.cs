@@ -6,6 +6,7 @@ public sealed class ReviveWindow : ParameterlessWindow
 {
     [Authored] Slider _timerSlider = null!;
     [Authored] Label _timerText = null!, _emptyLootText = null!;
+    [Authored] SceneObject _lootCaption = null!;
     [Authored] RewardsInfo _loot = null!;
     [Authored] RewardButton _reviveButton = null!;
     [Authored] Button _freeReviveButton = null!, _noThanksButton = null!;
@@ -43,6 +44,7 @@ public sealed class ReviveWindow : ParameterlessWindow
         StartRoutine(CountDown());
         _noThanksButton.Object.SetActive(false);
         _emptyLootText.Object.SetActive(_loot.IsEmpty);
+        _lootCaption.SetActive(!_loot.IsEmpty);
         _freeReviveButton.Object.SetActive(_isFreeRevive);
         _reviveButton.Object.SetActive(_isFreeRevive);
         if (_isFreeRevive)

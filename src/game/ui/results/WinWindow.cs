@@ -128,7 +128,7 @@ public sealed class WinWindow : ParameterlessWindow
         _locationInfo.SetParameter("LOCATION", $"{WorldNavigator.GetLocationSequenceNumber(locationId)}");
         _locationInfo.SetParameter("LEVEL", $"{inLocation + 1}");
         _locationName.Text = Localization.Translate(location.Conf.name).ToUpperInvariant();
-        _locationProgress.Init(location.BossConf?.icon, LocationProgressFiller.CreateFillerData(location), inLocation);
+        _locationProgress.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), inLocation);
         return inLocation;
     }
 

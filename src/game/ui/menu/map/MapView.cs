@@ -70,6 +70,7 @@ public sealed class MapLevelView : Component
     [Authored] SceneObject _bossIcon = null!, _lockIcon = null!, _stars = null!, _star1 = null!, _star2 = null!, _star3 = null!;
     [Authored] Button _button = null!;
     [Authored] Label _levelNum = null!;
+    [Authored] MapLevelTypeView _type = null!;
 
     uint _locationId;
     Progress.Level _level = null!;
@@ -97,6 +98,10 @@ public sealed class MapLevelView : Component
         _levelNum.Text = $"{num}";
         _levelNum.Object.SetActive(false);
         _button.Interactable = false;
+        bool isSpecial = !level.Conf.is_boss && level.Conf.level_type != EnumLevelType.COMMON;
+        _type.Object.SetActive(isSpecial);
+        if (isSpecial)
+            _type.SetIcon(level.Conf.level_type);
         _button.Clicked.RemoveAll();
         _button.Clicked.Add(() => UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(_locationId, (Number, _level)));
     }
@@ -105,6 +110,7 @@ public sealed class MapLevelView : Component
     {
         Reach();
         ShowPlate(EnumMapPlate.Done);
+        _type.Object.SetActive(false);
         _stars.SetActive(true);
     }
 
@@ -130,6 +136,29 @@ public sealed class MapLevelView : Component
         if (Place is not null)
             _model!.Show(Number - 1, look);
     }
+}
+
+/// <summary>What a level that is still to be won has in store.</summary>
+public sealed class MapLevelTypeView : Component
+{
+    [Authored] Image _icon = null!;
+    [Authored] Sprite _assaultSprite = null!, _thermalSprite = null!, _bossSprite = null!, _teammateSprite = null!, _tankSprite = null!,
+        _helicopterSprite = null!, _hostageSprite = null!, _caseSprite = null!, _rlSprite = null!, _chaingunSprite = null!;
+
+    public void SetIcon(EnumLevelType levelType) => _icon.Sprite = levelType switch
+    {
+        EnumLevelType.HELICOPTER => _helicopterSprite,
+        EnumLevelType.TANK => _tankSprite,
+        EnumLevelType.BOSS => _bossSprite,
+        EnumLevelType.HOSTAGE => _hostageSprite,
+        EnumLevelType.ASSAULT => _assaultSprite,
+        EnumLevelType.THERMAL => _thermalSprite,
+        EnumLevelType.TEAMMATE => _teammateSprite,
+        EnumLevelType.CASE => _caseSprite,
+        EnumLevelType.ROCKET_LAUNCHER => _rlSprite,
+        EnumLevelType.CHAIN_GUN => _chaingunSprite,
+        _ => throw new ArgumentOutOfRangeException(nameof(levelType), levelType, null),
+    };
 }
 
 /// <summary>The way from one level to the next, as far as the player has come.</summary>

@@ -1,0 +1,67 @@
+namespace Korvel.Vosk;
+
+/// <summary>A level in one line: how far the location is won, who waits, and what there is to get.</summary>
+public sealed class LevelInfoView : Component
+{
+    [Authored] ItemsFiller _filler = null!;
+    [Authored] Image _bossIcon = null!, _levelIcon = null!;
+    [Authored] Label _locationName = null!, _missionNumber = null!, _rewardValue = null!;
+
+    /// <summary>How many kinds of enemies there are.</summary>
+    [Authored] Label? _targetsValue;
+
+    public static List<FillerItemData> CreateFillerData(Progress.Location location) =>
+        [.. Enumerable.Repeat(new FillerItemData(false), location.LevelsCount)];
+
+    public void Init(Progress.Location location, Progress.Level level)
+    {
+        _filler.Init(CreateFillerData(location), location.GetCompletedLevels());
+        if (location.BossConf is { } boss)
+            _bossIcon.Sprite = Assets.Load<Sprite>(boss.icon);
+        if (GetLevelIcon(level.Conf) is { } icon)
+            _levelIcon.Sprite = Assets.Load<Sprite>(icon);
+        _locationName.Text = LocalizationHelper.GetTranslationOrTerm(location.Conf.name);
+        _missionNumber.Text = $"{WorldNavigator.Levels.IndexOf(level.Conf) - (int)location.Conf.start_level_index + 1}";
+        if (_targetsValue.IsAlive())
+            _targetsValue.Text = $"{UnitsOf(level.Conf).Count}";
+        _rewardValue.Text = UiText.Number(GetRewardsOnLevel(level.Conf).Amount);
+    }
+
+    /// <summary>The picture of the first who waits there.</summary>
+    static string? GetLevelIcon(ConfLevel level) =>
+        G.Configs.Get<ProtoCharacter>(UnitsOf(level)[0]).default_equip.Select(G.Configs.Find<ProtoEquipment>).OfType<ProtoUnit>().FirstOrDefault()?.icon;
+
+    static Item GetRewardsOnLevel(ConfLevel level) => LootHelper.GetUniqueLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table))[0];
+
+    static List<uint> UnitsOf(ConfLevel level) => G.Configs.Get<ConfUnitsList>("@levels/units_list").units_datas[(int)level.units_on_level_list_id].units;
+}
+
+/// <summary>A boss's chest, and what else he leaves; a tap on it tells what may be inside.</summary>
+public sealed class BossRewardsInfo : Component
+{
+    [Authored] RewardsInfo _rewardsInfo = null!;
+    [Authored] Image _chestImage = null!;
+    [Authored] Button _chestButton = null!;
+
+    ConfLootChest? _lootChest;
+
+    /// <summary>The chest itself is taken out of the rows, which are the caller's.</summary>
+    public void SetChest(ConfLootChest chest, List<ConfLootItem> rows)
+    {
+        _lootChest = chest;
+        _chestImage.Sprite = Assets.Load<Sprite>(chest.closed_icon);
+        if (rows.FindIndex(row => row.item == chest.id) is >= 0 and var own)
+            rows.RemoveAt(own);
+        _rewardsInfo.AddElements(rows.Select(row => LootSpawn.Create(row.item, row.amount_max)));
+    }
+
+    public void Clear() => _rewardsInfo.Clear();
+
+    protected override void OnCreated() => _chestButton.Clicked.Add(ShowChestInfo);
+
+    void ShowChestInfo()
+    {
+        if (_lootChest != null)
+            UI.Show<ChestInfoWindow, ConfLootChest>(_lootChest);
+    }
+}

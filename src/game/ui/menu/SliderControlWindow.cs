@@ -1,0 +1,27 @@
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk;
+
+/// <summary>Lets the player choose one of up to three states. Whoever wants to hear of it listens after showing it.</summary>
+public sealed class SliderControlWindow : ParameterWindow<IReadOnlyList<uint>>
+{
+    SliderControl _control = null!;
+
+    public event Action<uint>? OnButtonClick;
+
+    public override int ZOrder => 4;
+
+    protected override void OnInit() => _control = Object.GetChild<SliderControl>("View/SliderControl");
+
+    protected override void OnShow(IReadOnlyList<uint> states)
+    {
+        OnButtonClick = null;
+        _control.SetControlStates(states);
+        _control.OnSelectedState -= Choose;
+        _control.OnSelectedState += Choose;
+    }
+
+    protected override void OnHidden() => _control.OnSelectedState -= Choose;
+
+    void Choose(uint state) => OnButtonClick?.Invoke(state);
+}

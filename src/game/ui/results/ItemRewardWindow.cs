@@ -1,0 +1,72 @@
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk;
+
+public enum RewardStatus
+{
+    PlayerNeedsReward,
+    PlayerRefused,
+}
+
+public delegate void RewardWindowResult(RewardStatus status);
+
+/// <summary>Offers one thing, turning on a stage of its own. Whoever shows it says first who wants the answer, and what it is.</summary>
+public sealed class ItemRewardWindow : ParameterlessWindow
+{
+    const string Stage = "UI/ItemPreviews/RewardPreviewContainer";
+
+    [Authored] Localize _titleParams = null!;
+    [Authored] Button _nextButton = null!;
+    [Authored] RawImage _picture = null!;
+
+    PreviewContainer _itemPreviewContainer = null!;
+    BaseItemPreviewer? _itemPreviewer;
+    RewardWindowResult? _callback;
+
+    public override int ZOrder => -1;
+
+    public void SetCallback(RewardWindowResult callback) => _callback = callback;
+
+    public void SetItem(uint reward)
+    {
+        var proto = G.Configs.Get<ProtoEquipment>(reward);
+        if (_itemPreviewer == null)
+        {
+            _itemPreviewer = FactorySectionItemPreview.CreateDefaultPreview();
+            _itemPreviewer.SetContainer(_itemPreviewContainer);
+        }
+        _itemPreviewer.SetCamera(_itemPreviewContainer.Camera);
+        _itemPreviewer.ChangeItem(proto.preview_path.Length > 0 ? proto.preview_path : proto.prefab);
+        string kind = LocalizationHelper.GetItemTermByType(proto.type);
+        _titleParams.SetParameter("Weapon", (LocalizationHelper.GetTranslation(kind) ?? Localization.Translate(proto.name)).ToUpperInvariant());
+    }
+
+    public void OnRewardSectionResult(EnumRewardResult result)
+    {
+        switch (result)
+        {
+            case EnumRewardResult.SKIP:
+                OnPlayerSkipReward();
+                break;
+            case EnumRewardResult.FAIL:
+                break;
+            case EnumRewardResult.NEED_REWARD:
+                OnPlayerNeedReward();
+                break;
+            default:
+                throw new ArgumentOutOfRangeException(nameof(result), result, null);
+        }
+    }
+
+    public void OnPlayerSkipReward() => _callback?.Invoke(RewardStatus.PlayerRefused);
+
+    public void OnPlayerNeedReward() => _callback?.Invoke(RewardStatus.PlayerNeedsReward);
+
+    protected override void OnInit()
+    {
+        _nextButton.Clicked.Add(OnPlayerNeedReward);
+        _itemPreviewContainer = Assets.Create<PreviewContainer>(Stage);
+        _picture.Source = _itemPreviewContainer.Picture;
+        OnClose += _ => Destroy(_itemPreviewContainer.Object);
+    }
+}

@@ -1,0 +1,154 @@
+// The money of a level, and a video that makes three times as much of it.
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk;
+
+public sealed class LevelStockRewardsSection : Component
+{
+    const int Times = 3;
+    const float Rise = 25, RiseSeconds = 0.3f;
+
+    [Authored] SpeedArrowAnimation _animation = null!;
+    [Authored] Label _moneyText = null!, _bonusText = null!, _sumRewardText = null!, _rewardButtonClaimText = null!;
+    [Authored] RewardButton _rewardButton = null!;
+
+    int _currentMoney, _currentBonus;
+    bool _isPrepared;
+
+    /// <summary>The player has seen the video, or could not.</summary>
+    public event Action? OnRewardShowed;
+
+    public bool RewardIsEnabled { get; private set; } = true;
+
+    public bool RewardIsAvailable => RewardIsEnabled && _rewardButton.ButtonIsVisible;
+
+    public void Init()
+    {
+        _rewardButtonClaimText.Text = $"{LocalizationHelper.GetTranslationOrTerm("Claim")} x{Times}";
+        _rewardButton.SetPlacement("CashMultiply");
+        _rewardButton.SetHandler(OnReward);
+    }
+
+    /// <summary>Counts from what is shown to the new numbers.</summary>
+    public void SetMoney(int money, int bonus, float overridenTime = -1)
+    {
+        var (fromMoney, fromBonus) = (_currentMoney, _currentBonus);
+        (_currentMoney, _currentBonus) = (money, bonus);
+        Tweens.KillAll(this);
+        Tweens.Float(0, 1, overridenTime < 0 ? 1 : overridenTime, part =>
+        {
+            int nowMoney = Between(fromMoney, money, part), nowBonus = Between(fromBonus, bonus, part);
+            (_moneyText.Text, _bonusText.Text, _sumRewardText.Text) = ($"{nowMoney}", $"{nowBonus}", $"{nowMoney + nowBonus}");
+        }).OwnedBy(this);
+
+        static int Between(int from, int to, float part) => (int)MathF.Round(Maths.Lerp(from, to, part));
+    }
+
+    public void ApplyReward(int power) => SetMoney(power * _currentMoney, power * _currentBonus);
+
+    /// <summary>The button waits below its place until it is shown.</summary>
+    public void PrepareForAnimation(int levelMoney, int bonusMoney, float duration)
+    {
+        if (!_isPrepared)
+            Button.AnchoredPosition -= new Vector2(0, Rise);
+        _isPrepared = true;
+        Group.Alpha = 0;
+        SetMoney(levelMoney, bonusMoney, duration);
+    }
+
+    public void ShowRewardButton()
+    {
+        _animation.Play();
+        if (!_isPrepared)
+            return;
+        _isPrepared = false;
+        float from = Button.AnchoredPosition.Y;
+        Tweens.Float(0, 1, RiseSeconds, part =>
+        {
+            Button.AnchoredPosition = Button.AnchoredPosition with { Y = from + Rise * part };
+            Group.Alpha = part;
+        }).OwnedBy(_rewardButton);
+    }
+
+    public void DisableRewardButton()
+    {
+        RewardIsEnabled = false;
+        _rewardButton.Object.SetActive(false);
+        _animation.Stop();
+    }
+
+    public void SetActive(bool isActive) => Transform.GetChild(0).Object.SetActive(isActive);
+
+    /// <summary>Coins fly to the counter, which waits for them.</summary>
+    public IEnumerator ShowMoneyEffect()
+    {
+        var counters = UI.GetOrCreate<StockCountersWindow>();
+        counters.LockSyncCounters = true;
+        counters.Show();
+        yield return null;
+        yield return counters.FlyCoins();
+        counters.LockSyncCounters = false;
+        counters.SyncCounters(false);
+    }
+
+    protected override void OnDestroyed() => Tweens.KillAll(this);
+
+    RectTransform Button => (RectTransform)_rewardButton.Transform;
+
+    CanvasGroup Group => _rewardButton.Object.GetOrCreate<CanvasGroup>();
+
+    void OnReward(bool isEarned)
+    {
+        if (isEarned)
+        {
+            G.Metrics.AddEvent("Ads", "RV_CashMultiply");
+            ApplyReward(Times);
+            _animation.Stop();
+        }
+        else
+        {
+            _rewardButton.Begin();
+        }
+        OnRewardShowed?.Invoke();
+    }
+}
+
+/// <summary>Arrows that run along a strip one behind the other.</summary>
+public sealed class SpeedArrowAnimation : Component
+{
+    /// <summary>Over the way from the first end to the last, 0 to 1.</summary>
+    [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0)), _arrowNormalizedPosition = Curve.Linear;
+
+    /// <summary>Ways in a second.</summary>
+    [Authored] float _moveTime = 0.6f;
+    [Authored] Image[] _arrows = [];
+
+    float _normalizedTime;
+    bool _isPlaying;
+
+    public void Play() => _isPlaying = true;
+
+    public void Stop() => _isPlaying = false;
+
+    public void Tick(float dt)
+    {
+        _normalizedTime = Fraction(_normalizedTime + _moveTime * dt);
+        float way = ((RectTransform)Transform).Width - (_arrows.Length > 0 ? _arrows[0].Rect.Width : 0);
+        for (int i = 0; i < _arrows.Length; i++)
+        {
+            float place = _arrowNormalizedPosition.Evaluate(Fraction(_normalizedTime + (float)i / _arrows.Length));
+            _arrows[i].Rect.AnchoredPosition = new(way * (Maths.Clamp01(place) - 0.5f), 0);
+            _arrows[i].Color = _arrows[i].Color.WithAlpha(_arrowAlphaCurve.Evaluate(place));
+        }
+    }
+
+    protected override void OnFirstRun() => Tick(0);
+
+    protected override void OnUpdate()
+    {
+        if (_isPlaying)
+            Tick(Clock.DeltaTime);
+    }
+
+    static float Fraction(float value) => value - MathF.Floor(value);
+}
