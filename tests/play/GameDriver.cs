@@ -67,6 +67,16 @@ sealed class GameDriver : IDisposable
         }
     }
 
+    /// <summary>What could be taken for this enemy from afar.</summary>
+    public static int CountDolls(Entity enemy)
+    {
+        int count = 0;
+        if (enemy.Has<ecs.Unit>() && enemy.Get<ecs.Unit>().proto!.strid == "@units/heron")
+            foreach (var thing in new FilterQuery().With<ecs.Shootable>().With<ecs.Health>().In(Level))
+                count += thing.Get<ecs.Health>().IsAlive && thing.Get<ecs.Shootable>().Config!.strid == "@things/straw_heron" ? 1 : 0;
+        return count;
+    }
+
     public static string State(Entity unit) => unit.Get<ecs.State>().name ?? "";
 
     public void Step()
@@ -195,7 +205,7 @@ sealed class GameDriver : IDisposable
     }
 
     /// <summary>The weapon in his hand fires when the finger lifts.</summary>
-    static bool WaitsForRelease => Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon && weapon.Get<ecs.Weapon>().Proto!.shoot_type == EnumWeaponShootType.RELEASE_TO_SHOT;
+    public static bool WaitsForRelease => Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon && weapon.Get<ecs.Weapon>().Proto!.shoot_type == EnumWeaponShootType.RELEASE_TO_SHOT;
 
     /// <summary>What one would aim at of this enemy: the largest part that can be seen from the camera; none when he is hidden.</summary>
     public static Vector3? Look(Entity enemy)

@@ -11,6 +11,9 @@ namespace Korvel.Vosk.Tests;
 /// </summary>
 sealed class Person(GameDriver driver, int seed)
 {
+    /// <summary>For each glint that he looks at before the right one.</summary>
+    const float Doubt = 0.6f;
+
     const float Reaction = 0.3f, Exposure = 2, Rest = 0.8f, LosesSight = 0.4f;
 
     /// <summary>Units of the canvas by which the aim misses: at first, and once it has settled.</summary>
@@ -26,7 +29,7 @@ sealed class Person(GameDriver driver, int seed)
     public void Fight()
     {
         foreach (var enemy in Targets)
-            _seen[enemy] = GameDriver.Look(enemy) == null ? 0 : _seen.GetValueOrDefault(enemy) + GameDriver.Frame;
+            _seen[enemy] = GameDriver.Look(enemy) == null ? -Doubt * _random.Next(GameDriver.CountDolls(enemy) + 1) : _seen.GetValueOrDefault(enemy) + GameDriver.Frame;
         bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
         bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
         if (!_target.IsAlive || !Noticed(_target) || !_target.Has<ecs.Shootable>() && GameDriver.RedParts.Exists(Noticed))
@@ -40,7 +43,8 @@ sealed class Person(GameDriver driver, int seed)
             _out = Exposure + 1;
         _rest -= GameDriver.Frame;
         _blind = _target.IsAlive ? 0 : _blind + GameDriver.Frame;
-        if (!isFree || _yellow <= Reaction && (!canFight || _out > Exposure || _blind > LosesSight))
+        bool isShot = driver.IsDown && GameDriver.WaitsForRelease && _target.IsAlive && _aimed > Settling * 1.5f;
+        if (!isFree || _yellow <= Reaction && (!canFight || _out > Exposure || _blind > LosesSight || isShot))
         {
             if (driver.IsDown)
                 (_rest, _out) = (Rest, 0);

@@ -227,7 +227,7 @@ sealed class DrawListBuilder
             }
             else
                 continue;
-            model.Outline = renderer.GetComponentInParent<Outline>() is { IsShown: true } outline ? outline : null;
+            model.Outline = renderer.GetComponentInParent<Outline>() is { } outline && outline.IsShownTo(camera) ? outline : null;
             if (renderer.FirstMaterial is { } material)
                 Paint(model, material, drawList.Day);
         }

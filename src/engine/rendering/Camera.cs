@@ -50,6 +50,9 @@ public sealed class Camera : Component
     /// <summary>The layers that the camera draws, a bit each.</summary>
     [Authored] public int Layers = -1;
 
+    /// <summary>Sees warmth: outlines show through it also while they are hidden from everybody else.</summary>
+    [Authored] public bool IsThermal;
+
     /// <summary>The game's view of the world; none before its rig stands.</summary>
     public static Camera? Main => Host.Current.Store<CameraDirector>().Main;
 

@@ -22,8 +22,8 @@ public sealed class Outline : Component
     [Authored] public float Width = 2;
     [Authored] public HighlightMode Mode;
 
-    /// <summary>Whether the outline is shown: it is enabled, and outlines are shown at all.</summary>
-    public bool IsShown => IsActiveAndEnabled && Host.Current.Store<Switch>().IsOn;
+    /// <summary>Whether the camera shows the outline: it is enabled, and outlines are shown at all or the camera sees warmth.</summary>
+    public bool IsShownTo(Camera camera) => IsActiveAndEnabled && (camera.IsThermal || Host.Current.Store<Switch>().IsOn);
 
     /// <summary>Switches all outlines on or off at once.</summary>
     public static void SetGlobalVisibility(bool value) => Host.Current.Store<Switch>().IsOn = value;
