@@ -27,9 +27,16 @@ public struct GameEventRequest : IRemovable
     }
 }
 
-public struct GameEventData
+/// <summary>The values of an event, as a script left them here for another.</summary>
+public struct GameEventData : IRemovable
 {
-    public List<Val>? args;
+    [NotForScripts] public ValList? Values;
+
+    public void OnRemoved()
+    {
+        Values?.Release();
+        Values = null;
+    }
 }
 
 /// <summary>Starts the script that leads through the game. It never ends by itself, and without it nothing goes on.</summary>

@@ -167,6 +167,9 @@ public sealed class NativeTests : IDisposable
     [InlineData("if GetConfByID(@weapon) is ProtoWeapon && !(GetConfByID(@weapon) is ConfLevel) { return 7 }; return 1", 7)]
     [InlineData("return (GetConfByID(@weapon) as ProtoWeapon).id - @weapon", 0)]
     [InlineData("var a = new OperationRequireLevel; a.pistol = 5; var b = a; b.pistol = 1; return a.pistol", 5)]
+    [InlineData("var e = Make(); GameEventData_args(e, [4, 5]).Add(6); var other = [7, 8]; return GameEventData_args(e)[0] as! int + GameEventData_args(e).Count", 6)]
+    [InlineData("var e = Make(); AssignedDTPaths_Paths(e, [e, e]); return AssignedDTPaths_Paths(e).Count", 2)]
+    [InlineData("var e = Make(); var f = Make(); ColorMarksTag_Colors(e, [EnumColorMarkType.RED, EnumColorMarkType.BLUE]); ColorMarksTag_Add(f, EnumColorMarkType.BLUE); if IsMatchColorMarks(f, e) { return 2 }; return 1", 2)]
     [InlineData("AimForwardSetTargetFollow(CreateTransform(), null); var agent = new NavMeshAgent; return 3", 3)]
     public void Natives_give_what_they_promise(string body, double expected)
     {

@@ -72,9 +72,10 @@ public struct DTPathFollower
 
 public struct AssignedDTPaths
 {
-    public List<Entity>? Paths;
+    public Korvel.HList<Entity> Paths;
 
-    public readonly Entity Get(int index) => Paths![index];
+    public readonly Entity Get(int index) => index >= 0 && index < Paths.Count ? Paths[index]
+        : throw new ArgumentOutOfRangeException(nameof(index), $"There is no path {index} among {Paths.Count}");
 }
 
 [AuthoredRecord]

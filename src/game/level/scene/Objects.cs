@@ -187,17 +187,17 @@ public struct MaterialsComponent
 
 public struct ColorMarksTag
 {
-    public List<EnumColorMarkType>? Colors;
+    public Korvel.HList<EnumColorMarkType> Colors;
 
     public void Add(EnumColorMarkType type)
     {
         if (!Contains(type))
-            (Colors ??= []).Add(type);
+            Colors.Add(type);
     }
 
-    public readonly void Remove(EnumColorMarkType type) => Colors?.Remove(type);
+    public void Remove(EnumColorMarkType type) => Colors.Remove(type);
 
-    public readonly bool Contains(EnumColorMarkType type) => Colors?.Contains(type) == true;
+    public readonly bool Contains(EnumColorMarkType type) => Colors.Contains(type);
 }
 
 public struct Destructible

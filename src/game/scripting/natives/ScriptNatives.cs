@@ -83,6 +83,22 @@ public static class ScriptNatives
         GameEventsService.MakeEvent(name, copy);
     }
 
+    /// <summary>Copies go in and come out: what scripts do with their lists changes nothing here.</summary>
+    public static Val GameEventData_args(VM vm, Entity e, ValList? v = null)
+    {
+        ref var data = ref e.Get<ecs.GameEventData>();
+        if (v != null)
+        {
+            data.OnRemoved();
+            data.Values = ValList.New(vm);
+            data.Values.CopyFrom(v);
+        }
+        var copy = ValList.New(vm);
+        if (data.Values is { } values)
+            copy.CopyFrom(values);
+        return Val.NewObj(vm, copy, Types.Array);
+    }
+
     public static void MakeTaskEvent(EnumGoalsType name, uint amount = 1) => GameEventsService.MakeTaskEvent(name, amount, 0);
 
     static Entity Start(VM.Frame frame, VM.FuncPtr? fn, EnumWorld type, Action<Entity> mark)

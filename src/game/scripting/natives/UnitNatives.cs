@@ -58,7 +58,7 @@ public static class UnitNatives
     public static bool IsMatchColorMarks(Entity first, Entity second)
     {
         var other = second.Get<ecs.ColorMarksTag>();
-        return first.Get<ecs.ColorMarksTag>().Colors?.Exists(color => other.Contains(color)) == true;
+        return first.Get<ecs.ColorMarksTag>().Colors.Any(color => other.Contains(color));
     }
 
     public static List<Entity> GetConvoyStageUnits(int stage)

@@ -1,0 +1,45 @@
+using Korvel.Autogen;
+using Korvel.Engine.Entities;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>What the market sells is there in the next fight.</summary>
+public class ImprovementTests
+{
+    [Fact]
+    public void A_kind_of_weapon_hits_harder_and_reloads_sooner_by_what_the_market_has_shown()
+    {
+        const string Improve = "Pages/Content/Market/Upgrade/";
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("improvement").FullName);
+        RoundTests.Begin(driver);
+        var pistol = G.Configs.Get<ProtoWeapon>("@weapons/pistol/tier_1");
+        pistol.level_stats.ForEach(static row => (row.damage_min, row.damage_max) = (21, 21));
+        pistol.tech_stats.shot_crit_chance = 0;
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 1400));
+
+        driver.Press("MainWindow", "Menu/Market");
+        driver.Wait(1.5f);
+        Assert.Equal("21", GameDriver.Text("MainWindow", Improve + "Stats/UpgradeStat(Clone)/Value"));
+        for (int i = 0; i < 3; i++)
+            driver.Press("MainWindow", Improve + "Buy/Button");
+        Assert.Equal("23.6", GameDriver.Text("MainWindow", Improve + "Stats/UpgradeStat(Clone)/Value"));
+        Assert.Equal(0, G.Character.Inventory.GetTotalAmount(EnumStock.MONEY));
+
+        driver.Press("MainWindow", "Menu/Campaign");
+        driver.Wait(1);
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Press("PlayerWindow", "Weapons/Strip/WeaponItemView2");
+        var hurt = new FilterQuery().With<ecs.LastDamageData>().Without<ecs.IsPlayerControlTag>().In(GameDriver.Level);
+        var hits = new HashSet<float>();
+        driver.Until("a hit at a body and one at a head", 90, () => hits.Count == 2, () =>
+        {
+            foreach (var enemy in hurt)
+                hits.Add(MathF.Round(enemy.Get<ecs.LastDamageData>().Data.Amount, 1));
+            driver.Fight(hits.Count == 0 ? "Head" : "Hips");
+        });
+        Assert.Equal([23.6f, 35.4f], hits.Order());
+        Assert.Equal(1, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.ReloadingProgress>().Max, 0.01f);
+    }
+}
