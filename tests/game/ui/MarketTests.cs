@@ -119,6 +119,18 @@ public sealed class MarketTests : IDisposable
     }
 
     [Fact]
+    public void What_a_season_pays_leads_to_its_page()
+    {
+        var market = _menu.GetMarket()!;
+        uint vest = G.Configs.Get<ProtoOutfitEquipment>("@outfits/vest/season").id;
+        market.SetActiveSection(market.GetSectionIdxWithItem(vest));
+        _stage.Run(0.5f);
+        market.GetItemTransform(market.ActiveSection, vest)!.Find("Buy")!.GetComponent<Button>()!.Clicked.Raise();
+        _stage.Run(1.5f);
+        Assert.True(_menu.GetScreen<MainWindowBattlePassScreen>()!.IsOpen);
+    }
+
+    [Fact]
     public void An_offer_says_whether_it_can_be_had()
     {
         var price = new ConfPrice { proto_id = (uint)EnumStock.MONEY, amount = 10 };

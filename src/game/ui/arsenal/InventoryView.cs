@@ -23,7 +23,7 @@ public sealed class InventoryView : Component
     [Authored] Button _sortButton = null!;
     [Authored] Transform _selectItemPanel = null!, _slotsContainer = null!;
     [Authored] SceneObject _itemForEquipmentContainer = null!;
-    [Authored] ScrollView? _scrollToSelection;
+    [Authored] VoskUIScrollToSelection? _scrollToSelection;
 
     Character _owner = null!;
     bool _inverseSortDirection;
@@ -136,8 +136,7 @@ public sealed class InventoryView : Component
         foreach (var cell in _itemViews)
             if (cell != clicked)
                 cell.Select(false);
-        if (selects)
-            _scrollToSelection.OrNull()?.Show((RectTransform)clicked.Transform);
+        _scrollToSelection.OrNull()?.SetSelection(selects ? clicked.Object : null);
         clicked.Select(selects);
         _onClick?.Invoke(clicked);
     }

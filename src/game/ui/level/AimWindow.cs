@@ -12,7 +12,8 @@ public sealed class AimWindow : ParameterlessWindow
     [Authored] SceneObject _autoMoveTop = null!, _autoMoveRight = null!, _autoMoveBottom = null!, _autoMoveLeft = null!;
     [Authored] List<TutorialView> _tutorials = [];
     [Authored] SceneObject _aimingView = null!, _defaultView = null!;
-    [Authored] Image _crosshair = null!, _aimIcon = null!;
+    [Authored] Image _crosshair = null!;
+    [Authored] IconChanger _iconChanger = null!;
 
     public void ShowAiming() => _aimingView.SetActive(true);
 
@@ -52,7 +53,7 @@ public sealed class AimWindow : ParameterlessWindow
 
     public void SetCrossHairColor(Color color) => _crosshair.Color = color;
 
-    public void ChangeAimButtonIcon(string path) => _aimIcon.Sprite = Assets.Load<Sprite>(path);
+    public void ChangeAimButtonIcon(string path) => _iconChanger.SetIcon(path);
 
     protected override void OnInit()
     {

@@ -113,6 +113,9 @@ public sealed class MarketSectionView : Component
             case EnumMarketItemType.DEFAULT:
                 TryBuyItem(view);
                 break;
+            case EnumMarketItemType.BATTLE_PASS:
+                UI.GetWindow<MainWindow>()?.SetScreen<MainWindowBattlePassScreen>();
+                break;
             case EnumMarketItemType.CAMPAIGN:
                 UI.GetWindow<MainWindow>()?.SetScreen<MainWindowLevelInfoScreen>();
                 break;

@@ -1,0 +1,9 @@
+namespace Korvel.Vosk;
+
+/// <summary>Changes the picture of a button.</summary>
+public sealed class IconChanger : Component
+{
+    [Authored] Image _iconImage = null!;
+
+    public void SetIcon(string path) => _iconImage.Sprite = Assets.Load<Sprite>(path);
+}

@@ -1,0 +1,63 @@
+namespace Korvel.Vosk;
+
+/// <summary>Offers a second life inside another window, for as long as its ring runs down.</summary>
+public sealed class ReviveSection : Component
+{
+    const float MAX_TIMER_TIME = 5, Rest = 0.3f, Fade = 0.3f;
+
+    [Authored] Image _fillImage = null!;
+    [Authored] Label _timerText = null!;
+    [Authored] RewardButton _rewardButton = null!;
+
+    Sequence? _rewardSequence;
+    bool _rewardWasClaimed;
+
+    public event Action? OnClose, OnClaimReviveReward;
+
+    public void Init() => _rewardButton.SetHandler(received =>
+    {
+        _rewardWasClaimed = received;
+        _rewardSequence?.Tween.Kill();
+        if (received)
+            OnClaimReviveReward?.Invoke();
+        else
+            Hide(skipAnimation: true);
+    });
+
+    public void SetPlacement(string placement) => _rewardButton.SetPlacement(placement);
+
+    public void Begin()
+    {
+        Object.SetActive(true);
+        Object.GetOrCreate<CanvasGroup>().Alpha = 1;
+        _rewardWasClaimed = false;
+        _rewardButton.Begin();
+        _rewardSequence?.Tween.Kill();
+        ShowTime(MAX_TIMER_TIME);
+        _rewardSequence = new Sequence().OwnedBy(this)
+            .Pause(Rest)
+            .Append(Tweens.Float(MAX_TIMER_TIME, 0, MAX_TIMER_TIME, ShowTime).Eased(Ease.Linear))
+            .Call(() =>
+            {
+                if (_rewardWasClaimed)
+                    return;
+                _rewardButton.Object.SetActive(false);
+                Hide(skipAnimation: false);
+            });
+    }
+
+    public void Hide(bool skipAnimation)
+    {
+        var group = Object.GetOrCreate<CanvasGroup>();
+        if (skipAnimation)
+        {
+            group.Alpha = 0;
+            Object.SetActive(false);
+        }
+        else
+            Tweens.Fade(group, 0, Fade).OwnedBy(this).OnCompleted(() => Object.SetActive(false));
+        OnClose?.Invoke();
+    }
+
+    void ShowTime(float left) => (_fillImage.FillAmount, _timerText.Text) = (left / MAX_TIMER_TIME, $"{MathF.Ceiling(left):0}");
+}
