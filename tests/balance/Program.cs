@@ -19,7 +19,7 @@ Console.WriteLine("level   won    wanted     seconds (half of the runs)   health
 foreach (int level in levels)
 {
     var results = new List<Result>();
-    Parallel.For(1, runs + 1, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) }, seed =>
+    Parallel.For(1, runs + 1, new() { MaxDegreeOfParallelism = Math.Clamp(Environment.ProcessorCount / 2, 1, 3) }, seed =>
     {
         if (Play(level, seed, strength) is { } result)
             lock (results)
@@ -60,7 +60,7 @@ static Result? Play(int level, int seed, uint strength)
             if (!GameDriver.Unit.IsAlive)
                 break;
             health = GameDriver.Unit.Get<ecs.Health>().Current;
-            bool busy = GameDriver.State(GameDriver.Unit) == "run" || GameDriver.Enemies.Exists(static enemy => GameDriver.Look(enemy) != null);
+            bool busy = GameDriver.State(GameDriver.Unit) == "run" || GameDriver.Enemies.Concat(GameDriver.RedParts).Any(static target => GameDriver.Look(target) != null);
             idle = busy ? 0 : idle + GameDriver.Frame;
             longestIdle = Math.Max(longestIdle, idle);
         }

@@ -34,6 +34,9 @@ sealed class GameDriver : IDisposable
     /// <summary>A failure that the test brings about itself: lines with this text do not end the game.</summary>
     public string? Expected { get; set; }
 
+    /// <summary>What the player puts on or buys before the level begins.</summary>
+    public Action? Prepare { get; set; }
+
     public bool IsDown => Pointer.Current.IsDown;
 
     public static EntityWorld Level => G.ECS!.Get(EnumWorld.LEVEL).World;
@@ -150,6 +153,7 @@ sealed class GameDriver : IDisposable
         if (level > 1)
             Save.Tutorial.AddCompleted("FirstFight");
         Belongings.Give(level - 1);
+        Prepare?.Invoke();
         if (strength > 0)
             WorldNavigator.Levels[level - 1].units_level = strength;
         Press("MainWindow", "Pages/Content/Level/Card/Play");

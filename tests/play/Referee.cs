@@ -1,4 +1,5 @@
 using System.Numerics;
+using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Entities;
@@ -29,7 +30,7 @@ sealed class Referee
     {
         var aimedAt = UnderAim(default);
         (_aimedAt, _magazine) = (Around.All(aside => UnderAim(aside) == aimedAt) ? aimedAt : default, Magazine);
-        _health = _aimedAt.IsAlive ? _aimedAt.Get<ecs.Health>().Current : 0;
+        _health = _aimedAt.IsAlive ? HealthOf(_aimedAt) : 0;
     }
 
     public void After()
@@ -37,7 +38,7 @@ sealed class Referee
         foreach (var unit in (List<Entity>)[GameDriver.Unit, .. GameDriver.Enemies])
             if (unit.IsAlive && unit.Get<ecs.UnitView>().Model!.GetComponent<Animator>()?.GetBool("IsPilot") != true)       // others ride
                 Follow(unit);
-        if (Magazine >= _magazine || !_aimedAt.IsAlive || _aimedAt.Get<ecs.Health>().Current < _health || !Around.All(aside => UnderAim(aside) == _aimedAt))
+        if (Magazine >= _magazine || !_aimedAt.IsAlive || HealthOf(_aimedAt) < _health || !Around.All(aside => UnderAim(aside) == _aimedAt))
             return;
         Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", and nothing happened");
     }
@@ -72,6 +73,17 @@ sealed class Referee
     {
         var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY);
         return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) && Drives(hit.Collider!);
+    }
+
+    /// <summary>With that of his armour, which is hit in his place.</summary>
+    static float HealthOf(Entity unit)
+    {
+        float health = unit.Get<ecs.Health>().Current;
+        if (unit.Has<ecs.Dresses>())
+            foreach (var slot in (ReadOnlySpan<EnumUnitEquipmentSlot>)[EnumUnitEquipmentSlot.HEAD, EnumUnitEquipmentSlot.BODY])
+                if (unit.Get<ecs.Dresses>().GetClothesWithType(slot) is { IsAlive: true } piece)
+                    health += piece.Get<ecs.Health>().Current;
+        return health;
     }
 
     static string NameOf(Entity unit) => unit.Get<ecs.TRS>().tfm!.Name;

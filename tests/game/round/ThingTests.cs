@@ -1,3 +1,4 @@
+using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
 
@@ -208,6 +209,37 @@ public class ThingTests
         Assert.Equal([-5, 0, 5, 10], storeys.Select(static storey => MathF.Round(storey.Position.Y, 3)));
         Assert.True(storeys[1].Find("Floor2")!.Object.ActiveInScene);
         Assert.InRange(storeys[1].Find("Gate")!.Position.Y, 3.5f, 3.7f);
+    }
+
+    /// <summary>A sniper's bullet goes through helmets, one of the Anvil through plates.</summary>
+    [Theory]
+    [InlineData("@weapons/rifle/tier_1", "Head", true)]
+    [InlineData("@weapons/sniper_rifle/tier_1", "Head", false)]
+    [InlineData("@weapons/sniper_rifle/tier_1", "Chest", true)]
+    [InlineData("@weapons/revolver/tier_1", "Chest", false)]
+    public void Armour_takes_the_first_hits_and_flies_off(string weapon, string part, bool stops)
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName, scene: new("kind-breaker"))
+        {
+            Prepare = () =>
+            {
+                var proto = G.Configs.Get<ProtoWeapon>(weapon);
+                G.Character.Equipment.EquipInSlot(LootSpawn.Create(proto.id, 1), proto.equipment_slot[0]);
+                if (proto.equipment_slot[0] == EnumUnitEquipmentSlot.WEAPON_1)
+                    G.Character.Equipment.FindSlot(EnumUnitEquipmentSlot.WEAPON_2)!.Reset();
+            },
+        };
+        Assert.True(driver.Begin(1));
+        driver.Until("he shows himself", 20, () => Breaker() is { IsAlive: true } seen && GameDriver.State(GameDriver.Unit) == "cover" && GameDriver.IsSeen(seen, part));
+        var breaker = Breaker();
+        var armour = breaker.Get<ecs.Dresses>().GetClothesWithType(part == "Head" ? EnumUnitEquipmentSlot.HEAD : EnumUnitEquipmentSlot.BODY);
+        float armourHealth = armour.Get<ecs.Health>().Current, health = breaker.Get<ecs.Health>().Current;
+        driver.Until("he is hit", 20, () => armour.Get<ecs.Health>().Current < armourHealth || breaker.Get<ecs.Health>().Current < health, () => driver.Fight(part));
+        Assert.Equal(stops, armour.Get<ecs.Health>().Current < armourHealth);
+        if (stops)
+            driver.Until("the piece has come off", 30, () => !breaker.Get<ecs.Dresses>().Has(armour), () => driver.Fight(part));
+
+        static Entity Breaker() => GameDriver.Enemies.Find(static enemy => enemy.Has<ecs.Dresses>());
     }
 
     static string Held => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon ? weapon.Get<ecs.Weapon>().Proto!.strid : "";
