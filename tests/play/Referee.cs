@@ -51,7 +51,7 @@ sealed class Referee
             _walks[unit] = walk = new() { From = at, At = at };
         var way = at - walk.At;
         if (way.Length() > 0.001f && Physics.Raycast(walk.At + Vector3.UnitY * Knee, way, out var hit, way.Length(), Layers.MaskOf("Wall"))
-            && hit.Collider!.Name != "Door" && !Drives(hit.Collider))       // a shield, a truck that came by
+            && hit.Collider!.Name != "Door" && !Drives(hit.Collider) && !IsLoose(hit.Collider))       // a shield, a truck that came by
             Faults.Add($"{NameOf(unit)} walked through {hit.Collider!.Name} at {hit.Point:0.0} in state \"{GameDriver.State(unit)}\"");
         walk.Length += way.Length();
         if (way.Length() > MostPlaced && GameDriver.State(unit) != "jump")
@@ -67,6 +67,9 @@ sealed class Referee
     }
 
     static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;
+
+    /// <summary>What has come down lies where bodies step over it.</summary>
+    static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
 
     /// <summary>Between him and the eye one passes: it will not stay.</summary>
     static bool IsBehindMachine(Entity unit)

@@ -126,12 +126,15 @@ public sealed class Season
             _page = null;
     }
 
-    /// <summary>Equipment has the quality of its record.</summary>
+    /// <summary>Equipment has the quality and the affixes of its record, and the color that is among its tags.</summary>
     public static Item Make(ConfItemAmount config)
     {
         var item = LootSpawn.Create(config);
-        if (item.Equipment is { } proto)
-            item.Grade = proto.quality;
+        if (item.Equipment is not { } proto)
+            return item;
+        item.Grade = proto.quality;
+        item.SetAffixes([.. proto.affixes.Select(id => new AffixInfo(id, proto.quality, item.GetEffectiveLevel()))]);
+        item.Color = proto.tags.Select(static tag => Enum.TryParse(tag, out EnumColorMarkType color) ? color : EnumColorMarkType.NONE).FirstOrDefault();
         return item;
     }
 

@@ -62,7 +62,7 @@ public static class Script_SpawnPlayer
                 .FirstOrDefault(conf => conf.name == worn.name) is { } conf)
                 abilities.Add(conf);
         unit.Set(new ecs.Stamina { max = FullCharge, current = FirstCharge });
-        unit.Set(new ecs.StaminaRestore { per_sec = ChargePerSecond });
+        unit.Set(new ecs.StaminaRestore { per_sec = ChargePerSecond / StatsHelper.GetAbilityReloadTotal(1, unit) });
     }
 
     /// <summary>What clothes give by themselves, before their affixes.</summary>

@@ -1,0 +1,46 @@
+using Korvel.Autogen;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>What clothes and weapons promise in the arsenal holds in the fight.</summary>
+public class AffixTests
+{
+    [Fact]
+    public void Each_affix_of_his_clothes_counts_in_the_fight()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("affixes").FullName) { Prepare = Dress };
+        Assert.True(driver.Begin(1));
+        driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
+        var stats = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").tech_stats;
+        Assert.Equal(25, weapon.Get<ecs.WeaponClip>().Max);                             // 24, and 5 %
+        Assert.Equal(stats.shot_duration * 0.98f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
+        Assert.Equal(stats.duration_reload * 0.97f, weapon.Get<ecs.ReloadingProgress>().Max, 0.0001f);
+        Assert.Equal(0.54f, StatsHelper.GetMultiplierDamageHeadTotal(weapon), 0.0001f);
+        Assert.Equal(0.55f, StatsHelper.GetMultiplierDamageElementTotal(weapon), 0.0001f);
+        Assert.Equal(0.25f / 0.95f, GameDriver.Unit.Get<ecs.StaminaRestore>().per_sec, 0.0001f);
+        Assert.Equal(150 * 1.06f, StatsHelper.GetHpCoverTotal(G.Character.Equipment), 0.01f);
+
+        static void Dress()
+        {
+            var vest = LootSpawn.Create(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1").id, 1);
+            vest.SetAffixes([.. new[] { "deft", "sharp", "roomy", "vivid", "brisk", "lively", "sturdy" }
+                .Select(static name => new AffixInfo(G.Configs.Get<ConfAffix>($"@affixes/{name}").id, EnumItemQuality.COMMON, 0))]);
+            G.Character.Equipment.EquipInSlot(vest, EnumUnitEquipmentSlot.BODY);
+        }
+    }
+
+    [Fact]
+    public void Colored_weapons_come_from_the_season_and_with_the_first_colored_enemies()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("affixes").FullName);
+        driver.Press("GDPRWindow", "Card/Accept");
+        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow"));
+        var rewards = G.Configs.Get<ConfBattlePass>("@battle_passes/cold_harbour").tiers.ConvertAll(static tier => Season.Make(tier.pass_reward));
+        Assert.Equal((EnumColorMarkType.BLUE, EnumItemQuality.RARE), (rewards[9].Color, rewards[9].Grade));
+        Assert.Equal((3, EnumItemQuality.LEGENDARY), (rewards[19].Affixes.Length, rewards[19].Grade));
+
+        var first = Assert.Single(new LootGenerator(G.Configs.Get<ConfLootSheet>("@loot/first_color")).GetLoots());
+        Assert.Equal(("@weapons/pistol/tier_2", EnumColorMarkType.BLUE, 3u), (first.Weapon!.strid, first.Color, first.Level));
+    }
+}
