@@ -2,6 +2,8 @@
 //   dotnet run -c Release --project tests/balance [-- LEVEL [RUNS [STRENGTH]]]
 // Each run is a whole new game up to the end of that level. What should come out stands beside each level, and below it what
 // no player should see. LEVEL 0 is all levels; STRENGTH is another level for its enemies than the record's.
+//   dotnet run -c Release --project tests/balance campaign [RUNS]
+// plays the whole campaign in a row, and says what the player earns and how much of the game he has met.
 using Korvel.Engine;
 using Korvel.Logs;
 using Korvel.Vosk;
@@ -11,6 +13,8 @@ const float LongestLevel = 300;
 (int Least, int Most)[] wanted = [(95, 100), (95, 100), (95, 100), (80, 90), (70, 80), (60, 70)];    // the yard; later places: 60 to 90
 
 Log.Sink = static (_, _) => { };
+if (args.Length > 0 && args[0] == "campaign")
+    return Campaign.Run(args.Length > 1 ? int.Parse(args[1]) : 3);
 int runs = args.Length > 1 ? int.Parse(args[1]) : 50;
 uint strength = args.Length > 2 ? uint.Parse(args[2]) : 0;
 int[] levels = args.Length > 0 && args[0] != "0" ? [int.Parse(args[0])] : [.. Enumerable.Range(1, 99)];

@@ -80,6 +80,19 @@ sealed class GameDriver : IDisposable
         return count;
     }
 
+    /// <summary>What does the work of a magazine when it is shot: barrels, hooks, panels, balconies.</summary>
+    public static List<Entity> Things
+    {
+        get
+        {
+            var found = new List<Entity>();
+            foreach (var part in new FilterQuery().With<ecs.Shootable>().With<ecs.Health>().In(Level))
+                if (part.Get<ecs.Health>().IsAlive && !part.Has<ecs.CoverLink>() && !Weak.Contains(part.Get<ecs.Shootable>().Config!.strid))
+                    found.Add(part);
+            return found;
+        }
+    }
+
     public static string State(Entity unit) => unit.Get<ecs.State>().name ?? "";
 
     public void Step()
@@ -130,6 +143,8 @@ sealed class GameDriver : IDisposable
         Wait(0.2f);
         Touch(Place(Find(window, path)));
     }
+
+    public void Touch(Transform element) => Touch(Place(element));
 
     public void Touch(Vector2 pixel)
     {

@@ -9,18 +9,19 @@ namespace Korvel.Vosk.Tests;
 /// comes out of cover for a moment only, never while his weapon reloads. Knows the colors: yellow arrows point up, come out; a red
 /// line that stands still, hide.
 /// </summary>
-sealed class Person(GameDriver driver, int seed)
+/// <param name="isCurious">Shoots also at each thing once, to see what it does.</param>
+sealed class Person(GameDriver driver, int seed, bool isCurious = false)
 {
     /// <summary>For each glint that he looks at before the right one.</summary>
     const float Doubt = 0.6f;
 
-    const float Reaction = 0.3f, Exposure = 2, Rest = 0.8f, LosesSight = 0.4f;
+    const float Reaction = 0.3f, Exposure = 2, Rest = 0.8f, LosesSight = 0.4f, LosesInterest = 2;
 
     /// <summary>Units of the canvas by which the aim misses: at first, and once it has settled.</summary>
     const float MissAtFirst = 40, MissAtLast = 12, Settling = 0.5f;
 
     readonly Random _random = new(seed);
-    readonly Dictionary<Entity, float> _seen = [];
+    readonly Dictionary<Entity, float> _seen = [], _tried = [];
     Entity _target;
     Vector2 _side;
     float _aimed, _out, _rest, _blind, _yellow, _red;
@@ -54,6 +55,8 @@ sealed class Person(GameDriver driver, int seed)
         if (_rest > 0 && _yellow <= Reaction || !_target.IsAlive || GameDriver.Look(_target) is not { } point)
             return;
         driver.ComeOut();
+        if (isCurious && (_tried[_target] = _tried.GetValueOrDefault(_target) + GameDriver.Frame) > LosesInterest && _target.Has<ecs.Shootable>())
+            _target = default;
         _out += GameDriver.Frame;
         _aimed += GameDriver.Frame;
         driver.AimAt(point, _side * (MissAtFirst + (MissAtLast - MissAtFirst) * Math.Min(1, _aimed / Settling)));
@@ -61,7 +64,8 @@ sealed class Person(GameDriver driver, int seed)
 
     bool Noticed(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && _seen.GetValueOrDefault(enemy) > Reaction;
 
-    static IEnumerable<Entity> Targets => GameDriver.Enemies.Concat(GameDriver.RedParts);
+    IEnumerable<Entity> Targets => GameDriver.Enemies.Concat(GameDriver.RedParts)
+        .Concat(isCurious ? GameDriver.Things.Where(thing => _tried.GetValueOrDefault(thing) < LosesInterest) : []);
 
     /// <summary>What is red on a machine, then the nearest.</summary>
     void Choose()

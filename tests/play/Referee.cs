@@ -43,6 +43,9 @@ sealed class Referee
         Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", and nothing happened");
     }
 
+    /// <summary>Whoever is below this has sunk into the mist, and comes up elsewhere.</summary>
+    const float Unseen = -2;
+
     void Follow(Entity unit)
     {
         var at = unit.Get<ecs.TRS>().pos;
@@ -54,7 +57,7 @@ sealed class Referee
             && hit.Collider!.Name != "Door" && !Drives(hit.Collider) && !IsLoose(hit.Collider))       // a shield, a truck that came by
             Faults.Add($"{NameOf(unit)} walked through {hit.Collider!.Name} at {hit.Point:0.0} in state \"{GameDriver.State(unit)}\"");
         walk.Length += way.Length();
-        if (way.Length() > MostPlaced && GameDriver.State(unit) != "jump")
+        if (way.Length() > MostPlaced && GameDriver.State(unit) != "jump" && walk.At.Y > Unseen)
             Faults.Add($"{NameOf(unit)} jumped from {walk.At:0.0} to {at:0.0}");
         if (walk.Runs && !runs && walk.Length > Vector3.Distance(walk.From, at) + LongestDetour)
             Faults.Add($"{NameOf(unit)} ran {walk.Length:0} m from {walk.From:0.0} to {at:0.0}");

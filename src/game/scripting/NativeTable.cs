@@ -40,6 +40,9 @@ public sealed partial class NativeTable
 
     public NativeTable() => Fill();
 
+    /// <summary>For measurements, before the game starts: hears the name of each function that scripts call.</summary>
+    public static Action<string>? Called { get; set; }
+
     /// <summary>Lines of natives.txt that nothing serves yet.</summary>
     public List<string> NotBuilt { get; } = [];
 
@@ -61,6 +64,15 @@ public sealed partial class NativeTable
                 + $"natives.txt says {arguments} and {optional}");
         _used.Add(name);
         var code = function.Code;
+        if (Called is { } called)
+        {
+            var real = code;
+            code = (NativeInfo native, VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status) =>
+            {
+                called(name);
+                return real(native, frame, stack, args, ref status);
+            };
+        }
         return (VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status) =>
         {
             try

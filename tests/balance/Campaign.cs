@@ -1,0 +1,181 @@
+using System.Collections.Concurrent;
+using System.Reflection;
+using Korvel.Autogen;
+using Korvel.Config;
+using Korvel.Engine;
+using Korvel.Vosk.Bindings;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>
+/// The whole campaign in a row, with what a player does between the levels: takes what is there, buys the next weapon, improves
+/// what he wears. Says how his fortune grows beside how it should, and how much of what scripts can call was called.
+/// </summary>
+static class Campaign
+{
+    /// <summary>After so many levels: coins and tokens earned, level of the profile, tier of the season, chests.</summary>
+    static readonly (int Level, int Coins, int Tokens, int Profile, int Tier, int Chests)[] Wanted =
+    [
+        (1, 104, 2, 1, 0, 0), (3, 680, 8, 2, 1, 1), (6, 1686, 22, 3, 2, 3), (9, 2784, 40, 5, 4, 4), (12, 4060, 53, 6, 5, 5), (15, 5208, 70, 7, 7, 6),
+        (18, 7060, 91, 8, 8, 6), (20, 7746, 103, 8, 9, 7), (23, 9886, 120, 9, 10, 8), (25, 10876, 132, 10, 11, 8), (27, 12244, 146, 10, 12, 9),
+    ];
+
+    /// <summary>Operations by the level after which they open.</summary>
+    static readonly Dictionary<int, (string Card, int Place)> Operations = new() { [8] = ("DeadCalm", 1), [14] = ("LongWatch", 2), [18] = ("HoldTheMast", 3) };
+
+    /// <summary>How one gets past each window, in this order.</summary>
+    static readonly (string Window, string Path)[] Ways =
+    [
+        ("ChestsOpenWindow", "Claim"), ("ChestsOpenWindow", "Next"), ("UnlockWeaponWindow", "Buttons/Take"), ("UnlockFeaturesWindow", "Close"),
+        ("BossDescriptionWindow", "Take"), ("BossDescriptionWindow", "Card/Close"), ("ProfileUpWindow", "Take"), ("RateUsWindow", "Card/Close"),
+        ("WinWindow", "Arsenal"),
+    ];
+
+    static readonly ConcurrentDictionary<string, int> Called = new();
+    static readonly ConcurrentDictionary<string, byte> Components = new(), Records = new();
+
+    sealed record Row(int Level, float Seconds, long Coins, long Tokens, int Profile, int Tier, int Chests, int Damage, int Health, string New);
+
+    public static int Run(int runs)
+    {
+        NativeTable.Called = static name => Called.AddOrUpdate(name, 1, static (_, count) => count + 1);
+        var all = new ConcurrentBag<List<Row>>();
+        Parallel.For(1, runs + 1, new() { MaxDegreeOfParallelism = 3 }, seed => all.Add(Play(seed)));
+        Console.WriteLine("level seconds   coins (wanted)   tokens (wanted)   profile  tier  chests   damage  health   new weapons");
+        for (int level = 1; level <= all.Max(static rows => rows.Count); level++)
+        {
+            var rows = all.Where(rows => rows.Count >= level).Select(rows => rows[level - 1]).ToList();
+            var wanted = Wanted.FirstOrDefault(row => row.Level == level);
+            string Beside(long wish) => wish == 0 ? "" : $"({wish})";
+            Console.WriteLine($"{level,5}{rows.Average(static row => row.Seconds),8:0}{rows.Average(static row => row.Coins),8:0} {Beside(wanted.Coins),-10}"
+                + $"{rows.Average(static row => row.Tokens),6:0} {Beside(wanted.Tokens),-8}{rows.Average(static row => row.Profile),8:0.0} {Beside(wanted.Profile),-4}"
+                + $"{rows.Average(static row => row.Tier),4:0.0} {Beside(wanted.Tier),-4}{rows.Average(static row => row.Chests),4:0.0} {Beside(wanted.Chests),-4}"
+                + $"{rows.Average(static row => row.Damage),6:0}{rows.Average(static row => row.Health),8:0}   {string.Join(", ", rows.Select(static row => row.New).Where(static name => name != "").Distinct())}");
+        }
+        Console.WriteLine($"\nScripts called {Called.Count} functions, met {Components.Count} kinds of components and read {Records.Count} records:");
+        Console.WriteLine(string.Join(' ', Called.Keys.Order(StringComparer.Ordinal)));
+        return 0;
+    }
+
+    static List<Row> Play(int seed)
+    {
+        string folder = Directory.CreateTempSubdirectory("campaign").FullName;
+        var rows = new List<Row>();
+        try
+        {
+            using var driver = new GameDriver(folder, seed);
+            driver.Press("GDPRWindow", "Card/Accept");
+            driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+            var purse = new Purse();
+            int levels = WorldNavigator.Levels.Count;
+            for (int level = 1; level <= levels; level++)
+            {
+                driver.Press("MainWindow", "Menu/Campaign");
+                driver.Press("MainWindow", "Pages/Content/Level/Card/Play", 20);
+                if (WorldNavigator.Levels[level - 1].is_boss)
+                    driver.Press("BossDescriptionWindow", "Card/Close", 20);
+                driver.Until("the level", 20, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
+                float seconds = Fight(driver, seed, static () => GameDriver.Sees("PlayerWindow"));
+                driver.Until($"the end of level {level}", 20, static () => GameDriver.Sees("WinWindow"));
+                GoHome(driver);
+                if (level == 5)
+                {
+                    Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);     // it begins after ten minutes of play
+                    G.Season.Roll();
+                }
+                if (Operations.TryGetValue(level, out var operation))
+                    PlayOperation(driver, seed, operation.Card, operation.Place);
+                string bought = purse.Spend(level);
+                GoHome(driver);
+                rows.Add(new(level, seconds, purse.EarnedCoins, purse.EarnedTokens, (int)G.Character.GetUIProfileLevel(), G.Season.Level, (int)Save.Chests.SagaChestIndex,
+                    purse.BestDamage, G.Character.GetTotalHealth(), bought));
+                Count();
+                Console.Error.WriteLine($"run {seed}, level {level}: {seconds:0} s, {purse.EarnedCoins} coins");
+            }
+        }
+        catch (Exception failure) when (failure is TimeoutException or InvalidOperationException)
+        {
+            Console.WriteLine($"run {seed} ended in level {rows.Count + 1}: {failure.Message}");
+        }
+        finally
+        {
+            Directory.Delete(folder, recursive: true);
+        }
+        return rows;
+    }
+
+    /// <summary>This is about what he earns, so he never falls; but whoever would have fallen has no star for his health.</summary>
+    static float Fight(GameDriver driver, int seed, Func<bool> isOn)
+    {
+        var person = new Person(driver, seed, isCurious: true);
+        float seconds = 0;
+        for (; isOn() && seconds < 400; seconds += GameDriver.Frame)
+        {
+            person.Fight();
+            driver.Step();
+            if (!GameDriver.Unit.IsAlive)
+                continue;
+            foreach (var hurt in new[] { GameDriver.Unit, GameDriver.Unit.Get<ecs.CurrentCover>().Entity })
+                if (hurt.IsAlive && hurt.Has<ecs.Health>() && hurt.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.35f)
+                    hurt.Get<ecs.Health>().Current = health.Max * 0.45f;
+            if ((int)(seconds * 60) % 300 == 0)
+            {
+                Count();
+                if (!driver.IsDown && GameDriver.State(GameDriver.Unit) == "cover" && Scenes.FindAll<BoosterView>().LastOrDefault(static view => view.Object.ActiveInScene) is { } ability)
+                    driver.Touch(ability.Transform);
+            }
+        }
+        if (driver.IsDown)
+            driver.Hide();
+        return seconds;
+    }
+
+    static void PlayOperation(GameDriver driver, int seed, string card, int place)
+    {
+        driver.Press("MainWindow", "Menu/Operations");
+        driver.Press("MainWindow", $"Pages/Content/Operations/Cards/{card}/PlayOperationButton_{place}");
+        driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
+        Fight(driver, seed, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Text("OperationWindow", "Goal/Header").Contains(" 7 ", StringComparison.Ordinal));
+        driver.Press("LevelPauseWindow", "Pause");
+        driver.Press("LevelPauseWindow", "Panel/Card/Map");
+        driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));
+        GoHome(driver);
+    }
+
+    /// <summary>Past everything that the game shows on the way to its menu.</summary>
+    static void GoHome(GameDriver driver)
+    {
+        float quiet = 0;
+        for (float left = 90; quiet < 2; left -= 0.1f)
+        {
+            if (left <= 0)
+                throw new TimeoutException($"The way to the menu ends at {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
+            driver.Wait(0.1f);
+            UI.GetWindow<RewardOpenWindow>()?.Close();
+            bool isHome = GameDriver.Sees("MainWindow") && !Ways.Any(static way => GameDriver.Sees(way.Window));
+            quiet = isHome ? quiet + 0.1f : 0;
+            foreach (var (window, path) in Ways)
+                if (GameDriver.Sees(window) && UI.GetVisibleStack().Single(seen => seen.Name == window).Transform.Find(path) is { Object.ActiveInScene: true } button
+                    && button.GetComponentInChildren<Button>() is { CanBePressed: true })
+                {
+                    driver.Touch(button);
+                    break;
+                }
+        }
+    }
+
+    static void Count()
+    {
+        const BindingFlags Inside = BindingFlags.NonPublic | BindingFlags.Instance;
+        foreach (var world in (EnumWorld[])[EnumWorld.GAME, EnumWorld.LEVEL])
+            if (G.ECS!.Has(world) && typeof(Korvel.Engine.Entities.EntityWorld).GetField("_pools", Inside)!.GetValue(G.ECS.Get(world).World) is Array pools)
+                foreach (object? pool in pools)
+                    if (pool != null)
+                        Components.TryAdd(pool.GetType().GetGenericArguments()[0].Name, 0);
+        if (typeof(Configs).GetField("data", Inside)!.GetValue(G.Configs) is List<ConfEntry> entries)
+            foreach (var entry in entries)
+                if (typeof(ConfEntry).GetField("_conf", Inside)!.GetValue(entry) is ConfBase conf)
+                    Records.TryAdd(conf.strid, 0);
+    }
+}
