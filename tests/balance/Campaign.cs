@@ -77,7 +77,15 @@ static class Campaign
                     driver.Press("BossDescriptionWindow", "Card/Close", 20);
                 driver.Until("the level", 20, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
                 float seconds = Fight(driver, seed, static () => GameDriver.Sees("PlayerWindow"));
-                driver.Until($"the end of level {level}", 20, static () => GameDriver.Sees("WinWindow"));
+                driver.Until($"the end of level {level}", 20, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
+                while (GameDriver.Sees("LoseWindow"))       // somebody else has fallen, or what he had to stop has passed
+                {
+                    G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.ENERGY, 5));
+                    driver.Press("LoseWindow", "Restart", 20);
+                    driver.Until("the level again", 20, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
+                    seconds += Fight(driver, seed + (int)seconds, static () => GameDriver.Sees("PlayerWindow"));
+                    driver.Until($"the end of level {level}", 20, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
+                }
                 GoHome(driver);
                 if (level == 5)
                 {

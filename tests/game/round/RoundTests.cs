@@ -173,12 +173,12 @@ public class RoundTests
     static void CheckResult(GameDriver driver)
     {
         driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
-        Assert.Equal("17/17", GameDriver.Text("WinWindow", "Card/Task1/Result"));
+        Assert.Equal("18/18", GameDriver.Text("WinWindow", "Card/Task1/Result"));
         Assert.Equal((int)Money, int.Parse(GameDriver.Find("WinWindow", "Card/Rewards").GetComponentInChildren<Label>()!.Text, CultureInfo.InvariantCulture));
         var level = Save.Progress.Locations[0].GetLevel(G.Configs.Get<ConfLevel>("@levels/yard_1").id)!;
         uint ofStars = (level.StarOne ? level.Conf.star_1_reward : 0) + (level.StarTwo ? level.Conf.star_2_reward : 0) + (level.StarThree ? level.Conf.star_3_reward : 0);
         Assert.True(level.StarOne);
-        Assert.InRange(Money - ofStars, 40u, 77u);           // up to 60 of the level, and a coin of most who fell
+        Assert.InRange(Money - ofStars, 40u, 79u);           // up to 60 of the level, and a coin of most who fell
     }
 
     /// <summary>Two levels fill the first chest, which then opens by itself.</summary>

@@ -60,6 +60,7 @@ public static class LevelNatives
         level.StarTwo |= two.IsFull;
         level.StarThree |= three.IsFull;
         level.IsCompleted = true;
+        G.Season.AddExp(Season.WinExp);
     }
 
     public static ConfLevelDifficulty GetLevelDifficultyConf() => G.DifficultyProgression.GetMapLevelStats(-1);
