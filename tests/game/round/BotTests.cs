@@ -24,4 +24,32 @@ public class BotTests
         Assert.All(bot.Tests, static test => Assert.Equal((test.Config.name, EnumResult.SUCCESS), (test.Config.name, test.Result)));
         Assert.Equal(1, Clock.Scale);
     }
+
+    /// <summary>Every level one after the other, with all windows between them: nothing may hold a player up.</summary>
+    [Fact]
+    public void The_bot_plays_the_whole_campaign()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("campaign").FullName);
+        BuildSettings.CHEATS_ENABLE = true;
+        RoundTests.Begin(driver);
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.ENERGY, 1000));
+        var (bot, levels) = (CheatsBotSection.Bot, WorldNavigator.Levels.Count);
+        driver.Press("CheatsWindow", "Open");
+        for (int i = 0; i < levels; i++)
+            bot.Tests.Add(new(G.Configs.Get<ConfBot>("@bot/bot").tests[0], [0], true));
+        driver.Press("CheatsWindow", "Menu/Bot/Start");
+        driver.Until("the bot is done", 60 * levels, () => !bot.IsActivated || bot.Tests.Exists(static test => test.Result == EnumResult.FAIL));
+        Assert.Equal(levels, Save.Progress.GetCompletedLevels());
+    }
+
+    [Fact]
+    public void Who_falls_on_the_way_to_a_stage_can_still_lose_the_level()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fall").FullName);
+        driver.Begin(1);
+        Assert.Equal("run", GameDriver.State(GameDriver.Unit));
+        GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Unit, data = new() { Amount = 1000 } });
+        driver.Until("the second life", 10, static () => GameDriver.Sees("ReviveWindow"));
+        driver.Until("the defeat", 20, static () => GameDriver.Sees("LoseWindow"));
+    }
 }
