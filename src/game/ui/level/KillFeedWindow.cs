@@ -95,6 +95,6 @@ public sealed class KillFeedBonusView : KillFeedView
     {
         SetText(LocalizationHelper.GetTranslationOrTerm(term));
         _value.Object.SetActive(value != 0);
-        Tweens.Float(0, value, Seconds, shown => _value.Text = $"+{(int)shown} <sprite=0>").OwnedBy(this);
+        Tweens.Float(0, value, Seconds, shown => _value.Text = $"+{MathF.Ceiling(shown):0} <sprite=0>").OwnedBy(this);
     }
 }
