@@ -192,6 +192,41 @@ public sealed class AdsTests : IDisposable
         Assert.Equal(starts, Ads.CanShow());
     }
 
+    sealed class Clips : IClipPlayer
+    {
+        public TaskCompletionSource<bool> Playing { get; private set; } = new();
+
+        public Task<bool> Prepare() => Task.FromResult(true);
+
+        public Task<bool> Play() => (Playing = new()).Task;
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Nobody_but_a_developer_is_interrupted_by_the_games_own_videos(bool isForDevelopers)
+    {
+        Begin();
+        var clips = new Clips();
+        var local = new LocalMediation(clips, isForDevelopers);
+        OutsideServices.Current.Mediation = local;
+        var impressions = new List<Impression>();
+        local.ImpressionTracked += impressions.Add;
+        Ads.OnInterstitialShow += () => _heard.Add("between");
+        Ads.OnBannerLoaded += _ => Ads.ShowBanner("Start");
+        Ads.OnBannerShowRequested += place => _heard.Add($"banner {place}");
+        Ads.Init(() => _heard.Add("own ready"));
+        _stage.Run(0.3f);
+        Ads.ShowInterstitialWindow("LevelEnd");
+        clips.Playing.SetResult(true);
+        _stage.Run(0.1f);
+        Ask("video");
+        clips.Playing.SetException(new IOException("no place"));
+        _stage.Run(0.1f);
+        Assert.Equal(isForDevelopers ? ["ready", "own ready", "banner Start", "between", "video failed: no place"] : ["ready", "own ready", "video failed: no place"], _heard);
+        Assert.Equal(isForDevelopers ? [new("clip", "", "fullscreen", 0)] : [], impressions);
+    }
+
     [Fact]
     public void No_key_is_told()
     {

@@ -34,9 +34,16 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
 
     public void SetConsent(bool given) { }
 
-    public void Start(string key) => Started?.Invoke();
+    /// <summary>As with any other service, whoever asks has the rest of the frame to get ready for the answer.</summary>
+    public void Start(string key) => Answer(() => Started?.Invoke()).Forget();
 
     public void SetApplicationPaused(bool paused) { }
+
+    static async Task Answer(Action answer)
+    {
+        await FrameTask.NextFrame();
+        answer();
+    }
 
     sealed class Video(IClipPlayer clips, string kind, bool isThere) : IVideo
     {
@@ -114,7 +121,7 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
         public void Load()
         {
             if (isThere)
-                Loaded?.Invoke();
+                Answer(() => Loaded?.Invoke()).Forget();
         }
 
         public void Show() => Log.Info("[Korvel] A banner would be shown");
