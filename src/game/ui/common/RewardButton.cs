@@ -2,19 +2,38 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
 
+public enum EnumPlayButtonAction
+{
+    ON_CLICK,
+    ON_DOWN,
+}
+
 /// <summary>
-/// Offers something for watching a video. Where there are no videos it is not to be seen; what the reward is, its owner says.
+/// Offers something for watching a video: it waits until there is one, and tells its owner how it ended. What the reward is,
+/// the owner says. Where there are no videos it is not to be seen.
 /// </summary>
 public class RewardButton : Component
 {
+    [Authored] EnumPlayButtonAction _buttonAction;
     [Authored] protected Button _button = null!;
+    [Authored] PointerListener? _eventTrigger;
     [Authored] protected Label? _takeMessage, _loadingMessage;
+
+    /// <summary>Seen while there is no video yet, and once there is one.</summary>
+    [Authored] Image? _statusIcon;
+    [Authored] Sprite? _loadingSprite, _readySprite;
 
     Action<bool>? _rewardCallback;
     string _placement = "";
+    bool _isRunning;
 
     public bool ButtonIsVisible => _button.Object.ActiveInScene;
 
+    public Sprite? LoadingSprite => _loadingSprite ??= Assets.Load<Sprite>("UI/Icons/ads");
+
+    public Sprite? ReadySprite => _readySprite ??= Assets.Load<Sprite>("UI/Icons/ads");
+
+    /// <summary>Names the video for the service.</summary>
     public void SetPlacement(string placement) => _placement = placement;
 
     /// <summary>Sets what is called when the video is over: with true when the reward was earned.</summary>
@@ -29,20 +48,46 @@ public class RewardButton : Component
     public virtual void Begin()
     {
         _button.Object.SetActive(Ads.CanShow());
-        if (!Ads.CanShow())
+        if (_isRunning || !Ads.CanShow())
             return;
-        StopAllRoutines();
+        _isRunning = true;
         StartRoutine(WaitForVideo());
     }
 
+    protected virtual void Init() { }
+
+    /// <summary>There is a video now.</summary>
     protected virtual void OnRewardLoaded() { }
 
-    protected override void OnCreated() => _button.Clicked.Add(() => Ads.ShowReward(_placement, OnReceived, _ => _rewardCallback?.Invoke(false)));
-
-    void OnReceived()
+    protected override void OnCreated()
     {
-        _button.Object.SetActive(false);
-        _rewardCallback?.Invoke(true);
+        if (_buttonAction == EnumPlayButtonAction.ON_DOWN && _eventTrigger.IsAlive())
+            _eventTrigger.Pressed += _ => ShowVideo();
+        else
+            _button.Clicked.Add(ShowVideo);
+        Init();
+    }
+
+    protected override void OnDisabled() => _isRunning = false;
+
+    /// <summary>Whoever closes the video early gets as much as if it had failed.</summary>
+    void ShowVideo()
+    {
+        bool isEarned = false;
+        Ads.ShowReward(_placement, () => Finish(isEarned = true), _ => Finish(false), () =>
+        {
+            if (!isEarned)
+                Finish(false);
+        });
+    }
+
+    void Finish(bool isEarned)
+    {
+        if (!this.IsAlive())
+            return;
+        if (isEarned)
+            _button.Object.SetActive(false);
+        _rewardCallback?.Invoke(isEarned);
     }
 
     IEnumerator WaitForVideo()
@@ -52,11 +97,14 @@ public class RewardButton : Component
             yield return null;
         ShowMessage(isReady: true);
         OnRewardLoaded();
+        _isRunning = false;
     }
 
     void ShowMessage(bool isReady)
     {
         _takeMessage.OrNull()?.Object.SetActive(isReady);
         _loadingMessage.OrNull()?.Object.SetActive(!isReady);
+        if (_statusIcon.IsAlive())
+            _statusIcon.Sprite = isReady ? ReadySprite : LoadingSprite;
     }
 }

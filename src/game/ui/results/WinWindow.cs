@@ -7,7 +7,7 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed class WinWindow : ParameterlessWindow
 {
-    const float Row = 0.45f;
+    const float Row = 0.45f, BetweenCards = 16;
 
     [Authored] Localize _locationInfo = null!;
     [Authored] RewardsInfo _rewardsInfo = null!;
@@ -20,6 +20,9 @@ public sealed class WinWindow : ParameterlessWindow
     [Authored] Label _locationName = null!;
     [Authored] TaskResultView _firstTaskResultView = null!, _secondTaskResultView = null!, _thirdTaskResultView = null!;
     [Authored] RewardMiniGameButton _reward = null!;
+
+    /// <summary>It makes room for the video's button below it.</summary>
+    [Authored] RectTransform _card = null!;
     [Authored] ChestProgressView _chestProgress = null!;
     [Authored] SceneObject _transparentBackground = null!, _notTransparentBackground = null!;
 
@@ -140,6 +143,7 @@ public sealed class WinWindow : ParameterlessWindow
             GroupOf(button).Alpha = 0;
         }
         GroupOf(_reward).Alpha = 0;
+        OfferVideo(Ads.CanShow(), atOnce: true);
         var group = GroupOf(this);
         group.Alpha = 0;
         var sequence = new Sequence().OwnedBy(this)
@@ -158,7 +162,8 @@ public sealed class WinWindow : ParameterlessWindow
         sequence.Call(() =>
             {
                 counters?.ShowScreenCoins();
-                _reward.Begin(power => power * TotalReward);
+                _reward.SetCalculateRewardFunc(power => power * TotalReward);
+                _reward.Begin();
             })
             .Append(Tweens.Fade(GroupOf(_reward), 1, 0.35f))
             .Pause(0.4f);
@@ -196,15 +201,27 @@ public sealed class WinWindow : ParameterlessWindow
     /// <summary>The reward holds what an item can hold.</summary>
     void OnClickReward(bool received)
     {
+        OfferVideo(false);
         if (!received)
-        {
-            _reward.Object.SetActive(false);
             return;
-        }
         Sound.Play("reward_multiply");
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, (uint)Math.Min(_reward.Power * TotalReward, uint.MaxValue)));
         G.SaveGameState();
         UI.GetWindow<StockCountersWindow>()?.ShowScreenCoins();
+    }
+
+    void OfferVideo(bool offered, bool atOnce = false)
+    {
+        if (offered == _reward.Object.ActiveSelf)
+            return;
+        _reward.Object.SetActive(offered);
+        float way = ((RectTransform)_reward.Transform).Height + BetweenCards, from = _card.AnchoredPosition.Y, to = from + (offered ? way : -way);
+        if (atOnce)
+            Move(1);
+        else
+            Tweens.Float(0, 1, 0.25f, Move).Eased(Ease.OutCubic).OwnedBy(this);
+
+        void Move(float part) => _card.AnchoredPosition = _card.AnchoredPosition with { Y = Maths.Lerp(from, to, part) };
     }
 
     static CanvasGroup GroupOf(Component part) => part.Object.GetOrCreate<CanvasGroup>();

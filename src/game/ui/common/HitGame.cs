@@ -1,0 +1,99 @@
+// A small game of skill: an arrow swings over sectors, and the one that it points at when it stops says how often something counts.
+namespace Korvel.Vosk;
+
+[AuthoredRecord]
+public sealed class SectorData
+{
+    /// <summary>Both ends in degrees, in either order; they are outside. 0 is up, and angles grow to the left.</summary>
+    [Authored] public Vector2 AnglesRange;
+    [Authored] public int Power;
+
+    public bool Contains(float angle) => angle > MathF.Min(AnglesRange.X, AnglesRange.Y) && angle < MathF.Max(AnglesRange.X, AnglesRange.Y);
+}
+
+public sealed class HitGame : Component
+{
+    /// <summary>Walks between two numbers and turns round at each.</summary>
+    public sealed class PingPongValue(float first, float end, float current)
+    {
+        const float Near = 0.01f;
+
+        float _current = current;
+        int _sign = 1;
+
+        /// <summary>At first towards the first number.</summary>
+        public float Tick(float step)
+        {
+            float target = _sign > 0 ? first : end, way = target - _current;
+            _current = MathF.Abs(way) <= step ? target : _current + MathF.Sign(way) * step;
+            if (MathF.Abs(_current - target) < Near)
+                _sign = -_sign;
+            return _current;
+        }
+    }
+
+    static readonly SectorData Nothing = new();
+
+    [Authored] SectorData[] _sectors = [];
+    [Authored] Transform _arrow = null!;
+    [Authored] float _minArrowLocalAngle = -90, _maxArrowLocalAngle = 90, _speedScaler = 1;
+
+    /// <summary>One for each sector: they take their places and numbers from what counts.</summary>
+    [Authored] Image[] _fields = [];
+
+    float _progress = 0.5f;
+    PingPongValue _pingPong = new(0, 1, 0.5f);
+
+    public bool IsPlaying { get; private set; }
+
+    public int Power => GetActiveSector().Power;
+
+    /// <summary>The first that contains the angle of the arrow, or one without power.</summary>
+    public SectorData GetActiveSector()
+    {
+        float angle = GetAngleFromProgress(_progress);
+        return Array.Find(_sectors, sector => sector.Contains(angle)) ?? Nothing;
+    }
+
+    public float GetAngleFromProgress(float progress) => Maths.Lerp(_minArrowLocalAngle, _maxArrowLocalAngle, Maths.Clamp01(progress));
+
+    /// <summary>From the middle, at first towards the smaller angle.</summary>
+    public void Play() => (_pingPong, IsPlaying) = (new(0, 1, 0.5f), true);
+
+    /// <summary>The arrow stays where it is.</summary>
+    public void Stop() => IsPlaying = false;
+
+    public void Show() => Transform.GetChild(0).Object.SetActive(true);
+
+    public void Hide() => Transform.GetChild(0).Object.SetActive(false);
+
+    protected override void OnCreated()
+    {
+        for (int i = 0; i < Math.Min(_fields.Length, _sectors.Length); i++)
+            Place(_fields[i], _sectors[i]);
+    }
+
+    protected override void OnUpdate()
+    {
+        if (!IsPlaying)
+            return;
+        _progress = _pingPong.Tick(Clock.DeltaTime * _speedScaler);
+        _arrow.LocalEuler = new(0, 0, GetAngleFromProgress(_progress));
+    }
+
+    /// <summary>A ring is drawn from its top, clockwise; the number on it stands upright in the middle of its sector.</summary>
+    void Place(Image field, SectorData sector)
+    {
+        const float gap = 1.5f;
+        var range = sector.AnglesRange;
+        float from = MathF.Max(MathF.Min(range.X, range.Y), _minArrowLocalAngle) + gap / 2;
+        float to = MathF.Min(MathF.Max(range.X, range.Y), _maxArrowLocalAngle) - gap / 2;
+        field.FillAmount = (to - from) / 360;
+        field.Transform.LocalEuler = new(0, 0, to);
+        if (field.GetComponentInChildren<Label>(inactive: true) is not { } number)
+            return;
+        number.Text = $"x{sector.Power}";
+        number.Rect.AnchoredPosition = Vector2.Transform(number.Rect.AnchoredPosition, Matrix3x2.CreateRotation((from - to) / 2 * Maths.DegreesToRadians));
+        number.Transform.LocalEuler = new(0, 0, -to);
+    }
+}
