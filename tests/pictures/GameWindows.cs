@@ -4,6 +4,7 @@ using Korvel.Engine.Entities;
 using Korvel.Vosk;
 using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
+using Korvel.Vosk.Outside;
 using quill;
 using Level = Korvel.Vosk.Progress.Level;
 
@@ -57,6 +58,7 @@ sealed class GameWindows(Host host)
         ["DailyWindow"] = Menu with { Open = static () => ShowDay(2) },
         ["OfflineWindow"] = Menu with { Open = static () => { UI.Hide<MainWindow>(); UI.Show<OfflineWindow, int>(120); } },
         ["LoadLevelWindow"] = Menu with { Open = static () => UI.Show<LoadLevelWindow>() },
+        ["Clip"] = Menu with { Open = static () => PlayClip().Forget() },
         ["GoalsWindow"] = new(static game => game.Enter(null)),
         ["Fight"] = Fight,
         ["AimPanel"] = Fight with { Open = static () => PointAround() },
@@ -77,6 +79,14 @@ sealed class GameWindows(Host host)
     }
 
     static readonly Vector2[] Sizes = [new(720, 1280), new(590, 1280), new(1280, 720)];
+
+    /// <summary>What a player sees for a reward.</summary>
+    static async Task PlayClip()
+    {
+        var clips = new ClipPlayer();
+        await clips.Prepare();
+        await clips.Play();
+    }
 
     static ConfLootChest Chest => G.Configs.Get<ConfLootChest>("@chests/yard");
 

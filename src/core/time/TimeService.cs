@@ -7,6 +7,7 @@ namespace Korvel.Vosk.Core;
 public sealed class TimeService : Singleton<TimeService>
 {
     float _timeScale = 1;
+    bool _isStopped;
 
     public float BaseTimeScale { get; private set; } = 1;
 
@@ -18,15 +19,28 @@ public sealed class TimeService : Singleton<TimeService>
 
     public float FixedUnscaledDeltaTime => Clock.PhysicsStep * BaseTimeScale;
 
+    /// <summary>While something else has the player's attention; speeds that are set meanwhile count afterwards.</summary>
+    public bool IsStopped
+    {
+        get => _isStopped;
+        set
+        {
+            _isStopped = value;
+            Apply();
+        }
+    }
+
     public void SetBaseTimeScale(float scale)
     {
         BaseTimeScale = scale;
-        Clock.Scale = BaseTimeScale * _timeScale;
+        Apply();
     }
 
     public void SetTimeScale(float scale)
     {
         _timeScale = scale;
-        Clock.Scale = BaseTimeScale * _timeScale;
+        Apply();
     }
+
+    void Apply() => Clock.Scale = _isStopped ? 0 : BaseTimeScale * _timeScale;
 }

@@ -8,29 +8,28 @@ namespace Korvel.Desktop;
 
 sealed class DrawListBuilder
 {
-    sealed record Loaded(GpuMesh World, GpuMesh Paint, uint Atlas) : IDisposable
-    {
-        public void Dispose()
-        {
-            World.Dispose();
-            Paint.Dispose();
-            Rlgl.UnloadTexture(Atlas);
-        }
-    }
-
     /// <summary>How far ahead of the eye the middle of the shadowed ground lies at most, as a part of its radius.</summary>
     const float ShadowsAhead = 0.92f;
 
     /// <summary>The shadows of what stands still are drawn anew after the eye has moved that far, as a part of the radius.</summary>
     const float ShadowStep = 0.15f;
 
-    readonly Dictionary<(Place Place, string Light), Loaded> _places = [];
+    readonly Dictionary<(Place Place, string Light), LoadedPlace> _places = [];
     readonly Dictionary<string, (DaylightTable Day, uint Sky, string Air)> _lights = [];
     readonly Models _models = new();
     readonly SpriteWriter _sprites = new();
     readonly List<(Place, string)> _gone = [];
+    readonly ComingPlaces _coming;
     Vector3 _shadowMiddle;
-    (string Light, float Radius, int Places) _shadowsOf;
+    (Place? Place, string Light, float Radius, int Places) _shadowsOf;
+
+    public DrawListBuilder() => _coming = new(
+        (place, loaded) => _places[(place, place.Light)] = loaded,
+        (light, sky) =>
+        {
+            if (!_lights.ContainsKey(light))
+                _lights[light] = NewLight(light, sky);
+        });
 
     public DrawList DrawList { get; } = new();
 
@@ -43,8 +42,11 @@ sealed class DrawListBuilder
             if (value == field)
                 return;
             field = value;
-            foreach (var loaded in _places.Values)
+            foreach (var ((place, _), loaded) in _places)
+            {
                 loaded.Dispose();
+                place.IsReady = false;
+            }
             _places.Clear();
             _shadowsOf = default;
         }
@@ -60,8 +62,15 @@ sealed class DrawListBuilder
         if (Camera.Main is not { } camera || !camera.IsAlive())
             return false;
         var list = Host.Current.Store<PlaceList>();
+        list.IsDrawn = true;
         drawList.View = View.Of(camera);
+        _coming.Step(list, place => OrderOf(place, place.Light));
         ReadPlaces(list);
+        if (list.Alone is { } alone)
+        {
+            ReadAlone(alone, camera);
+            return true;
+        }
         var place = Nearest(list.Places, drawList.View.Eye);
         var biome = list.Light == null ? list.Biome : null;
         string light = list.Light?.Light ?? (biome is { Light.Length: > 0 } ? biome.Light : place?.Light ?? "docks");
@@ -77,6 +86,18 @@ sealed class DrawListBuilder
         ReadModels(drawList, camera);
         ReadSprites(air);
         return true;
+    }
+
+    /// <summary>What burns and flies elsewhere is not seen here, and the air moves although the game may stand still.</summary>
+    void ReadAlone(Place place, Camera camera)
+    {
+        var (day, sky, air) = LightOf(place.Light);
+        (DrawList.Day, DrawList.Sky, DrawList.FogReach, DrawList.Fog) = (day, sky, day.FogReach, (day.Fog, day.FogToSun));
+        ReadShadows(place.Light, place);
+        ReadModels(DrawList, camera);
+        _sprites.Begin(DrawList);
+        if (air.Length > 0)
+            _sprites.DrawAir(air, Clock.UnscaledTime);
     }
 
     /// <summary>
@@ -119,10 +140,12 @@ sealed class DrawListBuilder
 
     void ReadPlaces(PlaceList list)
     {
-        var places = list.Places;
+        var (places, alone) = (list.Places, list.Alone);
         for (int i = 0; i < places.Count; i++)
         {
-            string light = list.Biome?.Light ?? places[i].Light;
+            if (alone != null && !ReferenceEquals(alone, places[i]))
+                continue;
+            string light = alone?.Light ?? list.Biome?.Light ?? places[i].Light;
             if (!_places.TryGetValue((places[i], light), out var loaded))
             {
                 _places[(places[i], light)] = loaded = Load(places[i], light);
@@ -134,7 +157,7 @@ sealed class DrawListBuilder
             DrawList.Paint.Add((loaded.Paint, loaded.Atlas));
         }
         foreach (var (place, loaded) in _places)
-            if (!Contains(places, place.Place))
+            if (!Contains(places, place.Place) && !list.Coming.Contains(place.Place))
             {
                 loaded.Dispose();
                 _gone.Add(place);
@@ -155,9 +178,12 @@ sealed class DrawListBuilder
         return false;
     }
 
-    Loaded Load(Place place, string light)
+    PlaceOrder OrderOf(Place place, string light) =>
+        new(place.File, light, place.Grain, place.Reach, place.Cells, FrameOf(place.Transform), IsPlain);
+
+    LoadedPlace Load(Place place, string light)
     {
-        var model = PlaceModel.Get(new(place.File, light, place.Grain, place.Reach, place.Cells, FrameOf(place.Transform), IsPlain));
+        var model = PlaceModel.Get(OrderOf(place, light));
         return new(new(model.World, model.Cells), new(model.Paint), model.PaintAtlas.Upload(Rlgl.TEXTURE_WRAP_CLAMP));
     }
 
@@ -177,12 +203,12 @@ sealed class DrawListBuilder
     (DaylightTable Day, uint Sky, string Air) LightOf(string name)
     {
         if (!_lights.TryGetValue(name, out var light))
-        {
-            string air = Tables.Read("daylight")[name].Find("air")?.Text(0) ?? "";
-            _lights[name] = light = (new DaylightTable(name), Sky.Paint(name), air);
-        }
+            _lights[name] = light = NewLight(name, Sky.Paint(name));
         return light;
     }
+
+    static (DaylightTable Day, uint Sky, string Air) NewLight(string name, Bitmap sky) =>
+        (new DaylightTable(name), Sky.Upload(sky), Tables.Read("daylight")[name].Find("air")?.Text(0) ?? "");
 
     void ReadShadows(string light, Place? place)
     {
@@ -193,7 +219,7 @@ sealed class DrawListBuilder
         var middle = view.Eye + (view.Ahead with { Y = 0 }).Normalized() * MathF.Max(ahead, 0);
         middle.Y = ground;
 
-        var wanted = (light, radius, DrawList.World.Count);
+        var wanted = (place, light, radius, DrawList.World.Count);
         if (wanted == _shadowsOf && Vector3.Distance(middle, _shadowMiddle) < radius * ShadowStep)
             return;
         (_shadowsOf, _shadowMiddle) = (wanted, middle);

@@ -30,12 +30,13 @@ static class Sky
         return new([.. vertices], [.. indices]);
     }
 
-    public static uint Paint(string place)
+    public static Bitmap Paint(string place)
     {
         var day = new DaylightTable(place);
-        return DiskCache.Get("sky-" + place, ["@daylight.txt", "@colors.txt"], Bitmap.Read, () => Paint(day), Bitmap.Write)
-            .Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT);
+        return DiskCache.Get("sky-" + place, [.. DiskCache.Table("daylight"), .. DiskCache.Table("colors")], Bitmap.Read, () => Paint(day), Bitmap.Write);
     }
+
+    public static uint Upload(Bitmap picture) => picture.Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT);
 
     /// <summary>A quarter turn of the sky, which is mirrored around the eye: colors by height, and long flat clouds.</summary>
     static Bitmap Paint(DaylightTable day)

@@ -84,6 +84,9 @@ sealed unsafe class CanvasPainter : ICanvasPainter
         _screen = screen;
         // Those with a lower order lie below; there are only a few.
         int last = int.MinValue;
+        for (int i = 0; i < canvases.Count; i++)
+            if (canvases[i].HidesOthers)
+                last = Math.Max(last, canvases[i].SortingOrder - 1);
         while (true)
         {
             int next = int.MaxValue;

@@ -11,6 +11,9 @@ public sealed class Canvas : Component
     [Authored] public float PlaneDistance = 1;
     [Authored] public int SortingOrder;
 
+    /// <summary>Hides all canvases below it.</summary>
+    [Authored] public bool HidesOthers;
+
     /// <summary>
     /// Stands in the world instead and always faces the camera: the elements below it count from its own place, so many of
     /// their units make a metre. Without a number it is the canvas of the screen.

@@ -24,6 +24,12 @@ public sealed class Place : Component
     /// <summary>Without this it is a model that nobody walks in.</summary>
     [Authored] public bool IsSolid = true;
 
+    /// <summary>While it is seen nothing else is: no other place, and of things only those that its camera picks out.</summary>
+    [Authored] public bool IsAlone;
+
+    /// <summary>Whether it can be seen without a wait: see <see cref="PlaceList.Coming"/>.</summary>
+    public bool IsReady { get; set; }
+
     protected internal override void OnEnabled() => Host.Current.Store<PlaceList>().All.Add(this);
 
     protected internal override void OnDisabled()
@@ -80,6 +86,18 @@ public sealed class PlaceList
 
     /// <summary>Lights that places can change to while they are seen: they are made ready for all of them.</summary>
     public HashSet<string> BakedLights { get; } = [];
+
+    /// <summary>
+    /// Not seen yet, and wanted without a wait: whoever draws makes them ready beside the running game, and keeps them so until
+    /// they are taken out.
+    /// </summary>
+    public List<Place> Coming { get; } = [];
+
+    /// <summary>Whether anybody draws places; otherwise none ever gets ready.</summary>
+    public bool IsDrawn { get; set; }
+
+    /// <summary>The one that hides all others.</summary>
+    public Place? Alone => All.FindLast(static place => place.IsAlone);
 
     internal List<Place> All { get; } = [];
 

@@ -5,6 +5,12 @@ namespace Korvel.Engine.Shapes;
 
 public static class LightBaking
 {
+    /// <summary>How many processors the running host may use for it: all of them, unless something else runs meanwhile.</summary>
+    public sealed class Threads
+    {
+        public int Most { get; set; } = -1;
+    }
+
     public static void Bake(Mesh mesh, RayTree world, DaylightTable day, int rays = 48, float reach = 14) =>
         Gather(mesh, rays, (origin, direction) =>
         {
@@ -40,7 +46,8 @@ public static class LightBaking
             var (sin, cos) = MathF.SinCos(i * 2.39996f);   // the golden angle, as in a sunflower
             spread[i] = new(radius * cos, MathF.Sqrt(1 - radius * radius), radius * sin);
         }
-        Parallel.For(0, mesh.Vertices.Length, i =>
+        var threads = new ParallelOptions { MaxDegreeOfParallelism = Host.Current.Store<Threads>().Most };
+        Parallel.For(0, mesh.Vertices.Length, threads, i =>
         {
             ref var vertex = ref mesh.Vertices[i];
             var up = vertex.Normal;

@@ -4,6 +4,7 @@ using Korvel.Config;
 using Korvel.Settings;
 using Korvel.Vosk.Advertising;
 using Korvel.Vosk.Core.SDK;
+using Korvel.Vosk.Outside;
 using OrvanoSdk.Consent;
 using quill;
 
@@ -61,6 +62,7 @@ public sealed partial class G
             if (RemoteConfigs.GetValue(RemoteConfigs.BANNER_IS_ENABLED)!.BooleanValue)
                 Ads.ShowBanner("Start");
         };
+        OutsideServices.Current.Mediation ??= new LocalMediation(new ClipPlayer(), BuildSettings.CHEATS_ENABLE);
         Ads.Init();
         ChangeLevelLoader();
         SDK.Init([Metrics]);

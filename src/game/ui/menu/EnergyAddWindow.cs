@@ -30,8 +30,10 @@ public sealed class EnergyAddWindow : ParameterlessWindow
         _addByAdsButton.SetPlacement("Add_Energy");
         _addByAdsButton.SetHandler(received =>
         {
-            if (received)
-                AddEnergy(_conf.energy_for_ads_amount);
+            if (!received)
+                return;
+            AddEnergy(_conf.energy_for_ads_amount);
+            _addByAdsButton.Begin();                    // for the next one
         });
         _addByAdsButton.SetText($"{Localization.Translate("Claim")} {_conf.energy_for_ads_amount} <sprite=energy>");
         if (_amountText.IsAlive())

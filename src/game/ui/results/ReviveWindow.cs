@@ -1,3 +1,5 @@
+using Korvel.Vosk.Advertising;
+
 namespace Korvel.Vosk;
 
 /// <summary>The player's unit has fallen: for a few seconds it can get up again, or the level is lost.</summary>
@@ -17,6 +19,7 @@ public sealed class ReviveWindow : ParameterlessWindow
 
     public override int ZOrder => -10;
 
+    /// <summary>Otherwise it costs a video, where there are any.</summary>
     public void SetFreeRevive(bool isFree) => _isFreeRevive = isFree;
 
     /// <summary>Sets what would be lost without a second life.</summary>
@@ -45,9 +48,11 @@ public sealed class ReviveWindow : ParameterlessWindow
         _noThanksButton.Object.SetActive(false);
         _emptyLootText.Object.SetActive(_loot.IsEmpty);
         _lootCaption.SetActive(!_loot.IsEmpty);
-        _freeReviveButton.Object.SetActive(_isFreeRevive);
-        _reviveButton.Object.SetActive(_isFreeRevive);
-        if (_isFreeRevive)
+        // There are only a few seconds: whoever would have to wait for a video gets up without one.
+        bool isFree = _isFreeRevive || !Ads.CanShow() || !Ads.HasReward();
+        _freeReviveButton.Object.SetActive(isFree);
+        _reviveButton.Object.SetActive(!isFree);
+        if (!isFree)
             _reviveButton.Begin();
     }
 

@@ -1,0 +1,58 @@
+// The game's own videos. Each is a look at what the player has not reached yet: a place of the next location, which is made ready
+// while the player does something else.
+namespace Korvel.Vosk.Outside;
+
+public sealed class ClipPlayer : IClipPlayer
+{
+    /// <summary>
+    /// So many can be watched one after another, then one in so many seconds: to play a level must always bring more than to
+    /// watch videos instead.
+    /// </summary>
+    const int MostInARow = 3, SecondsForOne = 60;
+
+    readonly Queue<Clip> _ready = new();
+    int _chosen;
+
+    /// <summary>When there will be as many as can be again.</summary>
+    float _restedAt;
+
+    public async Task<bool> Prepare()
+    {
+        await FrameTask.Until(() => !G.MainLoaderIsVisible && _restedAt - Clock.UnscaledTime <= (MostInARow - 1) * SecondsForOne);
+        if (ChooseLevel() is not { } level)
+            return false;
+        var clip = Assets.CreateImmortal<Clip>("Main/Clip");
+        try
+        {
+            clip.Show(level);
+            await FrameTask.Until(() => clip.IsReady);
+        }
+        catch
+        {
+            EngineObject.Destroy(clip.Object);
+            throw;
+        }
+        _ready.Enqueue(clip);
+        return true;
+    }
+
+    public async Task<bool> Play()
+    {
+        if (!_ready.TryDequeue(out var clip) || !clip.IsAlive())
+            throw new InvalidOperationException("No clip is ready");
+        bool isWatched = await clip.Play();
+        if (isWatched)
+            _restedAt = MathF.Max(_restedAt, Clock.UnscaledTime) + SecondsForOne;
+        return isWatched;
+    }
+
+    /// <summary>One level after the other of the first location that is still locked; at the end of the campaign, of the last.</summary>
+    ConfLevel? ChooseLevel()
+    {
+        var location = WorldNavigator.Locations.Find(conf => !WorldNavigator.IsLocationUnlocked(conf.id)) ?? WorldNavigator.Locations.LastOrDefault();
+        if (location == null)
+            return null;
+        int count = (int)(location.finish_level_index - location.start_level_index) + 1;
+        return WorldNavigator.Levels[(int)location.start_level_index + _chosen++ % count];
+    }
+}
