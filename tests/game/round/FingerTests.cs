@@ -43,7 +43,7 @@ public class FingerTests
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));
         driver.Wait(2);
 
-        var (dice, seen) = (new Random(7), new HashSet<string>());
+        var (dice, seen) = (new Random(8), new HashSet<string>());
         var wealth = Wealth.Now;
         int changes = 0;
         for (int i = 0; i < Touches; i++)
@@ -54,9 +54,12 @@ public class FingerTests
             seen.UnionWith(UI.GetVisibleStack().Select(window => window.Name));
             driver.Touch(pixel);
             var now = Wealth.Now;
-            Assert.True(wealth.CanBecome(now), $"Touch {i} on {path}: {wealth} {string.Join(',', wealth.Things)} became {now} {string.Join(',', now.Things)}");
+            bool isVideo = path.StartsWith("/Clip(", StringComparison.Ordinal);     // the market gives coins for one
+            Assert.True(wealth.CanBecome(isVideo && now.Money > wealth.Money ? now with { Money = wealth.Money } : now), $"Touch {i} on {path}: {wealth} {string.Join(',', wealth.Things)} became {now} {string.Join(',', now.Things)}");
             changes += wealth.Money != now.Money ? 1 : 0;
             wealth = now;
+            if (isVideo)
+                i--;                                    // the menu is not touched meanwhile
         }
         Assert.True(changes > 20, $"{changes} changes only");
         Assert.Empty(((string[])["ItemInfoWindow", "LevelInfoWindow", "SettingsWindow", "EnergyAddWindow", "ConfirmationWindow"]).Except(seen));

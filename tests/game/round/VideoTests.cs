@@ -1,0 +1,126 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+using Korvel.Vosk.Outside;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Videos as players meet them: asked for, watched or left, and paid for once.</summary>
+public class VideoTests
+{
+    static long Money => G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
+
+    static uint Energy => EnergyHelper.GetCurrentEnergy();
+
+    static Clip? Seen => Scenes.FindFirst<Clip>();
+
+    static GameDriver Start(IMediation? mediation = null)
+    {
+        var driver = new GameDriver(Directory.CreateTempSubdirectory("videos").FullName);
+        if (mediation != null)
+            OutsideServices.Current.Mediation = mediation;
+        RoundTests.Begin(driver);
+        driver.Wait(1);
+        return driver;
+    }
+
+    /// <summary>Nothing of the game moves or sounds until it has gone.</summary>
+    static void Watch(GameDriver driver, bool toItsEnd = true)
+    {
+        driver.Until("the video", 1, () => Seen != null);
+        float time = Clock.Time;
+        driver.Wait(toItsEnd ? 4.8f : 2);
+        Assert.Equal((0, true), (Clock.Time - time, AudioOutput.Current.IsPaused));
+        Assert.NotNull(Seen);
+        if (!toItsEnd)
+            driver.Touch(WindowStage.PixelOf((RectTransform)Seen!.Transform.Find("Screen/Close")!));
+        driver.Until("the video has gone", 0.5f, () => Seen == null);
+        driver.Step();
+        Assert.Equal((1, false), (Clock.Scale, AudioOutput.Current.IsPaused));
+    }
+
+    static void Fall(GameDriver driver)
+    {
+        driver.Until("enemies", 30, () => GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
+        var hit = new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Enemies[0], data = new() { Amount = 100000 } };
+        GameDriver.Level.NewEntity().Set(hit);
+        driver.Until("he has fallen", 2, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive);
+    }
+
+    [Fact]
+    public void Who_watches_a_video_gets_energy_a_second_life_and_more_of_a_win()
+    {
+        using var driver = Start();
+        driver.Press("StockCountersWindow", "Energy/Add");
+        uint energy = Energy;
+        driver.Press("EnergyAddWindow", "Card/Video/Button");
+        Watch(driver, toItsEnd: false);
+        Assert.Equal(energy, Energy);
+        driver.Press("EnergyAddWindow", "Card/Video/Button");
+        Watch(driver);
+        Assert.Equal(energy + G.Configs.Get<ConfAddEnergy>("@add_energy_parameters").energy_for_ads_amount, Energy);
+        driver.Press("EnergyAddWindow", "Card/Close");
+
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level", 15, RoundTests.InLevel);
+        Fall(driver);
+        driver.Press("ReviveWindow", "Video/Button");
+        string left = GameDriver.Text("ReviveWindow", "Time/Left");
+        Watch(driver);
+        Assert.Equal("4", left);
+        driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current == health.Max);
+        RoundTests.Win(driver);
+
+        driver.Until("the offer", 10, () => GameDriver.Find("WinWindow", "Video/Button").Object.ActiveInScene);
+        long total = UI.GetWindow<WinWindow>()!.TotalReward, money = Money;
+        driver.Press("WinWindow", "Video/Button");
+        Watch(driver);
+        Assert.Contains(Money - money, new[] { total, 2 * total, 3 * total });
+        Assert.False(GameDriver.Find("WinWindow", "Video").Object.ActiveInScene);
+        driver.Press("WinWindow", "Next");
+    }
+
+    [Fact]
+    public void A_second_fall_is_the_last_and_one_who_waits_for_a_video_gets_up_without()
+    {
+        using var driver = Start(new LocalMediation(new Broken { IsReady = false }));
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level", 15, RoundTests.InLevel);
+        Fall(driver);
+        driver.Press("ReviveWindow", "Revive");
+        driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
+        driver.Wait(1);
+        Fall(driver);
+        driver.Until("the level is lost", 10, () => GameDriver.Sees("LoseWindow"), () => Assert.False(GameDriver.Sees("ReviveWindow")));
+    }
+
+    [Fact]
+    public void A_video_that_cannot_be_seen_gives_nothing()
+    {
+        using var driver = Start(new LocalMediation(new Broken()));
+        driver.Expected = "nothing to be seen";
+        var (energy, money) = (Energy, Money);
+        driver.Press("StockCountersWindow", "Energy/Add");
+        driver.Press("EnergyAddWindow", "Card/Video/Button");
+        driver.Wait(1);
+        driver.Press("EnergyAddWindow", "Card/Close");
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level", 15, RoundTests.InLevel);
+        RoundTests.Win(driver);
+        driver.Until("the offer", 10, () => GameDriver.Find("WinWindow", "Video/Button").Object.ActiveInScene);
+        money = Money;
+        driver.Press("WinWindow", "Video/Button");
+        driver.Wait(1);
+        Assert.Equal((energy - 5, money, 1), (Energy, Money, Clock.Scale));
+        Assert.False(GameDriver.Find("WinWindow", "Video").Object.ActiveInScene);
+    }
+
+    sealed class Broken : IClipPlayer
+    {
+        public bool IsReady { get; init; } = true;
+
+        public Task<bool> Prepare() => Task.FromResult(IsReady);
+
+        public Task<bool> Play() => Task.FromException<bool>(new InvalidOperationException("There is nothing to be seen"));
+    }
+}
