@@ -13,7 +13,10 @@ public class LevelLayoutTests
     const float View = 1.86f, Hidden = 0.6f;
 
     /// <summary>Who stands here wants to be seen.</summary>
-    static readonly HashSet<string> _open = ["Town4/EnemyCover2A", "Yard6/EnemyCover0A"];
+    static readonly HashSet<string> _open = ["Town3/EnemyCover0D", "Town4/EnemyCover2A", "Yard6/EnemyCover0A"];
+
+    /// <summary>Covers that bring their own block, since it can break.</summary>
+    readonly HashSet<string> _whole = [];
 
     readonly Dictionary<string, Vector3> _spots = [];
 
@@ -49,7 +52,7 @@ public class LevelLayoutTests
             {
                 if (!Sees(Chest, cover, player))
                     faults.Add($"{cover} cannot hit {player}");
-                if (Sees(Knee, cover, player))
+                if (!_whole.Contains(player) && Sees(Knee, cover, player))
                     faults.Add($"nothing covers {player} from {cover}");
                 if (!_open.Contains($"{level}/{cover}") && !IsBlocked(_spots[player] + Vector3.UnitY * View, _spots[cover] + Vector3.UnitY * Hidden))
                     faults.Add($"{cover} hides nobody from {player}");
@@ -95,8 +98,12 @@ public class LevelLayoutTests
                 scenery.SetActive(true);
             }
             else
+            {
+                if (fields.Children.TryGetValue("use", out var template) && template.ToString() == "Objects/BreakingCover")
+                    _whole.Add(name);
                 _spots[name] = fields.Children.TryGetValue("position", out var place) && place is YamlSequenceNode at
                     ? new(Number(at[0]), Number(at[1]), Number(at[2])) : default;
+            }
         }
     }
 
