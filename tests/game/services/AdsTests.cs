@@ -1,5 +1,6 @@
 using System.Globalization;
 using InterstitialRemotes;
+using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Vosk.Advertising;
 using Korvel.Vosk.Core;
@@ -55,6 +56,30 @@ public sealed class AdsTests : IDisposable
         Ask("broken");
         _network.Reward.FailToShow();
         Assert.Equal(["left early hidden", "broken failed: no reward after all"], _heard);
+    }
+
+    [Fact]
+    public void An_announced_break_darkens_the_other_windows_and_pays_once_it_is_over()
+    {
+        Begin();
+        UI.Show<LevelPauseWindow>();
+        var announced = UI.GetOrCreate<InterWindow>();
+        announced.Show("LevelEnd");
+        announced.Show("other");
+        _stage.Run(0.5f);
+        Assert.Equal(0, Opacity());
+        _stage.Run(2);
+        Assert.False(announced.IsVisible());
+        Assert.Equal(1, Opacity());
+
+        uint money = G.Configs.Get<ProtoStock>("@stocks/money").id;
+        long before = G.Character.Inventory.GetTotalAmount(money);
+        _network.Between.Bring();
+        Ads.ShowInterstitialWindow("LevelEnd");
+        _network.Between.End(isWatched: true);
+        Assert.Equal(before + 20, G.Character.Inventory.GetTotalAmount(money));
+
+        static float Opacity() => UI.GetWindow<LevelPauseWindow>()!.Object.GetOrCreate<CanvasGroup>().Alpha;
     }
 
     [Fact]
