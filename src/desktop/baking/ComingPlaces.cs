@@ -17,15 +17,15 @@ sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas) : IDisposabl
     }
 }
 
-sealed class ComingPlaces(Action<Place, LoadedPlace> whenReady, Action<string, Bitmap> addSky)
+sealed class ComingPlaces(Func<Place, PlaceOrder> orderOf, Action<Place, LoadedPlace> whenReady, Action<string, Bitmap> addSky)
 {
     sealed record Made(PlaceModel Model, Bitmap Sky);
 
     readonly Dictionary<Place, Task<Made>> _begun = [];
     IEnumerator<Place>? _last;
 
-    /// <summary>Once a frame.</summary>
-    public void Step(PlaceList list, Func<Place, PlaceOrder> orderOf)
+    /// <summary>Goes on with what is to come; has to be called once a frame.</summary>
+    public void Step(PlaceList list)
     {
         if (_last != null)
         {

@@ -24,6 +24,7 @@ sealed class DrawListBuilder
     (Place? Place, string Light, float Radius, int Places) _shadowsOf;
 
     public DrawListBuilder() => _coming = new(
+        place => OrderOf(place, place.Light),
         (place, loaded) => _places[(place, place.Light)] = loaded,
         (light, sky) =>
         {
@@ -64,7 +65,7 @@ sealed class DrawListBuilder
         var list = Host.Current.Store<PlaceList>();
         list.IsDrawn = true;
         drawList.View = View.Of(camera);
-        _coming.Step(list, place => OrderOf(place, place.Light));
+        _coming.Step(list);
         ReadPlaces(list);
         if (list.Alone is { } alone)
         {
