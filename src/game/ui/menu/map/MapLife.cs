@@ -1,0 +1,33 @@
+// What moves on the map although nobody touches it.
+namespace Korvel.Vosk;
+
+/// <summary>Goes round in an ellipse, head first; it begins at the right end of it.</summary>
+public sealed class Circling : Component
+{
+    [Authored] Vector2 _radius = new(3, 2);
+    [Authored] float _seconds = 10;
+
+    Vector3 _middle;
+
+    protected override void OnCreated() => _middle = Transform.LocalPosition;
+
+    protected override void OnUpdate()
+    {
+        float angle = Clock.Time / _seconds * 2 * MathF.PI;
+        Transform.LocalPosition = _middle + new Vector3(MathF.Cos(angle) * _radius.X, 0, MathF.Sin(angle) * _radius.Y);
+        Transform.LocalRotation = Maths.LookRotation(new(-MathF.Sin(angle) * _radius.X, 0, MathF.Cos(angle) * _radius.Y));
+    }
+}
+
+/// <summary>Drifts to and fro about the place where it was put.</summary>
+public sealed class Floating : Component
+{
+    [Authored] Vector3 _way = new(0, 0.06f, 0);
+    [Authored] float _seconds = 11;
+
+    Vector3 _middle;
+
+    protected override void OnCreated() => _middle = Transform.LocalPosition;
+
+    protected override void OnUpdate() => Transform.LocalPosition = _middle + _way * MathF.Sin(Clock.Time / _seconds * 2 * MathF.PI);
+}
