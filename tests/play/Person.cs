@@ -60,6 +60,8 @@ sealed class Person(GameDriver driver, int seed, bool isCurious = false)
         _out += GameDriver.Frame;
         _aimed += GameDriver.Frame;
         driver.AimAt(point, _side * (MissAtFirst + (MissAtLast - MissAtFirst) * Math.Min(1, _aimed / Settling)));
+        if (GameDriver.WaitsForRelease && _aimed > Settling * 1.4f && _out > Settling)
+            _out = Exposure + 1;                    // lets go, which is the shot
     }
 
     bool Noticed(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && _seen.GetValueOrDefault(enemy) > Reaction;

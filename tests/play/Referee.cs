@@ -94,7 +94,9 @@ sealed class Referee
 
     static string NameOf(Entity unit) => unit.Get<ecs.TRS>().tfm!.Name;
 
+    /// <summary>0 for a launcher: what it fires is still on its way.</summary>
     static int Magazine => GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon
+        && weapon.Get<ecs.Weapon>().Proto!.type != Korvel.Autogen.EnumItemType.ROCKET_LAUNCHER
         ? weapon.Get<ecs.WeaponClip>().Current : 0;
 
     /// <param name="aside">Pixels beside the aim.</param>

@@ -28,7 +28,7 @@ public sealed class DamageSystem : EntitySystem
             {
                 receiver.Get<LastDamageData>().Data = data;
                 ref var health = ref receiver.Get<Health>();
-                health.Current = health.Current < data.Amount ? 0 : health.Current - (int)MathF.Round(data.Amount);
+                health.Current = health.Current <= data.Amount ? 0 : health.Current - (int)MathF.Round(data.Amount);
             }
             hit.Get<NeedDestroy>();
         }

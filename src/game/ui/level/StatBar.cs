@@ -63,7 +63,10 @@ public sealed class StatBar : BaseStatBar
             HideGhosts();
             StopRoutine(_fillImageRoutine);
         }
-        _fillImageRoutine = StartRoutine(Slide());
+        if (Object.ActiveInScene)
+            _fillImageRoutine = StartRoutine(Slide());
+        else
+            SetBarInstant(_currentValue);       // nobody sees it: its owner is outside the picture
     }
 
     public void Add01() => SetValue(_currentValue + 0.2f);
