@@ -26,7 +26,7 @@ public static class GameSettings
         set => Current.Sound = value;
     }
 
-    /// <summary>Reads the switches for sound and music; where one is missing, both are on.</summary>
+    /// <summary>Reads the switches for vibration and sound, and the language; where one of the switches is missing, both are on.</summary>
     public static void Load()
     {
         if (!Preferences.Has(VIBRATION_KEY) || !Preferences.Has(SOUND_KEY))
