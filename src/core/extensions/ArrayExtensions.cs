@@ -1,18 +1,9 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>
-/// Helpers of lists. First and Last replace those of the base library where both are in reach: an empty list is then an
-/// argument out of range.
-/// </summary>
-public static class ArrayExtensions
+/// <summary>Helpers of lists.</summary>
+public static partial class ArrayExtensions
 {
     public static bool HasIndex<T>(this IReadOnlyList<T> list, int index) => index >= 0 && index < list.Count;
-
-    public static bool IsEmpty<T>(this IReadOnlyList<T> list) => list.Count == 0;
-
-    public static T First<T>(this IReadOnlyList<T> list) => list.Count > 0 ? list[0] : throw new ArgumentOutOfRangeException();
-
-    public static T Last<T>(this IReadOnlyList<T> list) => list.Count > 0 ? list[^1] : throw new ArgumentOutOfRangeException();
 
     public static T? GetOr<T>(this IReadOnlyList<T> list, int idx, T? defaultValue) => list.HasIndex(idx) ? list[idx] : defaultValue;
 
@@ -23,49 +14,6 @@ public static class ArrayExtensions
 
     public static int GetNextLoopedIndex<T>(this IReadOnlyList<T> list, int current) => list.GetLoopedIndex(current + 1);
 
-    public static IList<T> Swap<T>(this IList<T> list, int a, int b)
-    {
-        (list[a], list[b]) = (list[b], list[a]);
-        return list;
-    }
-
-    /// <summary>No element keeps its place. Chance goes on afterwards as if nobody had shuffled; a seed gives the same order each time.</summary>
-    public static void Shuffle<T>(this IList<T> list, int seed = -1)
-    {
-        ulong state = Dice.State;
-        if (seed >= 0)
-            Dice.Seed(seed);
-        for (int n = list.Count - 1; n > 0; n--)
-            list.Swap(Dice.Int(0, n), n);
-        Dice.State = state;
-    }
-
-    /// <summary>Whether an element fits; the last one is asked first.</summary>
-    public static bool Contains<T>(this IReadOnlyList<T> list, Predicate<T> predicate)
-    {
-        ArgumentNullException.ThrowIfNull(list);
-        for (int i = list.Count - 1; i >= 0; i--)
-            if (predicate(list[i]))
-                return true;
-        return false;
-    }
-
-    public static bool ContainsAnyOf<T>(this IReadOnlyList<T> list, IReadOnlyList<T> other)
-    {
-        foreach (var item in other)
-            if (Enumerable.Contains(list, item))
-                return true;
-        return false;
-    }
-
-    public static bool HasOnlyNulls<T>(this IReadOnlyList<T> list) => !list.Contains(item => item != null);
-
-    public static void AddRange<T>(this IList<T> self, IReadOnlyList<T> list)
-    {
-        for (int i = 0; i < list.Count; i++)
-            self.Add(list[i]);
-    }
-
     /// <summary>Adds a value that is not in the list yet; returns whether it was added.</summary>
     public static bool AddUnique<T>(this IList<T> dst, T o)
     {
@@ -74,38 +22,4 @@ public static class ArrayExtensions
         dst.Add(o);
         return true;
     }
-
-    public static void AddUnique<T>(this IList<T> dst, IReadOnlyList<T> src)
-    {
-        foreach (var item in src)
-            dst.AddUnique(item);
-    }
-
-    /// <summary>Fills the list that is there, or makes one; without a source nothing changes.</summary>
-    public static void Assign<T>(ref List<T>? dst, IEnumerable<T>? src)
-    {
-        if (src == null)
-            return;
-        if (dst == null)
-        {
-            dst = [.. src];
-            return;
-        }
-        dst.Clear();
-        dst.AddRange(src);
-    }
-
-    public static void ForEach<T>(this IEnumerable<T> sequence, Action<T> action)
-    {
-        foreach (var item in sequence)
-            action(item);
-    }
-
-    public static void ForEach<T>(this IList<T> list, Func<T> producer)
-    {
-        for (int i = 0; i < list.Count; i++)
-            list[i] = producer();
-    }
-
-    public static string GetString(this IList list) => $"[{string.Join(",", list.Cast<object>().Select(item => item.ToString()))}]";
 }

@@ -1,15 +1,10 @@
 namespace Korvel.Vosk.Core;
 
 /// <summary>Canvas positions count units from the canvas's middle; viewport positions go from 0 to 1.</summary>
-public static class CanvasExtensions
+public static partial class CanvasExtensions
 {
     public static Vector3 WorldToCanvasPosition(this Canvas canvas, Vector3 worldPosition, Camera? camera = null) =>
         canvas.FromViewport((camera ?? Camera.Main)!.WorldToViewport(worldPosition));
-
-    public static Vector3 ViewportToCanvasPosition(this Canvas canvas, Vector3 viewportPosition) => canvas.FromViewport(viewportPosition);
-
-    public static Vector3 ScreenToCanvasPosition(this Canvas canvas, Vector3 screenPosition) =>
-        canvas.FromScreen(new(screenPosition.X, screenPosition.Y));
 
     public static Vector3 CanvasToViewportPosition(this Canvas canvas, Vector3 canvasPosition) =>
         new(canvasPosition.X / canvas.Size.X + 0.5f, canvasPosition.Y / canvas.Size.Y + 0.5f, 0);

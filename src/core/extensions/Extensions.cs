@@ -2,10 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>
-/// Small helpers of everything that the game handles. This file: finding and changing things in a scene's tree. A name with
-/// "/" walks down one level for each part.
-/// </summary>
+/// <summary>Finds things in a scene's tree. A name with "/" walks down one level for each part.</summary>
 public static partial class Extensions
 {
     public delegate bool TransformPathBuilderCondition(Transform? at);
@@ -19,10 +16,6 @@ public static partial class Extensions
         return child;
     }
 
-    public static SceneObject? FindChild(this SceneObject o, string name) => o.Transform.Find(name)?.Object;
-
-    public static SceneObject? FindChildRecursive(this SceneObject o, string name) => FindRecursive(o.Transform, name)?.Object;
-
     /// <summary>Depth first, itself included. Of several siblings with one name only the first counts.</summary>
     public static Transform? FindRecursive(this Transform current, string name)
     {
@@ -32,17 +25,6 @@ public static partial class Extensions
             if (FindRecursive(child, name) is { } found)
                 return found;
         return null;
-    }
-
-    public static SceneObject GetParent(this SceneObject o) => o.Transform.Parent!.Object;
-
-    /// <summary>Whether the other is this object or stands above it.</summary>
-    public static bool BelongsTo(this SceneObject o, SceneObject other)
-    {
-        for (var at = o.Transform; at is not null; at = at.Parent)
-            if (at.Object == other)
-                return true;
-        return false;
     }
 
     public static string GetFullPath(this SceneObject o) => o.Transform.GetFullPath();
@@ -57,37 +39,6 @@ public static partial class Extensions
         return path;
     }
 
-    public static void SetActiveAllChildren(this SceneObject o, bool flag)
-    {
-        for (int i = 0; i < o.Transform.ChildCount; i++)
-            o.Transform.GetChild(i).Object.SetActive(flag);
-    }
-
-    public static void ChildSetActive(this SceneObject obj, bool activate) => obj.SetActiveAllChildren(activate);
-
-    /// <summary>Makes the children of that name active and no others.</summary>
-    public static void SelectChild(this SceneObject obj, string name)
-    {
-        for (int i = 0; i < obj.Transform.ChildCount; i++)
-            obj.Transform.GetChild(i).Object.SetActive(obj.Transform.GetChild(i).Name == name);
-    }
-
-    /// <summary>What is on the excepted layer keeps it, with everything below.</summary>
-    public static void SetLayerRecursive(this SceneObject obj, int layer, int except_layer = -1)
-    {
-        if (obj.Layer == except_layer)
-            return;
-        obj.Layer = layer;
-        foreach (var child in obj.Transform)
-            child.Object.SetLayerRecursive(layer, except_layer);
-    }
-
-    public static void RestoreLocalSettingsToDefault(this Transform t) =>
-        (t.LocalPosition, t.LocalRotation, t.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
-
-    /// <summary>A copy beside the template, in the same place.</summary>
-    public static SceneObject CloneTpl(this SceneObject tpl) => EngineObject.Instantiate(tpl, tpl.Transform.Parent);
-
     /// <summary>False while the controller is in a transition.</summary>
     public static bool TryCancel(this Animator controller)
     {
@@ -96,12 +47,6 @@ public static partial class Extensions
         controller.SetTrigger("Cancel");
         return true;
     }
-
-    public static void SetAlpha(this Image image, float alpha) => image.Color = image.Color.WithAlpha(alpha);
-
-    public static Sprite? GetSprite(this SceneObject? o) => o.IsAlive() ? o.Transform.GetFirstComponent<Image>()?.Sprite : null;
-
-    public static T AddComponentOnce<T>(this SceneObject o) where T : Component, new() => o.GetOrCreate<T>();
 
     public static T AsComponent<T>(this SceneObject o) where T : class => o.VerifyComponent(o.GetComponent<T>());
 
@@ -116,12 +61,7 @@ public static partial class Extensions
         return res;
     }
 
-    /// <summary>Fills a list with all such components of the object and below it, those of inactive objects too.</summary>
-    public static void GetComponentsRecursive<T>(this Component self, List<T> res) where T : class
-    {
-        res.Clear();
-        res.AddRange(self.GetComponentsInChildren<T>(inactive: true));
-    }
+    public static Quaternion ToLook(this Vector3 direction) => Maths.LookRotation(direction);
 
-    public static T? GetFirstComponent<T>(this Component self) where T : class => self.GetComponentInChildren<T>(inactive: true);
+    public static Quaternion ToLook(this Vector3 direction, Vector3 up) => Maths.LookRotation(direction, up);
 }

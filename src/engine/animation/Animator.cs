@@ -12,7 +12,7 @@ public sealed class Animator : Component
 
     public float Speed { get; set; } = 1;
 
-    public bool IsInitialised => WasCreated;
+    public bool IsInitialized => WasCreated;
 
     /// <summary>The body that acts on it.</summary>
     public FigureBody? Body { get; set; }

@@ -24,10 +24,10 @@ public sealed record Layer(Wave Wave, float From, float To, float Glide, float A
     /// <summary>Returns the voice at another try: a little higher or lower, brighter or duller, longer, stronger.</summary>
     public Layer Vary(Random random, bool isTuned)
     {
-        float pitch = isTuned ? 1 : By(0.04f), colour = By(0.15f);
+        float pitch = isTuned ? 1 : By(0.04f), tint = By(0.15f);
         return this with
         {
-            From = From * pitch, To = To * pitch, Low = Low * colour, LowTo = LowTo * colour, High = High * colour,
+            From = From * pitch, To = To * pitch, Low = Low * tint, LowTo = LowTo * tint, High = High * tint,
             Fall = Fall * By(0.12f), Volume = Volume * By(0.15f),
         };
 

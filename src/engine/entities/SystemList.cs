@@ -1,6 +1,6 @@
 namespace Korvel.Engine.Entities;
 
-/// <summary>One rule of a world. All of a list are initialised, run and destroyed in list order.</summary>
+/// <summary>One rule of a world. All of a list are initialized, run and destroyed in list order.</summary>
 public abstract class EntitySystem
 {
     public EntityWorld World { get; internal set; } = null!;

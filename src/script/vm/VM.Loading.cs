@@ -1,4 +1,4 @@
-// Modules are loaded when something asks for them, with all that they import; each is initialised once, after the modules
+// Modules are loaded when something asks for them, with all that they import; each is initialized once, after the modules
 // that it imports.
 namespace quill;
 

@@ -74,7 +74,7 @@ public sealed partial class UnitModelController : Component
         _animatorSpeed = 1;
     }
 
-    public bool AnimatorIsInitialized() => _animator.IsAlive() && _animator.IsInitialised;
+    public bool AnimatorIsInitialized() => _animator.IsAlive() && _animator.IsInitialized;
 
     public void SetSpeed(float value) => _animatorSpeed = value;
 

@@ -78,10 +78,6 @@ public static partial class Extensions
 
     public static Vector3 ToXZ(this Vector3 vector) => vector with { Y = 0 };
 
-    public static Quaternion ToLook(this Vector3 direction) => Maths.LookRotation(direction);
-
-    public static Quaternion ToLook(this Vector3 direction, Vector3 up) => Maths.LookRotation(direction, up);
-
     public static void InvertVectors(ref Vector3 vector_a, ref Vector3 vector_b) => (vector_a, vector_b) = (vector_b, vector_a);
 
     public static float GetMaxX(this IReadOnlyList<Vector3> list) => list.Aggregate(float.MinValue, (most, point) => MathF.Max(most, point.X));

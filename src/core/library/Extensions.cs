@@ -1,0 +1,65 @@
+namespace Korvel.Vosk.Core;
+
+public static partial class Extensions
+{
+    public static SceneObject? FindChild(this SceneObject o, string name) => o.Transform.Find(name)?.Object;
+
+    public static SceneObject? FindChildRecursive(this SceneObject o, string name) => FindRecursive(o.Transform, name)?.Object;
+
+    public static SceneObject GetParent(this SceneObject o) => o.Transform.Parent!.Object;
+
+    /// <summary>Whether the other is this object or stands above it.</summary>
+    public static bool BelongsTo(this SceneObject o, SceneObject other)
+    {
+        for (var at = o.Transform; at is not null; at = at.Parent)
+            if (at.Object == other)
+                return true;
+        return false;
+    }
+
+    public static void SetActiveAllChildren(this SceneObject o, bool flag)
+    {
+        for (int i = 0; i < o.Transform.ChildCount; i++)
+            o.Transform.GetChild(i).Object.SetActive(flag);
+    }
+
+    public static void ChildSetActive(this SceneObject obj, bool activate) => obj.SetActiveAllChildren(activate);
+
+    /// <summary>Makes the children of that name active and no others.</summary>
+    public static void SelectChild(this SceneObject obj, string name)
+    {
+        for (int i = 0; i < obj.Transform.ChildCount; i++)
+            obj.Transform.GetChild(i).Object.SetActive(obj.Transform.GetChild(i).Name == name);
+    }
+
+    /// <summary>What is on the excepted layer keeps it, with everything below.</summary>
+    public static void SetLayerRecursive(this SceneObject obj, int layer, int except_layer = -1)
+    {
+        if (obj.Layer == except_layer)
+            return;
+        obj.Layer = layer;
+        foreach (var child in obj.Transform)
+            child.Object.SetLayerRecursive(layer, except_layer);
+    }
+
+    public static void RestoreLocalSettingsToDefault(this Transform t) =>
+        (t.LocalPosition, t.LocalRotation, t.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+
+    /// <summary>A copy beside the template, in the same place.</summary>
+    public static SceneObject CloneTpl(this SceneObject tpl) => EngineObject.Instantiate(tpl, tpl.Transform.Parent);
+
+    public static void SetAlpha(this Image image, float alpha) => image.Color = image.Color.WithAlpha(alpha);
+
+    public static Sprite? GetSprite(this SceneObject? o) => o.IsAlive() ? o.Transform.GetFirstComponent<Image>()?.Sprite : null;
+
+    public static T AddComponentOnce<T>(this SceneObject o) where T : Component, new() => o.GetOrCreate<T>();
+
+    /// <summary>Fills a list with all such components of the object and below it, those of inactive objects too.</summary>
+    public static void GetComponentsRecursive<T>(this Component self, List<T> res) where T : class
+    {
+        res.Clear();
+        res.AddRange(self.GetComponentsInChildren<T>(inactive: true));
+    }
+
+    public static T? GetFirstComponent<T>(this Component self) where T : class => self.GetComponentInChildren<T>(inactive: true);
+}
