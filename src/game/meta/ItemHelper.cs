@@ -30,41 +30,9 @@ public static class ItemHelper
     }
 }
 
-public static partial class ConfQuillExtensions
-{
-    public static float GetValue(this ConfAffix affix, EnumItemQuality quality, uint level) =>
-        affix.affixes_info.AtLevel(level + (long)ItemHelper.ConvertQualityToLevel(quality))?.value ?? 0;
-
-    public static Vector3 GetVector(this ConfVec3 vector) => new(vector.x, vector.y, vector.z);
-
-    public static ProtoOutfitEquipment GetOutfitProtoByTier(EnumUnitEquipmentSlot slot, EnumItemTier tier)
-    {
-        var row = G.Configs.Get<ConfEquipmentOutfitTiersInfo>("@equipment/outfit/equipment_tiers_info")
-            .equipments_info.Find(row => row.equipment_type == slot)?.tiers_info.Find(row => row.tier == tier);
-        return G.Configs.Get<ProtoOutfitEquipment>((row ?? throw new KeyNotFoundException($"There is no outfit for {slot} of {tier}")).proto);
-    }
-
-    public static ProtoWeapon GetWeaponProtoByTier(EnumWeaponType weaponType, EnumItemTier tier)
-    {
-        var row = G.Configs.Get<ConfWeaponsTiersInfo>("@weapons/weapons_tier_infos")
-            .weapons_info.Find(row => row.weapon_type == weaponType)?.tiers_info.Find(row => row.tier == tier);
-        return G.Configs.Get<ProtoWeapon>((row ?? throw new KeyNotFoundException($"There is no {weaponType} of {tier}")).proto);
-    }
-}
-
 public static class ConfigsExtensions
 {
     public static ConfBase GetConfig(this ConfItemAmount amount) => G.Configs.Get<ConfBase>(amount.proto_id);
 
     public static ProtoStock GetConfig(this ConfPrice price) => G.Configs.Get<ProtoStock>(price.proto_id);
-}
-
-/// <summary>Makes items: created ones are known to the player, generated ones are marked as new.</summary>
-public static class LootSpawn
-{
-    public static Item Create(ConfItemAmount amount) => Create(amount.proto_id, amount.amount);
-
-    public static Item Create(uint protoId, uint amount) => new(protoId, amount);
-
-    public static Item Generate(uint protoId, uint amount) => new(protoId, amount) { IsNew = true };
 }

@@ -64,37 +64,3 @@ namespace quill
         public static bool IsEmpty(this ConfQuill script) => string.IsNullOrEmpty(script.fn);
     }
 }
-
-namespace Korvel.Vosk
-{
-    using quill;
-
-    public static partial class ConfQuillExtensions
-    {
-        public static VM.Fiber Start(this ConfQuill script, params ReadOnlySpan<Val> args) => Script.Request(script, args);
-
-        /// <summary>
-        /// To its end, at once: the function must not wait. The caller releases the fiber when it has taken the results.
-        /// </summary>
-        public static VM.Fiber Execute(this ConfQuill script, params ReadOnlySpan<Val> args)
-        {
-            var fiber = script.Start(args);
-            fiber.Retain();
-            try
-            {
-                if (!G.VM.Tick(fiber))
-                    return fiber;
-                G.VM.Stop(fiber);
-                throw new Exception($"Still running [{script.module}/{script.fn}]");
-            }
-            catch
-            {
-                fiber.Release();
-                throw;
-            }
-        }
-
-        /// <summary>Whether there is nothing to run: the module or the function is missing.</summary>
-        public static bool HasNothing(this ConfQuill? script) => script == null || string.IsNullOrEmpty(script.module) || string.IsNullOrEmpty(script.fn);
-    }
-}

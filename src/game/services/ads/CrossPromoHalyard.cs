@@ -27,7 +27,7 @@ public sealed class CrossPromoHalyard
         if (Service is not { } service)
             return;
         service.Start(BuildSettings.HALYARD_APP_ID, BuildSettings.HALYARD_CLIENT_SECRET, BuildSettings.CHEATS_ENABLE);
-        Initialisation(service).Forget();
+        Initialize(service).Forget();
     }
 
     public void CreateAds()
@@ -75,7 +75,7 @@ public sealed class CrossPromoHalyard
             Service?.CheckIntegration();
     }
 
-    async Task Initialisation(ICrossPromotion service)
+    async Task Initialize(ICrossPromotion service)
     {
         await FrameTask.Until(() => service.IsStarted);
         _isInitialized = true;

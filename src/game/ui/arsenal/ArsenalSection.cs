@@ -212,34 +212,3 @@ public sealed class ArsenalSection : Component
 
     void OnEquipmentChange(EquipmentEvent change) => _refreshEquipmentDelayed = _refreshInventoryDelayed = true;
 }
-
-/// <summary>The page of the arsenal. It opens after some levels, when there is something to choose from.</summary>
-public sealed class MainWindowArsenalScreen : MainWindowBaseScreen
-{
-    [Authored] ArsenalSection _arsenal = null!;
-    [Authored] int _requiredLevels = 8;
-
-    public ArsenalSection Arsenal => _arsenal;
-
-    public override string GetUnlockText() => $"{Localization.Translate("UnlockAt")} {_requiredLevels}";
-
-    public override bool IsUnlocked() => Save.Progress.GetCompletedLevels() >= _requiredLevels;
-
-    public override bool IsAvailable() => IsUnlocked() && _arsenal.NeedAvailableMark();
-
-    protected override void OnInit()
-    {
-        _arsenal.Init();
-        _arsenal.SetOpen(false);
-    }
-
-    protected override void OnOpen()
-    {
-        G.Metrics.AddEvent("UI", "open_armory");
-        _arsenal.SetOpen(true);
-    }
-
-    protected override void OnClose() => _arsenal.SetOpen(false);
-
-    protected override void OnDispose() => _arsenal.Dispose();
-}

@@ -1,7 +1,6 @@
-// The pages of the main window.
 namespace Korvel.Vosk;
 
-/// <summary>A closed page stays where it is; it only takes no touches.</summary>
+/// <summary>A page of the main window. A closed one stays where it is; it only takes no touches.</summary>
 public abstract class MainWindowBaseScreen : Component
 {
     public bool IsOpen { get; private set; }
@@ -51,27 +50,4 @@ public abstract class MainWindowBaseScreen : Component
         else
             OnClose();
     }
-}
-
-/// <summary>The next level.</summary>
-public sealed class MainWindowLevelInfoScreen : MainWindowBaseScreen
-{
-    [Authored] LevelInfoSection _levelInfoSection = null!;
-
-    public LevelInfoSection LevelInfoSection => _levelInfoSection;
-
-    public override string GetUnlockText() => ";";
-
-    public override bool IsUnlocked() => true;
-
-    /// <summary>Whatever changed on the other pages counts here too.</summary>
-    protected override void OnOpen() => _levelInfoSection.Init();
-}
-
-/// <summary>Something that is still to come.</summary>
-public sealed class MainWindowLockScreen : MainWindowBaseScreen
-{
-    public override string GetUnlockText() => "Soon";
-
-    public override bool IsUnlocked() => false;
 }

@@ -1,0 +1,23 @@
+namespace Korvel.Vosk;
+
+public sealed class MainWindowOperationsScreen : MainWindowBaseScreen
+{
+    [Authored] OperationsSection _operations = null!;
+
+    /// <summary>The number from afar is for more levels than there are; this one counts.</summary>
+    [Authored] int _requiredLevels = 8;
+
+    public OperationsSection Operations => _operations;
+
+    public override string GetUnlockText() => $"{Localization.Translate("UnlockAt")} {_requiredLevels}";
+
+    public override bool IsUnlocked() => Save.Progress.GetCompletedLevels() >= _requiredLevels;
+
+    protected override void OnInit() => _operations.Init();
+
+    protected override void OnOpen()
+    {
+        G.Metrics.AddEvent("UI", "MISSIONS", "Opened");
+        _operations.Refresh();
+    }
+}
