@@ -116,7 +116,7 @@ static class Campaign
     /// <summary>This is about what he earns, so he never falls; but whoever would have fallen has no star for his health.</summary>
     static float Fight(GameDriver driver, int seed, Func<bool> isOn)
     {
-        var person = new Person(driver, seed, isCurious: true);
+        var person = new HumanBot(driver, seed, isCurious: true);
         float seconds = 0;
         for (; isOn() && seconds < 400; seconds += GameDriver.Frame)
         {

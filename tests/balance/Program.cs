@@ -52,7 +52,7 @@ static Result? Play(int level, int seed, uint strength)
         if (!driver.Begin(level, strength))
             return null;
 
-        var person = new Person(driver, seed);
+        var person = new HumanBot(driver, seed);
         var referee = new Referee();
         float seconds = 0, idle = 0, longestIdle = 0, health = 0;
         for (; GameDriver.Sees("PlayerWindow") && seconds < LongestLevel; seconds += GameDriver.Frame)

@@ -4,7 +4,7 @@ namespace Korvel.Desktop.Tests;
 
 public sealed class SoundTests
 {
-    const int Rate = Synthesiser.Rate;
+    const int Rate = Synthesizer.Rate;
 
     [Fact]
     public void Every_recipe_can_be_heard_and_ends_without_a_crack()
@@ -17,12 +17,12 @@ public sealed class SoundTests
         {
             var clip = Resources.Load<AudioClip>(name)!;
             var recipe = Recipe.Read(clip);
-            var sound = Synthesiser.Make(recipe);
+            var sound = Synthesizer.Make(recipe);
             Assert.Equal(recipe.Takes, sound.Takes.Length);
             foreach (short[] samples in sound.Takes)
             {
                 Assert.Equal(clip.Length, samples.Length / 2f / Rate, 0.01f);
-                float loudness = Synthesiser.Loudness([.. samples.Select(sample => sample * SoundData.Headroom / short.MaxValue)]);
+                float loudness = Synthesizer.Loudness([.. samples.Select(sample => sample * SoundData.Headroom / short.MaxValue)]);
                 Assert.True(loudness > recipe.Volume * 0.9f, $"{name} is bent: {loudness} instead of {recipe.Volume}");
                 // Music goes on from its end to its beginning, everything else ends in silence.
                 int after = recipe.IsLoop ? samples[0] : 0;

@@ -20,14 +20,14 @@ sealed class Ear
 
         public static Pass High(float frequency, float quality)
         {
-            float k = MathF.Tan(MathF.PI * frequency / Synthesiser.Rate), scale = 1 / (1 + k / quality + k * k);
+            float k = MathF.Tan(MathF.PI * frequency / Synthesizer.Rate), scale = 1 / (1 + k / quality + k * k);
             return new(scale, -2 * scale, scale, 2 * (k * k - 1) * scale, (1 - k / quality + k * k) * scale);
         }
 
         /// <summary>The head makes what is high louder.</summary>
         public static Pass Head()
         {
-            float k = MathF.Tan(MathF.PI * 1681.974f / Synthesiser.Rate), part = k / 0.7071752f;
+            float k = MathF.Tan(MathF.PI * 1681.974f / Synthesizer.Rate), part = k / 0.7071752f;
             float high = MathF.Pow(10, 3.99984f / 20), middle = MathF.Pow(high, 0.4996668f), scale = 1 / (1 + part + k * k);
             return new((high + middle * part + k * k) * scale, 2 * (k * k - high) * scale, (high - middle * part + k * k) * scale,
                 2 * (k * k - 1) * scale, (1 - part + k * k) * scale);

@@ -12,7 +12,7 @@ namespace Korvel.Pictures;
 
 sealed class Hearing : IAudioDevice
 {
-    const int FramesASecond = 60, Samples = Synthesiser.Rate / FramesASecond, Spectrum = 1024;
+    const int FramesASecond = 60, Samples = Synthesizer.Rate / FramesASecond, Spectrum = 1024;
 
     /// <summary>A sound has to come through within this time, for as many frames. Loops fade in.</summary>
     const int Soon = FramesASecond / 5, SoonOfLoops = FramesASecond * 2, LongEnough = 2;
@@ -55,7 +55,7 @@ sealed class Hearing : IAudioDevice
         if (_frame < 0 && !source.Loops)
             return;
         if (!_made.TryGetValue(clip.Name, out var sound))
-            _made[clip.Name] = sound = Synthesiser.Make(Recipe.Read(clip));
+            _made[clip.Name] = sound = Synthesizer.Make(Recipe.Read(clip));
         if (!_kinds.TryGetValue(clip.Name, out var kind))
             _kinds[clip.Name] = kind = new();
         while (kind.Heard.Count < _frame)
@@ -146,7 +146,7 @@ sealed class Hearing : IAudioDevice
                 bands[band] += (float)(values[i].Magnitude * values[i].Magnitude) / Samples / Samples;
         return bands;
 
-        static int At(int frequency) => frequency * Spectrum / Synthesiser.Rate;
+        static int At(int frequency) => frequency * Spectrum / Synthesizer.Rate;
     }
 
     /// <summary>Fast Fourier transform.</summary>

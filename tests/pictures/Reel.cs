@@ -109,7 +109,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             };
             if (!driver.Begin(level))
                 throw new ArgumentException($"There is no level {level}");
-            var person = new Person(driver, seed);
+            var person = new HumanBot(driver, seed);
             while (frame < end)
             {
                 if (GameDriver.Sees("PlayerWindow") && !ShootsAtThing(driver))

@@ -36,8 +36,8 @@ static class WaveFiles
         writer.Write(16);
         writer.Write((short)1);
         writer.Write((short)2);
-        writer.Write(Synthesiser.Rate);
-        writer.Write(Synthesiser.Rate * 4);
+        writer.Write(Synthesizer.Rate);
+        writer.Write(Synthesizer.Rate * 4);
         writer.Write((short)4);
         writer.Write((short)16);
         writer.Write("data"u8);
@@ -45,7 +45,7 @@ static class WaveFiles
         writer.Write(data);
     }
 
-    static SoundData Make(string name) => Synthesiser.Make(Recipe.Read(Resources.Load<AudioClip>(name)
+    static SoundData Make(string name) => Synthesizer.Make(Recipe.Read(Resources.Load<AudioClip>(name)
         ?? throw new ContentException($"There is no sound \"{name}\"")));
 
     static float[] Play(short[] take)
@@ -60,7 +60,7 @@ static class WaveFiles
     /// <summary>LUFS of the loudest tenth of a second, and what is missing of it below 400 Hz.</summary>
     static (float Loudness, float Lost) Measure(short[] take)
     {
-        const int block = Synthesiser.Rate / 100 * 2;
+        const int block = Synthesizer.Rate / 100 * 2;
         Ear ear = new(), small = new(isSmallSpeaker: true);
         float[] samples = [.. Play(take), .. new float[block * 10]];
         int count = samples.Length / block;

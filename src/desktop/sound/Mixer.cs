@@ -56,7 +56,7 @@ sealed class Mixer
             foreach (var running in _voices)
                 if (!running.Loops && !running.Ends && running.Data == data)
                 {
-                    if (_now - running.Begun < Together * Synthesiser.Rate)
+                    if (_now - running.Begun < Together * Synthesizer.Rate)
                         return;
                     oldest ??= running;
                     alike++;
@@ -106,7 +106,7 @@ sealed class Mixer
                 _loops = new float[buffer.Length];
             var music = _loops.AsSpan(0, buffer.Length);
             music.Clear();
-            float towards = 1 / (Softness * Synthesiser.Rate), volume = _volume, wanted = _isPaused ? 0 : _wantedVolume;
+            float towards = 1 / (Softness * Synthesizer.Rate), volume = _volume, wanted = _isPaused ? 0 : _wantedVolume;
             if (!(_isPaused && _volume < 0.001f))
             {
                 for (int i = _voices.Count - 1; i >= 0; i--)
@@ -136,7 +136,7 @@ sealed class Mixer
         short[] samples = voice.Samples;
         int length = voice.Length;
         // An exponential fade has done 95 % of its way after three of its times.
-        float towards = 1 / ((voice.Loops ? LoopFade / 3 : Softness) * Synthesiser.Rate), step = voice.Pitch * voice.Detuned;
+        float towards = 1 / ((voice.Loops ? LoopFade / 3 : Softness) * Synthesizer.Rate), step = voice.Pitch * voice.Detuned;
         for (int i = 0; i < buffer.Length; i += 2)
         {
             if (voice.At >= length - 1 && !voice.Loops)
@@ -156,7 +156,7 @@ sealed class Mixer
     /// <summary>Music makes room for what the player has to hear: at once, and back slowly, so that one does not notice it.</summary>
     void StepBack(Span<float> music, ReadOnlySpan<float> rest)
     {
-        const float rise = 1 / (0.004f * Synthesiser.Rate), fall = 1 / (Return * Synthesiser.Rate);
+        const float rise = 1 / (0.004f * Synthesizer.Rate), fall = 1 / (Return * Synthesizer.Rate);
         for (int i = 0; i < music.Length; i += 2)
         {
             float peak = MathF.Min(Loud, MathF.Max(MathF.Abs(rest[i]), MathF.Abs(rest[i + 1])));

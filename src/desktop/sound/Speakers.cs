@@ -33,7 +33,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
                     if (Resources.Load<AudioClip>(line.Word) is { } clip)
                         _sounds[clip.Name] = Prepare(clip, file);
         Raylib.SetAudioStreamBufferSizeDefault(BufferFrames);
-        _stream = Raylib.LoadAudioStream(Synthesiser.Rate, 32, 2);
+        _stream = Raylib.LoadAudioStream(Synthesizer.Rate, 32, 2);
         Raylib.SetAudioStreamCallback(_stream, &Fill);
         Raylib.PlayAudioStream(_stream);
         _output.Device = this;
@@ -91,8 +91,8 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
     static Task<SoundData> Prepare(AudioClip clip, string file)
     {
         var recipe = Recipe.Read(clip);
-        var kept = DiskCache.Find("sound-" + clip.Name, [Synthesiser.Version, "@" + file]);
-        return Task.Run(() => kept.Get(Read, () => Synthesiser.Make(recipe), Write));
+        var kept = DiskCache.Find("sound-" + clip.Name, [Synthesizer.Version, "@" + file]);
+        return Task.Run(() => kept.Get(Read, () => Synthesizer.Make(recipe), Write));
 
         SoundData Read(BinaryReader reader)
         {

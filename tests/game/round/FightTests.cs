@@ -21,7 +21,7 @@ public class FightTests
                     rest.Break();
                     return;
                 }
-                var person = new Person(driver, level);
+                var person = new HumanBot(driver, level);
                 for (float seconds = 0; GameDriver.Sees("PlayerWindow") && seconds < LongestLevel; seconds += GameDriver.Frame)
                 {
                     person.Fight();

@@ -39,7 +39,7 @@ public class ThingTests
         var load = hanging.Transform.Find("Load")!;
         var below = load.Position with { Y = 0 };
         float height = load.Position.Y;
-        var person = new Person(driver, 1);
+        var person = new HumanBot(driver, 1);
         driver.Until("two hide below the load", 120, () => GameDriver.Enemies.Count(Below) > 1 && GameDriver.State(GameDriver.Unit) == "cover",
             () =>
             {
@@ -197,7 +197,7 @@ public class ThingTests
     public void A_lift_halts_at_the_next_floor_and_opens_its_gate()
     {
         using var driver = Play("thing-lift", "lift_level.Level");
-        var person = new Person(driver, 1);
+        var person = new HumanBot(driver, 1);
         driver.Until("the second floor", 60, static () => GameDriver.Enemies.Count > 0 && SceneObject.Find("Dress")!.Transform.Find("Floor1")!.Object.ActiveSelf, () =>
         {
             GameDriver.Unit.Get<ecs.Health>().Current = 100;

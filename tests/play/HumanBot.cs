@@ -10,7 +10,7 @@ namespace Korvel.Vosk.Tests;
 /// line that stands still, hide.
 /// </summary>
 /// <param name="isCurious">Shoots also at each thing once, to see what it does.</param>
-sealed class Person(GameDriver driver, int seed, bool isCurious = false)
+sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 {
     /// <summary>For each glint that he looks at before the right one.</summary>
     const float Doubt = 0.6f;

@@ -2,7 +2,7 @@
 // Notes are made side by side on all cores and mixed in their order, so the result is the same every time.
 namespace Korvel.Desktop;
 
-/// <summary>A sound in one or more takes that differ a little, at <see cref="Synthesiser.Rate"/>.</summary>
+/// <summary>A sound in one or more takes that differ a little, at <see cref="Synthesizer.Rate"/>.</summary>
 /// <param name="takes">Left and right in turn. The loudest sample stands for <see cref="Headroom"/>.</param>
 sealed class SoundData(short[][] takes, bool isTuned = false)
 {
@@ -15,7 +15,7 @@ sealed class SoundData(short[][] takes, bool isTuned = false)
     public bool IsTuned => isTuned;
 }
 
-static class Synthesiser
+static class Synthesizer
 {
     public const int Rate = 44100;
 
