@@ -5,6 +5,7 @@ using System.Buffers.Binary;
 using System.Text;
 using Korvel.Asserts;
 using Korvel.Logs;
+using Korvel.Lz4;
 using sheaf;
 
 namespace Korvel.Config;
@@ -34,9 +35,6 @@ public sealed class Configs
 {
     public const byte BIN_REGULAR = 1;
     const int HeadSize = 9;
-
-    /// <summary>A stored size is only a hint for a buffer.</summary>
-    const int LargestHint = 1 << 22;
 
     readonly Func<uint, IMetaStruct?> factory_;
     readonly Func<uint, Type?> class_id2type_;
@@ -175,10 +173,7 @@ public sealed class Configs
             case ConfFormat.FMT_BIN:
                 return body;
             case ConfFormat.FMT_LZ4:
-                if (body.Length < 4)
-                    throw new FormatException("The packed body lacks its length");
-                uint hint = BinaryPrimitives.ReadUInt32LittleEndian(body.Span);
-                return Lz4.Decode(body.Span[4..], (int)Math.Min(hint, LargestHint));
+                return Lz4DecoderStream.Unpack(body);
             case ConfFormat.FMT_FILE_REF:
                 return File.ReadAllBytes(Encoding.UTF8.GetString(body.Span));
             default:

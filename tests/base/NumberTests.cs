@@ -1,4 +1,5 @@
 using System.Text;
+using Korvel.Lz4;
 
 namespace Korvel.Tests;
 
@@ -77,12 +78,23 @@ public class NumberTests
     }
 
     [Fact]
-    public void Packed_bytes_unfold_and_damaged_ones_end_in_an_error()
+    public void Packed_bytes_unfold_in_pieces_of_any_size()
     {
-        byte[] block = [0x3F, .. "abc"u8, 3, 0, 255, 1, 0x20, .. "!?"u8];        // "abc", then 275 bytes from 3 back, then "!?"
-        string expected = string.Concat(Enumerable.Repeat("abc", 100))[..(3 + 4 + 15 + 255 + 1)] + "!?";
-        Assert.Equal(expected, Encoding.ASCII.GetString(Lz4.Decode(block, 1)));
-        foreach (string damaged in new[] { "3061", "10610000", "10610200", "1F610100", "F0FF" })
-            Assert.Throws<FormatException>(() => Lz4.Decode(Convert.FromHexString(damaged), 1));
+        byte[] block = [0x3F, .. "abc"u8, 3, 0, 255, 1, 0xF0, 255, 30, .. Enumerable.Repeat((byte)'!', 300)];  // 275 bytes from 3 back, then 300 new ones
+        string expected = string.Concat(Enumerable.Repeat("abc", 100))[..(3 + 4 + 15 + 255 + 1)] + new string('!', 300);
+        using var decoder = new Lz4DecoderStream();
+        Assert.Throws<InvalidOperationException>(() => decoder.ReadByte());
+        foreach (int size in new[] { 1, 7, 128, 1000 })
+        {
+            decoder.Reset(new MemoryStream(block), long.MaxValue);
+            var (piece, all) = (new byte[size], new List<byte>());
+            for (int read; (read = decoder.Read(piece, 0, size)) > 0;)
+                all.AddRange(piece[..read]);
+            Assert.Equal(expected, Encoding.ASCII.GetString([.. all]));
+            Assert.Equal(-1, decoder.ReadByte());
+        }
+        Assert.Equal(expected, Encoding.ASCII.GetString(Lz4DecoderStream.Unpack(new byte[] { 1, 0, 0, 0 }.Concat(block).ToArray())));
+        foreach (string damaged in new[] { "", "000000003061", "0000000010610000", "0000000010610200", "000000001F610100", "00000000F0FF" })
+            Assert.Throws<FormatException>(() => Lz4DecoderStream.Unpack(Convert.FromHexString(damaged)));
     }
 }

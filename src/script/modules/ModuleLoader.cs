@@ -1,6 +1,6 @@
 // All compiled modules come in one bundle. Its index is read once; a module is read when the machine asks for it.
-using System.Buffers.Binary;
 using System.Text;
+using Korvel.Lz4;
 using quill.marshall;
 
 namespace quill;
@@ -20,7 +20,7 @@ public enum ModuleBinaryFormat
 
 public sealed class ModuleLoader : IModuleLoader
 {
-    const int Header = 2, Version = 1, LargestHint = 1 << 22;
+    const int Header = 2, Version = 1;
 
     readonly Types types;
     readonly Dictionary<string, (ModuleBinaryFormat Format, ReadOnlyMemory<byte> Payload)> name2entry = [];
@@ -50,8 +50,7 @@ public sealed class ModuleLoader : IModuleLoader
     static ReadOnlyMemory<byte> Decode(ModuleBinaryFormat format, ReadOnlyMemory<byte> payload) => format switch
     {
         ModuleBinaryFormat.FMT_BIN => payload,
-        ModuleBinaryFormat.FMT_LZ4 => Korvel.Lz4.Decode(payload.Span[4..],
-            (int)Math.Min(BinaryPrimitives.ReadUInt32LittleEndian(payload.Span), LargestHint)),
+        ModuleBinaryFormat.FMT_LZ4 => Lz4DecoderStream.Unpack(payload),
         ModuleBinaryFormat.FMT_FILE_REF => File.ReadAllBytes(Encoding.UTF8.GetString(payload.Span)),
         _ => throw new Exception("Unknown format: " + format),
     };
