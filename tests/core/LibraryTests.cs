@@ -1,5 +1,6 @@
 using Korvel.Engine;
 using Korvel.Logs;
+using Korvel.Util;
 using Ease = Korvel.Vosk.Core.EasingFunction.Ease;
 
 namespace Korvel.Vosk.Core.Tests;
@@ -230,5 +231,37 @@ public sealed class LibraryTests : IDisposable
         Assert.Null(ReflectionUtility.GetField(subject, "_Shared"));
         Assert.Equal(2, ReflectionUtility.GetProperty(subject, "Other")!.GetValue(subject));
         Assert.NotNull(ReflectionUtility.GetMethod(subject, "MemberwiseClone"));
+    }
+
+    [Fact]
+    public void Every_moment_of_an_animation_lasts_from_one_look_to_the_next()
+    {
+        var events = new SceneObject("Body").AddComponent<AnimEvents>();
+        events.AnimationEventListener("step");
+        events.Tick();
+        events.AnimationEventListener("shot");
+        Assert.Equal(["step", "shot"], events.list!);
+        events.Tick();
+        Assert.Equal(["shot"], events.list!);
+        events.Tick();
+        Assert.Empty(events.list!);
+        events.Destroy();
+        events.AnimationEventListener("step");
+        events.Tick();
+        Assert.Null(events.list);
+    }
+
+    [Fact]
+    public void A_developer_sees_what_he_logs_and_what_he_watches()
+    {
+        var log = new SceneObject("Log").AddComponent<LogGUI>();
+        int shots = 1;
+        log.Log("wave ");
+        log.Log(2);
+        log.Log(null);
+        log.Track("time", new ValueWrapper<float>(() => 0.5f, _ => { }));
+        log.Track("shots", new ValueWrapper<int>(() => shots, value => shots = value));
+        shots = 3;
+        Assert.Equal(["wave 2", "shots 3", "time 0.5"], log.Lines);
     }
 }

@@ -39,5 +39,6 @@ public sealed class CheckBox : Component
         _activeImage.Object.SetActive(_isChecked);
         _inactiveImage.Object.SetActive(!_isChecked);
         _button.Interactable = _isInteractable;
+        _button.Target = _isChecked ? _activeImage : _inactiveImage;
     }
 }

@@ -18,4 +18,6 @@ public sealed class SectionPreview : BaseShopSectionPreview
     public override void Show(bool skipAnimation = true) { }
 
     public override void Hide(bool skipAnimation = true) { }
+
+    public void ChangeItem(SceneObject item) { }
 }

@@ -108,7 +108,7 @@ public sealed class Canvas : Component
             if (component is Graphic { Enabled: true } graphic)
             {
                 painter.Place = PlaceOf(rect);
-                painter.Strength = shown;
+                painter.Strength = shown * (1 - 0.4f * (graphic.PressedWith?.Pressed ?? 0));
                 graphic.Draw(painter, rect.Size);
             }
         for (int i = 0; i < at.ChildCount; i++)

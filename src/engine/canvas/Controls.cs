@@ -49,6 +49,20 @@ public class Button : Component, IPointerTarget
 
     public Signal Clicked { get; } = new();
 
+    /// <summary>What gets fainter while it is pressed, where the button has no plate that shows it.</summary>
+    public Graphic? Target
+    {
+        get;
+        set
+        {
+            if (field is not null)
+                field.PressedWith = null;
+            field = value;
+            if (value is not null)
+                value.PressedWith = this;
+        }
+    }
+
     /// <summary>How far it is pressed down at the moment, 0 to 1, for its drawing.</summary>
     public float Pressed
     {

@@ -11,6 +11,9 @@ public abstract class Graphic : Component
 
     public RectTransform Rect => (RectTransform)Transform;
 
+    /// <summary>The button whose <see cref="Button.Target"/> it is.</summary>
+    internal Button? PressedWith { get; set; }
+
     protected internal abstract void Draw(ICanvasPainter painter, Vector2 size);
 }
 

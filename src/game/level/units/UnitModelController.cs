@@ -7,6 +7,7 @@
 //   UnitModelController.Weapon.cs      holding, aiming, shooting, reloading
 //   UnitModelController.Movement.cs    running, covers, other ways to stand
 using Korvel.Engine.Animation;
+using Korvel.Util;
 
 namespace Korvel.Vosk;
 
@@ -21,13 +22,12 @@ public sealed partial class UnitModelController : Component
     [Authored] string _hidingPose = "hide", _pilotPose = "~drive";
 
     readonly BodyState _state = new();
-    readonly List<string> _animEvents = [];
-    int _oldAnimEventsCount;
     Animator _animator = null!;
     HitReaction _hitReaction = null!;
     BodyPoser? _poser;
     InHands? _hands;
     Renderer? _renderer;
+    AnimEvents? _animEvents;
 
     /// <summary>Kept for scripts; the body itself does not use it.</summary>
     public EnumHighlightType HighlightType;
@@ -50,6 +50,8 @@ public sealed partial class UnitModelController : Component
     /// <summary>What it was last told to do.</summary>
     [NotForScripts]
     public BodyState State => _state;
+
+    AnimEvents Events => _animEvents ??= Object.GetOrCreate<AnimEvents>();
 
     [NotForScripts]
     public void Init(List<ConfAnimationPack> deathAnimations, List<ConfAnimationPack> hitAnimations)
@@ -80,11 +82,11 @@ public sealed partial class UnitModelController : Component
 
     /// <summary>Called by clips of the animator.</summary>
     [NotForScripts]
-    public void AnimationEventsListener(string name) => _animEvents.Add(name);
+    public void AnimationEventsListener(string name) => Events.AnimationEventListener(name);
 
     /// <summary>True for one whole frame after the event came.</summary>
     [NotForScripts]
-    public bool HasAnimEvent(string name) => _animEvents.Contains(name);
+    public bool HasAnimEvent(string name) => Events.list!.Contains(name);
 
     /// <summary>Tells scripts of a moment in a clip, with the unit it happened to.</summary>
     [NotForScripts]
@@ -93,8 +95,7 @@ public sealed partial class UnitModelController : Component
 
     protected override void OnUpdate()
     {
-        _animEvents.RemoveRange(0, _oldAnimEventsCount);
-        _oldAnimEventsCount = _animEvents.Count;
+        Events.Tick();
         if (!_animator.IsAlive())
             return;                 // nobody has set it up yet
         float time = TimeService.Instance?.DeltaTime ?? Clock.DeltaTime;
