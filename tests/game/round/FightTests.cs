@@ -40,4 +40,20 @@ public class FightTests
         Assert.True(faults.Count == 0, string.Join('\n', faults));
         Assert.True(played >= 11);
     }
+
+    [Fact]
+    public void Whoever_runs_the_game_can_make_enemies_tougher()
+    {
+        Assert.Equal(1.5f * HealthOfTheFirst(""), HealthOfTheFirst("GameDifficulty = 2"), 0.01f);
+
+        static float HealthOfTheFirst(string remote)
+        {
+            string folder = Directory.CreateTempSubdirectory("fight").FullName;
+            File.WriteAllText(Path.Combine(folder, "remote.settings"), remote);
+            using var driver = new GameDriver(folder);
+            driver.Begin(1);
+            driver.Until("an enemy with a bar", 20, static () => GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.HealthView>()));
+            return GameDriver.Enemies.Find(static enemy => enemy.Has<ecs.HealthView>()).Get<ecs.Health>().Max;
+        }
+    }
 }
