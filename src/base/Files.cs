@@ -49,6 +49,24 @@ public static class Files
         }
     }
 
+    public static bool CanWriteTo(string folder)
+    {
+        string trial = Path.Combine(folder, Path.GetRandomFileName());
+        try
+        {
+            File.WriteAllText(trial, "");
+            return true;
+        }
+        catch (Exception failure) when (IsFailure(failure))
+        {
+            return false;
+        }
+        finally
+        {
+            Discard(trial);
+        }
+    }
+
     /// <summary>A failure of the disk or of a permission, not one of the program.</summary>
     public static bool IsFailure(Exception failure) => failure is IOException or UnauthorizedAccessException;
 

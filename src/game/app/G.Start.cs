@@ -81,7 +81,8 @@ public sealed partial class G
         await Load(loader, 1);
         await FrameTask.Delay(500);
 
-        if (Save.GlobalTime.IsFirstEntry)
+        // Nothing is counted before the player has answered; who left at the question enters for the first time now.
+        if (Save.GlobalTime.IsFirstEntry || ConsentService.NeedShowConsent)
             ProductStatistics.AddEvent("first_enter");
         if (ConsentService.NeedShowConsent)
         {

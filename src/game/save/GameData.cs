@@ -18,6 +18,16 @@ public readonly record struct LoadOrCreateResult(LoadOrCreateStatus Status, Pers
 /// <summary>Who the player is, inside a record.</summary>
 public readonly record struct RegistrationData(string extId, uint playerId, ulong regTime);
 
+/// <summary>What a developer wants to know when a saved game cannot be read or written.</summary>
+public readonly record struct SaveDiagnostics(string LastSaveFile, string LastSaveDeviceID, string LastSaveAppVersion,
+    string SaveDir, string SaveFile, bool IsDirWritable, PersistError PersistError)
+{
+    public bool IsOk => IsDirWritable && (LastSaveFile.Length == 0 || PersistError.IsOk);
+
+    public override string ToString() => $"last version: {LastSaveAppVersion}, file: {SaveFile}, exists: {File.Exists(SaveFile)}, "
+        + $"dir writable: {IsDirWritable}, last file: {LastSaveFile}, persist.error: {PersistError}, device ids: {LastSaveDeviceID} vs {GameData.DeviceID}.";
+}
+
 public sealed class GameData
 {
     const string ExtIdKey = "last_save_ext_id", FileKey = "last_save_file", DeviceKey = "last_save_device_id", VersionKey = "last_save_app_version";
@@ -38,6 +48,9 @@ public sealed class GameData
     }
 
     public static string StateFileDir => Storage.Current.DataFolder;
+
+    /// <summary>Tells installations apart, without the name that the saved game is enciphered with.</summary>
+    public static string DeviceID => Hash.CRC32(Storage.Current.InstallationId).ToString(CultureInfo.InvariantCulture);
 
     public static string DefaultDataFile => StateFileDir + "/" + BuildSettings.DATA_FILE;
 
@@ -98,7 +111,7 @@ public sealed class GameData
         if (!error.IsOk)
         {
             if (isDamaged || isLost)
-                Log.Error("The saved game cannot be read and a new one begins; the old file is kept");
+                Log.Error($"The saved game cannot be read and a new one begins; the old file is kept: {Diagnose(error)}");
             (save.local, save.remote) = (CreateInitial(), CreateInitial());
         }
         _keepsOldFile = isDamaged || isLost && (!error.IsOk || error.IsPartial);
@@ -218,7 +231,7 @@ public sealed class GameData
         var preferences = Storage.Current.Preferences;
         preferences.SetString(ExtIdKey, ExtId);
         preferences.SetString(FileKey, DataFile);
-        preferences.SetString(DeviceKey, Hash.CRC32(Storage.Current.InstallationId).ToString(CultureInfo.InvariantCulture));
+        preferences.SetString(DeviceKey, DeviceID);
         preferences.SetString(VersionKey, _appVersion);
         preferences.Flush();
     }
@@ -227,6 +240,13 @@ public sealed class GameData
     {
         foreach (string key in new[] { ExtIdKey, FileKey, DeviceKey, VersionKey })
             Storage.Current.Preferences.Delete(key);
+    }
+
+    public SaveDiagnostics Diagnose(PersistError error)
+    {
+        var preferences = Storage.Current.Preferences;
+        return new(preferences.GetString(FileKey), preferences.GetString(DeviceKey), preferences.GetString(VersionKey),
+            StateFileDir, DataFile, Files.CanWriteTo(StateFileDir), error);
     }
 
     public static string GetLastSuccessfulSaveExtId() => Storage.Current.Preferences.GetString(ExtIdKey);

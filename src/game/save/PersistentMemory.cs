@@ -1,4 +1,6 @@
 // Small facts that outlive a run: a tutorial was shown, a quest is in its second stage. Scripts keep theirs here too.
+using quill;
+
 namespace Korvel.Vosk;
 
 /// <summary>A key. Only the number counts, and only it is saved; the name is for messages.</summary>
@@ -22,6 +24,22 @@ public sealed class PersistentMemory : IPersistent
 
     public event Action<VarName>? OnSet, OnUnset;
 
+    /// <summary>Returns a value of the caller's own; without one it is an error to ask.</summary>
+    public Val Get(VarName key) => TryGet(key, out var value) ? value : throw new KeyNotFoundException($"Variable {key.s}(h:{key.n}) not set");
+
+    /// <summary>The value is the caller's own, and empty when there is none.</summary>
+    public bool TryGet(VarName key, out Val value)
+    {
+        value = Val.New(G.VM);
+        if (!_vars.TryGetValue(key.n, out var saved))
+            return false;
+        if (saved.str.Length > 0)
+            value.SetStr(saved.str);
+        else
+            (value._num, value._num2, value._num3, value._num4) = (saved.num, saved.num2, saved.num3, saved.num4);
+        return true;
+    }
+
     public bool IsSet(VarName key) => _vars.ContainsKey(key.n);
 
     public bool GetOrBool(VarName key, bool otherwise) => _vars.TryGetValue(key.n, out var value) ? value.num == 1 : otherwise;
@@ -30,11 +48,17 @@ public sealed class PersistentMemory : IPersistent
 
     public string GetOrString(VarName key, string otherwise) => _vars.TryGetValue(key.n, out var value) ? value.str : otherwise;
 
-    public void SetBool(VarName key, bool value) => Set(key, new() { num = value ? 1 : 0, str = "" });
+    /// <summary>Remembers the numbers or the text of a value; its type is not kept.</summary>
+    public void Set(VarName key, Val value) =>
+        Set(key, new DataVar { num = value._num, num2 = value._num2, num3 = value._num3, num4 = value._num4, str = value._obj as string ?? "" });
 
-    public void SetInt(VarName key, long value) => Set(key, new() { num = value, str = "" });
+    public void Set(VarName key, float value) => Set(key, new DataVar { num = value, str = "" });
 
-    public void SetString(VarName key, string value) => Set(key, new() { str = value });
+    public void SetBool(VarName key, bool value) => Set(key, new DataVar { num = value ? 1 : 0, str = "" });
+
+    public void SetInt(VarName key, long value) => Set(key, new DataVar { num = value, str = "" });
+
+    public void SetString(VarName key, string value) => Set(key, new DataVar { str = value });
 
     void Set(VarName key, DataVar value)
     {

@@ -1,6 +1,7 @@
 using Korvel.Autogen;
 using Korvel.MetaData;
 using Korvel.Vosk.Core;
+using quill;
 
 namespace Korvel.Vosk.Tests;
 
@@ -131,5 +132,35 @@ public class SaveTests
         var kept = written.progress.locations.Single(location => location.id == 9999);
         Assert.True(kept.boss_index == 2 && kept.levels.Single() is { id: 5, is_completed: true, star_2: true });
         _host.Dispose();
+    }
+
+    [Fact]
+    public void What_scripts_remember_comes_back_as_numbers_and_texts()
+    {
+        var types = new Types();
+        G.VM = new VM(types, new ModuleLoader(types, ModuleLoader.Pack([])));
+        VarName number = new("number"), text = new("text"), missing = new("missing");
+        var memory = new PersistentMemory();
+        memory.Set(number, Val.NewFlt(G.VM, 2.5));
+        memory.Set(text, Val.NewStr(G.VM, "abc"));
+        memory.Set(new("share"), 0.25f);
+        var saved = new DataGame();
+        memory.Save(saved);
+        var again = new PersistentMemory();
+        again.Load(saved);
+        Assert.Equal((2.5, "abc", 0.25), (again.Get(number).num, again.Get(text).str, again.Get(new("share")).num));
+        Assert.False(again.TryGet(missing, out _));
+        Assert.Contains($"missing(h:{missing.n})", Assert.Throws<KeyNotFoundException>(() => again.Get(missing)).Message);
+    }
+
+    [Fact]
+    public void Somebody_who_looks_for_a_fault_learns_what_wrote_the_file()
+    {
+        var data = New(new Section());
+        Assert.True(data.SaveLocal().IsOk);
+        var told = data.Diagnose(new(PersistCode.DATA_ERR, "cut"));
+        Assert.False(told.IsOk);
+        Assert.Equal($"last version: 1, file: {_file}, exists: True, dir writable: True, last file: {_file}, persist.error: DATA_ERR(cut), "
+            + $"device ids: {GameData.DeviceID} vs {GameData.DeviceID}.", told.ToString());
     }
 }
