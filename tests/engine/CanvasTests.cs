@@ -135,6 +135,12 @@ public class CanvasTests
         Assert.True(Keyboard.Current.WentDown('A'));
         Assert.Empty(host.Errors);
 
+        window.Object.SetActive(true);
+        field.Changed.Add(static _ => throw new FormatException("on purpose"));
+        Touch(field.Transform.Position);
+        Write("\b\b");                                              // the frame goes on, and so does the typing
+        Assert.Equal(("x1234b<", 2), (field.Text, host.Errors.Count));
+
         void Touch(Vector3 place)
         {
             Pointer.Current.Press(window.ToScreen(place));

@@ -32,6 +32,18 @@ public sealed class Keyboard
                 _pressed.Add(key);
         while (_typed.TryDequeue(out char letter))
             if (Field.IsAlive())
-                Field.Type(letter);
+                Tell(Field, letter);
+    }
+
+    static void Tell(TextField field, char letter)
+    {
+        try
+        {
+            field.Type(letter);
+        }
+        catch (Exception failure)
+        {
+            Host.Current.Report(failure, $"Typing into {field}");
+        }
     }
 }
