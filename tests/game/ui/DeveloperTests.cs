@@ -84,7 +84,7 @@ public class DeveloperTests
         });
         Assert.True(test.SetArg(1, "1.5"));
         Assert.False(test.SetArg(1, "1.50"));
-        Assert.Throws<FormatException>(() => test.SetArg(2, "perhaps"));
+        Assert.False(test.SetArg(2, "perhaps"));
         Assert.Equal(["", 1.5f], test.Args);
 
         var bot = new Bot();
@@ -93,6 +93,28 @@ public class DeveloperTests
         bot.LoadTests();
         Assert.Equal(["", 1.5f], Assert.Single(bot.Tests).Args);
         Assert.Equal("t", bot.Tests[0].Config.name);
+    }
+
+    [Fact]
+    public void While_a_number_is_typed_anew_the_test_keeps_the_one_that_it_had()
+    {
+        using var stage = new WindowStage();
+        WindowStage.BeginCampaign();
+        BuildSettings.CHEATS_ENABLE = true;
+        var window = UI.Show<CheatsWindow>();
+        stage.Tap(window, "Open");
+        Assert.True(stage.Tap(window, "Menu/Bot/Add"));
+        stage.Run(0.1f);
+        Assert.True(stage.Tap(window, "Menu/Bot/Tests/Content/Test(Clone)/Args/Arg(Clone)/Field"));
+        var added = CheatsBotSection.Bot.Tests[^1];
+        foreach (var (typed, number) in new[] { ("7", 7), ("\b", 7), ("99999999999", 999999999), ("\b\b\b\b\b\b\b\b\b", 99) })
+        {
+            foreach (char letter in typed)
+                Keyboard.Current.Type(letter);
+            stage.Run(0.1f);
+            Assert.Equal(number, added.Args[0]);
+        }
+        Assert.Empty(stage.Host.Errors);
     }
 
     /// <summary>Nobody answers for half a minute, then one of three does.</summary>

@@ -22,10 +22,14 @@ public sealed class TestInfo
 
     public TestInfo(ConfBotTest config, List<object?> args, bool isActive) => (Config, Args, IsActive) = (config, args, isActive);
 
-    /// <summary>Arguments before this one that nobody has edited get the default of their type. False when nothing changes.</summary>
+    /// <summary>
+    /// Arguments before this one that nobody has edited get the default of their type. False when nothing changes; so it is while a
+    /// number is being typed and is none yet.
+    /// </summary>
     public bool SetArg(int index, string text)
     {
-        object value = Parse(Config.args[index].type, text);
+        if (Parse(Config.args[index].type, text) is not { } value)
+            return false;
         while (Args.Count < index)
             Args.Add(DefaultOf(Config.args[Args.Count].type));
         if (Args.Count == index)
@@ -45,12 +49,13 @@ public sealed class TestInfo
                 ? Parse(Config.args[i].type, element.ToString()) : null;
     }
 
-    static object Parse(EnumType type, string text) => type switch
+    /// <summary>None when the text is no value of that type.</summary>
+    static object? Parse(EnumType type, string text) => type switch
     {
         EnumType.STRING => text,
-        EnumType.INT => int.Parse(text, CultureInfo.InvariantCulture),
-        EnumType.FLOAT => float.Parse(text, CultureInfo.InvariantCulture),
-        EnumType.BOOL => bool.Parse(text),
+        EnumType.INT => int.TryParse(text, CultureInfo.InvariantCulture, out int number) ? number : null,
+        EnumType.FLOAT => float.TryParse(text, CultureInfo.InvariantCulture, out float number) ? number : null,
+        EnumType.BOOL => bool.TryParse(text, out bool truth) ? truth : null,
         _ => throw new ArgumentOutOfRangeException(nameof(type), type, "A test has no arguments of this type"),
     };
 
@@ -135,7 +140,7 @@ public sealed class Bot
             tests.ForEach(static test => test.RestoreTypes());
             Tests = tests;
         }
-        catch (Exception failure) when (failure is JsonException or FormatException)
+        catch (JsonException failure)
         {
             Log.Error($"The list of tests cannot be read: {failure.Message}");
         }
