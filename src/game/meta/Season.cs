@@ -11,6 +11,7 @@ public sealed class Season
     /// <summary>Scripts count operations that were won here.</summary>
     public static readonly VarName Operations = new("OperationsWon");
 
+    readonly List<Item> _given = [];
     BattlePassSection? _page;
     long _operations;
 
@@ -66,7 +67,7 @@ public sealed class Season
         Refresh(isAnimate: true);
     }
 
-    /// <summary>Looks at the clock: ends a season that is over, and begins the next.</summary>
+    /// <summary>Looks at the clock: ends a season that is over, and begins the next. The menu asks for it as long as it is open.</summary>
     public void Roll()
     {
         var now = DateTime.UtcNow;
@@ -120,6 +121,13 @@ public sealed class Season
         Refresh(isAnimate: false);
     }
 
+    /// <summary>Tells the player what the end of a season has given him, also if that was in a level or while the game was closed.</summary>
+    public void ShowWhatWasLeft()
+    {
+        Bindings.WindowNatives.ShowRewards(_given);
+        _given.Clear();
+    }
+
     public void Leave(BattlePassSection page)
     {
         if (ReferenceEquals(_page, page))
@@ -153,17 +161,15 @@ public sealed class Season
     {
         if (G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) is not { } conf)
             return;
-        var items = new List<Item>();
         for (int i = 0, left = Saved.CurrentExp(); i < conf.tiers.Count && (left -= conf.tiers[i].exp_required) >= 0; i++)
             foreach (bool isFree in new[] { true, false })
                 if (!IsCollected(i + 1, isFree))
                 {
                     Mark(i + 1, isFree);
-                    items.Add(Make(isFree ? conf.tiers[i].free_reward : conf.tiers[i].pass_reward));
+                    var item = Make(isFree ? conf.tiers[i].free_reward : conf.tiers[i].pass_reward);
+                    G.Character.Inventory.AddItem(item);
+                    _given.Add(item);
                 }
-        items.ForEach(item => G.Character.Inventory.AddItem(item));
-        if (items.Count > 0 && UI.IsShowed<MainWindow>())
-            Bindings.WindowNatives.ShowRewards(items);
     }
 
     void Refresh(bool isAnimate)

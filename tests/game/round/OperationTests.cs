@@ -39,7 +39,12 @@ public class OperationTests
             long paid = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY) - before;
             Assert.Equal(time == 0 ? coins : coins / 4, paid);
             Assert.Equal(own, string.Join(' ', G.Character.Equipment.Slots.Select(static slot => slot.Item.ProtoId)));
-            driver.Until("the menu", 20, () => { UI.GetWindow<RewardOpenWindow>()?.Close(); return GameDriver.Sees("MainWindow") && !GameDriver.Sees("RewardOpenWindow"); });
+            driver.Until("the menu", 20, () =>
+            {
+                if (GameDriver.Sees("RewardOpenWindow"))
+                    driver.Touch(GameDriver.Find("RewardOpenWindow", "Next"));
+                return GameDriver.Sees("MainWindow") && !GameDriver.Sees("RewardOpenWindow");
+            });
         }
         Assert.Equal(6, G.LMemory.GetOrInt(new("Operation" + name), 0));
     }

@@ -10,7 +10,7 @@ public sealed class SeasonTests : IDisposable
     const string Page = "Pages/Content/Pass/", Tiers = Page + "Rewards/List/Content";
 
     readonly WindowStage _stage = new();
-    readonly MainWindow _menu;
+    MainWindow _menu;
 
     public SeasonTests()
     {
@@ -48,8 +48,7 @@ public sealed class SeasonTests : IDisposable
         Assert.StartsWith("9M ", Text("Closed/Time/Text"));         // ten minutes until the first one
 
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
-        G.Season.Roll();
-        _stage.Run(1.5f);
+        _stage.Run(2.5f);
         Assert.False(_menu.Transform.Find(Page + "Closed")!.Object.ActiveInScene);
         Assert.Equal(("0/50", "0", "6D 23H "), (Text("Progress/Count"), Text("Progress/Badge/Level"), Text("Season/Time/Text")));
 
@@ -77,12 +76,12 @@ public sealed class SeasonTests : IDisposable
         _stage.Run(1.5f);
         Assert.Equal(("max", "20"), (Text("Progress/Count"), Text("Progress/Badge/Level")));
         Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);
-        G.Season.Roll();
-        G.Season.Roll();
+        _stage.Run(2.5f);
         Assert.Equal((840, 1), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(IdOf("@outfits/vest/season"))));
         Assert.True(UI.IsShowed<RewardOpenWindow>());
         UI.GetWindow<RewardOpenWindow>()!.Close();
         _stage.Run(1.5f);
         Assert.True(_menu.Transform.Find(Page + "Closed")!.Object.ActiveInScene);
+        Assert.False(UI.IsShowed<RewardOpenWindow>());
     }
 }

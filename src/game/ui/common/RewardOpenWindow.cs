@@ -56,7 +56,10 @@ public sealed class RewardOpenWindow : ParameterlessWindow
         _claimButton.Object.SetActive(false);
         _closeButton.OrNull()?.Object.SetActive(true);
         _tipText.OrNull()?.SetActive(false);
-        Next();
+        if (_items.Count > 1)
+            ShowNextItem();                 // the first
+        else
+            Next();
     }
 
     /// <summary>The player sees what was given arrive.</summary>

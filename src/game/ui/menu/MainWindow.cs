@@ -71,13 +71,16 @@ public sealed class MainWindow : ParameterlessWindow
 
     protected override void OnHidden() => Sound.Stop(BACKGROUND_MUSIC);
 
-    /// <summary>About once a second it looks which pages are open to the player, and which want attention.</summary>
+    /// <summary>About once a second it looks how late it is, which pages are open to the player, and which want attention.</summary>
     protected override void OnUpdate()
     {
         _currentUpdateTime += Clock.DeltaTime;
         if (_currentUpdateTime < _updateTime)
             return;
         _currentUpdateTime = 0;
+        G.Season.Roll();
+        if (!IsCovered())
+            G.Season.ShowWhatWasLeft();
         for (int i = 0; i < _screens.Length; i++)
         {
             _menu.SetUnlockState(i, _screens[i].IsUnlocked());
@@ -90,9 +93,12 @@ public sealed class MainWindow : ParameterlessWindow
     {
         do
             yield return new WaitSeconds(0.5f);
-        while (G.MainLoaderIsVisible || UI.IsShowed<ProfileUpWindow>() || UI.IsShowed<ChestsOpenWindow>() || UI.IsShowed<TutorialWindow>());
+        while (IsCovered());
         G.TimeRewards.Offer();
     }
+
+    static bool IsCovered() => G.MainLoaderIsVisible || UI.IsShowed<ProfileUpWindow>() || UI.IsShowed<ChestsOpenWindow>()
+        || UI.IsShowed<RewardOpenWindow>() || UI.IsShowed<TutorialWindow>();
 
     void OpenScreen(int index)
     {

@@ -1,0 +1,64 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Logs;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>What happens between two runs of the game.</summary>
+public class ReturnTests
+{
+    [Fact]
+    public void Who_leaves_at_the_first_question_counts_as_new_until_he_has_answered()
+    {
+        string folder = Directory.CreateTempSubdirectory("question").FullName;
+        var counted = new List<string>();
+        for (int run = 0; run < 3; run++)
+        {
+            using var driver = new GameDriver(folder);
+            Log.OnInfo = line =>
+            {
+                if (line.Contains("first_enter", StringComparison.Ordinal))
+                    counted.Add($"run {run}");
+            };
+            if (run < 2)
+                driver.Until("the question", 10, static () => GameDriver.Sees("GDPRWindow"));
+            if (run == 1)
+                driver.Press("GDPRWindow", "Card/Accept");
+            if (run > 0)
+                driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+            driver.Quit();
+            Log.OnInfo = null;
+        }
+        Assert.Equal(["run 1"], counted);
+    }
+
+    [Fact]
+    public void What_was_left_of_a_season_that_ended_meanwhile_is_shown_in_the_menu()
+    {
+        string folder = Directory.CreateTempSubdirectory("season").FullName;
+        long money;
+        using (var driver = new GameDriver(folder))
+        {
+            RoundTests.Begin(driver);
+            Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
+            driver.Until("the season", 3, static () => Save.BattlePass.IsActiveState());
+            G.Season.AddExp(50);
+            money = Money();
+            Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(1);
+            driver.Quit();
+        }
+        Thread.Sleep(1000);
+        using (var driver = new GameDriver(folder))
+        {
+            driver.Press("RewardOpenWindow", "Next", 15);               // two things, one after the other
+            driver.Press("RewardOpenWindow", "Next");
+            driver.Press("RewardOpenWindow", "Claim");
+            driver.Wait(2);
+            Assert.False(GameDriver.Sees("RewardOpenWindow"));
+            Assert.Equal(money + 50, Money());
+        }
+
+        static long Money() => G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
+    }
+}
