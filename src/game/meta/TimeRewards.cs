@@ -57,7 +57,7 @@ namespace Korvel.Vosk
         /// </summary>
         public void Offer()
         {
-            if (Offline is OfflineReward offline && offline.GetBonus(Save.GlobalTime.DeltaAfterLastEntry()) is > 0 and var bonus)
+            if (Offline is OfflineReward offline && offline.GetBonus(Save.GlobalTime.TimeAway) is > 0 and var bonus)
             {
                 UI.Hide<MainWindow>();
                 UI.Show<OfflineWindow, int>(bonus);
