@@ -31,4 +31,20 @@ public class LibraryTests
 
         static string Texts(Transform at) => string.Join(' ', at.GetComponentsInChildren<Label>().Select(label => label.Text));
     }
+
+    /// <summary>Empty as it is, it must not stand between the player and what lies below.</summary>
+    [Fact]
+    public void The_layer_before_a_level_leaves_other_windows_their_touches()
+    {
+        using var stage = new WindowStage();
+        WindowStage.BeginCampaign();
+        var pause = UI.Show<LevelPauseWindow>();
+        var layer = UI.Show<StartLevelWindow>();
+        stage.Run(0.5f);
+        Assert.True(UI.IsShowed<StartLevelWindow>() && stage.Tap(pause, "Pause"));
+        layer.Close();
+        stage.Run(0.5f);
+        Assert.Null(UI.GetWindow<StartLevelWindow>());
+        Assert.Empty(stage.Host.Errors);
+    }
 }
