@@ -190,5 +190,11 @@ public sealed class NotificationTests : IDisposable
         _phone.Cancel(Storage.Current.Preferences.GetInt(Key($"{first + 1}")));
         controller.Init();
         Assert.Equal((4, "They are back"), (_phone.Sent.Count, _phone.Sent[3].Title));
+
+        var texts = controller.NotificationSettings.Notifications;
+        (texts[1], texts[2]) = (texts[0], texts[0]);
+        _phone.CancelAll();
+        controller.Init();
+        Assert.Equal(DateTime.Today.AddDays(first).AddHours(20), Assert.Single(_phone.Sent.Skip(4)).FireTime);
     }
 }

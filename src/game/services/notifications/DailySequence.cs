@@ -26,7 +26,7 @@ public sealed class NotificationSettings : DataAsset
 
     [Authored] List<NotificationDescription> _notifications = [];
 
-    public IReadOnlyList<NotificationDescription> Notifications => _notifications;
+    public List<NotificationDescription> Notifications => _notifications;
 }
 
 public sealed class NotificationController : Singleton<NotificationController>
@@ -61,20 +61,23 @@ public sealed class NotificationController : Singleton<NotificationController>
         ScheduleMessageSequenceWithExactTime(platform, NotificationSettings.Notifications, NotificationTime);
     }
 
-    /// <summary>A preference for each day holds the number of its notification. One that is still to come stays as it is.</summary>
+    /// <summary>
+    /// A preference for each day holds the number of its notification. One that is still to come stays as it is. What is listed twice
+    /// is said once, on the first of its days.
+    /// </summary>
     static void ScheduleMessageSequenceWithExactTime(
-        INotificationPlatform platform, IReadOnlyList<NotificationSettings.NotificationDescription> notifications, DateTime notificationTime)
+        INotificationPlatform platform, List<NotificationSettings.NotificationDescription> notifications, DateTime notificationTime)
     {
         int firstDay = DateTime.Now.TimeOfDay > notificationTime.TimeOfDay ? 1 : 0;
-        for (int i = 0; i < notifications.Count; i++)
+        foreach (var notification in notifications)
         {
-            int day = firstDay + i;
+            int day = firstDay + notifications.IndexOf(notification);
             string key = $"{NotificationsHelpers.ChannelName}_{day}";
             int former = Preferences.GetInt(key);
             if (former != 0 && platform.GetStatus(former) == NotificationStatus.Scheduled)
                 continue;
             var fireTime = DateTime.Today.AddDays(day) + notificationTime.TimeOfDay;
-            Preferences.SetInt(key, platform.Send(new(notifications[i].Title, notifications[i].Message, fireTime), NotificationsHelpers.ChannelName));
+            Preferences.SetInt(key, platform.Send(new(notification.Title, notification.Message, fireTime), NotificationsHelpers.ChannelName));
         }
     }
 }
