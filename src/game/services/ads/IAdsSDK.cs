@@ -5,6 +5,15 @@ public readonly record struct AdsShowEventArgs(string AdUnitId);
 public readonly record struct AdsFailEventArgs(
     string AdUnitId, string Code, string Message, string Platform, IReadOnlyDictionary<string, string>? AdditionalInfo = null);
 
+/// <summary>What a service may want to know about a single showing.</summary>
+public class ShowAdsParams;
+
+public class ShowBannerParams : ShowAdsParams;
+
+public class ShowInterParams : ShowAdsParams;
+
+public class ShowRewardParams : ShowAdsParams;
+
 public delegate void AdsShowDelegate(AdsShowEventArgs shown);
 
 public delegate void AdsFailDelegate(AdsFailEventArgs failure);

@@ -39,9 +39,8 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
         {
             ListenToBanner();
             LoadBanner();
-            ListenToReward();
+            ListenToVideos();
             LoadReward();
-            ListenToInterstitial();
             LoadInterstitial();
             callback?.Invoke();
         };
@@ -81,6 +80,13 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
             mediation.Interstitial.Show(_keysForMediation.InterstitialUnit);
     }
 
+    /// <summary>This service wants to know nothing more about a single showing.</summary>
+    public virtual void ShowBanner(ShowBannerParams parameters) => ShowBanner();
+
+    public virtual void ShowInterstitial(ShowInterParams parameters) => ShowInterstitial();
+
+    public virtual void ShowReward(ShowRewardParams parameters) => ShowReward();
+
     public virtual void LoadReward() => mediation.RewardedVideo.Load();
 
     public virtual void LoadInterstitial() => mediation.Interstitial.Load();
@@ -106,48 +112,36 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
         mediation.Banner.Load();
     }
 
-    void ListenToReward()
+    void ListenToVideos()
     {
-        var video = mediation.RewardedVideo;
-        video.LoadFailed += error =>
-        {
-            RetryLoadAds(LoadReward, LOAD_ATTEMPT_DELAY).Forget();
-            OnRewardFailed?.Invoke(Describe(_keysForMediation.RewardUnit, error));
-        };
-        video.ShowFailed += error =>
-        {
-            LoadReward();
-            OnRewardDisplayFailed?.Invoke(Describe(_keysForMediation.RewardUnit, error));
-        };
-        video.Clicked += () => OnRewardClick?.Invoke();
-        video.Closed += () =>
-        {
-            LoadReward();
-            OnRewardHidden?.Invoke();
-        };
-        video.Earned += () => OnRewardReceived?.Invoke();
-        video.Opened += () => OnRewardShow?.Invoke(new(_keysForMediation.RewardUnit));
+        var (reward, between) = (mediation.RewardedVideo, mediation.Interstitial);
+        Listen(reward, _keysForMediation.RewardUnit, LoadReward, shown => OnRewardShow?.Invoke(shown), () => OnRewardHidden?.Invoke(),
+            failure => OnRewardFailed?.Invoke(failure), failure => OnRewardDisplayFailed?.Invoke(failure));
+        reward.Clicked += () => OnRewardClick?.Invoke();
+        reward.Earned += () => OnRewardReceived?.Invoke();
+        Listen(between, _keysForMediation.InterstitialUnit, LoadInterstitial, shown => OnInterstitialShow?.Invoke(shown), () => OnInterstitialClosed?.Invoke(),
+            failure => OnInterstitialFailed?.Invoke(failure), failure => OnInterstitialDisplayFailed?.Invoke(failure));
     }
 
-    void ListenToInterstitial()
+    /// <summary>The next video is asked for before anybody hears of the last one.</summary>
+    void Listen(IVideo video, string unit, Action load, AdsShowDelegate shown, Action closed, AdsFailDelegate loadFailed, AdsFailDelegate showFailed)
     {
-        var video = mediation.Interstitial;
         video.LoadFailed += error =>
         {
-            RetryLoadAds(LoadInterstitial, LOAD_ATTEMPT_DELAY).Forget();
-            OnInterstitialFailed?.Invoke(Describe(_keysForMediation.InterstitialUnit, error));
+            RetryLoadAds(load, LOAD_ATTEMPT_DELAY).Forget();
+            loadFailed(Describe(unit, error));
         };
         video.ShowFailed += error =>
         {
-            LoadInterstitial();
-            OnInterstitialDisplayFailed?.Invoke(Describe(_keysForMediation.InterstitialUnit, error));
+            load();
+            showFailed(Describe(unit, error));
         };
         video.Closed += () =>
         {
-            LoadInterstitial();
-            OnInterstitialClosed?.Invoke();
+            load();
+            closed();
         };
-        video.Opened += () => OnInterstitialShow?.Invoke(new(_keysForMediation.InterstitialUnit));
+        video.Opened += () => shown(new(unit));
     }
 
     AdsFailEventArgs Describe(string unit, MediationError error) =>
