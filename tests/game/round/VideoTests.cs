@@ -56,6 +56,7 @@ public class VideoTests
         driver.Press("EnergyAddWindow", "Card/Video/Button");
         Watch(driver, toItsEnd: false);
         Assert.Equal(energy, Energy);
+        Assert.False(GameDriver.Find("EnergyAddWindow", "Card/Video/Button").GetComponent<Button>()!.CanBePressed);     // the next one is not ready yet
         driver.Press("EnergyAddWindow", "Card/Video/Button");
         Watch(driver);
         Assert.Equal(energy + G.Configs.Get<ConfAddEnergy>("@add_energy_parameters").energy_for_ads_amount, Energy);
@@ -81,17 +82,53 @@ public class VideoTests
     }
 
     [Fact]
-    public void A_second_fall_is_the_last_and_one_who_waits_for_a_video_gets_up_without()
+    public void A_video_pays_coins_in_the_market_and_a_second_fall_is_the_last()
     {
-        using var driver = Start(new LocalMediation(new Broken { IsReady = false }));
+        using var driver = Start();
+        driver.Press("MainWindow", "Menu/Market");
+        long money = Money;
+        for (int i = 1; i <= 2; i++)
+        {
+            driver.Press("MainWindow", "Pages/Content/Market/Video/Button");
+            Watch(driver);
+            Assert.Equal(money + 40 * i, Money);
+        }
+        driver.Press("MainWindow", "Menu/Campaign");
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
         driver.Until("the level", 15, RoundTests.InLevel);
         Fall(driver);
-        driver.Press("ReviveWindow", "Revive");
+        driver.Press("ReviveWindow", "Video/Button");
+        Watch(driver);
         driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
         driver.Wait(1);
         Fall(driver);
         driver.Until("the level is lost", 10, () => GameDriver.Sees("LoseWindow"), () => Assert.False(GameDriver.Sees("ReviveWindow")));
+    }
+
+    /// <summary>Three in a row would otherwise make the next life a present.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_second_life_is_free_only_where_there_are_no_videos(bool areVideos)
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("videos").FullName);
+        OutsideServices.Current.Mediation = areVideos ? new LocalMediation(new Broken { IsReady = false }) : new FakeMediation(handsDataOn: true);
+        driver.Press("GDPRWindow", "Card/Decline");
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level", 15, RoundTests.InLevel);
+        Fall(driver);
+        driver.Until("the offer", 2, () => GameDriver.Sees("ReviveWindow"));
+        Assert.Equal((areVideos, !areVideos), (Shows("Video/Button"), Shows("Revive")));
+        Assert.False(GameDriver.Find("ReviveWindow", "Video/Button").GetComponent<Button>()!.CanBePressed);
+        if (areVideos)
+            driver.Until("the level is lost", 10, () => GameDriver.Sees("LoseWindow"));
+        else
+        {
+            driver.Press("ReviveWindow", "Revive");
+            driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
+        }
+
+        static bool Shows(string button) => GameDriver.Find("ReviveWindow", button).Object.ActiveInScene;
     }
 
     [Fact]

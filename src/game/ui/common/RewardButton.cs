@@ -48,10 +48,7 @@ public class RewardButton : Component
     public virtual void Begin()
     {
         _button.Object.SetActive(Ads.CanShow());
-        if (_isRunning || !Ads.CanShow())
-            return;
-        _isRunning = true;
-        StartRoutine(WaitForVideo());
+        Wait();
     }
 
     protected virtual void Init() { }
@@ -88,6 +85,16 @@ public class RewardButton : Component
         if (isEarned)
             _button.Object.SetActive(false);
         _rewardCallback?.Invoke(isEarned);
+        if (!isEarned && ButtonIsVisible)
+            Wait();                             // that video is gone
+    }
+
+    void Wait()
+    {
+        if (_isRunning || !Ads.CanShow())
+            return;
+        _isRunning = true;
+        StartRoutine(WaitForVideo());
     }
 
     IEnumerator WaitForVideo()

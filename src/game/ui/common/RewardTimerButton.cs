@@ -9,11 +9,13 @@ public sealed class RewardTimerButton : RewardButton
     [Authored] Color _timerLoadColour;
 
     Color _textColour;
+    Routine? _countDown;
 
     public int Power { get; set; } = 5;
 
     public override void Begin()
     {
+        StopCountDown();
         (Power, _minimumPower) = (_maximumPower, Math.Clamp(_minimumPower, 1, _maximumPower));
         _timer.FillAmount = 0;
         _timer.Object.SetActive(false);
@@ -27,7 +29,17 @@ public sealed class RewardTimerButton : RewardButton
         _textColour = _power.Color;
     }
 
-    protected override void OnRewardLoaded() => StartRoutine(CountDown());
+    protected override void OnRewardLoaded()
+    {
+        StopCountDown();                // that of a video which was not watched
+        _countDown = StartRoutine(CountDown());
+    }
+
+    void StopCountDown()
+    {
+        if (_countDown != null)
+            StopRoutine(_countDown);
+    }
 
     IEnumerator CountDown()
     {

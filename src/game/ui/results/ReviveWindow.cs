@@ -48,8 +48,7 @@ public sealed class ReviveWindow : ParameterlessWindow
         _noThanksButton.Object.SetActive(false);
         _emptyLootText.Object.SetActive(_loot.IsEmpty);
         _lootCaption.SetActive(!_loot.IsEmpty);
-        // There are only a few seconds: whoever would have to wait for a video gets up without one.
-        bool isFree = _isFreeRevive || !Ads.CanShow() || !Ads.HasReward();
+        bool isFree = _isFreeRevive || !Ads.CanShow();
         _freeReviveButton.Object.SetActive(isFree);
         _reviveButton.Object.SetActive(!isFree);
         if (!isFree)
