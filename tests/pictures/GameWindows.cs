@@ -45,7 +45,7 @@ sealed class GameWindows(Host host)
         ["ChestInfoWindow"] = Menu with { Open = static () => UI.Show<ChestInfoWindow, ConfLootChest>(Chest) },
         ["ChestsOpenWindow"] = Menu with { Open = static () => OpenChest() },
         ["RewardOpenWindow"] = Menu with { Open = static () => GiveReward() },
-        ["SimpleConfirmationWindow"] = Menu with { Open = static () => SimpleConfirmationWindow.Ask("DontHaveEnoughResources") },
+        ["SimpleConfirmationWindow"] = Menu with { Open = static () => WindowsHelper.ShowConfirmationWindow("DontHaveEnoughResources") },
         ["ConfirmationWindow"] = Menu with { Open = static () => { Page(2); AskToBuy(); } },
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun/tier_1")) },

@@ -97,8 +97,8 @@ public sealed partial class G
     /// <summary>Whoever runs the game may choose another campaign; one that this version does not have changes nothing.</summary>
     static void TakeRemoteValues()
     {
-        new RemoteCloudMessage().Init();
-        new RemoteDynamicLink().Init();
+        new RemoteCloudMessage(OutsideServices.Current.Messages).Init();
+        new RemoteDynamicLink(OutsideServices.Current.Links).Init();
         foreach (string key in RemoteConfigs.GetKeys())
             Metrics.AddEvent("RemoteConfigs", key, RemoteConfigs.GetValue(key)!.StringValue);
         string campaign = Campaigns + RemoteConfigs.GetValue(RemoteConfigs.LEVELS_TYPE)!.LongValue;

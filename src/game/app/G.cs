@@ -71,7 +71,7 @@ public sealed partial class G : Singleton<G>
         if (State.SaveFailure.IsOk || State.KnowsSaveFailure || MainLoaderIsVisible || !UI.IsShowed<MainWindow>() && !UI.IsShowed<WinWindow>())
             return;
         State.KnowsSaveFailure = true;
-        SimpleConfirmationWindow.Ask(State.SaveFailure.Code == MetaData.PersistCode.IO_ERR_DISK_FULL ? "Failure/DiskFull" : "Failure/NotSaved");
+        WindowsHelper.ShowConfirmationWindow(State.SaveFailure.Code == MetaData.PersistCode.IO_ERR_DISK_FULL ? "Failure/DiskFull" : "Failure/NotSaved");
     }
 
     /// <summary>Scripts decide when the player may be asked. From then on it begins anew with remote values that come later.</summary>

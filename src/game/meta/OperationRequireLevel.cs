@@ -6,7 +6,7 @@ namespace Korvel.Vosk;
 [ScriptType]
 public struct OperationRequireLevel
 {
-    const string Key = "UnlockLevelMissions";
+    const string Key = RemoteConfigs.UNLOCK_MISSIONS_AFTER_LEVEL;
 
     static readonly JsonSerializerOptions Fields = new() { IncludeFields = true };
 

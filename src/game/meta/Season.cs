@@ -72,7 +72,7 @@ public sealed class Season
     {
         var now = DateTime.UtcNow;
         if (Saved.RollTimestamp == DateTime.FromFileTimeUtc(0))
-            Saved.RollTimestamp = now + Span("TimeUntilFirstBattlePass");
+            Saved.RollTimestamp = now + Span(RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS);
         if (Saved.IsEnded())
         {
             GiveWhatIsLeft();
@@ -82,7 +82,7 @@ public sealed class Season
         }
         if (Conf != null || now < Saved.RollTimestamp)
             return;
-        var (duration, pause) = (Span("BattlePassDuration"), Span("TimeBetweenBattlePasses"));
+        var (duration, pause) = (Span(RemoteConfigs.BATTLE_PASS_DURATION), Span(RemoteConfigs.TIME_BETWEEN_BATTLE_PASSES));
         // Who comes back after months finds the season that runs now, and not those that he has missed.
         var start = Saved.RollTimestamp;
         while (start + duration <= now)
@@ -93,7 +93,7 @@ public sealed class Season
         {
             int last = All.FindIndex(season => season.variants.Contains(Saved.GetBattlePassId()));
             var variants = All[(last + 1) % All.Count].variants;
-            long variant = G.RemoteConfigs.GetValue("BattlePassSeasonVariant")!.LongValue;
+            long variant = G.RemoteConfigs.GetValue(RemoteConfigs.BATTLE_PASS_SEASON_VARIANT)!.LongValue;
             var next = G.Configs.Get<ConfBattlePass>(variants[(int)Math.Clamp(variant, 0, variants.Count - 1)]);
             Saved.SetBattlePass(next, start + duration + pause, start, start + duration, resetProgress: true);
         }

@@ -18,7 +18,7 @@ public sealed class InternetChecker : Component
     /// <summary>How a server is asked; true for any answer but a failure.</summary>
     public Func<string, Task<bool>> Ask { get; set; } = AskServer;
 
-    public bool IsInternetAvailable => _timeWithoutInternet < G.RemoteConfigs.GetValue("TimeoutToCheckConnection")!.LongValue;
+    public bool IsInternetAvailable => _timeWithoutInternet < G.RemoteConfigs.GetValue(RemoteConfigs.TIMEOUT_TO_CHECK_INTERNET_CONNECTION)!.LongValue;
 
     public bool IsEnable => _enable;
 
@@ -69,7 +69,7 @@ public sealed class InternetChecker : Component
 
     protected override void OnUpdate()
     {
-        if (!_enable || !G.RemoteConfigs.GetValue("IsNeedToCheckInternet")!.BooleanValue)
+        if (!_enable || !G.RemoteConfigs.GetValue(RemoteConfigs.NEED_CHECK_INTERNET_CONNECTION)!.BooleanValue)
             return;
         counter += Clock.UnscaledDeltaTime;
         if (isRequareInternetCheckRequest)

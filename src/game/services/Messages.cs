@@ -1,8 +1,10 @@
-// Messages and links that reach the player's device. There is no service for them in this build; whoever
-// brings one hands it over.
+// Messages and links that reach the player's device. There is no service for them in this build; whoever brings one puts it among
+// the OutsideServices.
+using Korvel.Vosk.Outside;
+
 namespace Korvel.Vosk;
 
-public interface IMessageService
+public interface IMessageService : IOutsideService
 {
     /// <summary>The address under which this installation can be reached. It is as good as a password: no log gets it.</summary>
     event Action<string>? TokenReceived;
@@ -11,12 +13,12 @@ public interface IMessageService
     event Action<string>? MessageReceived;
 }
 
-public interface ILinkService
+public interface ILinkService : IOutsideService
 {
     event Action<Uri>? LinkReceived;
 }
 
-public sealed class RemoteCloudMessage(IMessageService? service = null)
+public sealed class RemoteCloudMessage(IMessageService? service)
 {
     public void Init()
     {
@@ -25,8 +27,11 @@ public sealed class RemoteCloudMessage(IMessageService? service = null)
             Log.Info("[Korvel] Messages from outside are not available");
             return;
         }
-        service.TokenReceived += OnTokenReceived;
-        service.MessageReceived += sender => Log.Info($"Received a new message from: {sender}");
+        OutsideServices.WhenMayStart(service, () =>
+        {
+            service.TokenReceived += OnTokenReceived;
+            service.MessageReceived += sender => Log.Info($"Received a new message from: {sender}");
+        });
         if (Save.Tech.CloudMessageToken.Length > 0)
             Log.Info("[Korvel] A registration token is stored");
     }
@@ -38,13 +43,13 @@ public sealed class RemoteCloudMessage(IMessageService? service = null)
     }
 }
 
-public sealed class RemoteDynamicLink(ILinkService? service = null)
+public sealed class RemoteDynamicLink(ILinkService? service)
 {
     public void Init()
     {
         if (service == null)
             Log.Info("[Korvel] Links from outside are not available");
         else
-            service.LinkReceived += link => Log.Info($"Received dynamic link {link.OriginalString}");
+            OutsideServices.WhenMayStart(service, () => service.LinkReceived += link => Log.Info($"Received dynamic link {link.OriginalString}"));
     }
 }

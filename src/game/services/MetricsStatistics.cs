@@ -1,10 +1,12 @@
 using Korvel.Vosk.Core.SDK;
+using Korvel.Vosk.Outside;
+using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk;
 
 /// <summary>
-/// What happens in the game, as lines of the log. Nothing leaves the machine. What happens before the player has answered
-/// waits for the answer.
+/// What happens in the game, for the log and for a service that counts it. What happens before the player has answered waits for the
+/// answer.
 /// </summary>
 public sealed class MetricsStatistics : IProductSDK
 {
@@ -16,11 +18,15 @@ public sealed class MetricsStatistics : IProductSDK
 
     public void AddAdEvent(EnumProductAdAction adAction, EnumProductAdType adType, string adSdkName, string adPlacement) { }
 
-    public void AddEvent(string eventName) => Send(eventName);
+    public void AddEvent(string eventName) => Send(eventName, "Progression", eventName, null);
 
     public void AddEvent(string group, string eventName, object? value = null) =>
-        Send($"{group}/{eventName}_{value}");
+        Send($"{group}/{eventName}_{value}", group, eventName, value);
 
-    static void Send(string text) =>
-        OrvanoSdk.Consent.ConsentService.WhenGiven(() => Log.Info($"[Korvel] Send metrics event: {text}"));
+    static void Send(string line, string name, string parameter, object? value) => ConsentService.WhenGiven(() =>
+    {
+        Log.Info($"[Korvel] Send metrics event: {line}");
+        if (OutsideServices.Current.AppMetrics is not AnalyticsLog and var service)         // it would only write the same again
+            service.Report(name, new Dictionary<string, object?> { [parameter] = value });
+    });
 }

@@ -29,6 +29,37 @@ public class ConsentTests
         Assert.Contains("\"IS_Consent\": \"1\"", File.ReadAllText(Path.Combine(Storage.Current.Root, "preferences.json")));
     }
 
+    sealed class Post : IMessageService
+    {
+        public event Action<string>? TokenReceived, MessageReceived;
+
+        public bool HandsDataOn => true;
+
+        public void Send(string token)
+        {
+            TokenReceived?.Invoke(token);
+            MessageReceived?.Invoke("the studio");
+        }
+    }
+
+    [Fact]
+    public void Messages_come_once_the_player_has_agreed_and_no_log_gets_their_address()
+    {
+        using var stage = new WindowStage();
+        var post = new Post();
+        new RemoteCloudMessage(post).Init();
+        post.Send("t0k3n");
+        Assert.Equal("", Save.Tech.CloudMessageToken);
+        ConsentService.Answer(true);
+        var lines = new List<string>();
+        Log.OnInfo = lines.Add;
+        post.Send("t0k3n");
+        Log.OnInfo = null;
+        Assert.Equal("t0k3n", Save.Tech.CloudMessageToken);
+        Assert.Contains("from: the studio", string.Join('\n', lines));
+        Assert.DoesNotContain("t0k3n", string.Join('\n', lines));
+    }
+
     [Fact]
     public void Settings_are_lines_and_their_values_are_never_told()
     {

@@ -97,6 +97,16 @@ public sealed class MilestoneTests : IDisposable
     }
 
     [Fact]
+    public void What_the_game_counts_reaches_a_service_that_counts()
+    {
+        G.Metrics.AddEvent("rated_on_5");
+        Assert.Empty(_heard);
+        ConsentService.Answer(true);
+        G.Metrics.AddEvent("Quality", "Init");
+        Assert.Equal(["metrics Progression rated_on_5=", "metrics Quality Init="], _heard);
+    }
+
+    [Fact]
     public void Each_full_minute_is_reported_and_no_second_is_lost()
     {
         ConsentService.Answer(true);

@@ -156,6 +156,9 @@ public static partial class Ads
         Own.BannerShowRequested?.Invoke(placement);
     }
 
+    /// <summary>There is no video of another game here, so nobody is called.</summary>
+    public static void ShowCrossPromo(Action<bool>? callback) { }
+
     public static void HideBanner() => Own.Sdk?.HideBanner();
 
     public static void ResetAdsTimer()

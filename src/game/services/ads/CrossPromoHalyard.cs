@@ -105,7 +105,7 @@ public struct CrossPromoHalyardConfig
 
     public static CrossPromoHalyardConfig Default => new() { enabled = true, level_start = 50, interval = 5 };
 
-    public static CrossPromoHalyardConfig Get() => RemoteRule.Get("CrossPromoConfig", Default, "CrossPromo halyard conf");
+    public static CrossPromoHalyardConfig Get() => RemoteRule.Get(RemoteConfigs.CROSS_PROMO_CONFIG, Default, "CrossPromo halyard conf");
 
     public readonly bool NeedShow(CrossPromoHalyard crossPromo) =>
         enabled && Save.Progress.GetCompletedLevels() > level_start

@@ -15,7 +15,7 @@ public struct InterstitialSettings
 
     public static InterstitialSettings Default => new() { start_level = 2, interval = 180, max_level = 50, daily_cap = 50 };
 
-    public static InterstitialSettings Get() => RemoteRule.Get("InterstitialSettings", Default, "InterstitialSettings");
+    public static InterstitialSettings Get() => RemoteRule.Get(RemoteConfigs.INTERSTITIAL_SETTING, Default, "InterstitialSettings");
 
     /// <summary>The level is the number of those that were won.</summary>
     public readonly bool CanShow(int currentLevel, double timeFromLastShow, int showedToday) =>
@@ -31,5 +31,5 @@ public struct InterstitialPlacements
 
     public static InterstitialPlacements Default => new() { LevelEnd = true };
 
-    public static InterstitialPlacements Get() => RemoteRule.Get("InterstitialPlacements", Default, "InterstitialPlacements");
+    public static InterstitialPlacements Get() => RemoteRule.Get(RemoteConfigs.INTERSTITIAL_PLACEMENTS, Default, "InterstitialPlacements");
 }

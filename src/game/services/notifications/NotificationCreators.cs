@@ -62,7 +62,7 @@ public sealed class BattlePassEndSoonNotificationCreator(ConfNotification conf) 
 
     public override DateTime GetDate()
     {
-        var date = Save.BattlePass.EndTimestamp.AddDays(-G.RemoteConfigs.GetValue("PushNotificationBattlePassEndSoon")!.LongValue);
+        var date = Save.BattlePass.EndTimestamp.AddDays(-G.RemoteConfigs.GetValue(RemoteConfigs.PUSH_NOTIFICATION_BATTLEPASS_END_SOON)!.LongValue);
         return date < DateTime.UtcNow ? Tomorrow : date;
     }
 }

@@ -26,6 +26,10 @@ public sealed class OutsideServices
 
     public INotificationPlatform? Notifications { get; set; } = new LocalNotifications();
 
+    public IMessageService? Messages { get; set; }
+
+    public ILinkService? Links { get; set; }
+
     /// <summary>Those that belong to the remote values.</summary>
     public IAnalyticsService CloudAnalytics { get; set; } = new AnalyticsLog("cloud");
 
@@ -38,4 +42,13 @@ public sealed class OutsideServices
 
     /// <summary>Whether it may be started now, as the player's answer stands.</summary>
     public static bool MayStart(IOutsideService service) => !service.HandsDataOn || ConsentService.IsGiven;
+
+    /// <summary>At once, or when the player agrees.</summary>
+    public static void WhenMayStart(IOutsideService service, Action start)
+    {
+        if (service.HandsDataOn)
+            ConsentService.WhenGiven(start);
+        else
+            start();
+    }
 }

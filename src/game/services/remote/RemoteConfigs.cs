@@ -6,25 +6,41 @@ namespace Korvel.Vosk;
 
 public sealed class RemoteConfigs
 {
-    public const string GAME_DIFFICULTY = "GameDifficulty", MISSIONS_DIFFICULTY = "MissionsDifficulty", LEVELS_TYPE = "LevelsType",
-        HOSTAGE_HP = "HostageHP", BANNER_IS_ENABLED = "BannerEnabled", PUSH_NOTIFICATION_TIME = "PushTime",
-        ANDROID_QUALITY_SETTING_DEFAULT = "AndroidQualitySettingDefault", RELOAD_TYPE = "ReloadType";
+    public const string BANNER_IS_ENABLED = "BannerEnabled", DEADLY_BULLET_MODE = "DeadlyBulletMode",
+        CAMERA_AUTO_MOVE_SPEED = "CameraAutoMoveSpeed", PENETRATING_WOUND_TYPE = "PenetratingWoundType",
+        HOSTAGE_HP = "HostageHP", UNSCOPE_ENV_KILLS = "UnscopeEnvKills", UNSCOPE_EMPTY_SCREEN = "UnscopeEmptyScreen",
+        UNSCOPE_SCREEN_CHECK_RADIUS = "UnscopeScreenCheckRadius", OPEN_BOSS_DESC_TYPE = "OpenBossDescType",
+        GAME_DIFFICULTY = "GameDifficulty", MISSIONS_DIFFICULTY = "MissionsDifficulty", PUSH_NOTIFICATION_TIME = "PushTime",
+        PUSH_REQUEST_LEVEL = "PushRequestLevel", PUSH_NOTIFICATION_BATTLEPASS_END_SOON = "PushNotificationBattlePassEndSoon",
+        BATTLE_PASS_SEASON_VARIANT = "BattlePassSeasonVariant", TIME_UNTIL_FIRST_BATTLE_PASS = "TimeUntilFirstBattlePass",
+        TIME_BETWEEN_BATTLE_PASSES = "TimeBetweenBattlePasses", BATTLE_PASS_DURATION = "BattlePassDuration",
+        UNLOCK_MISSIONS_AFTER_LEVEL = "UnlockLevelMissions", REWARD_IN_WIN_WINDOW_MODE = "WinRVMode",
+        ITEM_PROGRESS_FOR_LEVEL = "WeaponSkinProgress", ANDROID_QUALITY_SETTING_DEFAULT = "AndroidQualitySettingDefault",
+        IOS_QUALITY_SETTING_DEFAULT = "IOSQualitySettingDefault",
+        TIMEOUT_TO_CHECK_INTERNET_CONNECTION = "TimeoutToCheckConnection",
+        NEED_CHECK_INTERNET_CONNECTION = "IsNeedToCheckInternet", WIN_WINDOW_CLOSE_TYPE = "WinWindowCloseType",
+        PERSON_VIEW_TYPE_VERSION_2 = "PersonViewTypeVersion2", LEVELS_TYPE = "LevelsType",
+        MISSION_REVIVE_TYPE = "MissionReviveType", CROSS_PROMO_CONFIG = "CrossPromoConfig",
+        INTERSTITIAL_SETTING = "InterstitialSettings", INTERSTITIAL_PLACEMENTS = "InterstitialPlacements",
+        TUTORIAL_AIM_FINGERS = "TutorialAimFingers", HIGHLIGHT_MODE = "HighlightMode",
+        AUTOMATIC_FIRE_WITH_TARGET = "AutomaticFireWithTarget", BALANCE_TYPE = "balance_type",
+        COVER_HEALTH_TYPE = "CoverHealthType", RELOAD_TYPE = "ReloadType", MELEE_IS_ENABLED = "MeleeEnabled";
 
     static readonly OrderedDictionary<string, object> Defaults = new()
     {
-        [BANNER_IS_ENABLED] = true, ["DeadlyBulletMode"] = 2, ["CameraAutoMoveSpeed"] = 6, ["PenetratingWoundType"] = 1,
-        [HOSTAGE_HP] = 1, ["UnscopeEnvKills"] = 1, ["UnscopeEmptyScreen"] = 1, ["UnscopeScreenCheckRadius"] = 0.9,
-        ["OpenBossDescType"] = 0, [GAME_DIFFICULTY] = 0, [MISSIONS_DIFFICULTY] = 0, [PUSH_NOTIFICATION_TIME] = "20:00",
-        ["PushRequestLevel"] = 3, ["PushNotificationBattlePassEndSoon"] = 3, ["BattlePassSeasonVariant"] = 0,
-        ["TimeUntilFirstBattlePass"] = "0:00:10:00", ["TimeBetweenBattlePasses"] = "2:00:00:00", ["BattlePassDuration"] = "7:00:00:00",
-        ["UnlockLevelMissions"] = """{"pistol":40,"sniper":50,"assault_riffle":60}""", ["WinRVMode"] = 0, ["WeaponSkinProgress"] = 34,
-        [ANDROID_QUALITY_SETTING_DEFAULT] = 1, ["IOSQualitySettingDefault"] = 0, ["TimeoutToCheckConnection"] = 30,
-        ["IsNeedToCheckInternet"] = true, ["WinWindowCloseType"] = 0, ["PersonViewTypeVersion2"] = 0, [LEVELS_TYPE] = 0,
-        ["MissionReviveType"] = 0, ["CrossPromoConfig"] = """{"enabled":0,"level_start":50,"interval":5}""",
-        ["InterstitialSettings"] = """{"start_level":2,"interval":180,"max_level":50,"daily_cap":50}""",
-        ["InterstitialPlacements"] = """{"LevelEnd":true,"StartLevel":false,"WinExit":false,"LevelExit":false,"MenuButtons":false}""",
-        ["TutorialAimFingers"] = """{"hold":false,"release":false,"move":false}""", ["HighlightMode"] = 1,
-        ["AutomaticFireWithTarget"] = 0, ["balance_type"] = 0, ["CoverHealthType"] = 0, [RELOAD_TYPE] = 2, ["MeleeEnabled"] = true,
+        [BANNER_IS_ENABLED] = true, [DEADLY_BULLET_MODE] = 2, [CAMERA_AUTO_MOVE_SPEED] = 6, [PENETRATING_WOUND_TYPE] = 1,
+        [HOSTAGE_HP] = 1, [UNSCOPE_ENV_KILLS] = 1, [UNSCOPE_EMPTY_SCREEN] = 1, [UNSCOPE_SCREEN_CHECK_RADIUS] = 0.9,
+        [OPEN_BOSS_DESC_TYPE] = 0, [GAME_DIFFICULTY] = 0, [MISSIONS_DIFFICULTY] = 0, [PUSH_NOTIFICATION_TIME] = "20:00",
+        [PUSH_REQUEST_LEVEL] = 3, [PUSH_NOTIFICATION_BATTLEPASS_END_SOON] = 3, [BATTLE_PASS_SEASON_VARIANT] = 0,
+        [TIME_UNTIL_FIRST_BATTLE_PASS] = "0:00:10:00", [TIME_BETWEEN_BATTLE_PASSES] = "2:00:00:00", [BATTLE_PASS_DURATION] = "7:00:00:00",
+        [UNLOCK_MISSIONS_AFTER_LEVEL] = """{"pistol":40,"sniper":50,"assault_riffle":60}""", [REWARD_IN_WIN_WINDOW_MODE] = 0, [ITEM_PROGRESS_FOR_LEVEL] = 34,
+        [ANDROID_QUALITY_SETTING_DEFAULT] = 1, [IOS_QUALITY_SETTING_DEFAULT] = 0, [TIMEOUT_TO_CHECK_INTERNET_CONNECTION] = 30,
+        [NEED_CHECK_INTERNET_CONNECTION] = true, [WIN_WINDOW_CLOSE_TYPE] = 0, [PERSON_VIEW_TYPE_VERSION_2] = 0, [LEVELS_TYPE] = 0,
+        [MISSION_REVIVE_TYPE] = 0, [CROSS_PROMO_CONFIG] = """{"enabled":0,"level_start":50,"interval":5}""",
+        [INTERSTITIAL_SETTING] = """{"start_level":2,"interval":180,"max_level":50,"daily_cap":50}""",
+        [INTERSTITIAL_PLACEMENTS] = """{"LevelEnd":true,"StartLevel":false,"WinExit":false,"LevelExit":false,"MenuButtons":false}""",
+        [TUTORIAL_AIM_FINGERS] = """{"hold":false,"release":false,"move":false}""", [HIGHLIGHT_MODE] = 1,
+        [AUTOMATIC_FIRE_WITH_TARGET] = 0, [BALANCE_TYPE] = 0, [COVER_HEALTH_TYPE] = 0, [RELOAD_TYPE] = 2, [MELEE_IS_ENABLED] = true,
     };
 
     readonly RemoteServiceClient _remoteClient;

@@ -46,15 +46,6 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
 
     public override int ZOrder => -6;
 
-    /// <summary>Opened again before it is answered, it asks the last question.</summary>
-    public static void Ask(string term, Action? yes = null)
-    {
-        var window = UI.GetOrCreate<SimpleConfirmationWindow>();
-        window.SetText(term);
-        window.SetYesCallback(yes);
-        window.Show();
-    }
-
     public void SetText(string term) => _priceText.Text = Localization.Translate(term);
 
     public void SetYesCallback(Action? action)
@@ -72,5 +63,17 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
             _yesCallback?.Invoke();
             Close();
         });
+    }
+}
+
+public static class WindowsHelper
+{
+    /// <summary>Asked again before it is answered, the player sees the last question.</summary>
+    public static void ShowConfirmationWindow(string text, Action? callback = null)
+    {
+        var window = UI.GetOrCreate<SimpleConfirmationWindow>();
+        window.SetText(text);
+        window.SetYesCallback(callback);
+        window.Show();
     }
 }

@@ -128,7 +128,7 @@ public sealed class MarketSectionView : Component
             return;
         if (!view.Offer.CanBuy)
         {
-            SimpleConfirmationWindow.Ask("DontHaveEnoughResources");
+            WindowsHelper.ShowConfirmationWindow("DontHaveEnoughResources");
             view.OnItemCantBuy();
         }
         else if (_needPurchaseConfirmation)

@@ -60,7 +60,7 @@ public sealed class MarketUpgradeSectionView : Component
             return;
         if (!CanBuy())
         {
-            SimpleConfirmationWindow.Ask("DontHaveEnoughResources");
+            WindowsHelper.ShowConfirmationWindow("DontHaveEnoughResources");
             return;
         }
         foreach (var part in _nextLevelConfig.price)

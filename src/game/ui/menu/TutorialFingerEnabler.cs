@@ -3,7 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>Whoever runs the game can switch off the fingers that show how to aim. It is looked at again once values have come.</summary>
 public sealed class TutorialFingerEnabler : Component
 {
-    const string Key = "TutorialAimFingers";
+    const string Key = RemoteConfigs.TUTORIAL_AIM_FINGERS;
 
     public enum Show
     {
