@@ -38,7 +38,7 @@ public sealed class TimeRewardTests : IDisposable
     [Fact]
     public void Hours_away_and_the_day_are_paid_once_and_the_menu_comes_back()
     {
-        Save.GlobalTime.LastEntryTime = NetTime.Instance.Time.AddHours(-14);
+        Save.GlobalTime.LastEntryTime = NetTime.Instance.Time.AddHours(-14.05);
         Save.GlobalTime.StartedAt = DateTime.UtcNow.AddHours(-2);           // played since then
         Daily.Load(new());
         UI.Show<MainWindow>();
