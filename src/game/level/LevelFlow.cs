@@ -42,6 +42,15 @@ public sealed class CloseMenuUIAfterDestroyWorldSystem : EntitySystem
     public override void Destroy() => UI.Close<MainWindow>();
 }
 
+public sealed class CloseLevelUIAfterDestroyWorldSystem : EntitySystem
+{
+    public override void Destroy()
+    {
+        UI.Close<PlayerWindow>();
+        UI.Close<OldGoalsWindow>();
+    }
+}
+
 public sealed class WaitLevelResultSystem : EntitySystem
 {
     Filter _requests = null!, _levels = null!;

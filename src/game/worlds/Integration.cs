@@ -55,6 +55,7 @@ public static class Integration
         .Add(new WaitLevelResultSystem())
         .Add(new CombatFindTargetsSystem())
         .Add(new CombatTargetPositionsSystem())
+        .Add(new CloseLevelUIAfterDestroyWorldSystem())
         .OneFrame<NeedDestroy>()
         .OneFrame<NewEvent>()
         .OneFrame<ApplyAbilityEvent>()
