@@ -240,7 +240,7 @@ sealed class GameDriver : IDisposable
     static Vector3? LookAtPart(Entity part)
     {
         var camera = CameraManager.Main;
-        foreach (var collider in part.Get<ecs.DamageableColliders>().Colliders!)
+        foreach (var collider in part.Get<ecs.DamageableColliders>().Colliders)
         {
             var point = collider.Bounds.Center;
             if (camera.WorldToViewport(point) is { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 }

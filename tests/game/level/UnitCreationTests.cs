@@ -162,7 +162,7 @@ public sealed class UnitCreationTests : IDisposable
         Assert.Equal("@weapons/gunner", enemy.Get<ecs.Weapon>().Proto!.strid);
         Assert.False(units[EnumParty.FRIEND].Has<ecs.Weapon>());
         Assert.Equal(2, enemy.Get<ecs.TargetLevelStage>().Index);
-        Assert.Equal(2, enemy.Get<ecs.TargetPath>().Path.Get<ecs.Path>().Points!.Count);
+        Assert.Equal(2, enemy.Get<ecs.TargetPath>().Path.Get<ecs.Path>().Points.Count);
         Assert.Equal("Point", enemy.Get<ecs.CombatPoint>().Point.Get<ecs.TRS>().tfm!.Name);
         Assert.True(units[EnumParty.PLAYER].Has<ecs.HealthView>() && !units[EnumParty.PLAYER].Has<ecs.CanActivateTag>());
 

@@ -100,7 +100,7 @@ public sealed class NativeTests : IDisposable
             Assert.Contains("was expected, not null", ErrorOf(() => Call(function(name), full)));
         Assert.Equal(2, _level.EntityCount);
         Assert.Contains("no list", ErrorOf(() => Call(function("NoList"), empty)));
-        Assert.Equal([empty], full.Get<ecs.DamageResult>().requests!);
+        Assert.Equal([empty], full.Get<ecs.DamageResult>().requests);
     }
 
     [Theory]
@@ -171,6 +171,20 @@ public sealed class NativeTests : IDisposable
     [InlineData("var e = Make(); AssignedDTPaths_Paths(e, [e, e]); return AssignedDTPaths_Paths(e).Count", 2)]
     [InlineData("var e = Make(); var f = Make(); ColorMarksTag_Colors(e, [EnumColorMarkType.RED, EnumColorMarkType.BLUE]); ColorMarksTag_Add(f, EnumColorMarkType.BLUE); if IsMatchColorMarks(f, e) { return 2 }; return 1", 2)]
     [InlineData("AimForwardSetTargetFollow(CreateTransform(), null); var agent = new NavMeshAgent; return 3", 3)]
+    [InlineData("var e = Make(); IntCounter_Ensure(e); AimAngles_X(e, 0.1); return AimAngles_X(e) + AimAngles_Y(e)", 0.1f)]
+    [InlineData("var e = Make(); var seen = IsVictoryTag_Exists(e); TargetLevelStage_Index(e); if !seen && TargetLevelStage_Exists(e) { return 1 }; return 0", 1)]
+    [InlineData("if IsNull(GetEnemyClosestToCenter([])) { return GetPathPoints().Count }; return 9", 0)]
+    [InlineData("if GetWindow(\"PlayerWindow\") is PlayerWindow && !HasWindow(\"PlayerWindow\") && !HasWindow(\"Core.Window\") { return 4 }; return 0", 4)]
+    [InlineData("GetEnergyAddWindow().Show(); if HasWindow(\"EnergyAddWindow\") && GetEnergyAddWindow() is EnergyAddWindow { return 5 }; return 0", 5)]
+    [InlineData("var m = LMemory(); var k = VarName_New(\"k\"); m.SetInt(k, 5); if m.GetOrBool(k, true) { return 0 }; m.SetBool(k, true); return m.GetOrInt(k, 7)", 1)]
+    [InlineData("LMemory().SetInt(VarName_New(\"CRANE_TUTORIAL_IS_COMPLETED\"), 8); return LMemory().GetOrInt(PVar_CraneTutorialIsCompleted(), 0) + Prefs_GetInt(\"nothing\")", 8)]
+    [InlineData("if GetRemoteBoolValue(\"BannerEnabled\") && HasAds() && !Gdpr_IsShowed() { return 6 }; return 0", 6)]
+    [InlineData("return GetMissionWaveConf(700, HANDGUN).hp_mult - GetMissionWaveConf(700, SHOTGUN).hp_mult + GetMissionWaveConf(-1, HANDGUN).level", 1)]
+    [InlineData("var e = Make(); Wheels_Transforms(e, [CreateTransform(), CreateTransform()]); Wheels_Transforms(e).Add(CreateTransform()); return Wheels_Transforms(e).Count", 2)]
+    [InlineData("var e = Make(); var t = CreateTransform(); ObjectMaterials_TakeFrom(e, t); ObjectMaterials_ChangeMaterial(e); MaterialsComponent_AddMainOffset(e, new Vector2); RigidbodyParts_SetKinematic(e, true); Destructible_Destruct(e); return 2", 2)]
+    [InlineData("var e = Make(); if IsNull(GetEntityFromProvider(CreateTransform())) { DestroyWeapon(e); DestroyWeapon(e) }; if IsAlive(e) { return 0 }; return 3", 3)]
+    [InlineData("var e = Make(); AddUnitDresses(e, []); if Dresses_Exists(e) { return 1 }; return ResolveDressesDamage(e, e, new DamageData).Count", 0)]
+    [InlineData("return FindAliveEntsInViewRadius(new Vector2, 0.0).Count", 0)]
     public void Natives_give_what_they_promise(string body, double expected)
     {
         uint weapon = G.Configs.GetList().First(entry => entry.Value == typeof(ProtoWeapon)).Key;

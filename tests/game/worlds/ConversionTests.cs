@@ -40,7 +40,7 @@ public class ConversionTests
         var entity = crate.GetComponent<EntityProvider>()!.Entity;
         var wheel = crate.Transform.Find("Wheel")!;
         Assert.Equal((EnumParty.PLAYER, 3), (entity.Get<ecs.Party>().type, entity.Get<ecs.AimPoint>().ID));
-        Assert.Equal([wheel, wheel], entity.Get<ecs.Wheels>().Transforms!);
+        Assert.Equal([wheel, wheel], entity.Get<ecs.Wheels>().Transforms);
         Assert.Same(wheel, entity.Get<ecs.PersonViewPoints>().AimPoint);
         Assert.Equal((wheel, 2f), Assert.Single(entity.Get<ecs.ScriptableActions>().Actions!) is var action ? (action.Target, action.Number) : default);
         Assert.Equal(40, entity.Get<ecs.ViewLimits>().MaxHorizontalAngle.Y);

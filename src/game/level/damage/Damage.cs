@@ -64,7 +64,7 @@ public struct DamageResolver
 
 public struct DamageResult
 {
-    public List<Entity>? requests;
+    public Korvel.HList<Entity> requests;
     public DamageData originalData;
 }
 
@@ -93,7 +93,7 @@ public struct DamageableTag;
 
 public struct DamageableColliders
 {
-    public List<Collider>? Colliders;
+    public Korvel.HList<Collider> Colliders;
 }
 
 /// <summary>A script waits until this unit is hit; the last hit of the frame is the answer.</summary>

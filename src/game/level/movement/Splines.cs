@@ -99,5 +99,5 @@ public struct Drivable
 
 public struct Wheels
 {
-    public List<Transform>? Transforms;
+    public Korvel.HList<Transform> Transforms;
 }

@@ -114,13 +114,13 @@ public struct RB
 
 public struct RigidbodyParts
 {
-    public List<RigidBody>? Rigidbodies;
+    public Korvel.HList<RigidBody> Rigidbodies;
 
     public readonly void SetKinematic(bool value)
     {
-        foreach (var body in Rigidbodies ?? [])
-            if (body.IsAlive())
-                body.IsKinematic = value;
+        for (int i = 0; i < Rigidbodies.Count; i++)
+            if (Rigidbodies[i].IsAlive())
+                Rigidbodies[i].IsKinematic = value;
     }
 }
 
@@ -176,12 +176,12 @@ public struct ObjectMaterials
 /// <summary>Materials whose surface moves: belts, water.</summary>
 public struct MaterialsComponent
 {
-    [NotForScripts] public List<Material>? Materials;
+    [NotForScripts] public Korvel.HList<Material> Materials;
 
     public readonly void AddMainOffset(Vector2 offset)
     {
-        foreach (var material in Materials ?? [])
-            material.MainOffset += offset;
+        for (int i = 0; i < Materials.Count; i++)
+            Materials[i].MainOffset += offset;
     }
 }
 

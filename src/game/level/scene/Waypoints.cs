@@ -4,7 +4,7 @@ namespace ecs;
 
 public struct Path
 {
-    public List<Entity>? Points;
+    public Korvel.HList<Entity> Points;
 }
 
 public struct TargetPath

@@ -60,7 +60,7 @@ public static class CombatNatives
     {
         if (collider.IsAlive())
             foreach (var entity in Damageable.In(Worlds.Level))
-                if (entity.Get<ecs.DamageableColliders>().Colliders?.Contains(collider) == true)
+                if (entity.Get<ecs.DamageableColliders>().Colliders.Contains(collider))
                     return entity;
         return default;
     }

@@ -46,13 +46,22 @@ public static class SceneNatives
 
     public static void EnableCollider(Transform target, bool enable) => Switch<Collider>(target, enable);
 
-    /// <summary>Tears an object from where it hangs; it can be hit again a moment later, when it is clear of its owner.</summary>
+    /// <summary>
+    /// Tears an object from where it hangs; it can be hit again a moment later, when it is clear of its owner. Clothes fall apart
+    /// into their pieces.
+    /// </summary>
     public static void DropItem(Transform item, Vector3? force = null, Vector3 torque = default)
     {
-        foreach (var part in item.GetComponentsInChildren<Engine.Animation.Skin>())
-            BoneMerge.UnmergeSkin(part);        // or it would stay on the body
+        var clothes = item.GetComponentsInChildren<Engine.Animation.Skin>();
         item.SetParent(null);
-        Physical.Push(item.Object, force ?? Vector3.UnitY, torque);
+        foreach (var piece in clothes)
+        {
+            BoneMerge.UnmergeSkin(piece);       // or it would stay on the body
+            Physical.AddBox(piece.Object);
+            Physical.Push(piece.Object, force ?? Vector3.UnitY, torque);
+        }
+        if (clothes.Count == 0)
+            Physical.Push(item.Object, force ?? Vector3.UnitY, torque);
         Tweens.Later(0.3f, () =>
         {
             if (item.IsAlive())

@@ -209,7 +209,7 @@ namespace Korvel.Vosk
 
         public override void Process(Entity entity)
         {
-            data.Rigidbodies = _rigidbodies;
+            data.Rigidbodies = new(_rigidbodies);
             base.Process(entity);
         }
     }

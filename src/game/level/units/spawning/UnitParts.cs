@@ -25,7 +25,7 @@ static class UnitParts
     {
         unit.Set(new ecs.TRS(transform));
         unit.Get<ecs.DamageableTag>();
-        (unit.Get<ecs.DamageableColliders>().Colliders ??= []).AddRange(model.GetHitColliders());
+        unit.Get<ecs.DamageableColliders>().Colliders.AddRange(model.GetHitColliders());
         unit.Set(new ecs.NavAgent { agent = transform.GetComponent<NavAgent>(), obstacle = transform.GetComponent<NavObstacle>() });
     }
 
