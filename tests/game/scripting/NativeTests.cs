@@ -477,4 +477,33 @@ public sealed class NativeTests : IDisposable
         Assert.Equal(0, new FilterQuery().With<ecs.GameEventRequest>().In(game).Count);
         Assert.Contains("lists 0,", G.VM.PoolReport());
     }
+
+    [Fact]
+    public void A_marker_stays_over_its_target_until_it_is_taken_away()
+    {
+        var function = Script("""
+            var mark: UIFollowItem
+            func Put(e: Entity) {
+              GetTransformContainerWindow().Show()
+              mark = CreateUIFollowItem("UI/Elements/FollowItem")
+              mark.SetWorldOffset(Vector3_up() * 2.0)
+              mark.SetTarget(TRS_tfm(e))
+              mark.SetClueTerm("Nothing/Of/This/Name")
+            }
+            func Take() { RemoveUIFollowItem(mark); RemoveUIFollowItem(mark) }
+            """);
+        var target = _level.NewEntity();
+        target.Get<ecs.TRS>().Empty("target", CameraManager.Main.Transform.Position + CameraManager.Main.Transform.Forward * 10);
+        Call(function("Put"), target);
+        _stage.Run(0.1f);
+        var mark = Assert.Single(Scenes.FindAll<UIFollowItem>());
+        var expected = UI.Canvas.WorldToCanvasPosition(target.Get<ecs.TRS>().pos + Vector3.UnitY * 2);
+        Assert.Equal(expected.X, ((RectTransform)mark.Transform).AnchoredPosition.X, 1f);
+        EngineObject.Destroy(target.Get<ecs.TRS>().tfm!.Object);
+        _stage.Run(0.1f);
+        Assert.Equal(expected.X, ((RectTransform)mark.Transform).AnchoredPosition.X, 1f);
+        Call(function("Take"));
+        _stage.Run(0.1f);
+        Assert.Empty(Scenes.FindAll<UIFollowItem>());
+    }
 }

@@ -15,7 +15,7 @@ public sealed class UIFollowItem : Component
 
     public void SetWorldOffset(Vector3 offset) => Follower.SetWorldOffset(offset);
 
-    public void SetClueTerm(string term) => _clueText.Text = Localization.Find(term) ?? "";
+    public void SetClueTerm(string term) => _clueText.Text = LocalizationHelper.GetTranslation(term) ?? "";
 
     public void SetClueActive(bool isActive) => _clueText.Object.SetActive(isActive);
 
