@@ -219,4 +219,26 @@ public class RecordTests
         var goals = AutogenBundle.Type("ConfLevelGoals")!.OwnFields.Single();
         Assert.Equal((FieldKind.Record, true, "ConfLevelGoal"), (goals.Kind, goals.IsList, goals.TypeName));
     }
+
+    [Fact]
+    public void Only_marked_fields_are_written_when_that_is_asked()
+    {
+        const MetaSyncOpts changes = MetaSyncOpts.CHANGED_ONLY | MetaSyncOpts.FLATTEN;
+        var item = new DataItem();
+        item.Reset();
+        (item.id, item.amount, item.level) = (5, 6, 7);
+        item.fields_mask.items[0] = 0b1001;             // the first field and the fourth
+        var writer = new MsgPackDataWriter();
+        MetaIO.Write(item, writer, changes);
+        Assert.Equal([0x93, 0x91, 9, 5, 7], writer.Written.ToArray());
+
+        var read = new DataItem();
+        MetaIO.Read(ref read, null, new MsgPackDataReader(writer.Written.ToArray()), changes);
+        Assert.Equal((5u, 0u, 7u), (read.id, read.amount, read.level));
+
+        Assert.Equal([1, 1, 1, 2, 2, 3, 4], new[] { 0, 1, 64, 65, 128, 129, 256 }.Select(FieldsMask.ResolveItemsLength));
+        var all = FieldsMask.MakeClean(10);
+        all.SetAll(true);
+        Assert.Equal(10, all.GetDirtyFieldsCount());
+    }
 }
