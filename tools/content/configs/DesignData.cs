@@ -141,7 +141,7 @@ public sealed class DesignData
         if (!_byName.TryAdd(name, entry))
             Fault(file, node, $"{name} stands in {_byName[name].File} already");
         else if (!_byId.TryAdd(id, entry))
-            Fault(file, node, $"{name} has the number {id} of {_byId[id].Name}");
+            Fault(file, node, $"{name} has the number {id} of {_byId[id].Name}; its own is \"id: {name.ToCrc32()}\"");
         else
             Entries.Add(entry);
     }
