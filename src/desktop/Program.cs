@@ -1,6 +1,5 @@
 // Starts the game in its window.
 using Korvel.Desktop;
-using Korvel.Engine;
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 

@@ -1,7 +1,6 @@
 // One host is one running program: its scenes, clocks, resources and everything that the game keeps in statics.
 // The window and the tests drive the same host, frame by frame. A thread has one host at a time, and a new one starts
 // empty, so that tests never meet each other's state.
-using System.Numerics;
 using System.Runtime.CompilerServices;
 using Korvel.Engine.Animation;
 using Korvel.Logs;

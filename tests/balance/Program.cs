@@ -4,9 +4,7 @@
 // no player should see. LEVEL 0 is all levels; STRENGTH is another level for its enemies than the record's.
 //   dotnet run -c Release --project tests/balance campaign [RUNS]
 // plays the whole campaign in a row, and says what the player earns and how much of the game he has met.
-using Korvel.Engine;
 using Korvel.Logs;
-using Korvel.Vosk;
 using Korvel.Vosk.Tests;
 
 const float LongestLevel = 300;

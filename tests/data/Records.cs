@@ -1,6 +1,5 @@
 using System.Collections;
 using System.Reflection;
-using Korvel.Autogen;
 using sheaf;
 
 namespace Korvel.Data.Tests;

@@ -1,5 +1,4 @@
 using Korvel.Engine.Animation;
-using Korvel.Engine.Shapes;
 
 namespace Korvel.Pictures;
 

@@ -4,9 +4,7 @@
 //
 // prints how often each sound was started, how often it could be heard beside all the others, and how loud the whole is;
 // and writes the fight as a file that any player plays.
-using System.Numerics;
 using Korvel.Desktop;
-using Korvel.Vosk.Tests;
 
 namespace Korvel.Pictures;
 

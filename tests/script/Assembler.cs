@@ -1,5 +1,3 @@
-using quill.marshall;
-
 namespace quill.Tests;
 
 /// <summary>Writes the code of one module by hand. A name with a colon is a place that jumps can go to.</summary>

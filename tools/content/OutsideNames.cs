@@ -1,4 +1,3 @@
-using Korvel.Content.Quill;
 using Korvel.Engine;
 using Korvel.Vosk.Core;
 

@@ -13,6 +13,15 @@ public sealed class NullableVector3(float? x = null, float? y = null, float? z =
     public float? X = x, Y = y, Z = z;
 
     public Vector3 Over(Vector3 position) => new(X ?? position.X, Y ?? position.Y, Z ?? position.Z);
+
+    /// <summary>Returns where a follower is next: a step nearer to its target, or there when the step has no end.</summary>
+    internal (Vector3 Position, Quaternion Rotation) Follow(Transform follower, Transform target, Vector3 offset, float step)
+    {
+        var position = Over(target.Position + offset);
+        var rotation = Maths.LookRotation(target.Forward);
+        return float.IsInfinity(step) ? (position, rotation)
+            : (Maths.MoveToward(follower.Position, position, step), Maths.Lerp(follower.Rotation, rotation, step));
+    }
 }
 
 /// <summary>A glide to a new target. Without an easing there is none.</summary>
@@ -97,15 +106,7 @@ public sealed class CameraTargetFollower : Component
     {
         if (phase != _updateMethod || !_isFollow || !_targetTransform.IsAlive())
             return;
-        var position = _overwrites.Over(_targetTransform.Position);
-        var rotation = Maths.LookRotation(_targetTransform.Forward);
-        if (_followType == EnumFollowType.TOWARDS)
-        {
-            float step = DeltaTime * _speed;
-            position = Maths.MoveToward(Transform.Position, position, step);
-            rotation = Maths.Lerp(Transform.Rotation, rotation, step);
-        }
-        Transform.Position = position;
-        Transform.Rotation = rotation;
+        float step = _followType == EnumFollowType.TOWARDS ? DeltaTime * _speed : float.PositiveInfinity;
+        (Transform.Position, Transform.Rotation) = _overwrites.Follow(Transform, _targetTransform, default, step);
     }
 }

@@ -85,14 +85,8 @@ public sealed class TransformFollower : Component
     {
         if (loop != _updateType || !_isFollow || !_target.IsAlive())
             return;
-        var position = _overwrites.Over(_target.Position + _worldOffset);
-        var rotation = Maths.LookRotation(_target.Forward);
-        if (_followType == EnumFollowType.TOWARDS)
-        {
-            float step = _speed * DeltaTime;
-            position = Maths.MoveToward(Transform.Position, position, step);
-            rotation = Maths.Lerp(Transform.Rotation, rotation, step);
-        }
+        var (position, rotation) = _overwrites.Follow(Transform, _target, _worldOffset,
+            _followType == EnumFollowType.TOWARDS ? _speed * DeltaTime : float.PositiveInfinity);
         Place(position, rotation);
     }
 

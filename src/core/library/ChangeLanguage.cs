@@ -1,5 +1,3 @@
-using Korvel.Vosk.Core;
-
 /// <summary>Lets the player choose a language in the drop-down beside it. Every language is called by its own name.</summary>
 public sealed class ChangeLanguage : Component
 {

@@ -1,5 +1,3 @@
-using Korvel.Logs;
-
 namespace Korvel.Vosk.Core;
 
 /// <summary>The game does not start now, for a reason that the player can do something about.</summary>

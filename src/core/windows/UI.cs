@@ -43,12 +43,13 @@ public static class UI
     public static Window? GetOrCreate(string typeName) => Controller.GetOrCreateWindow(
         typeof(Window).Assembly.GetType(typeName) ?? throw new ArgumentException($"There is no window \"{typeName}\""));
 
-    public static T Show<T>(bool immediate = false) where T : ParameterlessWindow => Controller.ShowWindow<T>(immediate);
+    /// <summary>Returns the window; nothing, and an error in the log, only when something else than the windows destroyed it.</summary>
+    public static T Show<T>(bool immediate = false) where T : ParameterlessWindow => Controller.ShowWindow<T>(immediate)!;
 
-    public static T Show<T, A>(A a1, bool immediate = false) where T : ParameterWindow<A> => Controller.ShowWindow<T, A>(a1, immediate);
+    public static T Show<T, A>(A a1, bool immediate = false) where T : ParameterWindow<A> => Controller.ShowWindow<T, A>(a1, immediate)!;
 
     public static T Show<T, A1, A2>(A1 a1, A2 a2, bool immediate = false) where T : ParameterWindow<A1, A2> =>
-        Controller.ShowWindow<T, A1, A2>(a1, a2, immediate);
+        Controller.ShowWindow<T, A1, A2>(a1, a2, immediate)!;
 
     public static void Close<T>() where T : Window => Controller.CloseWindow<T>();
 

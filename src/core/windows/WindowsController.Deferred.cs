@@ -19,7 +19,7 @@ public sealed partial class WindowsController
     public void ShowAfter<T, A1, A2>(A1 a1, A2 a2) where T : ParameterWindow<A1, A2> => NowOrLater(() => ShowWindow<T, A1, A2>(a1, a2));
 
     public void ShowAfter<T, A1, A2>(A1 a1, A2 a2, Action<Window> on_close) where T : ParameterWindow<A1, A2> =>
-        NowOrLater(() => ShowWindow<T, A1, A2>(a1, a2).OnAfterClose += on_close);
+        NowOrLater(() => ShowWindow<T, A1, A2>(a1, a2)?.OnAfterClose += on_close);
 
     public IEnumerator ShowWithDelay<T>(float delay = 0.2f) where T : ParameterlessWindow
     {

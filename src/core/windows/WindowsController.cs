@@ -68,25 +68,25 @@ public sealed partial class WindowsController : Component
 
     public T? GetWindow<T>() where T : Window => _windows.GetValueOrDefault(typeof(T)) as T;
 
-    public T ShowWindow<T>(bool instant = false) where T : ParameterlessWindow
+    public T? ShowWindow<T>(bool instant = false) where T : ParameterlessWindow
     {
         var window = GetOrCreateWindow<T>();
         window?.Show(instant);
-        return window!;
+        return window;
     }
 
-    public T ShowWindow<T, A>(A a1, bool immediate = false) where T : ParameterWindow<A>
+    public T? ShowWindow<T, A>(A a1, bool immediate = false) where T : ParameterWindow<A>
     {
         var window = GetOrCreateWindow<T>();
         window?.Show(a1, immediate);
-        return window!;
+        return window;
     }
 
-    public T ShowWindow<T, A1, A2>(A1 a1, A2 a2, bool immediate = false) where T : ParameterWindow<A1, A2>
+    public T? ShowWindow<T, A1, A2>(A1 a1, A2 a2, bool immediate = false) where T : ParameterWindow<A1, A2>
     {
         var window = GetOrCreateWindow<T>();
         window?.Show(a1, a2, immediate);
-        return window!;
+        return window;
     }
 
     public void CloseWindow<T>() where T : Window => GetWindow<T>()?.Close();

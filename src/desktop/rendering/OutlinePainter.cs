@@ -1,6 +1,5 @@
 // Colored edges around chosen bodies. The body itself is marked in the stencil; then a thicker copy of it is drawn wherever
 // there is no mark, so that only its edge remains. What is hidden by walls is told apart by the depth.
-using Korvel.Vosk;
 using Raylib_cs;
 
 namespace Korvel.Desktop;

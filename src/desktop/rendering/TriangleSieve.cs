@@ -1,8 +1,6 @@
 // Picks the triangles that face the eye. A graphics card does that by itself; without one each triangle costs more than this
 // whole sieve, and half of them look away.
-using System.Numerics;
 using System.Runtime.Intrinsics;
-using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
 

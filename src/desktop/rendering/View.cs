@@ -1,5 +1,4 @@
 // Where a picture is taken from, and what the sun sees of it. The world is left-handed; OpenGL counts depth from -1 to 1.
-using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
 

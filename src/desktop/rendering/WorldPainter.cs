@@ -3,7 +3,6 @@
 // Surprises: the window's own multisampling does nothing on a virtual display, so everything is drawn into a multisampled
 // framebuffer and copied. The shadow depth of what stands still is drawn once and copied each frame before the figures are
 // added, which is four times as fast.
-using Korvel.Engine.Shapes;
 using Raylib_cs;
 
 namespace Korvel.Desktop;

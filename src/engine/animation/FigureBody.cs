@@ -260,7 +260,7 @@ public sealed class FigureBody : Component, ISkin
         pose.BlendTo(_over, Noise.Step(0, 0.12f, _upperTime) * Noise.Step(0, 0.18f, left));
     }
 
-    /// <summary>It hangs beside him where the pose has no place for it, and swings while he runs.</summary>
+    /// <summary>Lets the left hand hang beside the body where the pose has no place for it, and swing while it runs.</summary>
     void FreeLeftHand(Pose pose)
     {
         if (!IsOneHanded)

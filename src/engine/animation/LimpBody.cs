@@ -71,7 +71,7 @@ public sealed class LimpBody
 
     public Vector3 Place => _figure[Bone.Hips].Position;
 
-    /// <summary>It lies still and costs nothing any more.</summary>
+    /// <summary>Leaves the body as it lies; it costs nothing any more.</summary>
     public void Rest()
     {
         foreach (var body in _bodies)

@@ -1,6 +1,5 @@
 // A piece that bends with bones: clothes. By itself it has bones of its own, which stand as in a figure at rest; worn, it takes
 // those of the body (see BoneMerge).
-using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
 

@@ -6,7 +6,7 @@ public abstract class Graphic : Component
     /// <summary>The color that multiplies whatever is drawn.</summary>
     [Authored] public Color Color = Color.White;
 
-    /// <summary>Whether the pointer meets it.</summary>
+    /// <summary>Whether the element stops the pointer.</summary>
     [Authored] public bool IsTarget;
 
     public RectTransform Rect => (RectTransform)Transform;
@@ -46,7 +46,7 @@ public sealed class Panel : Graphic
         }
     }
 
-    /// <summary>One that cannot be pressed is faint.</summary>
+    /// <summary>Draws the plate of a button, faint while it cannot be pressed.</summary>
     void DrawButton(ICanvasPainter painter, Vector2 size)
     {
         var button = GetComponent<Button>();

@@ -61,7 +61,7 @@ public sealed class ScrollView : Component, IPointerTarget
         _speed = 0;
     }
 
-    /// <summary>To one of the ends, or between them.</summary>
+    /// <summary>Glides to an offset, at most to one of the ends.</summary>
     public void GlideTo(float offset) => (_glidesTo, _speed) = (Math.Clamp(offset, 0, Longest), 0);
 
     float Along(Vector2 way) => IsSideways ? -way.X : way.Y;

@@ -1,5 +1,3 @@
-using Korvel.Engine.Shapes;
-
 namespace Korvel.Engine;
 
 /// <summary>Colors of the interface by their names in content/colors.txt: "amber" is the pair amber and amber-low.</summary>

@@ -54,7 +54,7 @@ public sealed class Filter
 
     internal FilterQuery Query { get; }
 
-    /// <summary>The first in order, or no entity.</summary>
+    /// <summary>Returns the first entity in order, or no entity.</summary>
     public Entity First
     {
         get

@@ -1,6 +1,5 @@
 // Geometry with the exact rules that scripts and levels rely on: what happens at zero length, beyond the ends, and with
 // angles. Angles are degrees; the world is left-handed with y up and z ahead, which changes none of the formulas.
-using System.Numerics;
 
 namespace Korvel.Engine;
 

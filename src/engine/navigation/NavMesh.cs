@@ -3,7 +3,6 @@
 //
 // Walls stay where they are, and nobody goes through them. People come and go: one walks round them where that is near, and
 // squeezes past where it is not.
-using System.Numerics;
 
 namespace Korvel.Engine;
 

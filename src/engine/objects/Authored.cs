@@ -26,7 +26,7 @@ sealed class AuthoredMember(MemberInfo member)
             _property!.SetValue(owner, value);
     }
 
-    /// <summary>All of a class, those of its base classes first.</summary>
+    /// <summary>Returns all members of a class that content can fill, those of its base classes first.</summary>
     public static AuthoredMember[] Of(Type type) => Known.GetOrAdd(type, static type =>
     {
         const BindingFlags own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;

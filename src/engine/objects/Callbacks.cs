@@ -57,7 +57,7 @@ sealed class CallList(int kind)
         _gaps++;
     }
 
-    /// <summary>Those that join during the walk are called from the next one on.</summary>
+    /// <summary>Calls every component; those that join meanwhile are called from the next time on.</summary>
     public void Call(Host host, Action<Component> call, string name)
     {
         int count = _components.Count;

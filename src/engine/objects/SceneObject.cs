@@ -129,7 +129,7 @@ public sealed class SceneObject : EngineObject
 
     public List<T> GetComponents<T>() where T : class => [.. ComponentList.OfType<T>()];
 
-    /// <summary>This object first, then depth first in the order of children.</summary>
+    /// <summary>Returns the first such component of this object or below it, depth first in the order of children.</summary>
     public T? GetComponentInChildren<T>(bool inactive = false) where T : class
     {
         if (!inactive && !ActiveInScene)

@@ -8,7 +8,7 @@ public sealed class Scene
 
     internal Scene(string path) => Path = path;
 
-    /// <summary>Such as "Assets/Scenes/Levels/Yard1.yaml".</summary>
+    /// <summary>The file of the scene, such as "Assets/Scenes/Levels/Yard1.yaml".</summary>
     public string Path { get; }
 
     public string Name => System.IO.Path.GetFileNameWithoutExtension(Path);

@@ -1,7 +1,6 @@
 // Where an object is: local numbers below a parent, world numbers derived from them when somebody asks.
 // The world is left-handed: x right, y up, z ahead. A change marks everything below as outdated, nothing more.
 using System.Collections;
-using System.Numerics;
 
 namespace Korvel.Engine;
 

@@ -1,5 +1,4 @@
 // Shapes that rays and overlaps meet. A collider stands where its object is: on a moving bone it moves with the bone.
-using System.Numerics;
 using Jitter2.Collision.Shapes;
 using Jitter2.Dynamics;
 using Jitter2.LinearMath;

@@ -1,6 +1,5 @@
 // Who touches whom: areas that notice what comes in and goes out, bodies that bump into something, and pairs that pass
 // through each other.
-using System.Numerics;
 using Jitter2.Collision;
 using Jitter2.Collision.Shapes;
 using Jitter2.Dynamics;

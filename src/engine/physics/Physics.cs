@@ -1,6 +1,5 @@
 // Rays and overlaps through the physics library, which also moves what falls. Before a query every collider is brought to
 // where its object is now, so an answer never lags behind what the player sees.
-using System.Numerics;
 using Jitter2;
 using Jitter2.Collision;
 using Jitter2.Collision.Shapes;
@@ -55,7 +54,7 @@ public sealed partial class Physics : IDisposable
         return hits.Count > 0;
     }
 
-    /// <summary>All of them, the nearest first. The list is good until the next query.</summary>
+    /// <summary>Returns all colliders that a ray meets, the nearest first. The list is good until the next query.</summary>
     public static IReadOnlyList<RayHit> RaycastAll(Vector3 origin, Vector3 direction, float length = float.MaxValue,
         int layers = AllLayers, bool triggers = false) =>
         Host.Current.Store<Physics>().Cast(origin, direction, length, layers, triggers);

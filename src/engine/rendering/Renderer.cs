@@ -19,7 +19,7 @@ public sealed class Material : DataAsset
 
     public void SetColor(string name, Color value) => _colors[name] = value;
 
-    /// <summary>One that changes nothing about how a shape is painted.</summary>
+    /// <summary>Returns a material that changes nothing about how a shape is painted.</summary>
     public static Material Plain()
     {
         var plain = new Material();
@@ -94,7 +94,7 @@ public sealed class Renderer : Component
         }
     }
 
-    /// <summary>This renderer's own; changes touch no other.</summary>
+    /// <summary>The renderer's own materials; changing them touches no other renderer.</summary>
     public Material[] Materials
     {
         get => _materials ??= [Material.Plain()];

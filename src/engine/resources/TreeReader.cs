@@ -16,7 +16,6 @@
 // Nothing is half built: the first fault ends the reading with its file and line.
 using System.Collections;
 using System.Globalization;
-using System.Numerics;
 using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Engine;
@@ -298,7 +297,7 @@ sealed class TreeReader(ResourceIndex resources)
     static IList<YamlNode> Sequence(YamlNode node, string file) =>
         (node as YamlSequenceNode)?.Children ?? throw Fault(node, file, "a list was expected");
 
-    /// <summary>So many numbers; a single one stands for all, a missing last one is filled in.</summary>
+    /// <summary>Reads so many numbers; a single one stands for all, a missing last one is filled in.</summary>
     static float[] Numbers(YamlNode node, string file, int count, float? last = null)
     {
         if (node is YamlScalarNode)

@@ -6,10 +6,10 @@ namespace Korvel.Engine;
 
 public static class FrameTask
 {
-    /// <summary>Done in the next frame.</summary>
+    /// <summary>Returns a task that ends in the next frame.</summary>
     public static Task NextFrame() => Host.Current.Tasks.When(static () => true);
 
-    /// <summary>Scaled milliseconds.</summary>
+    /// <summary>Returns a task that ends after so many milliseconds of scaled time.</summary>
     public static Task Delay(int milliseconds)
     {
         var clock = Host.Current.Clock;

@@ -22,7 +22,7 @@ public sealed class WaitFrames(int frames) : Wait
     protected internal override bool IsOver => Clock.FrameCount >= _last;
 }
 
-/// <summary>Scaled seconds.</summary>
+/// <summary>Waits for so many seconds of scaled time.</summary>
 public sealed class WaitSeconds(float seconds) : Wait
 {
     double _end;
@@ -46,7 +46,7 @@ public sealed class WaitUntil(Func<bool> condition) : Wait
     protected internal override bool IsOver => condition();
 }
 
-/// <summary>Until the frame has been drawn.</summary>
+/// <summary>Waits until the frame has been drawn.</summary>
 public sealed class WaitFrameEnd : Wait
 {
     protected internal override bool IsOver => true;

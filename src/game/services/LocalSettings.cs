@@ -44,7 +44,7 @@ public sealed class LocalSettings
     /// <summary>All that may be told about a key or a secret.</summary>
     public static string Tell(string? secret) => string.IsNullOrEmpty(secret) ? "not set" : "set";
 
-    /// <summary>Names only.</summary>
+    /// <summary>Lists the keys, and whether each is set, but not its value.</summary>
     public override string ToString() => string.Join(", ", _values.Select(pair => $"{pair.Key}: {Tell(pair.Value)}"));
 
     static LocalSettings ReadOrNone(string name)

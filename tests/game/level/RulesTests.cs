@@ -1,4 +1,3 @@
-using System.Numerics;
 using Korvel.Autogen;
 using Korvel.Content.Quill;
 using Korvel.Engine;

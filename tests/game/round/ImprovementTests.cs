@@ -1,6 +1,5 @@
 using Korvel.Autogen;
 using Korvel.Engine.Entities;
-using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 

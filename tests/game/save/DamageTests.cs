@@ -1,7 +1,6 @@
 using Korvel.Autogen;
 using Korvel.Config;
 using Korvel.Engine;
-using Korvel.Logs;
 using Korvel.Settings;
 using Korvel.Vosk.Core;
 

@@ -1,4 +1,3 @@
-using Korvel.Engine;
 using Korvel.Logs;
 using Korvel.Vosk.Outside;
 using OrvanoSdk.Consent;

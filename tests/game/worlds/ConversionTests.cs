@@ -1,6 +1,5 @@
 using Korvel.Autogen;
 using Korvel.Engine;
-using Korvel.Engine.Entities;
 using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk.Tests;

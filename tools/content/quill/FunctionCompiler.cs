@@ -133,7 +133,7 @@ sealed partial class FunctionCompiler
             Report(_node.Place, _node.Name.Length > 0 ? $"{_node.Name} can end without giving its result" : "the function can end without giving its result");
     }
 
-    /// <summary>Of a module's variable.</summary>
+    /// <summary>Compiles the first value of a module's variable.</summary>
     public Value FirstValue(Expression expression, IType? type) => type == null ? One(expression, null) : Wanted(expression, type);
 
     /// <summary>True when it is news that the function waits.</summary>

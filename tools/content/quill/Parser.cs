@@ -327,9 +327,12 @@ public sealed class Parser
         }
     }
 
-    List<Expression> ReadList(string end)
+    /// <param name="first">An item that has been read already.</param>
+    List<Expression> ReadList(string end, Expression? first = null)
     {
         var items = new List<Expression>();
+        if (first != null)
+            items.Add(first);
         SkipLines();
         while (!Take(end))
         {
@@ -404,16 +407,7 @@ public sealed class Parser
             }
             return new MapLiteral(place, pairs);
         }
-        SkipLines();
-        var items = new List<Expression> { first };
-        while (!Take("]"))
-        {
-            Expect(",");
-            SkipLines();
-            items.Add(ReadExpression());
-            SkipLines();
-        }
-        return new ArrayLiteral(place, items);
+        return new ArrayLiteral(place, ReadList("]", first));
     }
 
     bool IsMark(string mark) => Next.Kind == TokenKind.Mark && Next.Text == mark;

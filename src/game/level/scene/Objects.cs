@@ -22,7 +22,7 @@ public struct TRS(Transform? tfm)
         set => tfm!.Rotation = value;
     }
 
-    /// <summary>Size against the parent's.</summary>
+    /// <summary>The size in relation to the parent's.</summary>
     public readonly Vector3 scale
     {
         get => tfm!.LocalScale;
@@ -162,7 +162,7 @@ public struct ObjectMaterials
             Renderers.Add(renderer);
     }
 
-    /// <summary>All of them get the same new material, in place of each that they have.</summary>
+    /// <summary>Gives all renderers the same new material in place of each that they have.</summary>
     public readonly void ChangeMaterial(string texturePath = "")
     {
         if (texturePath.Length == 0 || Renderers is not { Count: > 0 })

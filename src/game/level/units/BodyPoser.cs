@@ -20,13 +20,13 @@ sealed class BodyPoser
     /// <summary>What a body can be doing; the first entry that holds is shown.</summary>
     static readonly Posture[] Postures =
     [
-        new(body => body.Is("IsPilot"), "~drive", 0.2f),
-        new(body => body.Is("IsHostage") && body.IsHeld, "~captive", 0.25f),
-        new(body => body.Is("IsHostage"), "~captive-kneel", 0.25f),
+        new(body => body.Is(BodyParameter.IsPilot), "~drive", 0.2f),
+        new(body => body.Is(BodyParameter.IsHostage) && body.IsHeld, "~captive", 0.25f),
+        new(body => body.Is(BodyParameter.IsHostage), "~captive-kneel", 0.25f),
         new(body => body._state.HoldsCaptive, "~holding", 0.3f),
-        new(body => body.Is("IsPlanting"), "~planting", 0.3f, Enter: "plant-begin"),
-        new(body => body.Is("Confusion"), "~confused", 0.15f),
-        new(body => body.Is("HasDanger"), "~duck", 0.05f),
+        new(body => body.Is(BodyParameter.IsPlanting), "~planting", 0.3f, Enter: "plant-begin"),
+        new(body => body.Is(BodyParameter.Confusion), "~confused", 0.15f),
+        new(body => body.Is(BodyParameter.HasDanger), "~duck", 0.05f),
 
         new(body => body.IsCrouching && body.Holds(Arms.None), "carry-hide", 0.26f),
         new(body => body.IsCrouching && body.Holds(Arms.Blade), "blade-hide", 0.26f),
@@ -77,7 +77,8 @@ sealed class BodyPoser
     readonly FigureBody _figure;
     readonly Animator _animator;
     readonly BodyState _state;
-    readonly int _attack = Animator.HashOf("MeleeAttack"), _hit = Animator.HashOf("Hit"), _die = Animator.HashOf("Die");
+    readonly int _attack = Animator.HashOf(BodyParameter.MeleeAttack), _hit = Animator.HashOf(BodyParameter.Hit),
+        _die = Animator.HashOf(BodyParameter.Die);
     Posture _posture = Postures[^1];
     bool _isActing, _runs, _aims, _isMoved, _isHanding;
     readonly int _victory = Dice.Int(0, 3);
@@ -122,9 +123,9 @@ sealed class BodyPoser
     /// <summary>Less than a third of its health is left.</summary>
     public bool IsWeak { get; set; }
 
-    bool IsInCover => _animator.GetBool("InCoverBool");
+    bool IsInCover => _animator.GetBool(BodyParameter.InCoverBool);
 
-    bool IsLeft => _animator.GetFloat("CoverSide") > 0.75f;
+    bool IsLeft => _animator.GetFloat(BodyParameter.CoverSide) > 0.75f;
 
     bool Is(string parameter) => _animator.GetBool(parameter);
 
@@ -182,7 +183,7 @@ sealed class BodyPoser
     /// <param name="hasWallBehind">Nobody falls backwards into a wall.</param>
     public string DeathFrom(Vector2 side, bool isThrown, bool canSlump, bool hasWallBehind)
     {
-        int wanted = (int)_animator.GetFloat("Death");
+        int wanted = (int)_animator.GetFloat(BodyParameter.Death);
         if (wanted > 0 && wanted < Deaths.Length)
             return Deaths[wanted];
         return isThrown && !hasWallBehind ? "death-blast" : canSlump ? "death-cover"
@@ -235,8 +236,9 @@ sealed class BodyPoser
         _hurt = Maths.MoveToward(_hurt, 0, time / 4);
         _figure.Breath = IsDead ? 0 : IsWeak ? 2 : 1 + _hurt * 0.4f;
         _figure.RunSpeed = IsDead || _isActing || IsCrouching || _speed < SlowestStep ? 0 : _speed;
-        _figure.StrideOffset = _animator.GetFloat("MoveAnimationOffset");
-        _figure.StrideRate = _animator.GetFloat(_state.Movement == MovementState.Sprinting ? "SprintMultiplier" : "MoveMultiplier") is > 0 and var rate ? rate : 1;
+        _figure.StrideOffset = _animator.GetFloat(BodyParameter.MoveAnimationOffset);
+        string pace = _state.Movement == MovementState.Sprinting ? BodyParameter.SprintMultiplier : BodyParameter.MoveMultiplier;
+        _figure.StrideRate = _animator.GetFloat(pace) is > 0 and var rate ? rate : 1;
     }
 
     void Choose(float time)
@@ -296,7 +298,7 @@ sealed class BodyPoser
     void React(int trigger)
     {
         if (trigger == _attack)
-            Act(Attacks[Math.Clamp((int)_animator.GetFloat("MeleeAttackType"), 0, Attacks.Length - 1)]);
+            Act(Attacks[Math.Clamp((int)_animator.GetFloat(BodyParameter.MeleeAttackType), 0, Attacks.Length - 1)]);
         else if (trigger != _hit && trigger != _die && BodyMove.Find(trigger) is { } move)
             Act(move);
     }

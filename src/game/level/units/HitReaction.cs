@@ -39,7 +39,7 @@ public sealed class HitReaction : Component
         return null;
     }
 
-    public void Hit(Collider? collider, Vector3 direction, Vector3 point)
+    public void Hit()
     {
         if (IsFullBodyOn)
             _end = Clock.Time + Seconds;

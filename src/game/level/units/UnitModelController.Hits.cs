@@ -68,12 +68,12 @@ public sealed partial class UnitModelController
     public float MakeHit(DamageData data)
     {
         var direction = data.Force.Normalized();
-        _hitReaction.Hit(data.Collider, direction, data.Point);
+        _hitReaction.Hit();
         if (_hitReaction.IsFullBodyOn)
             _poser?.Flinch(-Vector3.Dot(direction, Transform.Right), IsColliderHead(data.Collider), PartOfHealth(data.Amount));
         FindPossibleAnimations(data.Collider, direction, _hitConfigs);
         if (_possibleAnimations.Count > 0)
-            ApplyAnimationData(_possibleAnimations.RandomValue(), Hit);
+            ApplyAnimationData(_possibleAnimations.RandomValue(), BodyParameter.Hit);
         return 0;
     }
 
@@ -91,14 +91,14 @@ public sealed partial class UnitModelController
         if (data.NoAnim || _isSit)
         {
             // Whoever stands is hit first; from the ground or a seat there is no such moment.
-            bool stands = !_isSit && !_animator.GetBool("IsPilot");
+            bool stands = !_isSit && !_animator.GetBool(BodyParameter.IsPilot);
             _poser?.Die(stands ? SideOf(data.Force) : "");
             _falls.Add(StartRoutine(FallWith(data.Force, stands ? HitSeconds : 0)));
             return;
         }
         FindPossibleAnimations(data.Collider, data.Force, _deathConfigs);
         if (_possibleAnimations.Count > 0)
-            ApplyAnimationData(AwayFromWall(_possibleAnimations.RandomValue()), Die);
+            ApplyAnimationData(AwayFromWall(_possibleAnimations.RandomValue()), BodyParameter.Die);
         _poser?.Die(SideOf(data.Force));        // in any case, or the dead would stand
     }
 
@@ -133,7 +133,7 @@ public sealed partial class UnitModelController
         SetBaseColor(_materials[0].GetColor(BASE_COLOR));
         IsRagdoll = false;
         EndFall();
-        _animator.ResetTrigger(Die);
+        _animator.ResetTrigger(BodyParameter.Die);
         _poser?.Revive();
         Object.SetLayer(VisibleBodyLayer);
     }

@@ -4,9 +4,6 @@ namespace Korvel.Vosk;
 
 public sealed partial class UnitModelController
 {
-    const string Hit = "Hit", Die = "Die", PoseType = "PoseType", Sprint = "sprint", InCover = "InCover", InCoverBool = "InCoverBool",
-        CoverIn = "CoverIn", CoverOut = "CoverOut";
-
     [Authored] float _poseTypeChangeSpeed = 1;
 
     float _poseType;
@@ -29,7 +26,7 @@ public sealed partial class UnitModelController
         _state.Movement = is_sprint ? MovementState.Sprinting : MovementState.Running;
         _state.Action = ActionState.None;
         if (is_sprint)
-            _animator.SetBool(Sprint, true);
+            _animator.SetBool(BodyParameter.Sprint, true);
         SetBehindLowCover(false);
     }
 
@@ -42,14 +39,14 @@ public sealed partial class UnitModelController
                 _state.IsUpperBodyOff = false;
         }
         _state.Movement = MovementState.Walking;
-        _animator.SetBool(Sprint, false);
+        _animator.SetBool(BodyParameter.Sprint, false);
     }
 
-    public void SetMoveMultiplier(float value) => _animator.SetFloat("MoveMultiplier", value);
+    public void SetMoveMultiplier(float value) => _animator.SetFloat(BodyParameter.MoveMultiplier, value);
 
-    public void SetSprintMultiplier(float value) => _animator.SetFloat("SprintMultiplier", value);
+    public void SetSprintMultiplier(float value) => _animator.SetFloat(BodyParameter.SprintMultiplier, value);
 
-    public void SetMoveAnimationOffset(float offset) => _animator.SetFloat("MoveAnimationOffset", offset);
+    public void SetMoveAnimationOffset(float offset) => _animator.SetFloat(BodyParameter.MoveAnimationOffset, offset);
 
     public void SetSit(bool is_sit)
     {
@@ -63,9 +60,9 @@ public sealed partial class UnitModelController
     public void Crouch()
     {
         _state.Pelvis = 0;
-        _animator.SetBool("crouch", true);
+        _animator.SetBool(BodyParameter.Crouch, true);
         _isSit = true;
-        if (_animator.GetBool(InCoverBool))
+        if (_animator.GetBool(BodyParameter.InCoverBool))
             SetBehindLowCover(true);
     }
 
@@ -73,7 +70,7 @@ public sealed partial class UnitModelController
     public void Uncrouch()
     {
         _state.Pelvis = 1;
-        _animator.SetBool("crouch", false);
+        _animator.SetBool(BodyParameter.Crouch, false);
         _isSit = false;
     }
 
@@ -98,22 +95,22 @@ public sealed partial class UnitModelController
     {
         if (need_animation)
         {
-            _animator.SetFloat(InCover, 1);
-            _animator.SetTrigger(CoverIn);
+            _animator.SetFloat(BodyParameter.InCover, 1);
+            _animator.SetTrigger(BodyParameter.CoverIn);
         }
         _state.HandsTarget = 0;
         _state.IsUpperBodyOff = true;
         _state.Look = 0;
-        _animator.SetBool(InCoverBool, true);
+        _animator.SetBool(BodyParameter.InCoverBool, true);
     }
 
     public void SetCoverOut()
     {
-        if (_animator.GetFloat(InCover) == 0)
+        if (_animator.GetFloat(BodyParameter.InCover) == 0)
             return;
-        _animator.SetBool(InCoverBool, false);
-        _animator.SetFloat(InCover, 0);
-        _animator.SetTrigger(CoverOut);
+        _animator.SetBool(BodyParameter.InCoverBool, false);
+        _animator.SetFloat(BodyParameter.InCover, 0);
+        _animator.SetTrigger(BodyParameter.CoverOut);
         _state.HandsTarget = 1;
         _state.IsUpperBodyOff = false;
         _state.Look = 1;
@@ -121,11 +118,11 @@ public sealed partial class UnitModelController
 
     public void ResetCoverTriggers()
     {
-        _animator.ResetTrigger(CoverIn);
-        _animator.ResetTrigger(CoverOut);
+        _animator.ResetTrigger(BodyParameter.CoverIn);
+        _animator.ResetTrigger(BodyParameter.CoverOut);
     }
 
-    public void SetCoverSide(EnumCoverSideType Side) => _animator.SetFloat("CoverSide", Side == EnumCoverSideType.LEFT ? 1 : 0.5f);
+    public void SetCoverSide(EnumCoverSideType Side) => _animator.SetFloat(BodyParameter.CoverSide, Side == EnumCoverSideType.LEFT ? 1 : 0.5f);
 
     public void SetCameraSide(EnumCoverSideType Side)
     {
@@ -136,23 +133,23 @@ public sealed partial class UnitModelController
 
     public void SetConfusion(bool value)
     {
-        _animator.SetBool("Confusion", value);
+        _animator.SetBool(BodyParameter.Confusion, value);
         DisableUpperBody(value);
     }
 
-    public void SetHasDanger(bool hasDanger) => _animator.SetBool("HasDanger", hasDanger);
+    public void SetHasDanger(bool hasDanger) => _animator.SetBool(BodyParameter.HasDanger, hasDanger);
 
-    public void SetPlanting(bool isPlanting) => _animator.SetBool("IsPlanting", isPlanting);
+    public void SetPlanting(bool isPlanting) => _animator.SetBool(BodyParameter.IsPlanting, isPlanting);
 
-    public void SetHostage() => SetCaptive("IsHostage");
+    public void SetHostage() => SetCaptive(BodyParameter.IsHostage);
 
-    public void SetPilot() => SetCaptive("IsPilot");
+    public void SetPilot() => SetCaptive(BodyParameter.IsPilot);
 
-    public void FreeFromCaptivity() => _animator.SetBool("IsHostage", false);
+    public void FreeFromCaptivity() => _animator.SetBool(BodyParameter.IsHostage, false);
 
     public void HoldHostage()
     {
-        _animator.SetBool("IsKidnapper", true);
+        _animator.SetBool(BodyParameter.IsKidnapper, true);
         _state.Locomotion = 0;
         _state.HoldsCaptive = true;
         DisableUpperBody(true);
@@ -166,9 +163,9 @@ public sealed partial class UnitModelController
 
     public void SetIdleType()
     {
-        _animator.SetFloat("IdleType", 0);
+        _animator.SetFloat(BodyParameter.IdleType, 0);
         int kind = Dice.Int(0, 2);
-        _animator.SetFloat("IdleIndex", kind);
+        _animator.SetFloat(BodyParameter.IdleIndex, kind);
         _poser?.Idle(kind);
     }
 
@@ -176,9 +173,9 @@ public sealed partial class UnitModelController
     [NotForScripts]
     public void Jump(float seconds) => _poser?.Jump(seconds);
 
-    public void MeleeAttack() => _animator.SetTrigger("MeleeAttack");
+    public void MeleeAttack() => _animator.SetTrigger(BodyParameter.MeleeAttack);
 
-    public void SetMeleeAttackType(int value) => _animator.SetFloat("MeleeAttackType", value);
+    public void SetMeleeAttackType(int value) => _animator.SetFloat(BodyParameter.MeleeAttackType, value);
 
     /// <summary>Other parameters for the same body, from a resource.</summary>
     public void SetAnimatorOverrideController(string path) => Override(Assets.Load<AnimatorOverride>(path));
@@ -210,9 +207,9 @@ public sealed partial class UnitModelController
         _state.MoveInput = new(speed.X, speed.Z);
         float aside = _state.Movement == MovementState.Sprinting ? 0 : speed.X;
         _smoothMoveInput = new(Blend(_smoothMoveInput.X, aside, 5), Blend(_smoothMoveInput.Y, speed.Z, 4));
-        _animator.SetBool("moving", MathF.Abs(aside) >= 0.4f || MathF.Abs(speed.Z) >= 0.4f);
-        _animator.SetFloat("moveX", _smoothMoveInput.X);
-        _animator.SetFloat("moveY", _smoothMoveInput.Y);
+        _animator.SetBool(BodyParameter.Moving, MathF.Abs(aside) >= 0.4f || MathF.Abs(speed.Z) >= 0.4f);
+        _animator.SetFloat(BodyParameter.MoveX, _smoothMoveInput.X);
+        _animator.SetFloat(BodyParameter.MoveY, _smoothMoveInput.Y);
 
         float Blend(float from, float to, float rate) => Maths.Lerp(from, to, 1 - MathF.Exp(-rate * time));
     }

@@ -103,7 +103,7 @@ public sealed partial class UnitModelController : Component
         UpdateMovement(time);
         _state.Step(time * _animatorSpeed);
         _animator.Speed = _animatorSpeed;
-        _animator.SetFloat(PoseType, Maths.Lerp(_animator.GetFloat(PoseType), _poseType, time * _poseTypeChangeSpeed));
+        _animator.SetFloat(BodyParameter.PoseType, Maths.Lerp(_animator.GetFloat(BodyParameter.PoseType), _poseType, time * _poseTypeChangeSpeed));
         _state.Hands = Maths.Lerp(_state.Hands, _state.HandsTarget, time * _handsIkChangeSpeed);
         if (_poser is not { } poser)
             return;

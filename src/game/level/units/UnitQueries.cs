@@ -32,7 +32,7 @@ public static class Units
         return request.found_units;
     }
 
-    /// <summary>All of a side, wherever and however they are.</summary>
+    /// <summary>Returns all units of a side, wherever and however they are.</summary>
     public static List<Entity> FindUnitByParty(EntityWorld world, EnumParty party)
     {
         var found = new List<Entity>();

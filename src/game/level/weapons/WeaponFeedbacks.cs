@@ -13,7 +13,7 @@ public sealed class RecoilingPart : Component, IFireListener
     /// <summary>How far the part jumps from its place.</summary>
     [Authored] public Vector3 Way = new(0, 0, -0.05f);
 
-    /// <summary>Until it is home; the way back there takes a quarter of it.</summary>
+    /// <summary>Seconds until the part is back in its place; it jumps away in the first quarter.</summary>
     [Authored] public float Seconds = 0.09f;
 
     Vector3 _home;

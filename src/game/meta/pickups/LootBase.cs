@@ -18,7 +18,7 @@ public class LootBase : Component
         /// <summary>An element of a canvas; the pickup stays as far from the camera as it was.</summary>
         UI,
 
-        /// <summary>The same, above all windows.</summary>
+        /// <summary>Flies as above, but over all windows.</summary>
         Overlay,
     }
 

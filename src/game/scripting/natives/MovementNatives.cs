@@ -8,14 +8,14 @@ public static class MovementNatives
 {
     static float Dt => TimeService.Instance!.DeltaTime;
 
-    /// <summary>One frame's step, in units a second.</summary>
+    /// <summary>Moves a unit by one frame's step, in units a second.</summary>
     public static void Move_StepTo(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);
         tfm.Position = Maths.MoveToward(tfm.Position, target_pos, Dt * speed);
     }
 
-    /// <summary>One frame's turn, by a share of what is left of it.</summary>
+    /// <summary>Turns a unit by one frame's share of what is left of the turn.</summary>
     public static void Move_LookAtLerp(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);

@@ -14,7 +14,7 @@ public static partial class Ads
         public Action<int>? InterShowedCountChange;
     }
 
-    /// <summary>With the number of all interstitials so far.</summary>
+    /// <summary>Raised with the number of all interstitials so far.</summary>
     public static event Action<int> OnInterShowedCountChange { add => Own.InterShowedCountChange += value; remove => Own.InterShowedCountChange -= value; }
 
     public static event Action<string> OnRewardClickRequested { add => Own.RewardClickRequested += value; remove => Own.RewardClickRequested -= value; }

@@ -28,7 +28,7 @@ public static partial class Ads
         /// <summary>When an interstitial closed or a reward was earned. The first interstitial of a run has nothing to wait for.</summary>
         public DateTime LastAdsTime;
 
-        /// <summary>On the game's clock, when the service is asked again.</summary>
+        /// <summary>When the service is asked again, on the game's clock.</summary>
         public float NextCheck;
 
         public int InterstitialShowedCount;
@@ -103,7 +103,7 @@ public static partial class Ads
             onFail?.Invoke(new(BuildSettings.MEDIATION_REQUIRE_DATA.RewardUnit, "0", "No video is ready", "Mediation"));
     }
 
-    /// <summary>For windows, which have looked at the switch of their place.</summary>
+    /// <summary>Shows an interstitial for a window, which has looked at the switch of its place.</summary>
     public static void ShowInterstitialWindow(string placement) => ShowInterstitial(placement);
 
     /// <summary>A request that the rules grant counts, also when there is nothing to show.</summary>

@@ -62,7 +62,7 @@ public sealed class CrossPromoHalyard
             Sound.Unmute();
     }
 
-    /// <summary>In game time: it stands still in a pause.</summary>
+    /// <summary>Asks for a video after a while in game time, which stands still in a pause.</summary>
     public async Task LoadAdsWithDelay()
     {
         await FrameTask.Delay(MillisecondsToNextTry);

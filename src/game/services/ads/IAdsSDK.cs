@@ -63,6 +63,6 @@ public interface IAdsSDK
 
     void ShowInterstitial();
 
-    /// <summary>Also while the player looks at another window.</summary>
+    /// <summary>Says that the game was left or came back, also when the player only looks at another window.</summary>
     void SetApplicationPaused(bool paused);
 }

@@ -1,5 +1,4 @@
 // When a video may come between, and where. Whoever runs the game can change both from afar.
-using Korvel.Vosk;
 
 namespace InterstitialRemotes;
 
@@ -8,7 +7,7 @@ public struct InterstitialSettings
 {
     public int start_level;
 
-    /// <summary>Seconds.</summary>
+    /// <summary>Seconds between two videos.</summary>
     public float interval;
 
     public int max_level, daily_cap;

@@ -23,7 +23,7 @@ public sealed class Clip : Component
     Quaternion _turnFrom, _turnTo;
     float _time;
 
-    /// <summary>It would begin without a wait.</summary>
+    /// <summary>Whether the clip would begin without a wait.</summary>
     public bool IsReady => _place.IsReady || !Coming.IsDrawn;
 
     static PlaceList Coming => Host.Current.Store<PlaceList>();

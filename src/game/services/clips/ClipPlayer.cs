@@ -46,7 +46,7 @@ public sealed class ClipPlayer : IClipPlayer
         return isWatched;
     }
 
-    /// <summary>One level after the other of the first location that is still locked; at the end of the campaign, of the last.</summary>
+    /// <summary>Returns the level of the next clip: one after the other of the first locked location, or of the last when none is locked.</summary>
     ConfLevel? ChooseLevel()
     {
         var location = WorldNavigator.Locations.Find(conf => !WorldNavigator.IsLocationUnlocked(conf.id)) ?? WorldNavigator.Locations.LastOrDefault();

@@ -38,12 +38,12 @@ public sealed class NotificationController : Singleton<NotificationController>
 
     [Authored] public NotificationSettings NotificationSettings = null!;
 
-    /// <summary>Of its date only the time of day counts.</summary>
+    /// <summary>When daily notifications come; only the time of day counts.</summary>
     public static DateTime NotificationTime => Host.Current.Store<Clock>().Time;
 
     static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
 
-    /// <summary>As "20:00", by the player's clock. A time that cannot be read leaves the former one.</summary>
+    /// <summary>Sets the time of daily notifications, such as "20:00" by the player's clock. One that cannot be read changes nothing.</summary>
     public static void SetNotificationTime(string notificationTime) =>
         Host.Current.Store<Clock>().Time = NotificationTimeLinker.GetDateTime(notificationTime);
 

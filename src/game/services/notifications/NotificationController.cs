@@ -1,7 +1,6 @@
 // The notifications of the game itself, from "@game_notifications": one for each of the days to come, and some that depend on how the
 // season stands. Nothing schedules them yet: whoever wants that calls ScheduleOnQuit.
 using System.Globalization;
-using Orvano.Internal.Notifications;
 
 namespace Vosk;
 
@@ -21,7 +20,7 @@ public sealed class NotificationController(ConfGameNotifications conf, string ov
 
     public void SetScheduler(NotificationScheduler scheduler) => _notificationScheduler = scheduler;
 
-    /// <summary>In place of everything that was scheduled or shown before. It needs a storage and a scheduler.</summary>
+    /// <summary>Schedules all notifications in place of everything that was scheduled or shown before. It needs a storage and a scheduler.</summary>
     public void ScheduleOnQuit()
     {
         NotificationsHelpers.CancelAllNotifications();
@@ -31,7 +30,7 @@ public sealed class NotificationController(ConfGameNotifications conf, string ov
     }
 }
 
-/// <summary>Each once: the same text at the same time under the same id.</summary>
+/// <summary>Collects notifications, each once: the same text at the same time under the same id is one.</summary>
 public sealed class NotificationStorage
 {
     readonly List<NotificationData> _datas = [];
@@ -55,7 +54,7 @@ public sealed class NotificationStorage
     }
 }
 
-/// <summary>One after the other, a day apart, from the next time that the clock shows a time of day.</summary>
+/// <summary>Gives notifications their times: a day apart, from the next time that the clock shows a time of day.</summary>
 public sealed class NotificationTimeLinker
 {
     const string NULL_TIME_STRING_EXCEPTION = "Notification time is empty", INVALID_STRING_EXCEPTION = "Notification time format is not valid";
@@ -81,7 +80,7 @@ public sealed class NotificationTimeLinker
         return DateTime.Now > today ? today.AddDays(1) : today;
     }
 
-    /// <summary>Today, by the player's clock.</summary>
+    /// <summary>Returns a time of day as a date: today, by the player's clock.</summary>
     public static DateTime GetDateTime(string time)
     {
         if (string.IsNullOrWhiteSpace(time))
@@ -118,7 +117,7 @@ public sealed class NotificationFilter : INotificationFilter
     public IEnumerable<NotificationData> Filter(IEnumerable<NotificationData> dates) => dates.Where(Check);
 }
 
-/// <summary>What is further ahead than this.</summary>
+/// <summary>Lets through what lies further ahead than so much time.</summary>
 public sealed class TimeNotificationFilter(TimeSpan minTimeToDate) : INotificationFilter
 {
     public bool Check(NotificationData data) => data.Date - DateTime.Now > minTimeToDate;

@@ -29,7 +29,7 @@ public abstract class BaseNotificationCreator(ConfNotification conf) : INotifica
     public abstract DateTime GetDate();
 }
 
-/// <summary>For now, so it is too late for any filter that wants a time to come.</summary>
+/// <summary>Makes a notification for this moment, which is too late for any filter that wants a time to come.</summary>
 public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => true;
@@ -45,7 +45,7 @@ public sealed class DailyTasksNotificationCreator(ConfNotification conf) : BaseN
     public override DateTime GetDate() => default;
 }
 
-/// <summary>When the next season begins.</summary>
+/// <summary>Makes the notification that comes when the next season begins.</summary>
 public sealed class BattlePassStartNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => !Save.BattlePass.IsActiveState();

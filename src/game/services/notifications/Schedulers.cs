@@ -20,7 +20,7 @@ public readonly record struct NotificationData
 
 public interface INotificationScheduler
 {
-    /// <summary>Those that were shown stay.</summary>
+    /// <summary>Cancels what has not been shown yet; what was shown stays.</summary>
     void RemoveScheduledNotifications();
 
     void ScheduleNotifications(IEnumerable<NotificationData> datas);
@@ -66,7 +66,7 @@ public sealed class AndroidNotificationScheduler : INotificationScheduler
     }
 }
 
-/// <summary>Such phones get none.</summary>
+/// <summary>Schedules nothing: phones of this kind get no notifications.</summary>
 public sealed class IOSNotificationScheduler : INotificationScheduler
 {
     public void RemoveScheduledNotifications() { }
@@ -76,7 +76,7 @@ public sealed class IOSNotificationScheduler : INotificationScheduler
     public void ScheduleNotification(NotificationData data) { }
 }
 
-/// <summary>Only the log hears of them.</summary>
+/// <summary>Writes notifications into the log and schedules none.</summary>
 public sealed class NullableNotificationScheduler : INotificationScheduler
 {
     public void RemoveScheduledNotifications() { }
@@ -109,11 +109,11 @@ public static class NotificationsHelpers
     /// <summary>The player can switch it off in the settings of his device.</summary>
     public static string ChannelName => BuildSettings.APP_IDENTIFIER.Replace(".", "") + "_channel";
 
-    /// <summary>None as well while the player has not agreed to one that hands data on.</summary>
+    /// <summary>The platform that shows notifications; null without one, or while the player has not agreed to one that hands data on.</summary>
     public static INotificationPlatform? Platform =>
         OutsideServices.Current.Notifications is { } platform && OutsideServices.MayStart(platform) ? platform : null;
 
-    /// <summary>One that is there is left as it is.</summary>
+    /// <summary>Returns the channel of notifications and makes it if it is missing.</summary>
     public static NotificationChannel EnsureChannel(INotificationPlatform platform)
     {
         if (platform.FindChannel(ChannelName) is { Id.Length: > 0 } present)
@@ -128,6 +128,6 @@ public static class NotificationsHelpers
     /// <summary>Asks the player, and ends with the answer: none where there was nobody to ask.</summary>
     public static Task<bool?> AuthorizationRequest() => Platform?.RequestPermission() ?? Task.FromResult<bool?>(null);
 
-    /// <summary>0 without a platform.</summary>
+    /// <summary>Returns the version of the platform; 0 without one.</summary>
     public static int GetAndroidSDKLevel() => Platform?.Level ?? 0;
 }

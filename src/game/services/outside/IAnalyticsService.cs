@@ -7,7 +7,7 @@ namespace Korvel.Vosk.Outside;
 /// </summary>
 public interface IAnalyticsService : IOutsideService
 {
-    /// <summary>For those that want to be started before the first report.</summary>
+    /// <summary>Called before the first report, for services that want to be started.</summary>
     void Start(string appVersion) { }
 
     void Report(string name, IReadOnlyDictionary<string, object?> parameters);
@@ -25,7 +25,7 @@ public sealed class AnalyticsLog(string service) : IAnalyticsService
 
 public static class AnalyticsExtensions
 {
-    /// <summary>At once if the player has agreed, after the answer if there is none yet, and never after a refusal.</summary>
+    /// <summary>Reports an event: at once if the player has agreed, after his answer if there is none yet, and never after a refusal.</summary>
     public static void Send(this IAnalyticsService service, string name, IReadOnlyDictionary<string, object?>? parameters = null)
     {
         // What waits must not change with a map that its caller uses again.

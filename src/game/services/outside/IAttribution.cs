@@ -3,10 +3,10 @@ namespace Korvel.Vosk.Outside;
 /// <summary>Knows from which advertisement an installation came, and hears how far its player gets.</summary>
 public interface IAttribution : IOutsideService
 {
-    /// <summary>With none if nothing is known. It never gets into the log.</summary>
+    /// <summary>Raised with what is known about how the player came, or null. It never gets into the log.</summary>
     event Action<AttributionData?>? Changed;
 
-    /// <summary>Also again whenever the game comes back to the front.</summary>
+    /// <summary>Called at start-up, and again whenever the game comes back to the front.</summary>
     void Start(string appToken);
 
     void Track(string eventToken);

@@ -19,7 +19,7 @@ public interface ICrossPromotionVideo
 
     event Action? LoadFailed;
 
-    /// <summary>True when it was skipped.</summary>
+    /// <summary>Raised when a video has ended, with true when it was skipped.</summary>
     event Action<bool>? Finished;
 
     bool CanShow { get; }

@@ -3,10 +3,10 @@ namespace Korvel.Vosk.Outside;
 /// <summary>Shows advertising of whatever network pays. Its events come on the main thread.</summary>
 public interface IMediation : IOutsideService
 {
-    /// <summary>Once it can be asked for something.</summary>
+    /// <summary>Raised once, when the service can be asked for something.</summary>
     event Action? Started;
 
-    /// <summary>Once for each advertisement that was shown.</summary>
+    /// <summary>Raised for each advertisement that was shown.</summary>
     event Action<Impression>? ImpressionTracked;
 
     IBanner Banner { get; }
@@ -15,7 +15,7 @@ public interface IMediation : IOutsideService
 
     IVideo Interstitial { get; }
 
-    /// <summary>Before the start.</summary>
+    /// <summary>Says whether the player has agreed; called before the start.</summary>
     void SetConsent(bool given);
 
     void Start(string key);
@@ -51,7 +51,7 @@ public interface IVideo
 
     event Action? Clicked;
 
-    /// <summary>Only of one that rewards.</summary>
+    /// <summary>Raised when the player has earned the reward; only by an advertisement that has one.</summary>
     event Action? Earned;
 
     event Action? Closed;
@@ -62,7 +62,7 @@ public interface IVideo
 
     void Load();
 
-    /// <summary>Only when it is ready.</summary>
+    /// <summary>Shows the advertisement, which must be ready.</summary>
     void Show(string placement);
 }
 

@@ -21,7 +21,7 @@ public interface INotificationPlatform : IOutsideService
     /// <summary>Whether it was shown or not.</summary>
     void Cancel(int id);
 
-    /// <summary>Those that were shown stay.</summary>
+    /// <summary>Cancels what has not been shown yet; what was shown stays.</summary>
     void CancelScheduled();
 
     void CancelAll();

@@ -28,7 +28,7 @@ public sealed class LocalNotifications : INotificationPlatform
 
     public bool HandsDataOn => false;
 
-    /// <summary>The first and only.</summary>
+    /// <summary>The version of this platform.</summary>
     public int Level => 1;
 
     Book Current => _book ??= Read();

@@ -30,7 +30,7 @@ public sealed class OutsideServices
 
     public ILinkService? Links { get; set; }
 
-    /// <summary>Those that belong to the remote values.</summary>
+    /// <summary>The analytics that belong to the remote values.</summary>
     public IAnalyticsService CloudAnalytics { get; set; } = new AnalyticsLog("cloud");
 
     /// <summary>Counts how the program is used, with a profile for each player.</summary>

@@ -20,7 +20,7 @@ public static class AnalyticsManager
         public GameGenre Genre;
     }
 
-    /// <summary>As the publisher has set it.</summary>
+    /// <summary>The kind of game, as the publisher has set it.</summary>
     public static GameGenre GameGenre => Host.Current.Store<State>().Genre;
 
     public static void Initialize(OrvanoSettings orvanoSettings)
@@ -35,7 +35,7 @@ public sealed class AttributionAnalyticsProvider : IAnalyticsProvider
     public void Initialize() => AttributionWrapper.StartAttribution();
 }
 
-/// <summary>Not among those that start; a publisher who uses the social service adds it.</summary>
+/// <summary>Reports to the social service. It is not among the providers that start; a publisher who uses that service adds it.</summary>
 public sealed class SocialAnalyticsProvider : IAnalyticsProvider
 {
     public void Initialize() => ConsentService.WhenGiven(static () =>
@@ -45,7 +45,7 @@ public sealed class SocialAnalyticsProvider : IAnalyticsProvider
     });
 }
 
-/// <summary>Not among those that start, either. It also hears what each advertisement has earned.</summary>
+/// <summary>Reports to the studio's service, also what each advertisement has earned. It is not among the providers that start, either.</summary>
 public sealed class StudioAnalyticsProvider : IAnalyticsProvider
 {
     public void Initialize() => ConsentService.WhenGiven(static () =>

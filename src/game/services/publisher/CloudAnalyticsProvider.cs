@@ -14,7 +14,7 @@ public sealed class CloudAnalyticsProvider : Component
 
     public static CloudAnalyticsProvider? instance => Host.Current.Store<Woken>().First.OrNull();
 
-    /// <summary>None before it was found.</summary>
+    /// <summary>Returns the remote service; null until it was found.</summary>
     public static IRemoteService? app => Host.Current.Store<Woken>().App;
 
     public bool IsConnecting { get; private set; }

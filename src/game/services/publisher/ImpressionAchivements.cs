@@ -14,7 +14,7 @@ public sealed record ImpressionAchivement(ImpressionAchivementType Type, float V
 
     public string ValueString => Value.ToString(CultureInfo.InvariantCulture);
 
-    /// <summary>"05" of 0.5.</summary>
+    /// <summary>Returns the number without its point: "05" for 0.5.</summary>
     public string ValueWithoutComma => ValueString.Replace(".", "");
 }
 
@@ -30,7 +30,7 @@ public sealed class ImpressionAchivements : Component
     int userRewardedImpressions, userInterImpressions;
     float userRewardedAdRevenue, userRewardedECPM, userInterAdRevenue, userInterECPM;
 
-    /// <summary>The first that woke.</summary>
+    /// <summary>Returns the object that counts: the first that was created, if it lives.</summary>
     public static ImpressionAchivements? instance => Host.Current.Store<Woken>().First.OrNull();
 
     public List<ImpressionAchivement> Achivements { get; } =
@@ -65,7 +65,7 @@ public sealed class ImpressionAchivements : Component
             mediation.ImpressionTracked += OnMediationImpressionTrackedEvent;
     }
 
-    /// <summary>Without a revenue it counts as 0.</summary>
+    /// <summary>Counts an advertisement that was shown; one without a revenue has earned 0.</summary>
     public void OnMediationImpressionTrackedEvent(Impression? data)
     {
         if (data == null)
@@ -145,7 +145,7 @@ public sealed class ImpressionAchivements : Component
         mark.Achived = true;
     }
 
-    /// <summary>Banners do not count.</summary>
+    /// <summary>Adds what an advertisement has earned to its kind; banners do not count.</summary>
     void Count(string instanceName, float revenue)
     {
         if (instanceName == "rewarded video")

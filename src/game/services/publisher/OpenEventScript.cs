@@ -16,7 +16,7 @@ public sealed class OpenEventScript : Component
         RetentionEvent();
     }
 
-    /// <summary>In each run of that day. A first launch that cannot be read is today.</summary>
+    /// <summary>Reports the day since the first launch, in each run of that day. A first launch that cannot be read counts as today.</summary>
     public static void RetentionEvent()
     {
         var preferences = Korvel.Storage.Current.Preferences;

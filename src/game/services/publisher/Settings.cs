@@ -26,7 +26,7 @@ public static class Settings
         set => Current.Sound = value;
     }
 
-    /// <summary>Only in the run that made the record.</summary>
+    /// <summary>Whether this is the run that made the record of the first launch.</summary>
     public static bool IsFirstRun => Current.IsFirstRun;
 
     static State Current => Host.Current.Store<State>();

@@ -5,7 +5,7 @@ namespace Orvano.Internal;
 /// <summary>Asks the store for its own form in which a player rates the game. Whether there is one, and what the player does, nobody hears.</summary>
 public sealed class StoreReviewManager : Singleton<StoreReviewManager>
 {
-    /// <summary>For buttons of templates.</summary>
+    /// <summary>Asks the player for a review; a button of a template may call it.</summary>
     public void AskReview()
     {
         Log.Info("AskReview requested");

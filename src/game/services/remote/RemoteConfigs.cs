@@ -65,7 +65,7 @@ public sealed class RemoteConfigs
     /// <summary>Raised when the values have been fetched, at most once in a run.</summary>
     public event Action? OnFetchComplete;
 
-    /// <summary>Whoever keeps the values outside.</summary>
+    /// <summary>The service that keeps the values outside.</summary>
     public IRemoteService Service { get; }
 
     /// <summary>Whether values from outside have come.</summary>

@@ -8,7 +8,7 @@ public enum RemoteFetchFailure { None, Throttled, Error }
 public readonly record struct RemoteFetchInfo(
     RemoteFetchStatus Status, RemoteFetchFailure Failure = RemoteFetchFailure.None, DateTime FetchTime = default, DateTime ThrottledEndTime = default);
 
-/// <summary>Whoever keeps the values outside. Its tasks may end on any thread.</summary>
+/// <summary>A service that keeps values outside. Its tasks may end on any thread.</summary>
 public interface IRemoteService
 {
     RemoteFetchInfo Info { get; }

@@ -21,7 +21,7 @@ public sealed class HitGame : Component
         float _current = current;
         int _sign = 1;
 
-        /// <summary>At first towards the first number.</summary>
+        /// <summary>Moves on by a step, at first towards the first number, and returns where that is.</summary>
         public float Tick(float step)
         {
             float target = _sign > 0 ? first : end, way = target - _current;
@@ -48,7 +48,7 @@ public sealed class HitGame : Component
 
     public int Power => GetActiveSector().Power;
 
-    /// <summary>The first that contains the angle of the arrow, or one without power.</summary>
+    /// <summary>Returns the first sector that contains the angle of the arrow, or one without power.</summary>
     public SectorData GetActiveSector()
     {
         float angle = GetAngleFromProgress(_progress);
@@ -57,7 +57,7 @@ public sealed class HitGame : Component
 
     public float GetAngleFromProgress(float progress) => Maths.Lerp(_minArrowLocalAngle, _maxArrowLocalAngle, Maths.Clamp01(progress));
 
-    /// <summary>From the middle, at first towards the smaller angle.</summary>
+    /// <summary>Sets the arrow off from the middle, at first towards the smaller angle.</summary>
     public void Play() => (_pingPong, IsPlaying) = (new(0, 1, 0.5f), true);
 
     /// <summary>The arrow stays where it is.</summary>

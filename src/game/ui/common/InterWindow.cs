@@ -1,4 +1,3 @@
-using Korvel.Autogen;
 using Korvel.Vosk.Advertising;
 
 namespace Korvel;

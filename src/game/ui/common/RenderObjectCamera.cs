@@ -14,7 +14,7 @@ public sealed class RenderObjectCamera : Component
     const int PictureSize = 256;
     const float SecondsOfTurn = 0.4f, Punch = 0.5f;
 
-    /// <summary>Of one stage from the next: a camera sees only its own model.</summary>
+    /// <summary>How far one stage is from the next, so that a camera sees only its own model.</summary>
     const float Apart = 50;
 
     /// <summary>The layer that is drawn.</summary>
@@ -44,13 +44,13 @@ public sealed class RenderObjectCamera : Component
         FitToCamera(model);
     }
 
-    /// <summary>Degrees.</summary>
+    /// <summary>Sets how the model stands at first, in degrees.</summary>
     public void SetStartRotation(Vector3 startRotation) => _view.LocalRotation = Maths.FromEuler(startRotation);
 
     /// <summary>It rests as it stands now, until <see cref="RotateView"/>.</summary>
     public void SetupAnimation() => _startRotation = _view.LocalRotation;
 
-    /// <summary>Once around, with a jolt.</summary>
+    /// <summary>Turns the model once around, with a jolt.</summary>
     public void RotateView()
     {
         _animation?.Kill(complete: true);
@@ -61,7 +61,7 @@ public sealed class RenderObjectCamera : Component
 
     protected override void OnCreated() => (_view, _camera) = (Object.GetChild("View").Transform, GetComponent<Camera>()!);
 
-    /// <summary>As large as the picture, around its own middle.</summary>
+    /// <summary>Makes the model as large as the picture, around its own middle.</summary>
     void FitToCamera(SceneObject model)
     {
         var place = model.Transform;

@@ -53,7 +53,7 @@ public class RewardButton : Component
 
     protected virtual void Init() { }
 
-    /// <summary>There is a video now.</summary>
+    /// <summary>Called when a video has become ready.</summary>
     protected virtual void OnRewardLoaded() { }
 
     protected override void OnCreated()

@@ -15,8 +15,8 @@ public sealed class RewardItemView : Component
         if (item.Equipment != null)
         {
             _icon.Sprite = item.GetIcon();
-            ShowStats($"{Localization.Translate("ItemView/Lvl", Value(item.GetEffectiveLevel() + 1))} <color=#00ffff>"
-                + $"{Localization.Translate("ItemView/Pwr", Value(item.CalculatePower()))}</color>");
+            ShowStats($"{Localization.Translate("ItemView/Lvl", Value(item.GetEffectiveLevel() + 1))} "
+                + UiText.Colored("health", Localization.Translate("ItemView/Pwr", Value(item.CalculatePower()))));
         }
         else if (item.Stock != null)
         {

@@ -1,7 +1,6 @@
 // Plays tests that are written as script functions, one after another, and notes how each has ended. The list of tests outlives a run.
 using System.Globalization;
 using System.Text.Json;
-using Korvel.Settings;
 using quill;
 
 namespace Korvel.Vosk;

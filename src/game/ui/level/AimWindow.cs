@@ -39,7 +39,7 @@ public sealed class AimWindow : ParameterlessWindow
 
     public void SetVisibleAutoMoveLeft(bool state) => _autoMoveLeft.SetActive(state);
 
-    /// <summary>Those that are meant for as many levels as the player has completed.</summary>
+    /// <summary>Shows the explanations that are meant for as many levels as the player has completed.</summary>
     public void ShowTutors()
     {
         int completed = Save.Progress.GetCompletedLevels();

@@ -1,5 +1,3 @@
-using Korvel.Vosk.Core;
-
 namespace Korvel.Vosk;
 
 /// <summary>Lets the player choose one of up to three states. Whoever wants to hear of it listens after showing it.</summary>

@@ -33,7 +33,8 @@ public sealed class LevelInfoSection : Component
         int index = WorldNavigator.Levels.IndexOf(level);
 
         string name = Localization.Translate(level.name.Length > 0 ? level.name : conf.name);
-        _title.Text = $"<color=amber>{Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{index - (int)conf.start_level_index + 1}" })}</color>  {name.ToUpperInvariant()}";
+        string number = Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{index - (int)conf.start_level_index + 1}" });
+        _title.Text = $"{UiText.Colored("amber", number)}  {name.ToUpperInvariant()}";
         LevelInfoWindow.ShowPower(_playerPower, _requiredPower, level);
         _map.OrNull()?.Init();
         _locationProgress.OrNull()?.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), index - (int)conf.start_level_index);

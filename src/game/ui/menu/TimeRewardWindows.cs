@@ -81,7 +81,7 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
         }
     }
 
-    /// <summary>Always tokens. Once it is taken, none is due until tomorrow.</summary>
+    /// <summary>Gives the reward, which is always tokens; none is due until tomorrow then.</summary>
     void TakeReward()
     {
         if (!_dailyReward.TryGetReward(out var reward))

@@ -1,5 +1,3 @@
-using Korvel.Vosk.Core;
-
 namespace Korvel.Vosk;
 
 public enum RewardStatus

@@ -1,5 +1,4 @@
 // The money of a level, and a video that makes three times as much of it.
-using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk;
 
@@ -119,7 +118,7 @@ public sealed class SpeedArrowAnimation : Component
     /// <summary>Over the way from the first end to the last, 0 to 1.</summary>
     [Authored] Curve _arrowAlphaCurve = new((0, 0), (0.3f, 1), (0.7f, 1), (1, 0)), _arrowNormalizedPosition = Curve.Linear;
 
-    /// <summary>Ways in a second.</summary>
+    /// <summary>How many ways the arrows go in a second.</summary>
     [Authored] float _moveTime = 0.6f;
     [Authored] Image[] _arrows = [];
 

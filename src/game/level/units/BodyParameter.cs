@@ -1,0 +1,21 @@
+namespace Korvel.Vosk;
+
+/// <summary>
+/// Names under which the animator of a body keeps what the game has told it. Death packs, templates and scripts may set others,
+/// and a trigger of the name of any movement plays it.
+/// </summary>
+static class BodyParameter
+{
+    public const string Moving = "moving", MoveX = "moveX", MoveY = "moveY", MoveMultiplier = "MoveMultiplier",
+        MoveAnimationOffset = "MoveAnimationOffset", Sprint = "sprint", SprintMultiplier = "SprintMultiplier", Crouch = "crouch";
+
+    public const string InCover = "InCover", InCoverBool = "InCoverBool", CoverSide = "CoverSide";
+
+    public const string PoseType = "PoseType", IdleType = "IdleType", IdleIndex = "IdleIndex", Confusion = "Confusion", HasDanger = "HasDanger",
+        IsPlanting = "IsPlanting", IsPilot = "IsPilot", IsHostage = "IsHostage", IsKidnapper = "IsKidnapper";
+
+    public const string Death = "Death", MeleeAttackType = "MeleeAttackType";
+
+    /// <summary>Triggers.</summary>
+    public const string CoverIn = "CoverIn", CoverOut = "CoverOut", MeleeAttack = "MeleeAttack", Hit = "Hit", Die = "Die";
+}
