@@ -8,16 +8,8 @@ using quill;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Windows that only scripts fill.</summary>
-public sealed class AnnouncementTests : IDisposable
+public sealed class AnnouncementTests : WindowTests
 {
-    readonly WindowStage _stage = new();
-
-    public void Dispose()
-    {
-        Assert.Empty(_stage.Host.Errors);
-        _stage.Dispose();
-    }
-
     static void Run(string text, params object[] arguments)
     {
         var (types, _) = Registration.Register();
@@ -32,8 +24,6 @@ public sealed class AnnouncementTests : IDisposable
         });
         new ConfQuill { module = "m", fn = "m.Run" }.Execute([.. values]).Release();
     }
-
-    static string TextOf(Transform at, string path) => at.Find(path)!.GetComponent<Label>()!.Text;
 
     [Fact]
     public void A_goal_is_announced_and_its_line_is_ticked_off()

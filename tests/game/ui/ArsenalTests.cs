@@ -5,12 +5,11 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>What the player owns, put on, improved and sold with the finger.</summary>
-public sealed class ArsenalTests : IDisposable
+public sealed class ArsenalTests : WindowTests
 {
     const string Page = "Pages/Content/Arsenal/", First = "InventoryItem_0";
     const uint Money = (uint)EnumStock.MONEY;
 
-    readonly WindowStage _stage = new();
     readonly MainWindow _menu;
 
     public ArsenalTests()
@@ -31,18 +30,11 @@ public sealed class ArsenalTests : IDisposable
 
     static uint IdOf(string name) => G.Configs.Get<ConfBase>(name).id;
 
-    public void Dispose()
+    public override void Dispose()
     {
-        try
-        {
-            _menu.Close();
-            _stage.Run(0.1f);
-            Assert.Empty(_stage.Host.Errors);
-        }
-        finally
-        {
-            _stage.Dispose();
-        }
+        _menu.Close();
+        _stage.Run(0.1f);
+        base.Dispose();
     }
 
     void Give(string name, uint amount = 1)

@@ -5,27 +5,11 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Chests that fill, are opened, and what else the menu gives or sells.</summary>
-public sealed class ChestTests : IDisposable
+public sealed class ChestTests : WindowTests
 {
-    readonly WindowStage _stage = new();
-
     public ChestTests() => WindowStage.BeginCampaign();
 
     static ConfLootChest Conf => G.Configs.Get<ConfLootChest>("@chests/yard");
-
-    public void Dispose()
-    {
-        try
-        {
-            Assert.Empty(_stage.Host.Errors);
-        }
-        finally
-        {
-            _stage.Dispose();
-        }
-    }
-
-    static string TextOf(Component window, string path) => window.Transform.Find(path)!.GetComponent<Label>()!.Text;
 
     [Fact]
     public void The_menu_shows_how_full_the_chest_is()

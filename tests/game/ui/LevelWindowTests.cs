@@ -5,28 +5,12 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>The windows of a level, used with the finger only.</summary>
-public sealed class LevelWindowTests : IDisposable
+public sealed class LevelWindowTests : WindowTests
 {
-    readonly WindowStage _stage = new();
-
-    public void Dispose()
-    {
-        try
-        {
-            Assert.Empty(_stage.Host.Errors);
-        }
-        finally
-        {
-            _stage.Dispose();
-        }
-    }
-
     static WeaponData Weapon(string name, EnumUnitEquipmentSlot slot, int ammo = -1) =>
         new() { Item = new Item(G.Configs.Get<ProtoWeapon>(name).id, 1), EquipmentSlot = slot, Ammo = ammo };
 
     static Label LabelOf(Component window, string path) => window.Transform.Find(path)!.GetComponent<Label>()!;
-
-    static bool IsSeen(Component window, string path) => window.Transform.Find(path)!.Object.ActiveInScene;
 
     [Fact]
     public void Weapons_are_changed_and_reloaded_by_their_buttons()

@@ -5,11 +5,10 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>What the player buys with the finger.</summary>
-public sealed class MarketTests : IDisposable
+public sealed class MarketTests : WindowTests
 {
     const string Page = "Pages/Content/Market/", Clothes = Page + "Sections/Section2/List/Page/", FirstOffer = "Line(Clone)/CommonItem(Clone)";
 
-    readonly WindowStage _stage = new();
     readonly MainWindow _menu;
 
     public MarketTests()
@@ -28,18 +27,11 @@ public sealed class MarketTests : IDisposable
 
     static uint Helmet => G.Configs.Get<ConfBase>("@outfits/helmet/tier_1").id;
 
-    public void Dispose()
+    public override void Dispose()
     {
-        try
-        {
-            _menu.Close();
-            _stage.Run(0.1f);
-            Assert.Empty(_stage.Host.Errors);
-        }
-        finally
-        {
-            _stage.Dispose();
-        }
+        _menu.Close();
+        _stage.Run(0.1f);
+        base.Dispose();
     }
 
     [Fact]

@@ -5,25 +5,11 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>The windows of the menu, used with the finger only.</summary>
-public sealed class MenuWindowTests : IDisposable
+public sealed class MenuWindowTests : WindowTests
 {
     const string Page = "Pages/Content/Level/", Map = Page + "Map/Yard(Clone)/";
 
-    readonly WindowStage _stage = new();
-
     public MenuWindowTests() => WindowStage.BeginCampaign();
-
-    public void Dispose()
-    {
-        try
-        {
-            Assert.Empty(_stage.Host.Errors);
-        }
-        finally
-        {
-            _stage.Dispose();
-        }
-    }
 
     static Progress.Location Location => Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation());
 
@@ -32,10 +18,6 @@ public sealed class MenuWindowTests : IDisposable
         var won = Location.GetLevel(WorldNavigator.Levels[level].id)!;
         (won.IsCompleted, won.StarOne, won.StarTwo, won.StarThree) = (true, stars > 0, stars > 1, stars > 2);
     }
-
-    static string TextOf(Component window, string path) => window.Transform.Find(path)!.GetComponent<Label>()!.Text;
-
-    static bool IsSeen(Component window, string path) => window.Transform.Find(path)!.Object.ActiveInScene;
 
     MainWindow ShowMenu()
     {

@@ -5,31 +5,13 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>The windows after a fight, and small ones that scripts show.</summary>
-public sealed class ResultWindowTests : IDisposable
+public sealed class ResultWindowTests : WindowTests
 {
     const uint Money = (uint)EnumStock.MONEY;
-
-    readonly WindowStage _stage = new();
 
     public ResultWindowTests() => WindowStage.BeginCampaign();
 
     static ConfLevel First => WorldNavigator.Levels[0];
-
-    public void Dispose()
-    {
-        try
-        {
-            Assert.Empty(_stage.Host.Errors);
-        }
-        finally
-        {
-            _stage.Dispose();
-        }
-    }
-
-    static string TextOf(Component window, string path) => window.Transform.Find(path)!.GetComponent<Label>()!.Text;
-
-    static bool IsSeen(Component window, string path) => window.Transform.Find(path)!.Object.ActiveInScene;
 
     /// <summary>A won level whose first two tasks are done.</summary>
     WinWindow Win(params Item[] loot)

@@ -5,11 +5,10 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>A season from its first to its last tier, by the finger and with the clock moved.</summary>
-public sealed class SeasonTests : IDisposable
+public sealed class SeasonTests : WindowTests
 {
     const string Page = "Pages/Content/Pass/", Tiers = Page + "Rewards/List/Content";
 
-    readonly WindowStage _stage = new();
     MainWindow _menu;
 
     public SeasonTests()
@@ -27,18 +26,11 @@ public sealed class SeasonTests : IDisposable
 
     static uint IdOf(string name) => G.Configs.Get<ConfBase>(name).id;
 
-    public void Dispose()
+    public override void Dispose()
     {
-        try
-        {
-            _menu.Close();
-            _stage.Run(0.1f);
-            Assert.Empty(_stage.Host.Errors);
-        }
-        finally
-        {
-            _stage.Dispose();
-        }
+        _menu.Close();
+        _stage.Run(0.1f);
+        base.Dispose();
     }
 
     [Fact]

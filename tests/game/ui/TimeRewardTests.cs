@@ -6,11 +6,9 @@ using Korvel.Vosk.Core;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Rewards for coming back, from the menu that offers them to the last touch.</summary>
-public sealed class TimeRewardTests : IDisposable
+public sealed class TimeRewardTests : WindowTests
 {
     const string Take = "Card/Choice/Take/Button";
-
-    readonly WindowStage _stage = new();
 
     public TimeRewardTests()
     {
@@ -22,18 +20,6 @@ public sealed class TimeRewardTests : IDisposable
     static DailyReward Daily => (DailyReward)G.TimeRewards.Daily;
 
     static int Owned(EnumStock stock) => (int)G.Character.Inventory.GetTotalAmount(stock);
-
-    public void Dispose()
-    {
-        try
-        {
-            Assert.Empty(_stage.Host.Errors);
-        }
-        finally
-        {
-            _stage.Dispose();
-        }
-    }
 
     [Fact]
     public void Hours_away_and_the_day_are_paid_once_and_the_menu_comes_back()

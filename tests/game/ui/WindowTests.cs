@@ -1,0 +1,26 @@
+using Korvel.Engine;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Tests on a stage with the game's windows. None may leave an error in the log.</summary>
+public abstract class WindowTests : IDisposable
+{
+    protected readonly WindowStage _stage = new();
+
+    public virtual void Dispose()
+    {
+        GC.SuppressFinalize(this);
+        try
+        {
+            Assert.Empty(_stage.Host.Errors);
+        }
+        finally
+        {
+            _stage.Dispose();
+        }
+    }
+
+    protected static string TextOf(Component window, string path) => window.Transform.Find(path)!.GetComponent<Label>()!.Text;
+
+    protected static bool IsSeen(Component window, string path) => window.Transform.Find(path)!.Object.ActiveInScene;
+}
