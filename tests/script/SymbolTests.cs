@@ -60,4 +60,11 @@ public class SymbolTests
         Assert.True(Types.Is(plain, waiting));
         Assert.False(Types.Is(waiting, plain));
     }
+
+    [Fact]
+    public void A_long_fault_keeps_its_begin_and_its_end()
+    {
+        Assert.Equal("@(0,0) : " + new string('a', 200), new SymbolError(null, new string('a', 200)).Message);
+        Assert.Equal($"@(0,0) : {new string('a', 100)}...{new string('b', 100)}", new SymbolError(null, new string('a', 101) + new string('b', 100)).Message);
+    }
 }

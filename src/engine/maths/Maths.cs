@@ -84,7 +84,7 @@ public static class Maths
         return Quaternion.CreateFromYawPitchRoll(angles.Y, angles.X, angles.Z);
     }
 
-    /// <summary>Returns the three angles of a rotation, each from 0 to 360.</summary>
+    /// <summary>Returns the three angles of a rotation, each from 0 to 360; one that is 0 but for the last digits does not become 360.</summary>
     public static Vector3 ToEuler(Quaternion rotation)
     {
         rotation = rotation.LengthSquared() < 1e-12f ? Quaternion.Identity : Quaternion.Normalize(rotation);
@@ -100,7 +100,7 @@ public static class Maths
         static float Positive(float radians)
         {
             float degrees = radians * RadiansToDegrees;
-            return degrees < -0.0001f ? degrees + 360 : MathF.Max(degrees, 0);
+            return degrees < -0.0001f * RadiansToDegrees ? degrees + 360 : degrees;
         }
     }
 

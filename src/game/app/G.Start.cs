@@ -128,6 +128,7 @@ public sealed partial class G
         Configs.Load(Platform.ReadResourceBytes("ext_config/configs/packed_bundle", strict: true)!);
         var scripts = Platform.ReadResourceBytes("ext_config/quill", strict: true)!;
         var (types, _) = Registration.Register();
+        quill.Util.Debug = static _ => { };
         VM = new VM(types, new ModuleLoader(types, scripts));
     }
 

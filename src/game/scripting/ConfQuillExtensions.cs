@@ -28,8 +28,11 @@ public static class ConfQuillExtensions
         }
     }
 
-    /// <summary>Whether there is nothing to run: the module or the function is missing.</summary>
-    public static bool HasNothing(this ConfQuill? script) => script == null || string.IsNullOrEmpty(script.module) || string.IsNullOrEmpty(script.fn);
+    /// <summary>Whether there is nothing to run: the module or the function is missing. Scripts ask for the function alone.</summary>
+    public static bool IsEmpty(this ConfQuill? script) => script == null || string.IsNullOrEmpty(script.module) || string.IsNullOrEmpty(script.fn);
+
+    /// <summary>Makes a value of something that knows its script type; the caller owns it.</summary>
+    public static Val GetVal(this ITyped subject) => Val.NewObj(G.VM, subject, subject.GetIType()!);
 
     public static float GetValue(this ConfAffix affix, EnumItemQuality quality, uint level) =>
         affix.affixes_info.AtLevel(level + (long)ItemHelper.ConvertQualityToLevel(quality))?.value ?? 0;

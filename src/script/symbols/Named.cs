@@ -61,13 +61,6 @@ public interface INativeType
 /// <summary>Where a native symbol was declared; for messages only.</summary>
 public sealed record Origin(string native_file_path, int native_line);
 
-public sealed class SymbolError(Symbol? symbol, string text) : Exception($"@(0,0) : {text}")
-{
-    public Symbol? symbol { get; } = symbol;
-
-    public string text { get; } = text;
-}
-
 public abstract class Symbol(Origin? origin, string name) : INamed, IMarshallableGeneric
 {
     public string name = name;

@@ -31,7 +31,7 @@ public static class ScriptNatives
         }
     }
 
-    public static bool ScriptIsEmpty(ConfQuill fn) => fn.IsEmpty();
+    public static bool ScriptIsEmpty(ConfQuill fn) => QuillExtensions.IsEmpty(fn);
 
     public static Coroutine StartRunScriptCoroutine(VM vm, ConfQuill script, ValList args) =>
         CoroutinePool.New<ScriptWait>(vm).For(script.Start(Copy(args)));

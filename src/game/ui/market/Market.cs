@@ -118,7 +118,7 @@ public static class ConfMarketExtensions
     /// <summary>Its script decides; without one it is open.</summary>
     public static bool Available(this ConfMarketSection section)
     {
-        if (section.available.HasNothing())
+        if (ConfQuillExtensions.IsEmpty(section.available))
             return true;
         var fiber = section.available.Execute();
         try
