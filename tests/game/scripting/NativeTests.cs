@@ -185,10 +185,34 @@ public sealed class NativeTests : IDisposable
     [InlineData("var e = Make(); if IsNull(GetEntityFromProvider(CreateTransform())) { DestroyWeapon(e); DestroyWeapon(e) }; if IsAlive(e) { return 0 }; return 3", 3)]
     [InlineData("var e = Make(); AddUnitDresses(e, []); if Dresses_Exists(e) { return 1 }; return ResolveDressesDamage(e, e, new DamageData).Count", 0)]
     [InlineData("return FindAliveEntsInViewRadius(new Vector2, 0.0).Count", 0)]
+    [InlineData("return Mathf_Sign(0) * 10 + Mathf_Sign(-0.001)", 9)]
+    [InlineData("return Mathf_DeltaAngle(10, 350) + Mathf_DeltaAngle(0, 540)", 160)]
+    [InlineData("return Float_Clamp(5, 10, 0) + Float_InverseLerp(3, 3, 7) + Float_Lerp(0, 10, 2)", 20)]
+    [InlineData("return Math_Clamp(15, 0, 10) + Math_Min(2, -1) + Mathf_AbsInt(-3)", 12)]
+    [InlineData("return NewVector3(1, 0, 0).SignedAngle(NewVector3(0, 0, 1), Vector3_up())", -90)]
+    [InlineData("return NewVector3(0, 3, 4).normalized.y + NewVector3(0, 0.00001, 0).normalized.y", 0.6)]
+    [InlineData("return NewVector3(1, 2, 3).ProjectOnPlane(Vector3_zero()).y + NewVector3(1, 2, 3).ProjectOnPlane(Vector3_up()).y", 2)]
+    [InlineData("return Vector3_MoveTowards(Vector3_zero(), NewVector3(0, 0, 5), -1).z + Vector3_MoveTowards(Vector3_zero(), NewVector3(0, 0, 5), 9).z", 4)]
+    [InlineData("return NewQuaternion(0, -90, 0).eulerAngles.y + NewQuaternion(10, 20, 0).SetZ(30).eulerAngles.z", 300)]
+    [InlineData("return (Quaternion_identity() + NewQuaternion(0, 90, 0)).eulerAngles.y", 90)]
+    [InlineData("return MultiplyQuaternionByVector(new Quaternion, NewVector3(1, 2, 3)).z", 3)]
+    [InlineData("return Quaternion_Angle(Quaternion_RotateTowards(NewQuaternion(0, 0, 0), NewQuaternion(0, 90, 0), 30), Quaternion_identity())", 30)]
+    [InlineData("return Screen_Width() - Screen_Height()", -840)]
+    [InlineData("return TimeSpan_Parse(\"1.02:30:00\").TotalSeconds()", 95400)]
+    [InlineData("if DateTime_UtcNow().AddSeconds(10).Sub(DateTime_UtcNow()).TotalSeconds() > 9 { return 1 }; return 0", 1)]
+    [InlineData("if Vector3_zero() == NewVector3(0.000001, 0, 0) && !(Vector3_zero() == NewVector3(0.0001, 0, 0)) { return 1 }; return 0", 1)]
+    [InlineData("var p = CreateTransform(); p.position = NewVector3(10, 0, 0); var c = CreateTransform(); c.position = Vector3_right(); c.SetParent(p); return c.position.x", 11)]
+    [InlineData("var p = CreateTransform(); p.position = NewVector3(10, 0, 0); var c = CreateTransform(); c.position = Vector3_right(); c.parent = p; return c.localPosition.x", -9)]
+    [InlineData("var e = Make(); Destroy(e); Destroy(e); if IsAlive(e) || IsNull(e) { return 0 }; return 1", 1)]
+    [InlineData("var e = Make(); LevelTag_Ensure(e); LevelTag_Del(e); if IsAlive(e) { return 0 }; return 1", 1)]
+    [InlineData("var e = Make(); if LevelConfig_Conf(e) == null && LevelConfig_Exists(e) { return 1 }; return 0", 1)]
+    [InlineData("var s = new ConfLootSheet; s.amount = -1; var a = new ConfAbility; a.ui_slot = -1; return s.amount + a.ui_slot", 4294967294)]
+    [InlineData("var l = new ConfLevel; l.level_type = EnumLevelType.BOSS; return l.target_power + l.color_marks.Count + l.level_type", 503)]
+    [InlineData("DebugDrawLine(Vector3_zero(), Vector3_up()); DebugDrawCircle(Vector3_zero(), 2); if ScriptIsEmpty(new ConfQuill) { return 1 }; return 0", 1)]
     public void Natives_give_what_they_promise(string body, double expected)
     {
         uint weapon = G.Configs.GetList().First(entry => entry.Value == typeof(ProtoWeapon)).Key;
-        Assert.Equal(expected, Call(Script($"func F(): float {{ {body.Replace("@weapon", $"{weapon}")} }}")("F")));
+        Assert.Equal(expected, Call(Script($"func F(): float {{ {body.Replace("@weapon", $"{weapon}")} }}")("F")), 0.0001);
     }
 
     [Fact]
