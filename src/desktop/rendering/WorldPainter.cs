@@ -82,6 +82,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.ActiveTextureSlot(0);
         Rlgl.EnableTexture(_detail);
         DrawModels(drawList);
+        AfterStep?.Invoke("figures");
         Begin(_world, drawList, drawList.Day.Rim);
         foreach (var mesh in drawList.World)
             mesh.DrawSeen(drawList.View.Eye, drawList.View.ToScreen);
@@ -91,7 +92,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.EnableColorBlend();
         Rlgl.DisableDepthMask();
         DrawPaint(drawList);
-        AfterStep?.Invoke("scene");
+        AfterStep?.Invoke("place");
         DrawSprites(drawList);
         Rlgl.EnableDepthMask();
         Rlgl.DisableDepthTest();
@@ -219,6 +220,8 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.DisableBackfaceCulling();
         _sprite.Use();
         _sprite.Set("toScreen", drawList.View.ToScreen);
+        _sprite.Set("saturation", drawList.Saturation);
+        _sprite.Set("veil", drawList.Veil);
         Rlgl.EnableTexture(_sprites);
         fixed (void* data = drawList.Sprites)
             Rlgl.UpdateVertexBuffer(_spriteBuffer, data, drawList.SpriteVertices * sizeof(SpriteVertex), 0);

@@ -103,6 +103,9 @@ sealed class BodyPoser
     /// <summary>How it drives or flies something; with "~" before it, a movement.</summary>
     public string PilotPose { get; init; } = "~drive";
 
+    /// <summary>How far a hit moves the body; 1 is an enemy's.</summary>
+    public float Flinching { get; init; } = 1;
+
     /// <summary>It crouched behind something that it now looks over.</summary>
     public bool IsBehindLowCover { get; set; }
 
@@ -164,7 +167,7 @@ sealed class BodyPoser
         if (part >= HeavyHit)
             Act("stagger", 0, 0.05f);
         else
-            _figure.Add(isHead ? "flinch-head" : side < -0.5f ? "flinch-left" : side > 0.5f ? "flinch-right" : "flinch-front", 0.7f + 2 * part);
+            _figure.Add(isHead ? "flinch-head" : side < -0.5f ? "flinch-left" : side > 0.5f ? "flinch-right" : "flinch-front", (0.7f + 2 * part) * Flinching);
         _hurt = 1;
     }
 
@@ -247,7 +250,9 @@ sealed class BodyPoser
             Act("slide", BodyMove.Read("slide").Length * SlideSpeed * 1.36f / MathF.Max(_speed, SlideSpeed));
         if (_isActing)
         {
-            if (_figure.IsMoving)
+            // Who slides into his cover with the finger down comes out of it at once: the first shot does not wait.
+            bool rises = _aims && _figure.PoseName == "slide" && _speed < SlideSpeed / 2;
+            if (_figure.IsMoving && !rises)
                 return;
             _isActing = false;
         }

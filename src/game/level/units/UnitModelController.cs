@@ -21,6 +21,9 @@ public sealed partial class UnitModelController : Component
     /// <summary>Enemies go lower than the player, who is seen from behind: their cover is all that protects them.</summary>
     [Authored] string _hidingPose = "hide", _pilotPose = "~drive";
 
+    /// <summary>How far a hit moves it. The player's weapon stays on what he aims at.</summary>
+    [Authored] float _flinching = 1;
+
     readonly BodyState _state = new();
     Animator _animator = null!;
     HitReaction _hitReaction = null!;
@@ -64,7 +67,7 @@ public sealed partial class UnitModelController : Component
         if (GetComponentInChildren<FigureBody>(inactive: true) is { } figure)
         {
             figure.Stepped = () => AnimationEventsListener("step");
-            _poser = new BodyPoser(figure, _animator, _state) { HidingPose = _hidingPose, PilotPose = _pilotPose };
+            _poser = new BodyPoser(figure, _animator, _state) { HidingPose = _hidingPose, PilotPose = _pilotPose, Flinching = _flinching };
             _hands = new InHands(figure, AnimationEventsListener);
         }
         _renderer.Materials = [.. _renderer.Materials.Select(material => material.Copy())];

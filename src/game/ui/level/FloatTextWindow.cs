@@ -11,6 +11,8 @@ public sealed class FloatTextWindow : ParameterlessWindow
 
     public void ShowUIText(in ecs.FloatTextEvent evt)
     {
+        if (!IsVisible())
+            return;
         var item = Assets.Reuse(_uiTextTemplate);
         if (item.Transform.Parent != Transform)
             item.Object.SetParent(Transform);
@@ -40,6 +42,13 @@ public sealed class FloatTextWindow : ParameterlessWindow
         ObjectPoolManager.Instance.EnsurePoolByTemplate(_worldTextTemplate.Object);
         ObjectPoolManager.Instance.EnsurePoolByTemplate(_uiTextTemplate.Object);
     }
+
+    /// <summary>What still rises would stay where it is.</summary>
+    protected override void OnHidden()
+    {
+        foreach (var item in GetComponentsInChildren<FloatTextUIItem>())
+            OnTextCompleted(item.Object);
+    }
 }
 
 /// <summary>How a kind of text looks. Without a shade it takes the color that it comes with.</summary>
@@ -51,13 +60,14 @@ public sealed class FloatTextStyle
     /// <summary>Multiplies the size that it comes with.</summary>
     [Authored] public float Scale = 1;
     [Authored] public float Outline;
+    [Authored] public bool IsInCapitals;
 }
 
 /// <summary>A text on the canvas.</summary>
 public sealed class FloatTextUIItem : Component
 {
     [Authored] Label _text = null!;
-    [Authored] FloatTextStyle _number = new(), _criticalNumber = new(), _caption = new();
+    [Authored] FloatTextStyle _number = new(), _criticalNumber = new(), _caption = new(), _captionWithSign = new();
 
     Vector3 _worldPosition, _target;
     Sequence? _motion;
@@ -81,7 +91,10 @@ public sealed class FloatTextUIItem : Component
     public void SetStyle(bool isCritical)
     {
         bool isNumber = _text.Text.Length > 0 && char.IsAsciiDigit(_text.Text[0]);
-        var style = !isNumber ? _caption : isCritical ? _criticalNumber : _number;
+        int sign = _text.Text.IndexOf('<');
+        var style = isNumber ? isCritical ? _criticalNumber : _number : sign < 0 ? _caption : _captionWithSign;
+        if (style.IsInCapitals)
+            _text.Text = sign < 0 ? _text.Text.ToUpperInvariant() : _text.Text[..sign].ToUpperInvariant() + _text.Text[sign..];
         _text.Size *= style.Scale;
         (_text.Outline, _text.Line) = (style.Outline, style.Line);
         if (style.Shade.Length > 0)
