@@ -168,7 +168,7 @@ public sealed class RulesTests : IDisposable
         G.ECS!.Update();
         string[] shown = [.. Shown().Select(label => label.Text)];
         Assert.Equal(texts, shown.Length);
-        Assert.Equal(texts == 2, shown.Contains("Headshot <sprite=0 color=#FF2A36FF>"));
+        Assert.Equal(texts == 2, shown.Contains("HEADSHOT <sprite=0 color=#FF2A36FF>"));
     }
 
     [Fact]

@@ -143,7 +143,7 @@ public class RoundTests
     {
         var seen = new HashSet<string>();
         float health = Health();
-        driver.Until("an enemy falls by a shot in the head", 60, () => seen.Contains("Headshot"), () =>
+        driver.Until("an enemy falls by a shot in the head", 60, () => seen.Contains("HEADSHOT"), () =>
         {
             var texts = Scenes.FindAll<FloatTextUIItem>().Select(item => item.GetComponentInChildren<Label>()!.Text.Split(' ')[0]).ToList();
             if (Health() < health)
