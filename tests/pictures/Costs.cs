@@ -26,23 +26,24 @@ static unsafe class Costs
         void Measure(string name)
         {
             var fastest = new Dictionary<string, double>();
-            long triangles = 0;
+            var triangles = new Dictionary<string, long>();
+            long drawn = GpuMesh.Drawn;
             camera.Renderer.AfterStep = Note;
             for (int i = 0; i < Frames; i++)
             {
                 watch.Restart();
                 host.Step(1 / 60f);
                 Note("game");
-                triangles = GpuMesh.Drawn;
                 camera.Draw();
-                triangles = GpuMesh.Drawn - triangles;
             }
-            Console.WriteLine($"{name,-7}{string.Join("  ", fastest.Select(step => $"{step.Key} {step.Value,5:F1}"))}  sum {fastest.Values.Sum():F1}  {triangles:N0} triangles");
+            string parts = string.Join(" + ", triangles.Where(step => step.Value > 0).Select(step => $"{step.Key} {step.Value:N0}"));
+            Console.WriteLine($"{name,-7}{string.Join("  ", fastest.Select(step => $"{step.Key} {step.Value,5:F1}"))}  sum {fastest.Values.Sum():F1}  triangles: {parts}");
 
             void Note(string step)
             {
                 Gl.Finish();
                 double time = watch.Elapsed.TotalMilliseconds;
+                (triangles[step], drawn) = (GpuMesh.Drawn - drawn, GpuMesh.Drawn);
                 fastest[step] = Math.Min(fastest.GetValueOrDefault(step, double.MaxValue), time);
                 watch.Restart();
             }

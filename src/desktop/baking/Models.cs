@@ -10,16 +10,22 @@ sealed class Models
 {
     readonly Dictionary<(string Look, int Coarse), GpuMesh> _figures = [];
     readonly Dictionary<(string Shape, int Coarse, string Colors), GpuMesh> _things = [];
-    readonly Dictionary<Engine.Renderer, (string Shape, GpuMesh Mesh)> _found = [];
+    readonly Dictionary<Engine.Renderer, (string Shape, GpuMesh Mesh, bool IsHeld)> _found = [];
 
     public GpuMesh Figure(string look, int coarse) =>
         _figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse);
 
+    /// <summary>Enemies are never drawn in their finest shape.</summary>
+    public static int CoarsenessOf(Engine.Renderer body) =>
+        body.FirstMaterial?.GetFloat("_Danger") > 0 ? Math.Max(body.Coarse, 1) : body.Coarse;
+
     /// <summary>The shape that a renderer names, with its colors. It may name another one later.</summary>
-    public GpuMesh Thing(Engine.Renderer renderer)
+    /// <param name="isHeld">Whether somebody holds or wears it.</param>
+    public GpuMesh Thing(Engine.Renderer renderer, out bool isHeld)
     {
         if (!_found.TryGetValue(renderer, out var found) || !ReferenceEquals(found.Shape, renderer.Shape))
-            _found[renderer] = found = (renderer.Shape, FindThing(renderer));
+            _found[renderer] = found = (renderer.Shape, FindThing(renderer), BodyOf(renderer) != null);
+        isHeld = found.IsHeld;
         return found.Mesh;
     }
 
@@ -36,14 +42,18 @@ sealed class Models
         if (renderer.Parts is { } parts)
             return FindMerged(parts);
         string colors = string.Join(' ', renderer.Colors.Select(color => $"{color.Key}={color.Value}"));
-        var key = (renderer.Shape, renderer.Coarse, colors);
+        int coarse = Math.Max(renderer.Coarse, BodyOf(renderer) is { } body ? CoarsenessOf(body) : 0);
+        var key = (renderer.Shape, coarse, colors);
         if (!_things.TryGetValue(key, out var mesh))
         {
-            string name = string.Create(CultureInfo.InvariantCulture, $"thing-{renderer.Shape}-{renderer.Coarse}-{(uint)Hash.CRC32(colors):x}");
-            _things[key] = mesh = Make(name, [colors], () => Build(renderer.Line, renderer.Coarse));
+            string name = string.Create(CultureInfo.InvariantCulture, $"thing-{renderer.Shape}-{coarse}-{(uint)Hash.CRC32(colors):x}");
+            _things[key] = mesh = Make(name, [colors], () => Build(renderer.Line, coarse));
         }
         return mesh;
     }
+
+    /// <summary>Who holds a thing or wears it: both are seen from as far.</summary>
+    static Engine.Renderer? BodyOf(Engine.Renderer thing) => (thing.GetComponentInParent<ISkin>() as Component)?.GetComponent<Engine.Renderer>();
 
     GpuMesh FindMerged(IReadOnlyList<RendererPart> parts)
     {
@@ -75,6 +85,6 @@ sealed class Models
         return mesh.InWorld();
     }
 
-    static GpuMesh Make(string name, IEnumerable<string> inputs, Func<Mesh> build) => new(DiskCache.Get(name,
+    static GpuMesh Make(string name, IEnumerable<string> inputs, Func<Mesh> build) => GpuMesh.OfBody(DiskCache.Get(name,
         inputs.Concat(DiskCache.ShapeTables), PlaceModel.ReadMesh, build, PlaceModel.WriteMesh));
 }

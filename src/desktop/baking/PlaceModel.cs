@@ -13,7 +13,7 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
     public static PlaceModel Get(in PlaceOrder order)
     {
         var wanted = order;
-        string[] inputs = [.. DiskCache.Table("places/" + order.File), order.ToString(), .. DiskCache.ShapeTables];
+        string[] inputs = [.. DiskCache.Table("places/" + order.File), order.ToString(), $"{MeshBuilder.NarrowSide} {MeshBuilder.SmallEnd}", .. DiskCache.ShapeTables];
         return DiskCache.Get($"place-{order.File}-{order.Light}{(order.IsPlain ? "-plain" : "")}", inputs, Read, () => Build(wanted), Write);
     }
 

@@ -71,8 +71,8 @@ sealed class DrawnModel
 {
     public GpuMesh Mesh { get; set; } = null!;
 
-    /// <summary>What throws its shadow: the mesh itself, or a coarser one.</summary>
-    public GpuMesh Shadow { get; set; } = null!;
+    /// <summary>What throws its shadow: the mesh itself, a coarser one, or nothing.</summary>
+    public GpuMesh? Shadow { get; set; }
     public Matrix4x4[] Bones { get; } = new Matrix4x4[(int)Engine.Animation.Bone.Count];
     public int BoneCount { get; set; }
 

@@ -239,15 +239,17 @@ sealed class DrawListBuilder
             DrawnModel model;
             if (renderer.Shape.Length > 0 || renderer.Parts != null)
             {
-                model = drawList.AddModel(_models.Thing(renderer));
+                model = drawList.AddModel(_models.Thing(renderer, out bool isHeld));
+                if (IsPlain && isHeld)
+                    model.Shadow = null;
                 model.BoneCount = 1;
                 model.Bones[0] = FrameOf(renderer.Transform);
             }
             else if (renderer.GetComponent<ISkin>() is { } figure)
             {
-                model = drawList.AddModel(_models.Figure(figure.Look, CoarsenessOf(renderer)));
+                model = drawList.AddModel(_models.Figure(figure.Look, IsPlain ? Math.Min(Models.CoarsenessOf(renderer) + 1, 2) : Models.CoarsenessOf(renderer)));
                 if (IsPlain)
-                    model.Shadow = _models.Figure(figure.Look, 2);
+                    model.Shadow = _models.Figure(figure.Look, FigureMesh.Shadow);
                 model.BoneCount = (int)Bone.Count;
                 for (int bone = 0; bone < model.BoneCount; bone++)
                     model.Bones[bone] = FrameOf(figure.Bones[bone]);
@@ -258,13 +260,6 @@ sealed class DrawListBuilder
             if (renderer.FirstMaterial is { } material)
                 Paint(model, material, drawList.Day);
         }
-    }
-
-    /// <summary>How coarsely something is drawn, by its distance. Enemies are never drawn in their finest shape.</summary>
-    int CoarsenessOf(Renderer renderer)
-    {
-        int coarse = renderer.FirstMaterial?.GetFloat("_Danger") > 0 ? Math.Max(renderer.Coarse, 1) : renderer.Coarse;
-        return IsPlain ? Math.Min(coarse + 1, 2) : coarse;
     }
 
     static void Paint(DrawnModel model, Material material, DaylightTable day)

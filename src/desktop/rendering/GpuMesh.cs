@@ -14,19 +14,24 @@ enum SeenFrom { Everywhere, Near, Far }
 sealed unsafe class GpuMesh : IDisposable
 {
     /// <summary>From here on coarse shapes will do, where there are any.</summary>
-    const float NearDistance = 12;
+    const float NearDistance = 9;
 
-    readonly uint _vertexArray, _vertices, _indices;
+    readonly uint _vertexArray, _vertices, _indices, _keptIndices;
     readonly Cell[] _cells;
     readonly float[] _distances;
     readonly int[] _seen;
     readonly TriangleSieve? _sieve;
 
-    public GpuMesh(Mesh mesh, params Cell[] cells)
+    /// <summary>Of a body: where the triangles of each bone end.</summary>
+    readonly int[] _boneEnds = [];
+
+    // Where near and far have triangles of their own, no graphics card helps: then what looks away is left out here.
+    public GpuMesh(Mesh mesh, params Cell[] cells) : this(mesh, cells, cells is [{ Seen: not SeenFrom.Everywhere }, ..], []) { }
+
+    GpuMesh(Mesh mesh, Cell[] cells, bool isSieved, int[] boneEnds)
     {
-        // Where near and far have triangles of their own, no graphics card helps: then what looks away is left out here.
-        if (cells is [{ Seen: not SeenFrom.Everywhere }, ..])
-            _sieve = new TriangleSieve(mesh);
+        _sieve = isSieved ? new TriangleSieve(mesh) : null;
+        _boneEnds = boneEnds;
         Triangles = mesh.Indices.Length / 3;
         _cells = cells;
         _distances = new float[cells.Length];
@@ -36,8 +41,22 @@ sealed unsafe class GpuMesh : IDisposable
         fixed (void* data = mesh.Vertices)
             _vertices = Rlgl.LoadVertexBuffer(data, mesh.Vertices.Length * sizeof(Vertex), false);
         fixed (void* data = mesh.Indices)
-            _indices = Rlgl.LoadVertexBufferElement(data, mesh.Indices.Length * sizeof(uint), _sieve != null);
+        {
+            if (isSieved)
+                _keptIndices = Rlgl.LoadVertexBufferElement(data, mesh.Indices.Length * sizeof(uint), true);
+            _indices = Rlgl.LoadVertexBufferElement(data, mesh.Indices.Length * sizeof(uint), false);
+        }
         Gl.Attributes(3, 3, 2, Gl.Bytes, Gl.Bytes, Gl.Bytes);
+    }
+
+    /// <summary>A figure or a thing, which moves. Each of its triangles belongs to one bone.</summary>
+    public static GpuMesh OfBody(Mesh mesh)
+    {
+        int count = mesh.Indices.Length / 3;
+        int[] bones = [.. Enumerable.Range(0, count).Select(triangle => (int)(mesh.Vertices[mesh.Indices[triangle * 3]].Material >> 24))];
+        uint[] sorted = [.. Enumerable.Range(0, count).OrderBy(triangle => bones[triangle]).SelectMany(triangle => mesh.Indices[(triangle * 3)..(triangle * 3 + 3)])];
+        int[] ends = [.. Enumerable.Range(0, bones.Max() + 1).Select(bone => bones.Count(other => other <= bone) * 3)];
+        return new(mesh with { Indices = sorted }, [], true, ends);
     }
 
     public int Triangles { get; }
@@ -48,8 +67,21 @@ sealed unsafe class GpuMesh : IDisposable
     public void Draw()
     {
         Rlgl.EnableVertexArray(_vertexArray);
+        if (_sieve != null)
+            Rlgl.EnableVertexBufferElement(_indices);
         Gl.DrawElements(Gl.Triangles, Triangles * 3, Gl.UnsignedInt, null);
         Drawn += Triangles;
+    }
+
+    /// <summary>Draws a body without what looks away from the eye.</summary>
+    public void DrawSeen(Vector3 eye, ReadOnlySpan<Matrix4x4> bones)
+    {
+        _sieve!.Begin();
+        for (int bone = 0, first = 0; bone < _boneEnds.Length; first = _boneEnds[bone++])
+            if (_boneEnds[bone] > first && Matrix4x4.Invert(bones[bone], out var back))
+                _sieve.Add(first, _boneEnds[bone] - first, Vector3.Transform(eye, back));
+        Rlgl.EnableVertexArray(_vertexArray);
+        DrawKept();
     }
 
     /// <param name="eye">Far away for the sun.</param>
@@ -88,14 +120,19 @@ sealed unsafe class GpuMesh : IDisposable
 
     void DrawSieved(ReadOnlySpan<int> cells, Vector3 eye)
     {
-        _sieve!.Begin(eye);
+        _sieve!.Begin();
         foreach (int cell in cells)
-            _sieve.Add(_cells[cell].First, _cells[cell].Count);
-        var kept = _sieve.Kept;
+            _sieve.Add(_cells[cell].First, _cells[cell].Count, eye);
+        DrawKept();
+    }
+
+    void DrawKept()
+    {
+        var kept = _sieve!.Kept;
         if (kept.Length == 0)
             return;
         fixed (void* data = kept)
-            Rlgl.UpdateVertexBufferElements(_indices, data, kept.Length * sizeof(uint), 0);
+            Rlgl.UpdateVertexBufferElements(_keptIndices, data, kept.Length * sizeof(uint), 0);
         Gl.DrawElements(Gl.Triangles, kept.Length, Gl.UnsignedInt, null);
         Drawn += kept.Length / 3;
     }
@@ -105,6 +142,8 @@ sealed unsafe class GpuMesh : IDisposable
         Rlgl.UnloadVertexArray(_vertexArray);
         Rlgl.UnloadVertexBuffer(_vertices);
         Rlgl.UnloadVertexBuffer(_indices);
+        if (_sieve != null)
+            Rlgl.UnloadVertexBuffer(_keptIndices);
     }
 
     /// <summary>Sorts a mesh's triangles by the square of ground above which they lie.</summary>

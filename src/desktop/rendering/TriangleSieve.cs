@@ -10,7 +10,6 @@ sealed class TriangleSieve
 
     /// <summary>The planes of the triangles: normal, and distance from the origin along it.</summary>
     readonly float[] _x, _y, _z, _distance;
-    Vector3 _eye;
     int _count;
 
     public TriangleSieve(Mesh mesh)
@@ -34,12 +33,13 @@ sealed class TriangleSieve
     /// <summary>Three numbers of vertices for each triangle.</summary>
     public ReadOnlySpan<uint> Kept => _kept.AsSpan(0, _count);
 
-    public void Begin(Vector3 eye) => (_eye, _count) = (eye, 0);
+    public void Begin() => _count = 0;
 
     /// <param name="first">Of the mesh's indices, as <paramref name="count"/>.</param>
-    public void Add(int first, int count)
+    /// <param name="eye">In the frame of these triangles.</param>
+    public void Add(int first, int count, Vector3 eye)
     {
-        var (x, y, z) = (Vector256.Create(_eye.X), Vector256.Create(_eye.Y), Vector256.Create(_eye.Z));
+        var (x, y, z) = (Vector256.Create(eye.X), Vector256.Create(eye.Y), Vector256.Create(eye.Z));
         int end = (first + count) / 3;
         for (int i = first / 3; i < end; i += Vector256<float>.Count)
         {

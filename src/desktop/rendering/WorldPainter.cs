@@ -158,8 +158,13 @@ sealed unsafe class WorldPainter : IDisposable
         _bodyShadow.Set("toShadow", drawList.ToShadow);
         foreach (var model in drawList.Models)
         {
+            if (model.Shadow == null)
+                continue;
             _bodyShadow.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
-            model.Shadow.Draw();
+            if (_quality.Simple)
+                model.Shadow.DrawSeen(drawList.Day.Sun * 1000, model.Bones);
+            else
+                model.Shadow.Draw();
         }
         Gl.Disable(Gl.PolygonOffsetFill);
 
@@ -178,7 +183,10 @@ sealed unsafe class WorldPainter : IDisposable
             _body.Set("outline", model.Rim);
             _body.Set("outlineRange", model.RimRange);
             _body.Set("grainOffset", model.GrainOffset);
-            model.Mesh.Draw();
+            if (_quality.Simple)
+                model.Mesh.DrawSeen(drawList.View.Eye, model.Bones);
+            else
+                model.Mesh.Draw();
         }
     }
 

@@ -9,9 +9,13 @@ public static class FigureMesh
     /// <summary>What is smaller cannot be seen on a coarse figure.</summary>
     public const float CoarseDetail = 0.13f;
 
+    /// <summary>The coarseness of a shadow, and what is too small for it.</summary>
+    public const int Shadow = 3;
+    const float ShadowDetail = 0.25f;
+
     public static Mesh Build(string name, int coarse = 0)
     {
-        var builder = new MeshBuilder { SmallestSolid = coarse < 2 ? 0 : CoarseDetail };
+        var builder = new MeshBuilder { SmallestSolid = coarse < 2 ? 0 : coarse < Shadow ? CoarseDetail : ShadowDetail };
         builder.Brush.Coarse = coarse;
         new ShapeReader(builder).DrawFigure(Tables.Read("figures")[name]);
         var mesh = builder.Build(crease: 0.3f);

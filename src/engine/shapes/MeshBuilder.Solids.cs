@@ -9,10 +9,16 @@ public sealed partial class MeshBuilder
 {
     static readonly int[] BothSides = [-1, 1];
 
+    /// <summary>
+    /// Metres: far away, sides of boxes are left out that are narrower than the first, such as those of planks, and ends of
+    /// beams that are smaller than the second.
+    /// </summary>
+    public const float NarrowSide = 0.05f, SmallEnd = 0.25f;
+
     float SmallestBevel => Coarse switch { 0 => 0, 1 => 0.016f, _ => float.MaxValue };
 
     int Sides(int wanted) =>
-        Coarse == 0 ? wanted : Math.Max(5, (int)MathF.Round(wanted * (Coarse == 1 ? 0.7f : 0.5f)));
+        Coarse == 0 ? wanted : Coarse == 3 ? 4 : Math.Max(5, (int)MathF.Round(wanted * (Coarse == 1 ? 0.7f : 0.5f)));
 
     public void Box(Vector3 middle, Vector3 size, float bevel = 0.02f)
     {
@@ -21,12 +27,15 @@ public sealed partial class MeshBuilder
         bevel = bevel < SmallestBevel ? 0 : MathF.Min(bevel, 0.98f * MathF.Min(half.X, MathF.Min(half.Y, half.Z)));
         var flat = half - new Vector3(bevel);
         var edge = Brush.Color * Brush.EdgeLight;
+        float largest = MathF.Max(size.X * size.Y, MathF.Max(size.Y * size.Z, size.Z * size.X));
         Vector3[] axes = [Vector3.UnitX, Vector3.UnitY, Vector3.UnitZ];
         for (int i = 0; i < 3; i++)
         {
             // Capitals reach to the side of the box, small letters to where the bevel begins.
             var (x, y, z) = (axes[i], axes[(i + 1) % 3], axes[(i + 2) % 3]);
             var (a, b, c, A, B, C) = (x * flat, y * flat, z * flat, x * half, y * half, z * half);
+            if (LeastCoarse >= 2 && IsNarrow((2 * b).Length(), (2 * c).Length(), largest))
+                continue;
             foreach (int side in BothSides)
             {
                 Outward(A * side - b - c, 2 * b, 2 * c, Brush.Color);
@@ -43,6 +52,9 @@ public sealed partial class MeshBuilder
             Triangle(middle + a * sign, middle + b * sign, middle + c * sign, edge);
         }
 
+        static bool IsNarrow(float width, float height, float largest) =>
+            MathF.Min(width, height) < NarrowSide && width * height < largest / 5 || MathF.Max(width, height) < SmallEnd && width * height < largest / 12;
+
         void Outward(Vector3 corner, Vector3 across, Vector3 up, Vector3 color)
         {
             if (Vector3.Dot(Vector3.Cross(across, up), corner + (across + up) / 2) < 0)
@@ -55,6 +67,8 @@ public sealed partial class MeshBuilder
     public void Loft(int sides, float squareness, params ReadOnlySpan<Ring> rings)
     {
         sides = Sides(sides);
+        if (Coarse == 3 && rings.Length > 3)
+            rings = [rings[0], rings[rings.Length / 2], rings[^1]];
         var points = new Vector3[rings.Length, sides];
         var colors = new Vector3[rings.Length];
         for (int i = 0; i < rings.Length; i++)

@@ -15,7 +15,7 @@ public record struct Brush()
     // The longest side of a cell of a flat face. Light is baked into corners, so near ground needs small cells.
     public float Cell = 99;
 
-    // 1: fewer sides, and no bevels under 16 mm. 2: half the sides and no bevels, for what is far away.
+    // 1: fewer sides, and no bevels under 16 mm. 2: half the sides and no bevels, for what is far away. 3: four sides, for shadows.
     public int Coarse = 0;
 
     // Light and dark patches over large grounds.

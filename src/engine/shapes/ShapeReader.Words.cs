@@ -35,19 +35,24 @@ public sealed partial class ShapeReader
         mesh.Sheet(new(line.Number(0) - width / 2, 0, line.Number(1) + depth / 2), new(width, 0, 0), new(0, 0, -depth));
     }
 
-    /// <summary>Sheet metal that looks along z. Each wave has an outer strip, a slope, a dark inner strip and a slope.</summary>
+    /// <summary>
+    /// Sheet metal that looks along z. Each wave has an outer strip, a slope, a dark inner strip and a slope; far away it is
+    /// flat, a light strip and a dark one.
+    /// </summary>
     void Corrugated(TableLine line)
     {
         const float depth = 0.05f;
         var before = mesh.Brush;
         int waves = line.Count(5) * (5 - mesh.Coarse) / 5;
         float wave = line.Number(3) / waves;
-        float[] across = [0, 0.3f, 0.5f, 0.8f, 1], inwards = [0, 0, depth, depth, 0];
+        bool isFlat = mesh.LeastCoarse >= 2;
+        float[] across = isFlat ? [0, 0.5f, 1] : [0, 0.3f, 0.5f, 0.8f, 1], inwards = isFlat ? [0, 0, 0] : [0, 0, depth, depth, 0];
+        int strips = across.Length - 1;
         for (int i = 0; i < waves; i++)
         {
-            for (int strip = 0; strip < 4; strip++)
+            for (int strip = 0; strip < strips; strip++)
             {
-                mesh.Brush.Color = before.Color * (strip == 2 ? 0.72f : 0.97f + 0.01f * (i * 7 % 5));
+                mesh.Brush.Color = before.Color * (strip == strips / 2 ? 0.72f : 0.97f + 0.01f * (i * 7 % 5));
                 mesh.Sheet(line.Vector(0) + Edge(i, strip), Edge(i, strip + 1) - Edge(i, strip), new(0, line.Number(4), 0));
             }
         }
