@@ -10,6 +10,7 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly RenderTextures _aside;
     WorldPainter _painter;
     int _quality;
+    bool _hasDrawn;
 
     /// <param name="quality">From 0, the best, to 3; see <see cref="Quality.Levels"/>.</param>
     public GameRenderer(int quality)
@@ -54,7 +55,9 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <param name="destination">A framebuffer; 0 is the window.</param>
     public void Draw(uint destination, Vector2 size)
     {
-        _interface.MakeIcon();
+        if (_hasDrawn)
+            _interface.MakeIcon();      // the first picture comes sooner without
+        _hasDrawn = true;
         _painter.AfterStep = AfterStep;
         if (_world.Read())
         {

@@ -97,6 +97,8 @@ public sealed class GameWindow : IDisposable
         var corner = Raylib.GetMonitorPosition(monitor);
         Raylib.SetWindowPosition((int)corner.X + (Raylib.GetMonitorWidth(monitor) - width) / 2,
             (int)corner.Y + (Raylib.GetMonitorHeight(monitor) - height) / 2);
+        Raylib.SwapScreenBuffer();      // or the first picture would still have the old size
+        Raylib.PollInputEvents();
     }
 
     void Draw()
