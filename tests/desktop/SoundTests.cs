@@ -58,6 +58,19 @@ public sealed class SoundTests
         _mixer.Play(source, sound, 1, pitch, loops, overlapping: true);
 
     [Fact]
+    public void In_slow_motion_sounds_last_longer_and_lose_what_is_high()
+    {
+        _mixer.SetAll(1, false, 0.25f);
+        After(0.1f);
+        After(0.4f);
+        Play(this, Tone(1000, 1000));
+        Assert.InRange(After(0.12f).Left, 0.02f, 0.06f);            // it is 0.1 s long
+        After(0.1f);
+        Play(this, new([[.. Enumerable.Range(0, Rate / 5).Select(i => (short)(i / 2 % 2 == 0 ? 1000 : -1000))]]));
+        Assert.InRange(After(0.03f).Left, -0.01f, 0.01f);
+    }
+
+    [Fact]
     public void Sounds_overlap_but_not_those_of_one_moment_and_not_too_many()
     {
         var tone = Tone(1000, 1000);

@@ -73,7 +73,9 @@ sealed class Hearing : IAudioDevice
 
     public void Changed(AudioSource? source)
     {
-        if (source is not null)
+        if (source is null)
+            Each(mixer => mixer.SetAll(1, false, AudioOutput.Current.Pace));
+        else
             Each(mixer => mixer.Change(source, source.Volume, source.Pitch));
     }
 

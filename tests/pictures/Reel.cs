@@ -120,7 +120,14 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         }
         finally
         {
-            Directory.Delete(folder, recursive: true);
+            try
+            {
+                Directory.Delete(folder, recursive: true);
+            }
+            catch (IOException)
+            {
+                // A place that is made for later still writes into the cache; temporary files go by themselves.
+            }
         }
     }
 

@@ -40,6 +40,7 @@ public sealed class TimeService : Singleton<TimeService>
     {
         _timeScale = scale;
         Apply();
+        AudioOutput.Current.SetPace(scale is > 0 and < 1 ? scale : 1);
     }
 
     void Apply() => Clock.Scale = _isStopped ? 0 : BaseTimeScale * _timeScale;

@@ -21,6 +21,9 @@ sealed class Mixer
     /// <summary>Makes a whole fight about as loud as games are (-18 LUFS), and leaves room for peaks.</summary>
     const float Level = 0.84f;
 
+    /// <summary>Seconds in which slow motion is heard to begin and to end; and what passes then, in Hz.</summary>
+    const float PaceChange = 0.06f, DullBorder = 700;
+
     /// <summary>A peak that counts as loud.</summary>
     const float Loud = 0.35f;
 
@@ -44,7 +47,7 @@ sealed class Mixer
     readonly Random _random = new(1);
     float[] _loops = [];
     long _now;
-    float _volume = 1, _wantedVolume = 1, _loudness;
+    float _volume = 1, _wantedVolume = 1, _loudness, _pace = 1, _wantedPace = 1, _dullLeft, _dullRight;
     bool _isPaused;
 
     public void Play(object owner, SoundData data, float volume, float pitch, bool loops, bool overlapping)
@@ -90,10 +93,11 @@ sealed class Mixer
                     (voice.WantedVolume, voice.Pitch) = (volume, pitch);
     }
 
-    public void SetAll(float volume, bool isPaused)
+    /// <param name="pace">Below 1 everything plays more slowly, and what is high is lost.</param>
+    public void SetAll(float volume, bool isPaused, float pace = 1)
     {
         lock (_lock)
-            (_wantedVolume, _isPaused) = (volume, isPaused);
+            (_wantedVolume, _isPaused, _wantedPace) = (volume, isPaused, pace);
     }
 
     /// <summary>Fills a buffer with left and right samples in turn, from -1 to 1.</summary>
@@ -106,11 +110,12 @@ sealed class Mixer
                 _loops = new float[buffer.Length];
             var music = _loops.AsSpan(0, buffer.Length);
             music.Clear();
+            _pace += (_wantedPace - _pace) * (1 - MathF.Exp(-buffer.Length / 2 / (PaceChange * Synthesizer.Rate)));
             float towards = 1 / (Softness * Synthesizer.Rate), volume = _volume, wanted = _isPaused ? 0 : _wantedVolume;
             if (!(_isPaused && _volume < 0.001f))
             {
                 for (int i = _voices.Count - 1; i >= 0; i--)
-                    if (!Add(_voices[i].Loops ? music : buffer, _voices[i]))
+                    if (!Add(_voices[i].Loops ? music : buffer, _voices[i], 0.5f + 0.5f * _pace))
                         Remove(i);
                 _now += buffer.Length / 2;
             }
@@ -118,8 +123,8 @@ sealed class Mixer
             for (int i = 0; i < buffer.Length; i += 2)
             {
                 volume += (wanted - volume) * towards;
-                buffer[i] = Limit((buffer[i] + music[i]) * volume);
-                buffer[i + 1] = Limit((buffer[i + 1] + music[i + 1]) * volume);
+                var (left, right) = Dull(buffer[i] + music[i], buffer[i + 1] + music[i + 1]);
+                (buffer[i], buffer[i + 1]) = (Limit(left * volume), Limit(right * volume));
             }
             _volume = volume;
         }
@@ -129,14 +134,23 @@ sealed class Mixer
             : MathF.CopySign(0.6f + 0.4f * MathF.Tanh((MathF.Abs(value) - 0.6f) / 0.4f), value);
     }
 
+    /// <summary>Takes away what is high, the more the slower everything is.</summary>
+    (float Left, float Right) Dull(float left, float right)
+    {
+        const float passes = DullBorder * MathF.Tau / Synthesizer.Rate;
+        _dullLeft += (left - _dullLeft) * passes;
+        _dullRight += (right - _dullRight) * passes;
+        return _pace > 0.999f ? (left, right) : (float.Lerp(_dullLeft, left, _pace * _pace), float.Lerp(_dullRight, right, _pace * _pace));
+    }
+
     /// <summary>False when the voice is at its end.</summary>
-    static bool Add(Span<float> buffer, Voice voice)
+    static bool Add(Span<float> buffer, Voice voice, float pace)
     {
         const float scale = Level * SoundData.Headroom / short.MaxValue;
         short[] samples = voice.Samples;
         int length = voice.Length;
         // An exponential fade has done 95 % of its way after three of its times.
-        float towards = 1 / ((voice.Loops ? LoopFade / 3 : Softness) * Synthesizer.Rate), step = voice.Pitch * voice.Detuned;
+        float towards = 1 / ((voice.Loops ? LoopFade / 3 : Softness) * Synthesizer.Rate), step = voice.Pitch * voice.Detuned * pace;
         for (int i = 0; i < buffer.Length; i += 2)
         {
             if (voice.At >= length - 1 && !voice.Loops)

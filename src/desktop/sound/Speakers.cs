@@ -62,7 +62,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
     public void Changed(AudioSource? source)
     {
         if (source is null)
-            Mixer.SetAll(_output.Volume, _output.IsPaused);
+            Mixer.SetAll(_output.Volume, _output.IsPaused, _output.Pace);
         else
             Mixer.Change(source, source.Volume, source.Pitch);
     }

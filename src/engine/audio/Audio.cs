@@ -46,6 +46,9 @@ public sealed class AudioOutput
 
     public bool IsPaused { get; private set; }
 
+    /// <summary>Below 1 in slow motion: then everything sounds lower and dull.</summary>
+    public float Pace { get; private set; } = 1;
+
     /// <summary>Every sound that was started, in order; for tests.</summary>
     public Action<string>? Heard { get; set; }
 
@@ -54,6 +57,12 @@ public sealed class AudioOutput
     public void Set(float volume, bool paused)
     {
         (Volume, IsPaused) = (volume, paused);
+        Device?.Changed(null);
+    }
+
+    public void SetPace(float pace)
+    {
+        Pace = pace;
         Device?.Changed(null);
     }
 }

@@ -1,4 +1,4 @@
-// What moves on the map although nobody touches it.
+// What moves in the distance and on the map, although nobody touches it.
 namespace Korvel.Vosk;
 
 /// <summary>Goes round in an ellipse, head first; it begins at the right end of it.</summary>
@@ -30,4 +30,19 @@ public sealed class Floating : Component
     protected override void OnCreated() => _middle = Transform.LocalPosition;
 
     protected override void OnUpdate() => Transform.LocalPosition = _middle + _way * MathF.Sin(Clock.Time / _seconds * 2 * MathF.PI);
+}
+
+/// <summary>Swings about the place where it hangs.</summary>
+public sealed class Swinging : Component
+{
+    /// <summary>To each side.</summary>
+    [Authored] Vector3 _degrees = new(0, 0, 2);
+    [Authored] float _seconds = 6;
+
+    Quaternion _rest;
+
+    protected override void OnCreated() => _rest = Transform.LocalRotation;
+
+    protected override void OnUpdate() =>
+        Transform.LocalRotation = _rest * Maths.FromEuler(_degrees * MathF.Sin(Clock.Time / _seconds * 2 * MathF.PI));
 }
