@@ -183,6 +183,27 @@ public class ThingTests
     }
 
     [Fact]
+    public void A_medic_leaves_those_of_an_earlier_stage_where_they_lie()
+    {
+        using var driver = Play("thing-medic");
+        driver.Until("the first has fallen, and the others have come", 60, static () => GameDriver.Enemies.Count == 2, () => Fight(driver));
+        driver.Hide();
+        var medic = GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.Unit>().proto!.strid == "@units/medic");
+        driver.Wait(9);
+        Assert.Equal(2, GameDriver.Enemies.Count);
+        driver.Until("his friend falls", 60, static () => GameDriver.Enemies.Count == 1, () => Fight(driver));
+        driver.Hide();
+        driver.Until("he has got him up", 15, static () => GameDriver.Enemies.Count == 2);
+        Assert.True(medic.Get<ecs.Health>().IsAlive);
+
+        static void Fight(GameDriver driver)
+        {
+            GameDriver.Unit.Get<ecs.Health>().Current = 100;
+            driver.Fight("Chest");                  // who falls by a shot at the head stays down
+        }
+    }
+
+    [Fact]
     public void Who_stands_below_a_broken_lamp_stands_in_the_dark()
     {
         using var driver = Play("thing-lamp");

@@ -31,6 +31,34 @@ namespace Korvel.Vosk
         }
     }
 
+    /// <summary>A fire made of solid tongues: lit in a level it grows, and then its height never rests.</summary>
+    public sealed class Flame : Component
+    {
+        const float FirstSize = 0.3f, GrowsFor = 4, Sway = 0.15f;
+
+        /// <summary>It has burnt since before the level.</summary>
+        [Authored] bool _isOld;
+
+        Vector3 _size;
+        float _time, _rate;
+
+        protected override void OnEnabled()
+        {
+            (_size, _time) = (Transform.LocalScale, _isOld ? GrowsFor : 0);
+            _rate = 25 + 6 * MathF.Sin(Transform.Position.X * 7 + Transform.Position.Z * 3);        // no two alike
+        }
+
+        protected override void OnDisabled() => Transform.LocalScale = _size;
+
+        protected override void OnUpdate()
+        {
+            _time += Clock.DeltaTime;
+            float size = Maths.Lerp(FirstSize, 1, MathF.Min(1, _time / GrowsFor));
+            float height = 1 + Sway * MathF.Sin(_time * _rate) * MathF.Cos(_time * _rate * 0.37f);
+            Transform.LocalScale = _size * size * new Vector3(1, height, 1);
+        }
+    }
+
     /// <summary>Turns a unit to where it looks, and from there to what it aims at, without ever leaning to the side.</summary>
     public sealed class TestAngle : Component
     {
