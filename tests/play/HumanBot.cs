@@ -35,8 +35,11 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
         if (!_target.IsAlive || !Noticed(_target) || !_target.Has<ecs.Shootable>() && GameDriver.RedParts.Exists(Noticed))
             Choose();
+        float before = _yellow;
         _yellow = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && !sign.Name.StartsWith("Cover", StringComparison.Ordinal))
             ? _yellow + GameDriver.Frame : 0;
+        if (before <= Reaction && _yellow > Reaction && !(_target.IsAlive && _target.Has<ecs.Shootable>()))
+            Choose();                               // what comes for him is near
         _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + GameDriver.Frame : 0;
         if (isFree && _yellow > Reaction)
             driver.ComeOut();
@@ -48,7 +51,11 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         if (!isFree || _yellow <= Reaction && (!canFight || _out > Exposure || _blind > LosesSight || isShot))
         {
             if (driver.IsDown)
+            {
                 (_rest, _out) = (Rest, 0);
+                if (_target.IsAlive && !_target.Has<ecs.Shootable>() && GameDriver.Enemies.Exists(IsNearer))
+                    _target = default;              // whoever has come close meanwhile is more urgent
+            }
             driver.Hide();
             return;
         }
@@ -66,6 +73,10 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     bool Noticed(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && _seen.GetValueOrDefault(enemy) > Reaction;
 
+    bool IsNearer(Entity enemy) => Noticed(enemy) && DistanceTo(enemy) < DistanceTo(_target) - 2;
+
+    static float DistanceTo(Entity target) => Vector3.Distance(target.Get<ecs.TRS>().pos, GameDriver.Unit.Get<ecs.TRS>().pos);
+
     IEnumerable<Entity> Targets => GameDriver.Enemies.Concat(GameDriver.RedParts)
         .Concat(isCurious ? GameDriver.Things.Where(thing => _tried.GetValueOrDefault(thing) < LosesInterest) : []);
 
@@ -73,7 +84,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     void Choose()
     {
         _target = Targets.Where(Noticed).OrderByDescending(static target => target.Has<ecs.Shootable>())
-            .ThenBy(static enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, GameDriver.Unit.Get<ecs.TRS>().pos)).FirstOrDefault();
+            .ThenBy(DistanceTo).FirstOrDefault();
         _aimed = 0;
         float angle = _random.NextSingle() * MathF.Tau;
         _side = new(MathF.Cos(angle), MathF.Sin(angle));
