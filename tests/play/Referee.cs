@@ -62,7 +62,8 @@ sealed class Referee
         if (walk.Runs && !runs && walk.Length > Vector3.Distance(walk.From, at) + LongestDetour)
             Faults.Add($"{NameOf(unit)} ran {walk.Length:0} m from {walk.From:0.0} to {at:0.0}");
         (walk.At, walk.Runs) = (at, runs);
-        bool isUnseen = unit != GameDriver.Unit && unit.Has<ecs.IsAimTag>() && GameDriver.State(GameDriver.Unit) is "cover" or "fire" && GameDriver.Look(unit) == null && !IsBehindMachine(unit);
+        bool looksOn = !GameDriver.Sees("PointAimWindow");       // the view has left him for a while
+        bool isUnseen = unit != GameDriver.Unit && !looksOn && unit.Has<ecs.IsAimTag>() && GameDriver.State(GameDriver.Unit) is "cover" or "fire" && GameDriver.Look(unit) == null && !IsBehindMachine(unit);
         float before = walk.Unseen;
         walk.Unseen = isUnseen ? walk.Unseen + GameDriver.Frame : 0;
         if (before <= LongestUnseen && walk.Unseen > LongestUnseen)
