@@ -25,7 +25,7 @@ public class VideoTests
     }
 
     /// <summary>Nothing of the game moves or sounds until it has gone.</summary>
-    static void Watch(GameDriver driver, bool toItsEnd = true)
+    internal static void Watch(GameDriver driver, bool toItsEnd = true)
     {
         driver.Until("the video", 1, () => Seen != null);
         float time = Clock.Time;
