@@ -87,12 +87,14 @@ public class VideoTests
         using var driver = Start();
         driver.Press("MainWindow", "Menu/Market");
         long money = Money;
-        for (int i = 1; i <= 2; i++)
+        for (int i = 1; i <= 3; i++)
         {
             driver.Press("MainWindow", "Pages/Content/Market/Video/Button");
             Watch(driver);
             Assert.Equal(money + 40 * i, Money);
         }
+        driver.Wait(30);
+        Assert.False(GameDriver.Find("MainWindow", "Pages/Content/Market/Video/Button").Object.ActiveInScene);      // it comes once a minute now
         driver.Press("MainWindow", "Menu/Campaign");
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
         driver.Until("the level", 15, RoundTests.InLevel);

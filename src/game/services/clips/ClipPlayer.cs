@@ -6,7 +6,7 @@ public sealed class ClipPlayer : IClipPlayer
 {
     /// <summary>
     /// So many can be watched one after another, then one in so many seconds: to play a level must always bring more than to
-    /// watch videos instead.
+    /// watch videos instead. Whoever plays one waits for none: he may need a second life.
     /// </summary>
     const int MostInARow = 3, SecondsForOne = 60;
 
@@ -16,9 +16,11 @@ public sealed class ClipPlayer : IClipPlayer
     /// <summary>When there will be as many as can be again.</summary>
     float _restedAt;
 
+    bool IsRested => _restedAt - Clock.UnscaledTime <= (MostInARow - 1) * SecondsForOne || G.ECS is { } worlds && worlds.Has(EnumWorld.LEVEL);
+
     public async Task<bool> Prepare()
     {
-        await FrameTask.Until(() => !G.MainLoaderIsVisible && _restedAt - Clock.UnscaledTime <= (MostInARow - 1) * SecondsForOne);
+        await FrameTask.Until(() => !G.MainLoaderIsVisible && IsRested);
         if (ChooseLevel() is not { } level)
             return false;
         var clip = Assets.CreateImmortal<Clip>("Main/Clip");
