@@ -69,6 +69,7 @@ public sealed partial class UnitModelController
     {
         var direction = data.Force.Normalized();
         _hitReaction.Hit();
+        _hitLight = 1;
         if (_hitReaction.IsFullBodyOn)
             _poser?.Flinch(-Vector3.Dot(direction, Transform.Right), IsColliderHead(data.Collider), PartOfHealth(data.Amount));
         FindPossibleAnimations(data.Collider, direction, _hitConfigs);
@@ -85,6 +86,7 @@ public sealed partial class UnitModelController
         SetDanger(false);
         var color = _materials[0].GetColor(BASE_COLOR);
         SetBaseColor(new(color.R / 2, color.G / 2, color.B / 2, color.A));
+        _hitLight = 1;
         _state.IsGraphStopped = true;
         if (explosiveDeath)
             _renderer!.Enabled = false;

@@ -4,6 +4,10 @@ public sealed partial class UnitModelController
 {
     const string RIM_COLOR = "_RimColor", RIM_MIN = "_RimMin", RIM_MAX = "_RimMax", BASE_COLOR = "_BaseColor", DANGER = "_Danger";
 
+    const float HitLightSeconds = 0.09f;
+
+    static readonly Color HitLight = new(3.6f, 3.2f, 2.8f);
+
     static readonly int VisibleBodyLayer = Layers.IndexOf("Default"), HiddenBodyLayer = Layers.IndexOf("PlayerBody");
 
     /// <summary>The materials as the template has them. Changes go into the renderer's own.</summary>
@@ -11,6 +15,8 @@ public sealed partial class UnitModelController
     [Authored] List<Renderer> _bodyRenderers = [];
     [Authored] Color _defaultOutlineColor = new(247 / 255f, 217 / 255f, 20 / 255f);
 
+    Color _baseColor = Color.White;
+    float _hitLight;
     Outline _highlight = null!;
     HighlightData? _highlightData;
 
@@ -50,6 +56,21 @@ public sealed partial class UnitModelController
 
     [NotForScripts]
     public void SetBaseColor(Color color)
+    {
+        _baseColor = color;
+        Paint(color);
+    }
+
+    /// <summary>Whoever is hit is bright for a moment, so that nobody has to read a number.</summary>
+    void StepHitLight(float time)
+    {
+        if (_hitLight <= 0)
+            return;
+        _hitLight = MathF.Max(0, _hitLight - time / HitLightSeconds);
+        Paint(Color.Lerp(_baseColor, HitLight.WithAlpha(_baseColor.A), _hitLight));
+    }
+
+    void Paint(Color color)
     {
         foreach (var material in _renderer!.Materials)
             material.SetColor(BASE_COLOR, color);

@@ -72,6 +72,7 @@ public sealed partial class UnitModelController : Component
         }
         _renderer.Materials = [.. _renderer.Materials.Select(material => material.Copy())];
         _materials = [.. _renderer.Materials.Select(material => material.Copy())];
+        _baseColor = _materials.Length > 0 ? _materials[0].GetColor(BASE_COLOR) : Color.White;
         _highlight = Object.GetOrCreate<Outline>();
         RestoreHighlightData();
         _highlight.Enabled = false;
@@ -103,6 +104,7 @@ public sealed partial class UnitModelController : Component
             return;                 // nobody has set it up yet
         float time = TimeService.Instance?.DeltaTime ?? Clock.DeltaTime;
         UpdateLook();
+        StepHitLight(time);
         UpdateMovement(time);
         _state.Step(time * _animatorSpeed);
         _animator.Speed = _animatorSpeed;

@@ -9,6 +9,9 @@ public sealed class WinWindow : ParameterlessWindow
 {
     const float Row = 0.45f, BetweenCards = 16;
 
+    /// <summary>How much faster the window counts while a finger is down.</summary>
+    const float Hurry = 4;
+
     [Authored] Localize _locationInfo = null!;
     [Authored] RewardsInfo _rewardsInfo = null!;
 
@@ -29,7 +32,7 @@ public sealed class WinWindow : ParameterlessWindow
     /// <summary>The three big stars; each lands when its task has counted up.</summary>
     [Authored] SceneObject[] _stars = [], _missingStars = [];
 
-    bool _showCustomizeButtonOnly;
+    bool _showCustomizeButtonOnly, _isAppearing;
     string _customizeButtonClickEvent = "";
 
     public override int ZOrder => -4;
@@ -110,7 +113,24 @@ public sealed class WinWindow : ParameterlessWindow
 
     protected override void OnShowed() => _showCustomizeButtonOnly = false;
 
-    protected override void OnHidden() => SetBackground(true);
+    protected override void OnUpdate()
+    {
+        if (_isAppearing)
+            TimeService.Instance!.SetTimeScale(Pointer.Current.IsDown ? Hurry : 1);
+    }
+
+    protected override void OnHidden()
+    {
+        SetBackground(true);
+        EndAppearing();
+    }
+
+    void EndAppearing()
+    {
+        if (_isAppearing)
+            TimeService.Instance!.SetTimeScale(1);
+        _isAppearing = false;
+    }
 
     static void Leave(string gameEvent, int? screen = null)
     {
@@ -143,6 +163,7 @@ public sealed class WinWindow : ParameterlessWindow
             GroupOf(button).Alpha = 0;
         }
         GroupOf(_reward).Alpha = 0;
+        _isAppearing = true;
         OfferVideo(Ads.CanShow(), atOnce: true);
         var group = GroupOf(this);
         group.Alpha = 0;
@@ -173,6 +194,7 @@ public sealed class WinWindow : ParameterlessWindow
             ShowButtons(sequence, _mapButton, _campaignButton, _arsenalButton);
         else
             ShowButtons(sequence, _mapButton, _campaignButton);
+        sequence.Call(EndAppearing);
     }
 
     static void ShowButtons(Sequence sequence, params Button[] buttons)
