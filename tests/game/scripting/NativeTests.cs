@@ -1,6 +1,7 @@
 using Korvel.Autogen;
 using Korvel.Content.Quill;
 using Korvel.Engine;
+using Korvel.Engine.Animation;
 using Korvel.Engine.Entities;
 using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
@@ -250,6 +251,25 @@ public sealed class NativeTests : IDisposable
         G.ECS!.Destroy(EnumWorld.LEVEL);
         Assert.True(G.VM.Tick(fiber));
         G.VM.Stop(fiber);
+        fiber.Release();
+    }
+
+    [Fact]
+    public void Whoever_plays_an_animation_goes_on_when_the_body_has_gone_over()
+    {
+        var actor = _level.NewEntity();
+        var (animator, body) = (new Animator(), new SceneObject().AddComponent<FigureBody>());
+        (actor.Get<ecs.Animated>().animator, animator.Body) = (animator, body);
+        var fiber = Script("func Act(e: Entity) { Animated_Play(e, \"Rise\") }")("Act").Start(actor.ToVal(G.VM));
+        fiber.Retain();
+        Assert.True(G.VM.Tick(fiber));
+        Assert.True(animator.TakeTrigger("Rise"));
+        body.SetPose("aim", 0.3f);
+        Assert.True(G.VM.Tick(fiber));
+        _stage.Run(0.15f);
+        Assert.True(G.VM.Tick(fiber));
+        _stage.Run(0.3f);
+        Assert.False(G.VM.Tick(fiber));
         fiber.Release();
     }
 

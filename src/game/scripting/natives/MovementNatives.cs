@@ -71,11 +71,18 @@ public static class MovementNatives
         return NavMesh.Current.FindPath(sourcePosition, targetPosition, path) ? path : [];
     }
 
-    /// <summary>Sets the trigger, and goes on in the next tick: bodies change their pose without a transition of their own.</summary>
+    /// <summary>Sets the trigger and waits until the body has gone over into what it begins, at least until the next tick.</summary>
     public static Coroutine Animated_Play(VM vm, Entity agent, string trigger, string layer = "Base Layer", string tag = "", float limit = 1)
     {
-        agent.Get<ecs.Animated>().animator!.SetTrigger(trigger);
-        return CoroutinePool.New<CoroutineYield>(vm);
+        var animator = agent.Get<ecs.Animated>().animator!;
+        animator.SetTrigger(trigger);
+        bool hasBegun = false;
+        return CoroutinePool.New<ConditionWait>(vm).Until(() =>
+        {
+            bool isOver = hasBegun && !animator.IsInTransition;
+            hasBegun = true;
+            return isOver;
+        });
     }
 
     public static void Animated_Bool(Entity agent, string parameter, bool state) =>
