@@ -13,7 +13,6 @@
 // each given time becomes one picture, NAME.png; several times stand side by side in it. Without a time it is 1 second.
 // A world without a camera is seen from=x,y,z look=DOWN,RIGHT, or from at=OBJECT/CHILD.
 using System.Globalization;
-using Korvel.Desktop;
 using Korvel.Logs;
 using Korvel.Pictures;
 

@@ -8,7 +8,6 @@
 //   classes marked [ScriptType]               their public fields, properties and methods are members of the script class
 //   structs of the namespace ecs              NAME_Ensure, NAME_Del, NAME_Exists, one accessor a public field, one function a
 //                                             public method; NAME_Ref where they are marked [Referable]
-using System.Collections.Generic;
 using System.Linq;
 using System.Text;
 using Microsoft.CodeAnalysis;

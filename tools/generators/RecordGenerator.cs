@@ -1,6 +1,5 @@
 // Writes the classes of records.schema while src/data compiles: records with their fields, defaults and reading order, the
 // enumerations, the registry by class id, and a table of fields that the scripts and the reader of design data use.
-using System.Collections.Generic;
 using System.Linq;
 using System.Text;
 using Microsoft.CodeAnalysis;

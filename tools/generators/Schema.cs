@@ -1,5 +1,4 @@
 // Reads records.schema; the head of that file explains its words.
-using System.Collections.Generic;
 using System.Linq;
 
 namespace Korvel.Generators

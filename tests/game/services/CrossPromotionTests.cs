@@ -1,4 +1,3 @@
-using Korvel.Vosk.Core;
 using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk.Tests;
