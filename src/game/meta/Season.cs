@@ -12,6 +12,7 @@ public sealed class Season
     public static readonly VarName Operations = new("OperationsWon");
 
     readonly List<Item> _given = [];
+    readonly HashSet<string> _unreadable = [];
     BattlePassSection? _page;
     long _operations;
 
@@ -82,7 +83,7 @@ public sealed class Season
         }
         if (Conf != null || now < Saved.RollTimestamp)
             return;
-        var (duration, pause) = (Span(RemoteConfigs.BATTLE_PASS_DURATION), Span(RemoteConfigs.TIME_BETWEEN_BATTLE_PASSES));
+        var (duration, pause) = (Span(RemoteConfigs.BATTLE_PASS_DURATION, canBeNone: false), Span(RemoteConfigs.TIME_BETWEEN_BATTLE_PASSES));
         // Who comes back after months finds the season that runs now, and not those that he has missed.
         var start = Saved.RollTimestamp;
         while (start + duration <= now)
@@ -199,5 +200,14 @@ public sealed class Season
     }
 
     /// <summary>Days, hours, minutes and seconds, with colons between them.</summary>
-    static TimeSpan Span(string key) => TimeSpan.ParseExact(G.RemoteConfigs.GetValue(key)!.StringValue, @"d\:hh\:mm\:ss", CultureInfo.InvariantCulture);
+    TimeSpan Span(string key, bool canBeNone = true)
+    {
+        const string Form = @"d\:hh\:mm\:ss";
+        string text = G.RemoteConfigs.GetValue(key)!.StringValue;
+        if (TimeSpan.TryParseExact(text, Form, CultureInfo.InvariantCulture, out var span) && (canBeNone || span > TimeSpan.Zero))
+            return span;
+        if (_unreadable.Add(key))
+            Log.Error($"{key} is to be a time like \"7:00:00:00\", not \"{text}\"; the built-in one counts");
+        return TimeSpan.ParseExact((string)RemoteConfigs.GetDefault(key), Form, CultureInfo.InvariantCulture);
+    }
 }

@@ -1,6 +1,8 @@
 using Korvel.Autogen;
 using Korvel.Engine;
+using Korvel.Logs;
 using Korvel.Vosk.Core;
+using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
 
@@ -31,6 +33,25 @@ public sealed class SeasonTests : WindowTests
         _menu.Close();
         _stage.Run(0.1f);
         base.Dispose();
+    }
+
+    /// <summary>The menu looks at them every second.</summary>
+    [Fact]
+    public void Lengths_from_afar_that_are_none_leave_the_built_in_ones_and_are_told_once()
+    {
+        File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), "BattlePassDuration = 0:00:00:00\nTimeBetweenBattlePasses = soon\n");
+        G.RemoteConfigs = new();
+        var loading = G.RemoteConfigs.Init();
+        Assert.True(SpinWait.SpinUntil(() => { _stage.Run(0.02f); return loading.IsCompleted; }, 10_000));
+        var told = new List<string>();
+        Log.OnError = told.Add;
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddDays(-20);           // two seasons were missed
+        _stage.Run(2.5f);
+        Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);
+        _stage.Run(2.5f);
+        Log.OnError = null;
+        Assert.Equal(2, told.Count);
+        Assert.Equal(DateTime.UtcNow.AddDays(7), Save.BattlePass.RollTimestamp, TimeSpan.FromMinutes(1));
     }
 
     [Fact]
