@@ -238,6 +238,13 @@ public sealed class UnitBodyTests : IDisposable
     {
         var figure = _unit.GetComponent<FigureBody>()!;
         Arm();
+        Check(unit => unit.SetHasWeapon(false), "carry", unit => unit.SetHasWeapon(true));
+        Check(unit => unit.SetWeaponPose(EnumItemType.KNIFE), "blade-ready", unit => unit.SetWeaponPose(EnumItemType.ASSAULT_RIFLE));
+        Check(unit => unit.MoveWeaponToLeftHand(), "stand-left", unit => unit.MoveWeaponToRightHand());
+        Check(unit => unit.SetAimingPose(), "aim", unit => unit.SetOverlayPose());
+        _unit.SetShooting();
+        Run(0.02f);
+        Assert.True(figure.Recoil > 0.3f);
         Check(unit => unit.SetConfusion(true), "confused", unit => unit.SetConfusion(false));
         Check(unit => unit.SetHasDanger(true), "duck", unit => unit.SetHasDanger(false));
         Check(unit => unit.SetPlanting(true), "planting", unit => unit.SetPlanting(false));

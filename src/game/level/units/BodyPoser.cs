@@ -40,12 +40,13 @@ sealed class BodyPoser
 
         new(body => body._runs && body.Holds(Arms.None), "carry-run", 0.2f),
         new(body => body._runs && body.Holds(Arms.Blade), "charge", 0.2f),
+        new(body => body._runs && body._state.Movement == MovementState.Sprinting, "sprint", 0.2f),
         new(body => body._runs, "run", 0.2f),
 
         new(body => body._aims && body.Holds(Arms.Launcher), "shoulder", 0.3f),
         new(body => body._aims && body.Holds(Arms.Heavy), "hip", 0.25f),
         new(body => body._aims && body.Holds(Arms.Blade), "blade-ready", 0.2f),
-        new(body => body._aims && body._state.AimsDown && body._state.Held == EnumItemType.SNIPER_RIFLE, "scope", 0.25f),
+        new(body => body._aims && body._state.AimsDown && body.Holds(Arms.Long), "scope", 0.25f),
         new(body => body._aims && body.IsBehindLowCover && body.IsLeft, "aim-over-cover-left", 0.16f),
         new(body => body._aims && body.IsBehindLowCover, "aim-over-cover", 0.16f),
         new(body => body._aims && body._state.HoldsWeaponLeft, "aim-left", 0.2f),
@@ -59,6 +60,7 @@ sealed class BodyPoser
         new(body => body.IsAtEase && body._victory == 1, "~victory-salute", 0.28f),
         new(body => body.IsAtEase, "~victory", 0.28f),
         new(body => body.Holds(Arms.Blade), "blade-ready", 0.28f),
+        new(body => body._state.HoldsWeaponLeft, "stand-left", 0.28f),
         new(_ => true, "stand", 0.28f),
     ];
 
@@ -134,8 +136,9 @@ sealed class BodyPoser
 
     bool Holds(Arms arms) => arms == Held;
 
-    Arms Held => !HasWeapon ? Arms.None : _state.Held switch
+    Arms Held => !HasWeapon ? Arms.None : _state.HeldAs switch
     {
+        EnumItemType.NONE or EnumItemType.GEAR => Arms.None,
         EnumItemType.KNIFE or EnumItemType.MACHETE => Arms.Blade,
         EnumItemType.ROCKET_LAUNCHER => Arms.Launcher,
         EnumItemType.CHAIN_GUN => Arms.Heavy,
@@ -225,7 +228,7 @@ sealed class BodyPoser
     {
         Measure(time);
         _runs = _state.Movement >= MovementState.Running && _speed > SlowestStep;
-        _aims = HasWeapon && _state.Look > 0 && _state.Ready == 0 && !IsInCover && !_runs && !_state.IsUpperBodyOff;
+        _aims = !Holds(Arms.None) && !IsInCover && !_runs && !_state.IsUpperBodyOff && (_state.HoldsUp ?? (_state.Look > 0 && _state.Ready == 0));
         if (!IsDead)
             Choose(time);
 
@@ -266,7 +269,7 @@ sealed class BodyPoser
         if (wanted != _posture)
         {
             (_posture, _glance) = (wanted, Dice.Float(3, 5));
-            _isHanding = wanted.Enter.Length > 0 && HasWeapon;
+            _isHanding = wanted.Enter.Length > 0 && !Holds(Arms.None);
             if (_isHanding)
                 _figure.Play(wanted.Enter);
         }

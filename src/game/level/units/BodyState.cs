@@ -70,6 +70,12 @@ public sealed class BodyState
     /// <summary>The kind of weapon in the hands.</summary>
     public EnumItemType Held { get; set; } = EnumItemType.NONE;
 
+    /// <summary>The kind of weapon for which the body stands.</summary>
+    public EnumItemType HeldAs { get; set; } = EnumItemType.NONE;
+
+    /// <summary>Whether the weapon is held up as if it aimed, or carried; without a value that follows from what it does.</summary>
+    public bool? HoldsUp { get; set; }
+
     /// <summary>Poses and movements that this kind of unit shows instead of others.</summary>
     public Dictionary<string, string>? Replaced { get; set; }
 

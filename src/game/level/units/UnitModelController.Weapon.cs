@@ -4,6 +4,7 @@ namespace Korvel.Vosk;
 
 public sealed partial class UnitModelController
 {
+    const string HasWeapon = "HasWeapon";
     const float WidestAim = 90;
 
     /// <summary>Where it is and which way it looks is where the unit aims.</summary>
@@ -30,7 +31,7 @@ public sealed partial class UnitModelController
         var offset = _weaponBoneOffsets.GetByType(type);
         gun_tfm.LocalPosition = offset.Location + _gun.BoneLocation;
         gun_tfm.LocalRotation = offset.Rotation * _gun.BoneRotation;
-        _state.Held = type;
+        _state.Held = _state.HeldAs = type;
         if (_poser == null)
             return;
         _poser.Figure.HandsTogether = _gun.HandsTogether;
@@ -38,27 +39,41 @@ public sealed partial class UnitModelController
         _hands!.Weapon = _gun;
     }
 
-    public void SetHasWeapon(bool has_weapon) => _animator.SetBool("HasWeapon", has_weapon);
+    /// <summary>Whoever has none moves his hands freely, also when something hangs in them.</summary>
+    public void SetHasWeapon(bool has_weapon) => _animator.SetBool(HasWeapon, has_weapon);
 
-    public void SetWeaponPose(EnumItemType type) => _animator.SetFloat("WeaponIndex", type switch
+    /// <summary>Stands as one does with this kind of weapon, whatever is in the hands.</summary>
+    public void SetWeaponPose(EnumItemType type)
     {
-        EnumItemType.KNIFE or EnumItemType.MACHETE => 6,
-        EnumItemType.ASSAULT_RIFLE => 5,
-        EnumItemType.PISTOL => 4,
-        EnumItemType.ROCKET_LAUNCHER => 3,
-        EnumItemType.CHAIN_GUN => 2,
-        EnumItemType.NONE => 0,
-        _ => 1,
-    });
+        _state.HeldAs = type;
+        _animator.SetFloat("WeaponIndex", type switch
+        {
+            EnumItemType.KNIFE or EnumItemType.MACHETE => 6,
+            EnumItemType.ASSAULT_RIFLE => 5,
+            EnumItemType.PISTOL => 4,
+            EnumItemType.ROCKET_LAUNCHER => 3,
+            EnumItemType.CHAIN_GUN => 2,
+            EnumItemType.NONE => 0,
+            _ => 1,
+        });
+    }
 
     /// <param name="time">How many times as fast as the weapon's own clip.</param>
     public void SetReloading(float time) => Play(Gun.ReloadClip, time);
 
-    public void SetShooting() => Play(Gun.ShotClip, 1);
+    /// <summary>Shows a shot: the movement that the weapon has for it, or its kick.</summary>
+    public void SetShooting()
+    {
+        var clip = Gun.ShotClip;
+        Play(clip, 1);
+        if (clip is { Move: "" })
+            OnFire();
+    }
 
-    public void SetAimingPose() => Play(Gun.AimingClip, 1);
+    /// <summary>Holds the weapon up, or carries it, whatever it did, until it is told to aim or to rest.</summary>
+    public void SetAimingPose() => HoldUp(Gun.AimingClip, true);
 
-    public void SetOverlayPose() => Play(Gun.OverlayPose, 1);
+    public void SetOverlayPose() => HoldUp(Gun.OverlayPose, false);
 
     /// <param name="time">Seconds that it lasts; a negative number leaves the clip as long as it is.</param>
     public void PlayChangeWeaponAnimation(float time)
@@ -70,6 +85,7 @@ public sealed partial class UnitModelController
     public void StopAnim()
     {
         _state.StopClip();
+        _state.HoldsUp = null;
         _poser?.StopReload();
     }
 
@@ -150,10 +166,19 @@ public sealed partial class UnitModelController
             _poser?.Figure.PlayUpper(clip.Move, clip.Seconds / speed);
     }
 
+    void HoldUp(BodyClip? pose, bool isUp)
+    {
+        if (pose == null)
+            return;
+        _state.HoldsUp = isUp;
+        Play(pose, 1);
+    }
+
     void SetReady(bool isReady)
     {
         _state.Action = isReady ? ActionState.Ready : ActionState.None;
         _state.Ready = isReady ? 1 : 0;
+        _state.HoldsUp = null;
         SetLookIK(!isReady);
     }
 

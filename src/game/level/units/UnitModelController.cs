@@ -112,7 +112,7 @@ public sealed partial class UnitModelController : Component
         _state.Hands = Maths.Lerp(_state.Hands, _state.HandsTarget, time * _handsIkChangeSpeed);
         if (_poser is not { } poser)
             return;
-        (poser.IsCrouching, poser.HasWeapon, poser.IsAtEase) = (_isSit, _gun.IsAlive(), _poseType == 0);
+        (poser.IsCrouching, poser.HasWeapon, poser.IsAtEase) = (_isSit, _gun.IsAlive() && _animator.GetBool(HasWeapon), _poseType == 0);
         poser.WayLeft = _navAgent is { IsActiveAndEnabled: true, HasPath: true } ? _navAgent.RemainingDistance : float.MaxValue;
         poser.IsHeld = Unit.Has<ecs.Hostage>() && Unit.Get<ecs.Hostage>().Kidnapper.IsAlive;
         poser.IsWeak = Unit.Has<ecs.Health>() && Unit.Get<ecs.Health>() is { Current: > 0, Normalize: < Weak };

@@ -3,7 +3,10 @@ namespace Demo.Scripts.Runtime.Base
 {
     public sealed class Weapon : Component
     {
-        [Authored] BodyClip? _reloadClip, _aimingClip, _overlayPose;
+        [Authored] BodyClip? _reloadClip;
+
+        /// <summary>How it is held up and how it is carried: as all of its kind, or with a movement of its own.</summary>
+        [Authored] BodyClip? _aimingClip = new() { Lowers = false }, _overlayPose = new() { Lowers = false };
         [Authored] List<BodyClip> _shotClips = [];
         int _scopeIndex;
 

@@ -65,15 +65,23 @@ public sealed class Wiggle : Component
 /// <summary>The weapon kicks up with a shot and sinks back.</summary>
 public sealed class WeaponFeedbacks : Component, IFireListener
 {
-    const float Kick = 2.5f;
+    const float Kick = 2.5f, Tremble = 0.25f;
 
     Sequence? _rotSeq;
     Wiggle? _wiggle;
-    float _currentAngle, _targetAngle;
+    float _currentAngle, _targetAngle, _trembles;
 
     public Wiggle? Wiggle => _wiggle ??= GetComponent<Wiggle>();
 
-    public void OnFire() => MakeKnockback(1, 0.8f);
+    /// <summary>Heavy weapons tremble as long as they fire.</summary>
+    public void OnFire()
+    {
+        MakeKnockback(1, 0.8f);
+        if (!Wiggle.IsAlive())
+            return;
+        EnableWiggle();
+        _trembles = Tremble;
+    }
 
     public void MakeKnockback(float power, float duration)
     {
@@ -99,6 +107,18 @@ public sealed class WeaponFeedbacks : Component, IFireListener
     public void EnableWiggle() => Wiggle!.Enabled = true;
 
     public void DisableWiggle() => Wiggle!.Enabled = false;
+
+    protected override void OnFirstRun()
+    {
+        if (Wiggle.IsAlive())
+            DisableWiggle();
+    }
+
+    protected override void OnUpdate()
+    {
+        if (_trembles > 0 && (_trembles -= Clock.DeltaTime) <= 0)
+            DisableWiggle();
+    }
 }
 
 /// <summary>The barrels of a chain gun turn while it fires, and run down; the muzzle burns only at full speed.</summary>
