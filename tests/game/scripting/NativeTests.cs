@@ -210,6 +210,21 @@ public sealed class NativeTests : IDisposable
     [InlineData("var s = new ConfLootSheet; s.amount = -1; var a = new ConfAbility; a.ui_slot = -1; return s.amount + a.ui_slot", 4294967294)]
     [InlineData("var l = new ConfLevel; l.level_type = EnumLevelType.BOSS; return l.target_power + l.color_marks.Count + l.level_type", 503)]
     [InlineData("DebugDrawLine(Vector3_zero(), Vector3_up()); DebugDrawCircle(Vector3_zero(), 2); if ScriptIsEmpty(new ConfQuill) { return 1 }; return 0", 1)]
+    // Numbers and colors: nothing is clamped, and a remainder has the sign of what is divided.
+    [InlineData("return Mod(-7, 3) * 100 + Mod(5.5, 2) * 10 + Mod(7, -3)", -84)]
+    [InlineData("var c = Color_red() + Color_green(); return c.r + c.g * 10 + c.b * 100 + c.a * 1000", 2011)]
+    [InlineData("var c = Color_white(); c.b = 0.5; return (c - Color_red()).b * 10 - (Color_red() - Color_white()).g", 6)]
+    [InlineData("if NewColor(1, 0, 0, 1) == NewColor(1.000009, 0, 0, 1) && !(Color_red() == Color_magenta()) { return 1 }; return 0", 1)]
+    // Components that scripts keep for themselves.
+    [InlineData("var e = Make(LEVEL); AttackDiscIndicatorComponent_radius(e, 2); AttackConeIndicatorComponent_color(e, Color_red()); return AttackDiscIndicatorComponent_radius(e) + AttackConeIndicatorComponent_color(e).a + AttackConeIndicatorComponent_outlineColor(e).a", 3)]
+    [InlineData("var e = Make(LEVEL); UnitStats_Shots(e, 4); UnitStats_HitShots(e, 3); return UnitStats_Accuracy(e)", 0.75)]
+    [InlineData("var e = Make(LEVEL); Health_Max(e, 100); Health_Current(e, 75); if Health_IsFull(e) || !Health_IsAlive(e) { return 0 }; return Health_Normalize(e)", 0.75)]
+    [InlineData("var e = Make(LEVEL); var f = Make(LEVEL); Hostage_Kidnapper(e, f); if Hostage_Kidnapper(e) == f && IsNull(Kidnapper_Hostage(f)) { return 1 }; return 0", 1)]
+    // A convoy is who is active in it.
+    [InlineData("for i in [0, 2, 2] { var e = Make(LEVEL); ConvoyUnit_Order(e, i); IsActiveTag_Ensure(e) }; ConvoyUnit_Order(Make(LEVEL), 9); DecreaseAllConvoyUnitsOrder(); return GetLastConvoyStage() * 10 + GetConvoyStageUnits(1).Count + GetConvoyStageUnits(8).Count", 12)]
+    // Circles on the ground touch, at any height.
+    [InlineData("var e = Make(LEVEL); var f = Make(LEVEL); TRS_Empty(e, \"a\"); TRS_Empty(f, \"b\", NewVector3(2, 9, 0)); Combat_SetAttackRadius(e, 2); if Combat_IsInAttackRadius(e, f) && !Combat_IsInRadius(e, 1.9, f) { return Combat_SetAttackRadius(e, 5) }; return 0", 2)]
+    [InlineData("var e = Make(LEVEL); Unit_proto(e, GetConfByStr(\"@units/gunner\") as! ProtoUnit); Unit_level(e, 0); var first = Unit_GetLevelStats(e).hp; Unit_level(e, 1); return Unit_GetLevelStats(e).hp - first + Unit_level(e, 2.9)", 2)]
     public void Natives_give_what_they_promise(string body, double expected)
     {
         uint weapon = G.Configs.GetList().First(entry => entry.Value == typeof(ProtoWeapon)).Key;
