@@ -116,4 +116,25 @@ public sealed class MotionTests : IDisposable
         Assert.True(ecs.Collision.IntersectLineAABB(new(0, 0, -3), new(0, 0, -2), -Vector3.One, Vector3.One, out var entry));
         Assert.Equal(new(0, 0, -1), entry);
     }
+
+    [Fact]
+    public void Angles_are_seen_along_their_axis_and_skeletons_take_each_others_pose()
+    {
+        Assert.Equal(-90, ecs.MathUtils.AngleAroundAxis(Vector3.UnitX, Vector3.UnitZ, Vector3.UnitY), 0.01f);
+        Assert.Equal(90, ecs.MathUtils.AngleAroundAxis(Vector3.UnitX, new(0, 5, 1), -Vector3.UnitY), 0.01f);
+        Assert.True(ecs.MathUtils.IsInsideEllipse(default, 2, 1, new(2, 0)) && !ecs.MathUtils.IsInsideEllipse(default, 2, 1, new(2, 0.1f))
+            && !ecs.MathUtils.IsInsideEllipse(default, 0, 1, default));
+        var (one, other) = (Arm(new(1, 2, 3)), Arm(default));
+        ecs.MathUtils.CopyBoneTransforms(one, other);
+        Assert.Equal(one.GetChild(0).Position, other.GetChild(0).Position);
+
+        static Transform Arm(Vector3 hand)
+        {
+            var arm = new SceneObject("Arm").Transform;
+            var below = new SceneObject("Hand").Transform;
+            below.SetParent(arm);
+            (arm.Position, below.LocalPosition) = (hand / 2, hand);
+            return arm;
+        }
+    }
 }

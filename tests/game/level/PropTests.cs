@@ -160,4 +160,27 @@ public sealed class PropTests : IDisposable
         Assert.Equal((128 / 255f, 0.5f), (renderer.Materials[0].GetColor("_BaseColor").R, renderer.Materials[0].GetFloat("_RimMax")));
         Assert.Throws<Core.NullResourcesLoadException>(() => materials.ChangeMaterial("Materials/Gold"));
     }
+
+    [Fact]
+    public void A_scene_says_how_far_one_sees_until_it_goes()
+    {
+        var rig = new SceneObject("Rig").Transform;
+        With<Camera>(Below("Main"), ("IsMain", true));
+        var views = new[] { Below("Play").AddComponent<VirtualCamera>(), Below("Aim").AddComponent<VirtualCamera>() };
+        views[1].Object.SetActive(false);
+        (views[0].Far, views[1].Far) = (300, 300);
+        var fog = With<InitClipDistance>(new SceneObject("Fog"), ("_farClipDistance", 80f));
+        Run(0.1f);
+        Assert.All(views, view => Assert.Equal(80, view.Far));
+        EngineObject.Destroy(fog.Object);
+        Run(0.1f);
+        Assert.All(views, view => Assert.Equal(300, view.Far));
+
+        SceneObject Below(string name)
+        {
+            var part = new SceneObject(name);
+            part.Transform.SetParent(rig);
+            return part;
+        }
+    }
 }

@@ -249,22 +249,6 @@ public sealed class PushSystem : EntitySystem
     }
 }
 
-public static class MathUtils
-{
-    public static Vector3 CalculateBezierPoint(float t, Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3)
-    {
-        float u = 1 - t;
-        return u * u * u * p0 + 3 * u * u * t * p1 + 3 * u * t * t * p2 + t * t * t * p3;
-    }
-
-    /// <summary>The direction of the curve; its length is its speed.</summary>
-    public static Vector3 CalculateBezierPointDerivative(float t, Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3)
-    {
-        float u = 1 - t;
-        return 3 * u * u * (p1 - p0) + 6 * u * t * (p2 - p1) + 3 * t * t * (p3 - p2);
-    }
-}
-
 /// <summary>How long an entity still lives, in seconds of the game. Then it goes, with its scene object.</summary>
 public struct TTL
 {

@@ -13,6 +13,32 @@ namespace Korvel
                 Transform.Position = camera.Transform.Position + _localOffset.Turned(camera.Transform.Rotation) + _globalOffset;
         }
     }
+
+    /// <summary>How far one sees in this scene; the views get back what they had when it goes.</summary>
+    public sealed class InitClipDistance : Component
+    {
+        [Authored] float _farClipDistance = 5000;
+
+        float _prevClipDistance;
+        bool _wasApplied;
+
+        /// <summary>Of the rig that the main camera belongs to, also those that are off.</summary>
+        static List<VirtualCamera> Views => Camera.Main.OrNull()?.Transform.Parent?.Object.GetComponentsInChildren<VirtualCamera>(inactive: true) ?? [];
+
+        protected override void OnFirstRun()
+        {
+            if (Views is not { Count: > 0 } views)
+                return;
+            (_prevClipDistance, _wasApplied) = (views[0].Far, true);
+            views.ForEach(view => view.Far = _farClipDistance);
+        }
+
+        protected override void OnDestroyed()
+        {
+            if (_wasApplied && Host.Exists)
+                Views.ForEach(view => view.Far = _prevClipDistance);
+        }
+    }
 }
 
 namespace Korvel.Vosk

@@ -1,0 +1,57 @@
+namespace ecs;
+
+public static class MathUtils
+{
+    public static Vector3 CalculateBezierPoint(float t, Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3)
+    {
+        float u = 1 - t;
+        return u * u * u * p0 + 3 * u * u * t * p1 + 3 * u * t * t * p2 + t * t * t * p3;
+    }
+
+    /// <summary>The direction of the curve; its length is its speed.</summary>
+    public static Vector3 CalculateBezierPointDerivative(float t, Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3)
+    {
+        float u = 1 - t;
+        return 3 * u * u * (p1 - p0) + 6 * u * t * (p2 - p1) + 3 * t * t * (p3 - p2);
+    }
+
+    /// <summary>Degrees from one direction to another as they look along an axis; without an axis, between the two.</summary>
+    public static float AngleAroundAxis(Vector3 dirA, Vector3 dirB, Vector3 axis) =>
+        Maths.SignedAngle(Maths.ProjectOnPlane(dirA, axis), Maths.ProjectOnPlane(dirB, axis), axis);
+
+    /// <summary>The square of the distance on the ground.</summary>
+    public static float XZSqrMagnitude(Vector3 a, Vector3 b) => (b.X - a.X) * (b.X - a.X) + (b.Z - a.Z) * (b.Z - a.Z);
+
+    public static bool IsInsideEllipse(Vector2 center, float xRadius, float yRadius, Vector2 point)
+    {
+        if (xRadius <= 0 || yRadius <= 0)
+            return false;
+        var away = point - center;
+        return (double)(away.X * away.X / (xRadius * xRadius)) + away.Y * away.Y / (yRadius * yRadius) <= 1;
+    }
+
+    public static Box MakeBounds(Vector3 p1, Vector3 p2) => new(Vector3.Min(p1, p2), Vector3.Max(p1, p2));
+
+    /// <summary>Puts a skeleton into the pose of another one, child by child of the same name.</summary>
+    public static void CopyBoneTransformsR(Transform src, Transform dst)
+    {
+        (dst.LocalPosition, dst.LocalRotation) = (src.LocalPosition, src.LocalRotation);
+        foreach (var child in src)
+            if (dst.Find(child.Name) is { } same)
+                CopyBoneTransformsR(child, same);
+    }
+
+    /// <summary>The same by the order of the children, and the skeleton stands where the other one does.</summary>
+    public static void CopyBoneTransforms(Transform src, Transform dst)
+    {
+        CopyBoneTransformsByIndexR(src, dst);
+        (dst.Position, dst.Rotation) = (src.Position, src.Rotation);
+    }
+
+    static void CopyBoneTransformsByIndexR(Transform src, Transform dst)
+    {
+        (dst.LocalPosition, dst.LocalRotation) = (src.LocalPosition, src.LocalRotation);
+        for (int i = 0; i < Math.Min(src.ChildCount, dst.ChildCount); i++)
+            CopyBoneTransformsByIndexR(src.GetChild(i), dst.GetChild(i));
+    }
+}
