@@ -1,10 +1,10 @@
-// What windows stand on: 1080 x 1920 units at least, whatever the shape of the screen. One unit is one unit of the world,
+// What windows stand on: 1080 x 1920 units at least, 2080 x 1170 on a screen that is wider than high. One unit is one unit of the world,
 // and the canvas's middle is its origin. It is drawn element by element, in the order of the tree, later ones on top.
 namespace Korvel.Engine;
 
 public sealed class Canvas : Component
 {
-    static readonly Vector2 Smallest = new(1080, 1920);
+    static readonly Vector2 Upright = new(1080, 1920), Lying = new(2080, 1170);
 
     Vector2 _size;
 
@@ -23,8 +23,18 @@ public sealed class Canvas : Component
     /// <summary>Takes part in how world points fall on the canvas; none is the main camera.</summary>
     [Authored] public Camera? Camera;
 
+    /// <summary>Whether the screen is wider than high: elements may stand elsewhere there.</summary>
+    public static bool IsWide => Host.Current.ScreenSize.X > Host.Current.ScreenSize.Y;
+
     /// <summary>How many pixels a unit of the canvas takes.</summary>
-    public float ScaleFactor => MathF.Min(Host.Current.ScreenSize.X / Smallest.X, Host.Current.ScreenSize.Y / Smallest.Y);
+    public float ScaleFactor
+    {
+        get
+        {
+            var smallest = IsWide ? Lying : Upright;
+            return MathF.Min(Host.Current.ScreenSize.X / smallest.X, Host.Current.ScreenSize.Y / smallest.Y);
+        }
+    }
 
     public Vector2 Size => Host.Current.ScreenSize / ScaleFactor;
 
@@ -47,6 +57,8 @@ public sealed class Canvas : Component
             return;
         _size = Size;
         Transform.Outdate();
+        foreach (var group in Object.GetComponentsInChildren<LayoutGroup>())
+            group.Arrange();
     }
 
     /// <summary>What hangs on a unit must not turn with it.</summary>

@@ -52,28 +52,34 @@ public sealed class RowLayout : LayoutGroup
     /// <summary>Makes the children smaller when they would not fit side by side.</summary>
     [Authored] public bool Shrinks;
 
+    /// <summary>A column that becomes a row on a screen that is wider than high.</summary>
+    [Authored] public bool TurnsWhenWide;
+
     protected override Vector2 Arrange(RectTransform rect, List<RectTransform> children)
     {
-        float spacing = Vertical ? Spacing.Y : Spacing.X, length = -spacing, thickness = 0;
+        bool isVertical = Vertical && !(TurnsWhenWide && Canvas.IsWide);
+        float spacing = isVertical ? Spacing.Y : Spacing.X, length = -spacing, thickness = 0;
         foreach (var child in children)
         {
-            length += (Vertical ? child.SizeDelta.Y : child.SizeDelta.X) + spacing;
-            thickness = MathF.Max(thickness, Vertical ? child.SizeDelta.X : child.SizeDelta.Y);
+            length += (isVertical ? child.SizeDelta.Y : child.SizeDelta.X) + spacing;
+            thickness = MathF.Max(thickness, isVertical ? child.SizeDelta.X : child.SizeDelta.Y);
+            if (TurnsWhenWide)
+                child.LocalScale = Vector3.One;
         }
         length = MathF.Max(length, 0);
-        if (Shrinks)
+        if (Shrinks && !isVertical)
             return ArrangeSmaller(rect, children, length, thickness);
-        float free = (Vertical ? rect.Height - MarginTop - MarginBottom : rect.Width - MarginLeft - MarginRight) - length;
-        float at = (Vertical ? MarginTop : MarginLeft) + (FitsContent ? 0 : free * (int)Alignment / 2);
+        float free = (isVertical ? rect.Height - MarginTop - MarginBottom : rect.Width - MarginLeft - MarginRight) - length;
+        float at = (isVertical ? MarginTop : MarginLeft) + (FitsContent ? 0 : free * (int)Alignment / 2);
         foreach (var child in children)
         {
-            if (Vertical)
+            if (isVertical)
                 Put(child, MarginLeft, at);
             else
                 Put(child, at, MarginTop);
-            at += (Vertical ? child.SizeDelta.Y : child.SizeDelta.X) + spacing;
+            at += (isVertical ? child.SizeDelta.Y : child.SizeDelta.X) + spacing;
         }
-        return Vertical ? new(thickness, length) : new(length, thickness);
+        return isVertical ? new(thickness, length) : new(length, thickness);
     }
 
     Vector2 ArrangeSmaller(RectTransform rect, List<RectTransform> children, float length, float thickness)

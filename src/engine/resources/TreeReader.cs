@@ -246,7 +246,17 @@ sealed class TreeReader(ResourceIndex resources)
         }
     }
 
+    /// <summary>What "wide" says holds on a screen that is wider than high; the rest is there as on an upright one.</summary>
     static void ReadRect(RectTransform rect, YamlMappingNode node, string file)
+    {
+        if (node.Children.ContainsKey("scale"))
+            throw Fault(node, file, "only the \"wide\" of a rectangle has a \"scale\"");
+        rect.Upright = ReadLayout(rect.Upright, node, file);
+        if (node.Children.TryGetValue("wide", out var wide))
+            rect.Wide = ReadLayout(rect.Upright, Mapping(wide, file), file);
+    }
+
+    static RectLayout ReadLayout(RectLayout rect, YamlMappingNode node, string file)
     {
         foreach (var (key, value) in node.Children)
             switch (Scalar(key, file))
@@ -257,14 +267,17 @@ sealed class TreeReader(ResourceIndex resources)
                     (rect.AnchorMin, rect.AnchorMax) = (new(anchor[0], anchor[1]), new(anchor[2], anchor[3]));
                     break;
                 case "pivot": rect.Pivot = (Vector2)Plain(value, typeof(Vector2), file)!; break;
-                case "position": rect.AnchoredPosition = (Vector2)Plain(value, typeof(Vector2), file)!; break;
+                case "position": rect.Position = (Vector2)Plain(value, typeof(Vector2), file)!; break;
                 case "size": rect.SizeDelta = (Vector2)Plain(value, typeof(Vector2), file)!; break;
                 case "margin":
                     float[] margin = Numbers(value, file, 4);
-                    (rect.OffsetMin, rect.OffsetMax) = (new(margin[0], margin[1]), new(-margin[2], -margin[3]));
+                    rect.SetOffsets(new(margin[0], margin[1]), new(-margin[2], -margin[3]));
                     break;
+                case "scale": rect.Scale = (float)Plain(value, typeof(float), file)!; break;
+                case "wide": break;
                 case var unknown: throw Fault(key, file, $"a rectangle has no \"{unknown}\"");
             }
+        return rect;
     }
 
     EngineObject Resolve(SceneObject root, Reference reference)

@@ -129,14 +129,16 @@ public sealed class MarketWindow : Component
     {
         var item = LootSpawn.Create(offer.Config.offer.proto_id, 1);
         _itemName.Text = Localization.Translate(offer.Proto.name).ToUpperInvariant();
-        _itemStats.Text = item.Weapon != null ? UiText.Fact("Stats/Damage", StatsHelper.GetPlayerWeaponDps(item)) : UiText.Fact("Stats/Power", item.CalculatePower());
+        _itemStats.Text = item.Weapon != null ? UiText.Fact("Characteristic/dps", StatsHelper.GetPlayerWeaponDps(item)) : UiText.Fact("Stats/Power", item.CalculatePower());
         _upgrades.SetItem(offer);
-        // The list goes up to where the panel would be.
+        CheckForNewItems();
+        if (Canvas.IsWide)
+            return;
+        // The list goes up to where the panel would be. On a wide screen it stands beside that.
         var (panel, list) = ((RectTransform)_upgrades.Transform, (RectTransform)_sectionsParent);
         _room ??= (list.SizeDelta.Y, list.AnchoredPosition.Y);
         float more = _upgrades.HasUpgrade() ? 0 : panel.SizeDelta.Y + 16;
         (list.SizeDelta, list.AnchoredPosition) = (list.SizeDelta with { Y = _room.Value.Height + more }, list.AnchoredPosition with { Y = _room.Value.Place + more / 2 });
-        CheckForNewItems();
     }
 
     void CheckForNewItems()

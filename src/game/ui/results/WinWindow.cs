@@ -237,6 +237,8 @@ public sealed class WinWindow : ParameterlessWindow
         if (offered == _reward.Object.ActiveSelf)
             return;
         _reward.Object.SetActive(offered);
+        if (Canvas.IsWide)
+            return;             // there is room for both
         float way = ((RectTransform)_reward.Transform).Height + BetweenCards, from = _card.AnchoredPosition.Y, to = from + (offered ? way : -way);
         if (atOnce)
             Move(1);
