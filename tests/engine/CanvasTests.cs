@@ -48,6 +48,36 @@ public class CanvasTests
     }
 
     [Fact]
+    public void An_element_stands_elsewhere_on_a_wide_screen_and_comes_back()
+    {
+        const string Turned = """
+            rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
+            components: [Canvas]
+            children:
+            - name: Card
+              rect: {anchor: [0.5, 0], position: [0, 300], size: [400, 200], wide: {anchor: [0.75, 0], scale: 0.5}}
+            - name: Page
+              rect: {anchor: [0, 0, 1, 1], size: [-80, 0], wide: {scale: 0.5}}
+            """;
+        using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Turned }, ScreenSize = new(720, 1280) });
+        var canvas = EngineObject.Instantiate(Resources.Load<Canvas>("W")!);
+        var (card, page) = ((RectTransform)canvas.Transform.Find("Card")!, (RectTransform)canvas.Transform.Find("Page")!);
+        host.Step(0.02f);
+        Assert.Equal((0f, 1f, 1000f), (card.Position.X, card.WorldScale.X, page.Width));
+        card.AnchoredPosition += new Vector2(0, 50);
+
+        host.ScreenSize = new(1280, 720);
+        host.Step(0.02f);
+        Assert.Equal((canvas.Size.X / 4, 0.5f, 300f), (card.Position.X, card.WorldScale.X, card.AnchoredPosition.Y));
+        Assert.Equal(canvas.Size.X * 2 - 80, page.Width, 0.01f);            // still as wide as the screen
+
+        host.ScreenSize = new(720, 1280);
+        host.Step(0.02f);
+        Assert.Equal((0f, 1f, 350f), (card.Position.X, card.WorldScale.X, card.AnchoredPosition.Y));
+        Assert.Empty(host.Errors);
+    }
+
+    [Fact]
     public void Tweens_end_on_their_value_and_with_their_owner()
     {
         using var host = new Host();

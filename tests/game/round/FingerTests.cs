@@ -34,6 +34,9 @@ public class FingerTests
     public void Five_thousand_touches_in_the_menu_lose_nothing_and_make_nothing()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("finger").FullName);
+        driver.Until("the question for consent", 30, static () => GameDriver.Sees("GDPRWindow"));
+        uint here = WorldNavigator.GetFirstLocation();
+        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, G.Configs.Get<ConfLootChest>("@chests/yard").id, here, 15, 15);     // opens in the menu
         driver.Press("GDPRWindow", "Card/Accept", 30);
         driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
         Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation()).SetLevelCompleted(WorldNavigator.Levels[0].id, true);
@@ -62,7 +65,7 @@ public class FingerTests
                 i--;                                    // the menu is not touched meanwhile
         }
         Assert.True(changes > 20, $"{changes} changes only");
-        Assert.Empty(((string[])["ItemInfoWindow", "LevelInfoWindow", "SettingsWindow", "EnergyAddWindow", "ConfirmationWindow"]).Except(seen));
+        Assert.Empty(((string[])["ChestsOpenWindow", "ItemInfoWindow", "LevelInfoWindow", "SettingsWindow", "EnergyAddWindow", "ConfirmationWindow"]).Except(seen));
     }
 
     /// <summary>Mostly on something that looks like a button.</summary>

@@ -9,7 +9,7 @@ namespace Korvel.Vosk;
 public sealed class EquipmentCharacterDummy : IDisposable
 {
     const string Stage = "UI/ItemPreviews/MarketSkinPreviewContainer";
-    const float DegreesInPixel = 0.4f;
+    const float DegreesInPixel = 0.4f, ThrowHeight = 0.2f, ThrowSeconds = 0.3f;
 
     readonly Character _character;
     readonly SceneObject _previewContainer;
@@ -49,7 +49,10 @@ public sealed class EquipmentCharacterDummy : IDisposable
     void OnEquipmentChange(EquipmentEvent change)
     {
         if (change.Type is EquipmentEventType.EQUIP or EquipmentEventType.UNEQUIP && change.Item.Weapon != null && _previewContainer.IsAlive())
+        {
             ShowWeapon();
+            ThrowWeapon();
+        }
     }
 
     void ShowWeapon()
@@ -60,5 +63,15 @@ public sealed class EquipmentCharacterDummy : IDisposable
             return;
         _activeEquipedWeapon = Assets.Create<SceneObject>(weapon.prefab, _weaponBone);
         _activeEquipedWeapon.SetLayer(_previewContainer.Layer);
+    }
+
+    /// <summary>Up out of his hand, and back into it.</summary>
+    void ThrowWeapon()
+    {
+        if (!_activeEquipedWeapon.IsAlive())
+            return;
+        var (weapon, home) = (_activeEquipedWeapon.Transform, _activeEquipedWeapon.Transform.LocalPosition);
+        Tweens.Float(0, 1, ThrowSeconds, part => weapon.LocalPosition = home + _weaponBone.ToLocalVector(new(0, ThrowHeight * 4 * part * (1 - part), 0)))
+            .Eased(Ease.Linear).Unscaled().OwnedBy(weapon);
     }
 }

@@ -50,5 +50,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         var screen = UI.Canvas.Size;
         float scale = MathF.Max(screen.X / picture.Width, screen.Y / picture.Height);
         ((RectTransform)_picture.Transform).Size = new Vector2(picture.Width, picture.Height) * scale;
+        _picture.Transform.LocalScale = Vector3.One;
+        Tweens.Scale(_picture.Transform, new(1.04f), 4).Eased(Ease.Linear).Unscaled().OwnedBy(_picture);
     }
 }

@@ -5,7 +5,7 @@ namespace Korvel.Vosk;
 public sealed class MainWindow : ParameterlessWindow
 {
     const string BACKGROUND_MUSIC = "bgm_menu";
-    const float _updateTime = 1;
+    const float _updateTime = 1, DarkSeconds = 0.35f;
 
     [Authored] MainWindowMenu _menu = null!;
     [Authored] MainWindowBaseScreen[] _screens = [];
@@ -62,6 +62,8 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
+        if (!G.MainLoaderIsVisible)
+            ComeOutOfTheDark();
         G.Character.UpdateProfileLevel();
         if (G.Character.GetLevelsToReward() is > 0 and var gained)
             UI.Show<ProfileUpWindow, Character, int>(G.Character, gained);
@@ -99,6 +101,16 @@ public sealed class MainWindow : ParameterlessWindow
 
     static bool IsCovered() => G.MainLoaderIsVisible || UI.IsShowed<ProfileUpWindow>() || UI.IsShowed<ChestsOpenWindow>()
         || UI.IsShowed<RewardOpenWindow>() || UI.IsShowed<TutorialWindow>();
+
+    /// <summary>Back from a level no loading screen lies between the two pictures.</summary>
+    void ComeOutOfTheDark()
+    {
+        var cover = UI.Show<FadeWindow>(immediate: true);
+        cover.SetMouseInteraction(false);           // the menu can be touched at once
+        cover.SetFade(1);
+        cover.Fade(0, DarkSeconds);
+        UI.StartRoutine(cover.CloseWithDelay(DarkSeconds));
+    }
 
     void OpenScreen(int index)
     {

@@ -46,8 +46,13 @@ public abstract class MainWindowBaseScreen : Component
         IsOpen = open;
         Object.GetOrCreate<CanvasGroup>().BlocksPointer = open;
         if (open)
+        {
             OnOpen();
+            GetComponentsInChildren<Cascade>().ForEach(static list => list.Play());
+        }
         else
+        {
             OnClose();
+        }
     }
 }

@@ -40,8 +40,11 @@ public sealed class MainWindowMenu : Component
 
     public void SetActiveButton(int index)
     {
+        int before = Array.FindIndex(_buttons, static button => button.IsSelected);
         for (int i = 0; i < _buttons.Length; i++)
             _buttons[i].SetSelected(i == index);
+        if (before >= 0 && before != index)
+            _buttons[index].SlideFrame(from: _buttons[before]);
     }
 
     public void SetUnlockState(int index, bool isUnlocked) => _buttons[index].SetLocked(!isUnlocked);
@@ -75,9 +78,12 @@ public sealed class MainWindowMenuButton : Component
     [Authored] SceneObject _focusTab = null!, _locked = null!, _notify = null!;
     [Authored] Color _defaultIconColor = Color.White, _defaultTextColor = Color.White, _activeIconColor = Color.White, _activeTextColor = Color.White;
 
-    const float Jump = 1.18f, JumpSeconds = 0.09f;
+    const float Jump = 1.18f, JumpSeconds = 0.09f, SlideSeconds = 0.18f;
 
     Action? _clickAction;
+    Tween? _slide;
+
+    public bool IsSelected => _focusTab.ActiveSelf;
 
     public bool IsLocked { get; private set; }
 
@@ -100,6 +106,15 @@ public sealed class MainWindowMenuButton : Component
         _icon.Color = selected ? _activeIconColor : _defaultIconColor;
         _text.Color = selected ? _activeTextColor : _defaultTextColor;
         _focusTab.SetActive(selected);
+    }
+
+    /// <summary>The frame comes over from the button that was chosen before.</summary>
+    public void SlideFrame(MainWindowMenuButton from)
+    {
+        var frame = (RectTransform)_focusTab.Transform;
+        _slide?.Kill();
+        _slide = Tweens.Float(from.Transform.Position.X - Transform.Position.X, 0, SlideSeconds, way => frame.AnchoredPosition = frame.AnchoredPosition with { X = way })
+            .Eased(Ease.OutCubic).Unscaled().OwnedBy(this);
     }
 
     public void SetLocked(bool locked)

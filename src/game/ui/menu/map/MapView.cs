@@ -72,6 +72,8 @@ public sealed class MapLevelView : Component
     [Authored] Label _levelNum = null!;
     [Authored] MapLevelTypeView _type = null!;
 
+    const float FlashEvery = 8, FlashSeconds = 0.3f, BetweenStars = 0.12f;
+
     uint _locationId;
     Progress.Level _level = null!;
     MapModel? _model;
@@ -121,6 +123,24 @@ public sealed class MapLevelView : Component
         if (Place is not null)
             _model!.SetPlayer(Number - 1);
         _levelNum.Object.SetActive(false);
+    }
+
+    /// <summary>The stars of all won levels flash one after another.</summary>
+    protected override void OnUpdate()
+    {
+        if (!_stars.ActiveSelf)
+            return;
+        float time = Clock.UnscaledTime % FlashEvery - 3 * BetweenStars * Number;
+        Flash(_star1, time);
+        Flash(_star2, time - BetweenStars);
+        Flash(_star3, time - 2 * BetweenStars);
+
+        static void Flash(SceneObject star, float time)
+        {
+            float scale = 1 + 0.5f * MathF.Sin(MathF.PI * Maths.Clamp01(time / FlashSeconds));
+            if (MathF.Abs(star.Transform.LocalScale.X - scale) > 0.001f)
+                star.Transform.LocalScale = new(scale);
+        }
     }
 
     void Reach()
