@@ -34,9 +34,6 @@ public class FingerTests
     public void Five_thousand_touches_in_the_menu_lose_nothing_and_make_nothing()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("finger").FullName);
-        driver.Until("the question for consent", 30, static () => GameDriver.Sees("GDPRWindow"));
-        uint here = WorldNavigator.GetFirstLocation();
-        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, G.Configs.Get<ConfLootChest>("@chests/yard").id, here, 15, 15);     // opens in the menu
         driver.Press("GDPRWindow", "Card/Accept", 30);
         driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
         Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation()).SetLevelCompleted(WorldNavigator.Levels[0].id, true);
@@ -45,6 +42,9 @@ public class FingerTests
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 20000));
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));
         driver.Wait(2);
+        var chest = G.Configs.Get<ConfLootChest>("@chests/yard");
+        UI.GetOrCreate<ChestsOpenWindow>().InitChest(chest, LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(chest.loot_sheet)));
+        UI.Show<ChestsOpenWindow>();
 
         var (dice, seen) = (new Random(8), new HashSet<string>());
         var wealth = Wealth.Now;
