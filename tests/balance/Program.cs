@@ -8,7 +8,7 @@ using Korvel.Logs;
 using Korvel.Vosk.Tests;
 
 const float LongestLevel = 300;
-(int Least, int Most)[] wanted = [(95, 100), (95, 100), (95, 100), (80, 90), (70, 80), (60, 70)];    // the yard; later places: 60 to 90
+int[] bosses = [6, 12, 18, 23, 27];                 // the last level of each place; the one before it is hard, too
 
 Log.Sink = static (_, _) => { };
 if (args.Length > 0 && args[0] == "campaign")
@@ -30,7 +30,7 @@ foreach (int level in levels)
     if (results.Count == 0)
         break;
     int won = results.Count(result => result.Won) * 100 / results.Count;
-    var (least, most) = level <= wanted.Length ? wanted[level - 1] : (60, 90);
+    var (least, most) = level <= 3 ? (95, 100) : bosses.Contains(level) ? (60, 70) : bosses.Contains(level + 1) ? (70, 80) : (80, 90);
     Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, r => r.Seconds),5:0}  ({At(0.25f, r => r.Seconds):0} to {At(0.75f, r => r.Seconds):0})"
         + $"{At(0.5f, r => r.Health),22:0}{At(1, r => r.Idle),20:0.0} s{(won < least || won > most ? "   <-- not as wanted" : "")}");
     isFair &= results.TrueForAll(static result => result.Faults.Count == 0);

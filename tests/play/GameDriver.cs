@@ -58,13 +58,16 @@ sealed class GameDriver : IDisposable
     /// <summary>Parts of machines and lamps that ask to be shot at: they are red.</summary>
     static readonly HashSet<string> Weak = ["@things/toll_tyre", "@things/toll_tank", "@things/hub", "@things/crawler", "@things/lamp"];
 
+    /// <summary>They, and what a sign points at.</summary>
     public static List<Entity> RedParts
     {
         get
         {
             var found = new List<Entity>();
+            var signs = Scenes.FindAll<UIFollowItem>().Select(static sign => sign.GetComponent<UpdatedAnchorToTarget>()!.Target).ToList();
             foreach (var part in new FilterQuery().With<ecs.Shootable>().With<ecs.Health>().In(Level))
-                if (part.Get<ecs.Health>().IsAlive && Weak.Contains(part.Get<ecs.Shootable>().Config!.strid))
+                if (part.Get<ecs.Health>().IsAlive && (Weak.Contains(part.Get<ecs.Shootable>().Config!.strid)
+                    || signs.Exists(target => target is not null && target.IsAlive() && Vector3.Distance(target.Position, part.Get<ecs.TRS>().pos) < 0.1f)))
                     found.Add(part);
             return found;
         }

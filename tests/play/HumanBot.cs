@@ -33,7 +33,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             _seen[enemy] = GameDriver.Look(enemy) == null ? -Doubt * _random.Next(GameDriver.CountDolls(enemy) + 1) : _seen.GetValueOrDefault(enemy) + GameDriver.Frame;
         bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
         bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
-        if (!_target.IsAlive || !Noticed(_target) || !_target.Has<ecs.Shootable>() && GameDriver.RedParts.Exists(Noticed))
+        if (!_target.IsAlive || !Noticed(_target) || (_target.Has<ecs.Shootable>() ? !Targets.Contains(_target) : GameDriver.RedParts.Exists(Noticed)))
             Choose();
         float before = _yellow;
         _yellow = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && !sign.Name.StartsWith("Cover", StringComparison.Ordinal))
@@ -62,7 +62,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         if (_rest > 0 && _yellow <= Reaction || !_target.IsAlive || GameDriver.Look(_target) is not { } point)
             return;
         driver.ComeOut();
-        if (isCurious && (_tried[_target] = _tried.GetValueOrDefault(_target) + GameDriver.Frame) > LosesInterest && _target.Has<ecs.Shootable>())
+        if (isCurious && (_tried[_target] = _tried.GetValueOrDefault(_target) + GameDriver.Frame) > LosesInterest
+            && _target.Has<ecs.Shootable>() && !GameDriver.RedParts.Contains(_target))
             _target = default;
         _out += GameDriver.Frame;
         _aimed += GameDriver.Frame;

@@ -16,6 +16,8 @@ public class AnchorToTarget : Component
     [Authored] protected Vector3 _anchorOffset, _worldLocalOffset;
     [Authored] Transform? _target;
 
+    public Transform? Target => _target;
+
     /// <summary>Sets what the element follows; without a target it stays where it is.</summary>
     public void SetTarget(Transform? target, bool needUpdate = true)
     {

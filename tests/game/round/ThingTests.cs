@@ -298,7 +298,7 @@ public class ThingTests
         driver.ComeOut();
         driver.Until("the load has fallen", 10, () => !load.IsAlive(), () => driver.AimAt(load.Transform.Position));
         driver.Hide();
-        Assert.InRange(health - boss.Get<ecs.Health>().Current, 330, 450);
+        Assert.InRange(health - boss.Get<ecs.Health>().Current, 750, 900);      // most of his first part
         boss.Get<ecs.Health>().Current = 700;                   // less than half
         driver.Until("he has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
 
