@@ -53,6 +53,7 @@ sealed class GameWindows(Host host)
         ["SliderControlWindow"] = Menu with { Open = static () => { UI.GetWindow<MainWindow>()!.Hide(); UI.Show<SliderControlWindow, IReadOnlyList<uint>>([1, 2, 3]); } },
         ["Blocks"] = Menu with { Open = static () => ShowBlocks() },
         ["RateUsWindow"] = Menu with { Open = static () => UI.Show<RateUsWindow>() },
+        ["CampaignEndWindow"] = Menu with { Open = static () => UI.Show<CampaignEndWindow>() },
         ["CheatsWindow"] = Menu with { Open = static () => ShowCheats("Open") },
         ["RemoteValues"] = Menu with { Open = static () => { ShowCheats("Open"); Press("CheatsWindow", "Menu/Values"); Press("CheatsWindow", "Values/Add"); Press("CheatsWindow", "Values/Rows/Content/Row(Clone)"); } },
         ["DailyWindow"] = Menu with { Open = static () => ShowDay(2) },

@@ -1,0 +1,20 @@
+namespace Korvel.Vosk;
+
+/// <summary>The last level is won: what the player has done, and what is left for him.</summary>
+public sealed class CampaignEndWindow : ParameterlessWindow
+{
+    [Authored] Label _levels = null!, _stars = null!;
+    [Authored] Button _closeButton = null!;
+
+    public override int ZOrder => -5;
+
+    protected override void OnInit() => _closeButton.Clicked.Add(Close);
+
+    protected override void OnShowed()
+    {
+        var locations = WorldNavigator.Locations.ConvertAll(location => Save.Progress.EnsureLocation(location.id));
+        int levels = locations.Sum(location => location.GetCompletedLevels());
+        _levels.Text = $"{levels}";
+        _stars.Text = $"{locations.Sum(location => location.GetStars())} <color=#9DB4C2>/ {levels * 3}</color>";
+    }
+}

@@ -1,0 +1,47 @@
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>What the player meets when there is no next level: he is told, and everything can be played again.</summary>
+public class CampaignEndTests
+{
+    [Fact]
+    public void Whoever_has_won_the_last_level_is_told_so_and_goes_back_to_any_other()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("end").FullName, scene: new("kind-breaker"));
+        Assert.True(driver.Begin(27));
+        Assert.Equal(27, WorldNavigator.Levels.Count);
+        RoundTests.Win(driver);
+        driver.Press("WinWindow", "Customize", 20);
+        Assert.False(GameDriver.Sees("LoadLevelWindow"));
+        driver.Press("BossDescriptionWindow", "Take", 20);
+        driver.Press("CampaignEndWindow", "Close");
+
+        // The card shows the last level, which can be played again.
+        InMenu(driver);
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level", 15, RoundTests.InLevel);
+        GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", 1);
+        InMenu(driver);
+
+        // So can every other one, by the maps.
+        for (int i = 1; i < WorldNavigator.Locations.Count; i++)
+            driver.Press("MainWindow", "Pages/Content/Level/Earlier");
+        driver.Touch(GameDriver.Find("MainWindow", "Pages/Content/Level/Map").GetComponentsInChildren<MapLevelView>()[1].Transform);
+        driver.Press("LevelInfoWindow", "Card/Play");
+        driver.Until("the level", 15, RoundTests.InLevel);
+        Assert.Equal("Yard2", Scenes.Active.Name);
+    }
+
+    static void InMenu(GameDriver driver)
+    {
+        driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
+        driver.Wait(1.5f);
+        while (GameDriver.Sees("ProfileUpWindow"))
+        {
+            driver.Press("ProfileUpWindow", "Take");
+            driver.Wait(1.5f);
+        }
+    }
+}
