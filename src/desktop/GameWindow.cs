@@ -123,19 +123,20 @@ public sealed class GameWindow : IDisposable
         (_focused, _hidden) = (focused, hidden);
     }
 
-    /// <summary>Letters and digits have the numbers of their characters.</summary>
+    /// <summary>Letters and digits have the numbers of their characters. A key that went up again within the frame counts, too.</summary>
     static void ReadKeys()
     {
+        string editing = Raylib.IsKeyPressedRepeat(KeyboardKey.Backspace) ? "\b" : "";
         for (int key = Raylib.GetKeyPressed(); key != 0; key = Raylib.GetKeyPressed())
             if (key < 128)
                 Keyboard.Current.Press((char)key);
+            else if (key is (int)KeyboardKey.Backspace or (int)KeyboardKey.Enter)
+                editing += key == (int)KeyboardKey.Enter ? '\r' : '\b';
         for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed())
             if (letter <= char.MaxValue)
                 Keyboard.Current.Type((char)letter);
-        if (Raylib.IsKeyPressed(KeyboardKey.Backspace) || Raylib.IsKeyPressedRepeat(KeyboardKey.Backspace))
-            Keyboard.Current.Type('\b');
-        if (Raylib.IsKeyPressed(KeyboardKey.Enter))
-            Keyboard.Current.Type('\r');
+        foreach (char letter in editing)
+            Keyboard.Current.Type(letter);
     }
 
     void ReadPointer()
