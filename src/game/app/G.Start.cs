@@ -77,6 +77,7 @@ public sealed partial class G
         await FrameTask.Delay(100);
         InitQuality();
         await Load(loader, 0.8f);
+        Season.Begin();                 // remote values may say when: they have had time to come
         CreateGameWorld();
         await Load(loader, 1);
         await FrameTask.Delay(500);
@@ -143,7 +144,6 @@ public sealed partial class G
             Save.Migration, LMemory, (IPersistent)TimeRewards.Daily, (IPersistent)TimeRewards.Offline, Save.Progress, Save.GlobalTime,
             Save.Tutorial, Save.BattlePass, Save.Upgrades, Save.Chests, Quests, Character, Save.Tech);
         data.TryLoadOrCreateNew();
-        Season.Begin();
     }
 
     static void InitQuality()

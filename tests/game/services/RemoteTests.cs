@@ -111,4 +111,13 @@ public class RemoteTests
         else
             Assert.Equal(wanted, value.BooleanValue);
     }
+
+    [Fact]
+    public void The_first_season_begins_when_the_remote_values_say()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("remote").FullName);
+        File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), "TimeUntilFirstBattlePass = 0:00:00:00");
+        RoundTests.Begin(driver);
+        driver.Until("the season", 3, static () => Save.BattlePass.IsActiveState());
+    }
 }
