@@ -41,4 +41,28 @@ public class ImprovementTests
         Assert.Equal([23.6f, 35.4f], hits.Order());
         Assert.Equal(1, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.ReloadingProgress>().Max, 0.01f);
     }
+
+    [Fact]
+    public void The_market_shows_what_each_of_its_weapons_does()
+    {
+        using var stage = new WindowStage();
+        var tables = G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all.Select(G.Configs.Get<ConfItemStats>).ToDictionary(static table => table.type);
+        foreach (uint id in G.Configs.GetList().Where(static entry => entry.Value == typeof(ConfMarketOffer)).Select(static entry => entry.Key))
+        {
+            if (G.Configs.Get<ConfBase>(G.Configs.Get<ConfMarketOffer>(id).offer.proto_id) is not ProtoWeapon weapon || !tables.TryGetValue(weapon.type, out var table))
+                continue;
+            var (row, does) = (weapon.level_stats[0], weapon.tech_stats);
+            foreach (var shown in table.levels[0].stats)
+            {
+                float inFight = shown.type switch
+                {
+                    EnumStatType.DAMAGE => (row.damage_min + row.damage_max) / 2,
+                    EnumStatType.RELOAD => does.duration_reload,
+                    _ => does.magazine / (does.shot_duration * does.magazine + (does.magazine == 1 ? does.duration_reload : 0)),
+                };
+                float value = shown.value + (weapon.upgrades_delta.Find(delta => delta.type == shown.type)?.value ?? 0);
+                Assert.True(MathF.Abs(value / inFight - 1) < 0.05f, $"{weapon.strid}, {shown.type}: the market shows {value}, a fight {inFight}");
+            }
+        }
+    }
 }

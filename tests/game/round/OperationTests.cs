@@ -48,6 +48,25 @@ public class OperationTests
         Assert.Equal(6, G.LMemory.GetOrInt(new("Operation" + name), 0));
     }
 
+    [Fact]
+    public void Who_falls_before_the_sixth_wave_is_beaten_gets_nothing()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        driver.Press("GDPRWindow", "Card/Accept");
+        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+        foreach (var level in WorldNavigator.Levels.Take(8))
+            Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => WorldNavigator.Levels.IndexOf(level) <= location.finish_level_index)!.id, level.id, true);
+        driver.Wait(1.5f);
+        driver.Press("MainWindow", "Menu/Operations");
+        driver.Press("MainWindow", "Pages/Content/Operations/Cards/DeadCalm/PlayOperationButton_1");
+        driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && GameDriver.Enemies.Count > 0);
+        GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Enemies[0], data = new() { Amount = 100000 } });
+        driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"), static () => Assert.False(GameDriver.Sees("ReviveWindow")));
+        driver.Wait(2);
+        Assert.False(GameDriver.Sees("RewardOpenWindow"));
+        Assert.Equal((0, 3), (G.Character.Inventory.GetTotalAmount(EnumStock.MONEY), UI.GetWindow<MainWindow>()!.GetActiveScreen()));
+    }
+
     /// <summary>This is about the operation, not about how well the test plays.</summary>
     static void Mend()
     {
