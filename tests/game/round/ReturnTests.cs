@@ -44,7 +44,7 @@ public class ReturnTests
             RoundTests.Begin(driver);
             Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
             driver.Until("the season", 3, static () => Save.BattlePass.IsActiveState());
-            G.Season.AddExp(50);
+            G.Season.AddExp(10);
             money = Money();
             Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(1);
             driver.Quit();

@@ -63,17 +63,17 @@ public sealed class SeasonTests : WindowTests
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
         Assert.False(_menu.Transform.Find(Page + "Closed")!.Object.ActiveInScene);
-        Assert.Equal(("0/50", "0", "6D 23H "), (Text("Progress/Count"), Text("Progress/Badge/Level"), Text("Season/Time/Text")));
+        Assert.Equal(("0/10", "0", "6D 23H "), (Text("Progress/Count"), Text("Progress/Badge/Level"), Text("Season/Time/Text")));
 
-        // A won operation, two stars and a won level bring it on by 40, and 20 more make a tier.
+        // A won operation, two stars and a won level bring it on by 40: the first two tiers take 10 each, the third 40.
         G.LMemory.SetInt(Season.Operations, 1);
         GameEventsService.MakeTaskEvent(EnumGoalsType.LOCATION_COLLECT_STAR, 2, 0);
         G.Season.AddExp(Season.WinExp);
         _stage.Run(1.5f);
-        Assert.Equal("40/50", Text("Progress/Count"));
-        G.Season.AddExp(20);
+        Assert.Equal(("20/40", "2"), (Text("Progress/Count"), Text("Progress/Badge/Level")));
+        G.Season.AddExp(30);
         _stage.Run(1.5f);
-        Assert.Equal(("10/50", "1"), (Text("Progress/Count"), Text("Progress/Badge/Level")));
+        Assert.Equal(("10/50", "3"), (Text("Progress/Count"), Text("Progress/Badge/Level")));
 
         Assert.True(_stage.Tap(_menu, Page + "Tabs/REWARDS"));
         _stage.Run(1);
