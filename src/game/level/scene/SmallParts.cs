@@ -57,6 +57,20 @@ namespace Korvel.Vosk
         }
     }
 
+    /// <summary>Lies on still water, with all that is on it.</summary>
+    public sealed class Rocking : Component
+    {
+        const float Degrees = 1, Seconds = 4;
+
+        float _time;
+
+        protected override void OnUpdate()
+        {
+            _time += Clock.DeltaTime * MathF.Tau / Seconds;
+            Transform.LocalRotation = Maths.FromEuler(new(Degrees * 0.4f * MathF.Sin(_time * 0.7f), 0, Degrees * MathF.Sin(_time)));
+        }
+    }
+
     /// <summary>A fire made of solid tongues: lit in a level it grows, and then its height never rests.</summary>
     public sealed class Flame : Component
     {
