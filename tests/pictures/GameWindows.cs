@@ -28,6 +28,7 @@ sealed class GameWindows(Host host)
         ["ThirdMap"] = Menu with { Open = static () => Reach(2) },
         ["Arsenal"] = Menu with { Open = static () => Page(1) },
         ["Market"] = Menu with { Open = static () => Page(2) },
+        ["MarketBest"] = Menu with { Open = static () => { Save.Upgrades.SetLevel(G.Configs.Get<ConfItemStats>("@upgrades/pistol").id, 5); Page(2); } },
         ["MarketClothes"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
         ["Operations"] = Menu with { Open = static () => Page(3) },
         ["Pass"] = Menu with { Open = static () => { BeginSeason(); Page(4); } },

@@ -195,9 +195,15 @@ public sealed class MarketUpgradeButtonSection : Component
         SetMaxView();
         foreach (var part in priceItems)
             Assets.Create(_priceItemTemplate, _priceContainer).SetPrice(part);
+        _upgradeButton.Interactable = true;
     }
 
-    public void SetMaxView() => _priceContainer.DestroyChilds();
+    /// <summary>There is nothing more to buy, and the button says so.</summary>
+    public void SetMaxView()
+    {
+        _priceContainer.DestroyChilds();
+        _upgradeButton.Interactable = false;
+    }
 }
 
 /// <summary>Red for as long as the player has too little of it.</summary>
