@@ -25,6 +25,24 @@ public class BotTests
         Assert.Equal(1, Clock.Scale);
     }
 
+    [Fact]
+    public void A_test_that_breaks_or_cannot_begin_has_failed_and_the_next_one_runs()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("bot").FullName) { Expected = "bot." };
+        BuildSettings.CHEATS_ENABLE = true;
+        RoundTests.Begin(driver);
+        driver.Press("CheatsWindow", "Open");
+        var (bot, known) = (CheatsBotSection.Bot, G.Configs.Get<ConfBot>("@bot/bot").tests);
+        bot.Tests.Add(new(known[0], [99], true));
+        foreach (string name in new[] { "Shoot", "Nowhere" })                     // fails in the menu; there is none
+            bot.Tests.Add(new(new() { name = name, script = new() { module = "bot", fn = "bot." + name } }));
+        bot.Tests.Add(new(known[1], [], isActive: false));
+        bot.Tests.Add(new(known[1]));
+        driver.Press("CheatsWindow", "Menu/Bot/Start");
+        driver.Until("the bot is done", 30, () => !bot.IsActivated);
+        Assert.Equal([EnumResult.FAIL, EnumResult.FAIL, EnumResult.FAIL, EnumResult.NONE, EnumResult.SUCCESS], bot.Tests.Select(static test => test.Result));
+    }
+
     /// <summary>Every level one after the other, with all windows between them: nothing may hold a player up.</summary>
     [Fact]
     public void The_bot_plays_the_whole_campaign()
