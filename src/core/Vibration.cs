@@ -28,6 +28,9 @@ public static class Vibration
         public IHapticDevice? Device { get; set; }
     }
 
+    /// <summary>Where nothing can shake there is nothing to switch either.</summary>
+    public static bool IsSupported => Host.Current.Store<Devices>().Device != null;
+
     static IHapticDevice? Device => GameSettings.VibrationIsActive ? Host.Current.Store<Devices>().Device : null;
 
     public static bool VibrationOn => Device != null;

@@ -61,6 +61,13 @@ public class PathTests
             rider.MoveTo(new(0, 0, 10), offset: 0, speed: 5);
         Assert.Equal(0.25f, follower.Percent, 0.01f);
         Assert.True(Vector3.Distance(new(0, 0, 10), follower.Transform.Position) < 0.2f);
+        for (float goal = 0.05f; goal < 0.9f; goal += 0.07f)
+        {
+            follower.SetPercent(0.95f);
+            for (int i = 0; i < 300; i++)
+                rider.MoveTo(ring.PlaceAt(goal), offset: 0, speed: 5);
+            Assert.Equal(goal, follower.Percent, 0.001f);           // and it does not set off for another round
+        }
     }
 
     [Fact]

@@ -222,6 +222,24 @@ public sealed class NativeTests : IDisposable
     [InlineData("var e = Make(LEVEL); var f = Make(LEVEL); Hostage_Kidnapper(e, f); if Hostage_Kidnapper(e) == f && IsNull(Kidnapper_Hostage(f)) { return 1 }; return 0", 1)]
     // A convoy is who is active in it.
     [InlineData("for i in [0, 2, 2] { var e = Make(LEVEL); ConvoyUnit_Order(e, i); IsActiveTag_Ensure(e) }; ConvoyUnit_Order(Make(LEVEL), 9); DecreaseAllConvoyUnitsOrder(); return GetLastConvoyStage() * 10 + GetConvoyStageUnits(1).Count + GetConvoyStageUnits(8).Count", 12)]
+    // An item is a copy, whoever holds another.
+    [InlineData("var i = Loot_Create(@weapon, 5); var j = i; j.Color = EnumColorMarkType.BLUE; return j.Color * 10 + i.Color + i.Amount + i.CraftLevel", 35)]
+    [InlineData("var i = Loot_Create(0, 1); if i.Conf == null && !i.ConfIsValid() { return 1 }; return 0", 1)]
+    [InlineData("var w = new WeaponData; w.EquipmentSlot = WEAPON_2; var i = w.Item; w.Item = Loot_Create(@weapon, 2); return w.Ammo + w.EquipmentSlot * 10 + w.Item.Amount + i.Amount", 81)]
+    [InlineData("if FormatTimer(59.96) == \"60.0\" && GetTranslationOrTerm(\"no/such\") == \"no/such\" && !GetKeyDown(\"a\") { return 1 }; return 0", 1)]
+    [InlineData("var r = GetOperationRequireLevel(); var s = r.GetSortedValues; return r.Menu * 10000 + s[1] * 100 + s[2]", 405060)]
+    // What stands in a level, and what it has of the components that only scripts read.
+    [InlineData("var e = Make(LEVEL); Cover_Size(e); CurrentCover_InCover(e, true); if Cover_Exists(e) && CurrentCover_InCover(e) && IsNull(CurrentCover_Entity(e)) && Cover_FirePoint(e) == null { return 1 }; return 0", 1)]
+    [InlineData("var e = Make(LEVEL); TRS_Empty(e, \"a\", NewVector3(0, 3, 4)); Cover_Ensure(e); return GetCoversInRadius(Vector3_zero(), 5).Count * 10 + GetCoversInRadius(Vector3_zero(), 4.99).Count + Get_Spawners().Count + FindPaths().Count", 10)]
+    [InlineData("var e = Make(LEVEL); Scatter_ChangeTo(e, 5); if GunLaserComponent_GunLaser(e) == null { return Scatter_Current(e) + EquipmentData_GetEquippedWeaponsData(e).Count + GeneratedLoot_Get(e).Count }; return 9", 0)]
+    [InlineData("var e = Make(LEVEL); if StatusEffects_Add(e, STUN, 1) && !StatusEffects_Add(e, STUN, 9) && StatusEffects_IsActive(e, STUN) { StatusEffects_RemoveAll(e); if !StatusEffects_IsActive(e, STUN) && !StatusEffects_Add(e, STUN, 1) { return 1 } }; return 0", 1)]
+    [InlineData("var e = Make(LEVEL); var p = CreateTransform(); p.position = NewVector3(0, 5, 0); var a = CreateTransform(); a.SetParent(p); PersonViewPoints_AimPoint(e, a); var eye = CreateTransform(); eye.position = NewVector3(0, 7, 0); PersonViewPoints_SetViewPoint(e, FIRST, eye); PersonViewPoints_SetView(e, FIRST); return a.localPosition.y + PersonViewPoints_GetView(e) * 10", 12)]
+    [InlineData("var t = CreateTransform(); PlayFeedbacks(null); PlayFeedbacks(t); StopEffect(t); EnableCollider(t, true); EnableMeshRenderer(t, false); EnableTrailRenderer(t, true); var g = new GoalView; if g.Big == null && !HasActiveDropLoot() { return 1 }; return 0", 1)]
+    // What the player has.
+    [InlineData("Chests_Save(SAGA_PROGRESS, 7, 3, 1, 9); var c = Chests_GetChest(SAGA_PROGRESS, 3); Chests_Save(SAGA_PROGRESS, 7, 3, 2, 9); Chests_Save(LOOT, 7); Chests_Save(LOOT, 7); var n = Chests_GetLootChests().Count; Chests_RemoveChest(c); Chests_RemoveChest(c); if Chests_GetChest(SAGA_PROGRESS, 3) == null { return n * 10 + c.Progress }; return 0", 22)]
+    [InlineData("var e = Make(LEVEL); if InventoryData_Inventory(e) == null && InventoryData_Exists(e) { InventoryData_Inventory(e, GetCharacter().Inventory) }; InventoryData_Inventory(e).AddItem(Loot_Create(166039439, 4)); return Save_GetSaveItemAmount(166039439)", 4)]
+    [InlineData("var e = Energy_GetCurrent(); Energy_Decrease(e + 1); Energy_Add(Energy_GetMax()); return Energy_GetCurrent() - e - Energy_GetMax() + Energy_GetRegenAmount()", 1)]
+    [InlineData("if GetReviveWindow() == GetReviveWindow() && GetBoostersWindow() == GetBoostersWindow() && !GetReviveWindow().IsVisible() { return 1 }; return 0", 1)]
     // Circles on the ground touch, at any height.
     [InlineData("var e = Make(LEVEL); var f = Make(LEVEL); TRS_Empty(e, \"a\"); TRS_Empty(f, \"b\", NewVector3(2, 9, 0)); Combat_SetAttackRadius(e, 2); if Combat_IsInAttackRadius(e, f) && !Combat_IsInRadius(e, 1.9, f) { return Combat_SetAttackRadius(e, 5) }; return 0", 2)]
     [InlineData("var e = Make(LEVEL); Unit_proto(e, GetConfByStr(\"@units/gunner\") as! ProtoUnit); Unit_level(e, 0); var first = Unit_GetLevelStats(e).hp; Unit_level(e, 1); return Unit_GetLevelStats(e).hp - first + Unit_level(e, 2.9)", 2)]
@@ -229,6 +247,42 @@ public sealed class NativeTests : IDisposable
     {
         uint weapon = G.Configs.GetList().First(entry => entry.Value == typeof(ProtoWeapon)).Key;
         Assert.Equal(expected, Call(Script($"func F(): float {{ {body.Replace("@weapon", $"{weapon}")} }}")("F")), 0.0001);
+    }
+
+    [Fact]
+    public void Locations_open_one_after_another()
+    {
+        WindowStage.BeginCampaign();
+        Assert.Equal(1, Call(Script("""
+            func F(): int {
+              var all = GetAllLocationsId()
+              if all[0] != GetFirstLocation() || all.Count != GetAllLocations().Count || GetAllLevels().Count != GetAllLevelsId().Count { return 2 }
+              if !IsLocationUnlocked(all[0]) || IsLocationUnlocked(all[1]) || IsLocationUnlocked(5) { return 3 }
+              if GetBossConfByLocation(all[1]) != GetBossConfByLocation(all[1]) { return 4 }
+              var loc, lev = GetCurrentLevelStartInfo()
+              if loc != all[0] || GetStars(loc, lev) != 0 { return 5 }
+              return 1
+            }
+            """)("F")));
+    }
+
+    [Fact]
+    public void A_script_waits_for_a_touch_that_comes_after_its_question()
+    {
+        var touched = new SceneObject("Touch").AddComponent<Button>().Clicked;
+        touched.Raise();
+        var function = Script("""
+            func Ask() { WaitButtonClick(FindTrs("Touch")) }
+            func Wrong() { WaitButtonClick(CreateTransform()) }
+            """);
+        var fiber = function("Ask").Start();
+        fiber.Retain();
+        Assert.True(G.VM.Tick(fiber));
+        touched.Raise();
+        touched.Raise();
+        Assert.False(G.VM.Tick(fiber));
+        fiber.Release();
+        Assert.Contains("Given transform have not Button component", ErrorOf(() => Call(function("Wrong"))));
     }
 
     [Fact]

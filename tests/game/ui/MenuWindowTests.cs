@@ -27,6 +27,31 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
+    public void Vibration_can_be_switched_where_something_can_shake()
+    {
+        var window = UI.Show<SettingsWindow>();
+        _stage.Run(0.5f);
+        Assert.False(IsSeen(window, "Card/Vibration"));
+        window.Close();
+        _stage.Run(0.5f);
+
+        Host.Current.Store<Vibration.Devices>().Device = new Shaker();
+        window = UI.Show<SettingsWindow>();
+        _stage.Run(0.5f);
+        Assert.True(_stage.Tap(window, "Card/Vibration/Switch"));
+        Assert.False(GameSettings.VibrationIsActive);
+    }
+
+    sealed class Shaker : IHapticDevice
+    {
+        public void Play(Haptic kind) { }
+
+        public void PlayContinuous(float intensity, float sharpness, float duration) { }
+
+        public void Stop(bool onlyContinuous) { }
+    }
+
+    [Fact]
     public void The_map_shows_how_far_the_player_has_come()
     {
         Win(0, stars: 2);

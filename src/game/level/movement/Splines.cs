@@ -53,8 +53,9 @@ public struct DTPathFollower
     {
         if (_splineLength <= 0)
             return;
+        const float here = 1e-5f;           // who has arrived around the end stands a trifle beyond the goal
         float goal = offset / _splineLength + Follower!.spline!.Project(targetPoint), current = Follower.Percent;
-        if (current > goal)
+        if (current > goal + here)
             goal++;
         Follower.SetPercent(Maths.MoveToward(current, goal, speed / _splineLength * Clock.DeltaTime) % 1);
     }

@@ -197,10 +197,11 @@ public static class MovementNatives
         void OnNodes(List<(SplineNode Node, int Point)> passed)
         {
             var (node, point) = passed[0];
+            Log.Info($"Reached node {node.Name} connected at point {point}  {passed.Count}");
             if (_isCompleted || node.Find(_follower!.spline!) == null || node.Find(_target!) is not { } connection)
                 return;
             float beyond = MathF.Abs(_follower.Percent - _follower.spline!.PercentOf(point));
-            if (_follower.spline.IsClosed)
+            if (_follower.spline.IsClosed || _follower.Wrap == SplineFollower.WrapMode.Loop)
                 beyond = MathF.Min(beyond, 1 - beyond);
             beyond *= _follower.spline.Length;
             _follower.spline = _target;

@@ -89,7 +89,7 @@ public sealed class LevelPausePanel : Component
     protected override void OnFirstRun()
     {
         _soundBox.Changed.Add(_ => GameSettings.SoundToggle());
-        _vibrationBox.Changed.Add(_ => GameSettings.VibrationToggle());
+        VibrationRow.Begin(_vibrationBox, 116);
         _goMapButton.Clicked.Add(() => OnClickGoMain?.Invoke(Map));
         _goShopButton.Clicked.Add(() => OnClickGoMain?.Invoke(Shop));
         _closeButton.Clicked.Add(Close);
