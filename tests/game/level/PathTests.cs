@@ -5,7 +5,7 @@ namespace Korvel.Vosk.Tests;
 
 public class PathTests
 {
-    static SplineComputer Path(bool closed, params Vector3[] points)
+    internal static SplineComputer Path(bool closed, params Vector3[] points)
     {
         var path = new SceneObject("Path").AddComponent<SplineComputer>();
         path.IsClosed = closed;

@@ -250,6 +250,31 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
+    public void A_script_leads_a_rider_over_junctions_to_another_path()
+    {
+        var road = PathTests.Path(false, new(0, 0, 0), new(0, 0, 10), new(0, 0, 20));
+        var link = PathTests.Path(false, new(0, 0, 10), new(10, 0, 10));
+        var goal = PathTests.Path(false, new(10, 0, 10), new(10, 0, 30));
+        new SceneObject("Fork").AddComponent<SplineNode>().Connections = [new() { Spline = road, Point = 1 }, new() { Spline = link, Point = 0 }];
+        new SceneObject("Mouth").AddComponent<SplineNode>().Connections = [new() { Spline = link, Point = 1 }, new() { Spline = goal, Point = 0 }];
+        Entity drone = _level.NewEntity(), path = _level.NewEntity();
+        var follower = new SceneObject("Drone").AddComponent<SplineFollower>();
+        drone.Get<ecs.DTPathFollower>().Follower = follower;
+        drone.Get<ecs.DTPathFollower>().SetSpline(road);
+        path.Get<ecs.DTPath>().Spline = goal;
+        var fiber = Script("func Ride(e: Entity) { for each in Follower_BuildPath(e, FindPaths()[0]) { Follower_MoveToPath(e, each) } }")("Ride")
+            .Start(drone.ToVal(G.VM));
+        fiber.Retain();
+        int steps = 0;
+        while (G.VM.Tick(fiber) && ++steps < 100)
+            follower.Move(3);
+        fiber.Release();
+        Assert.Equal(7, steps);                     // without what it had gone beyond the fork it would take one more
+        Assert.Same(goal, follower.spline);
+        Assert.Equal(0, Vector3.Distance(new(10, 0, 10), follower.Transform.Position), 0.01f);
+    }
+
+    [Fact]
     public void Locations_open_one_after_another()
     {
         WindowStage.BeginCampaign();

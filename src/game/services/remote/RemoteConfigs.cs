@@ -1,5 +1,6 @@
 // Values that whoever runs the game can change from afar: rules of advertising, difficulty, switches that scripts ask for.
 // Every reader gets what is built in until a fetch has brought something else; that happens at most once in a run.
+// Values that no code reads are for scripts, by GetRemoteIntValue and its like; those of the campaign ask for few of them.
 using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk;
