@@ -1,5 +1,5 @@
 // The model of a location that the menu looks at. The place itself is drawn whole; here stand what changes with the player's
-// progress: a plate for each level, the dots of the way between them, and the player's figure.
+// progress: a plate for each level, the dots of the way between them, and the player's figure; and a truck on the first way.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Vosk;
@@ -18,6 +18,8 @@ public sealed class MapModel : Component
 
     [Authored] Place _place = null!;
     [Authored] SceneObject _player = null!;
+
+    [Authored] RoadTruck? _truck;
 
     readonly List<Plate> _levels = [];
     readonly List<List<Transform>> _ways = [];
@@ -91,6 +93,9 @@ public sealed class MapModel : Component
         BuildRoad();
     }
 
+    /// <summary>Goes to and fro between the first two levels; without a shape nothing does.</summary>
+    public void SetTruck(string shape) => _truck.OrNull()?.SetShape(shape);
+
     protected override void OnCreated() => BuildRoad();
 
     void BuildRoad()
@@ -100,6 +105,7 @@ public sealed class MapModel : Component
         _levels.Clear();
         _ways.Clear();
         var curve = new MapRoad(Tables.Read("places/" + _place.File)["road"]);
+        _truck.OrNull()?.SetRoad(curve);
         int before = -1;
         foreach (int level in curve.Levels)
         {
@@ -144,5 +150,50 @@ public sealed class MapModel : Component
         var renderer = thing.AddComponent<Renderer>();
         renderer.Shape = shape;
         return renderer;
+    }
+}
+
+/// <summary>Brings something from the first level of a model to the second, and backs up again.</summary>
+public sealed class RoadTruck : Component
+{
+    const float Round = 40, Rest = 4, FromPlate = 1.05f;
+
+    float _from, _to;
+    MapRoad? _road;
+    Renderer _body = null!;
+
+    public void SetShape(string shape)
+    {
+        _body.Shape = shape;
+        Object.SetActive(shape.Length > 0);
+    }
+
+    /// <summary>It keeps clear of the plates at both ends.</summary>
+    public void SetRoad(MapRoad road)
+    {
+        _road = road;
+        var ends = road.Levels.Take(2).ToList();
+        (_from, _to) = (ends[0], ends[1]);
+        Vector3 first = road.At(_from), last = road.At(_to);
+        while (_from < _to && Vector3.Distance(road.At(_from), first) < FromPlate)
+            _from += 0.01f;
+        while (_from < _to && Vector3.Distance(road.At(_to), last) < FromPlate)
+            _to -= 0.01f;
+    }
+
+    protected override void OnCreated() => _body = GetComponent<Renderer>()!;
+
+    protected override void OnUpdate()
+    {
+        if (_road == null)
+            return;
+        float time = Clock.UnscaledTime % Round, drive = Round / 2 - Rest;
+        float part = time < Round / 2 ? time / drive : 1 - (time - Round / 2) / drive;
+        float way = Maths.Lerp(_from, _to, Ease.InOutSine.At(Maths.Clamp01(part)));
+        Vector3 here = Stand(way), ahead = Stand(way + 0.02f) - Stand(way - 0.02f);
+        Transform.LocalPosition = here;
+        Transform.LocalRotation = Maths.LookRotation(ahead);
+
+        Vector3 Stand(float at) => _road.At(at) with { Z = -_road.At(at).Z };
     }
 }

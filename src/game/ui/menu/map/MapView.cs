@@ -11,6 +11,9 @@ public sealed class MapView : Component
     /// <summary>The location's model: a place of content/places, whose light has the same name.</summary>
     [Authored] string _model = "map";
 
+    /// <summary>The shape of what drives there; none where nothing could.</summary>
+    [Authored] string _truck = "";
+
     public uint LocationId { get; private set; }
 
     public RectTransform RectTransform => (RectTransform)Transform;
@@ -20,6 +23,7 @@ public sealed class MapView : Component
         LocationId = location.ProtoID;
         var model = Scenes.FindFirst<MapModel>();
         model?.Change(_model);
+        model?.SetTruck(_truck);
         int first = (int)location.Conf.start_level_index, count = (int)location.Conf.finish_level_index - first + 1;
         model?.SetLevelCount(blocked ? 0 : count);
         for (int i = 0; i < _roads.Length; i++)
