@@ -154,6 +154,30 @@ public sealed class MenuWindowTests : WindowTests
         Assert.NotEqual(power, TextOf(menu, Page + "Card/Power"));
     }
 
+    /// <summary>The settings lie over the menu: what is behind them has to follow at once.</summary>
+    [Fact]
+    public void A_new_language_reaches_all_pages()
+    {
+        var menu = ShowMenu();
+        G.Character.Inventory.AddItem(LootSpawn.Create(G.Configs.Get<ConfBase>("@outfits/vest/tier_1").id, 1));
+        _stage.Run(0.2f);
+        try
+        {
+            Localization.Current.Language = "de";
+            _stage.Run(0.2f);
+            var german = TextsOf(menu);
+            menu.Close();
+            _stage.Run(0.2f);
+            Assert.Equal(TextsOf(ShowMenu()), german);
+        }
+        finally
+        {
+            Localization.Current.Language = "en";
+        }
+
+        static List<string> TextsOf(Window window) => [.. window.Transform.GetComponentsInChildren<Label>().Select(static label => label.Text)];
+    }
+
     [Fact]
     public void Every_level_is_part_of_one_location() =>
         Assert.Equal(Enumerable.Range(0, WorldNavigator.Levels.Count), WorldNavigator.Locations.SelectMany(static location =>

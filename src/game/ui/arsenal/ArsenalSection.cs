@@ -44,6 +44,8 @@ public sealed class ArsenalSection : Component
         _equipment.Dispose();
     }
 
+    public void UpdateLocalization() => _refreshEquipmentDelayed = _refreshInventoryDelayed = true;
+
     /// <summary>Tokens are spent here, so they are counted here.</summary>
     public void SetOpen(bool isOpen)
     {

@@ -67,6 +67,8 @@ public sealed class InventoryItemView : Component
             _fakeElement.Object.SetActive(true);
             if (_selectPanelData is { } data)
             {
+                _firstButtonText.Text = Localization.Translate(data.FirstButton.Text);
+                _secondButtonText.Text = Localization.Translate(data.SecondButton.Text);
                 _firstButton.Interactable = data.FirstButton.IsInteractable?.Invoke(Owner) ?? true;
                 _secondButton.Interactable = data.SecondButton.IsInteractable?.Invoke(Owner) ?? true;
             }
@@ -81,12 +83,7 @@ public sealed class InventoryItemView : Component
         _fakeElement.Object.SetActive(false);
     }
 
-    public void SetupSelectPanel(SelectPanelData data)
-    {
-        _selectPanelData = data;
-        _firstButtonText.Text = Localization.Translate(data.FirstButton.Text);
-        _secondButtonText.Text = Localization.Translate(data.SecondButton.Text);
-    }
+    public void SetupSelectPanel(SelectPanelData data) => _selectPanelData = data;
 
     public void SetSelectPanel(Transform panel) => _selectPanel = panel;
 

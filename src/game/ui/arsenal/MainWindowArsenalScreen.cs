@@ -29,4 +29,6 @@ public sealed class MainWindowArsenalScreen : MainWindowBaseScreen
     protected override void OnClose() => _arsenal.SetOpen(false);
 
     protected override void OnDispose() => _arsenal.Dispose();
+
+    protected override void UpdateLocalization() => _arsenal.UpdateLocalization();
 }

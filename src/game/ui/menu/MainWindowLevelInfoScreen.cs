@@ -13,4 +13,6 @@ public sealed class MainWindowLevelInfoScreen : MainWindowBaseScreen
 
     /// <summary>Whatever changed on the other pages counts here too.</summary>
     protected override void OnOpen() => _levelInfoSection.Init();
+
+    protected override void UpdateLocalization() => _levelInfoSection.Init();
 }

@@ -20,4 +20,6 @@ public sealed class MainWindowOperationsScreen : MainWindowBaseScreen
         G.Metrics.AddEvent("UI", "MISSIONS", "Opened");
         _operations.Refresh();
     }
+
+    protected override void UpdateLocalization() => _operations.Refresh();
 }

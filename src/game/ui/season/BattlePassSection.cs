@@ -38,16 +38,22 @@ public sealed class BattlePassSection : Component
 
     public void Init()
     {
-        foreach (var (tab, caption) in new[] { (BattlePassTab.QUESTS, "Quests"), (BattlePassTab.REWARDS, "Rewards") })
+        foreach (var tab in Enum.GetValues<BattlePassTab>())
         {
             var view = Assets.Create(_tabTemplate, _tabsContainer);
             view.Object.Name = tab.ToString();
             view.Init();
             view.SetClickAction(() => OnTab(tab));
-            view.SetText(caption);
             view.SetActiveState(false);
             _tabs[tab] = view;
         }
+        UpdateLocalization();
+    }
+
+    public void UpdateLocalization()
+    {
+        _tabs[BattlePassTab.QUESTS].SetText("Quests");
+        _tabs[BattlePassTab.REWARDS].SetText("Rewards");
     }
 
     public void Show() => SetActiveTab(BattlePassTab.QUESTS);

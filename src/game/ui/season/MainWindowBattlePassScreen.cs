@@ -24,5 +24,11 @@ public sealed class MainWindowBattlePassScreen : MainWindowBaseScreen
         _battlePassSection.Show();
     }
 
+    protected override void UpdateLocalization()
+    {
+        _battlePassSection.UpdateLocalization();
+        G.Season.Fill(_battlePassSection);
+    }
+
     protected override void OnDispose() => G.Season.Leave(_battlePassSection);
 }
