@@ -3,11 +3,12 @@ using System.Reflection;
 
 namespace Korvel.Engine;
 
-/// <summary>Component and data-asset classes by the short name that content uses.</summary>
+/// <summary>Component and data-asset classes by the short name that content uses. Two that share one are written in full.</summary>
 public static class ComponentTypes
 {
     static readonly ConcurrentDictionary<Assembly, bool> Read = new();
     static readonly ConcurrentDictionary<string, Type> Types = new();
+    static readonly ConcurrentDictionary<string, bool> Shared = new();
 
     static ComponentTypes() => Add(typeof(ComponentTypes).Assembly);
 
@@ -19,9 +20,13 @@ public static class ComponentTypes
         foreach (var type in assembly.GetTypes())
             if (!type.IsAbstract && !type.IsGenericTypeDefinition
                 && (type.IsSubclassOf(typeof(Component)) || type.IsSubclassOf(typeof(DataAsset))))
+            {
+                Types[type.FullName!] = type;
                 if (!Types.TryAdd(type.Name, type) && Types[type.Name] != type)
-                    throw new InvalidOperationException($"Two components are called {type.Name}");
+                    Shared[type.Name] = true;
+            }
     }
 
-    public static Type? Find(string name) => Types.GetValueOrDefault(name);
+    public static Type? Find(string name) => Shared.ContainsKey(name)
+        ? throw new FormatException($"Several components are called {name}: write the name with its namespace") : Types.GetValueOrDefault(name);
 }

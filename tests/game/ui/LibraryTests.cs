@@ -32,6 +32,44 @@ public class LibraryTests
         static string Texts(Transform at) => string.Join(' ', at.GetComponentsInChildren<Label>().Select(label => label.Text));
     }
 
+    /// <summary>Two classes are called LevelRewardFiller, so the template names this one in full.</summary>
+    [Fact]
+    public void A_new_item_fills_first_by_what_was_won_and_then_by_what_a_video_would_add()
+    {
+        using var stage = new WindowStage();
+        var ground = UI.Show<StartLevelWindow>();
+        var filler = Assets.Create<LevelRewardFiller>("UI/Elements/LevelReward", ground.Transform);
+        var (bar, possible) = (filler.Object.GetChild<Image>("Bar"), filler.Object.GetChild<Image>("Possible"));
+        int completed = 0;
+        filler.OnCompletedFilling += () => completed++;
+        filler.SetItem(G.Configs.Get<ConfLevelReward>(G.Configs.GetList().First(entry => entry.Value == typeof(ConfLevelReward)).Key), 0.25f);
+        Assert.Equal("New item 25%", filler.Object.GetChild<Label>("Text").Text);
+
+        filler.FillTo(0.5f, 0.75f, hidePossibleProgress: false, fillingTime: 0);
+        stage.Run(2.1f);
+        Assert.Equal("New item 50%", filler.Object.GetChild<Label>("Text").Text);
+        Assert.Equal((0.5f, 0), (bar.FillAmount, completed));
+        stage.Run(1);
+        Assert.Equal((0.75f, 1), (possible.FillAmount, completed));
+
+        filler.FillTo(1, 0, hidePossibleProgress: true, fillingTime: 0.5f);
+        stage.Run(0.6f);
+        Assert.Equal((1f, 0f, 2), (bar.FillAmount, possible.FillAmount, completed));
+        Assert.Empty(stage.Host.Errors);
+    }
+
+    [Fact]
+    public void A_button_changes_its_plate_with_its_priority()
+    {
+        using var stage = new WindowStage();
+        var button = new SceneObject("Button");
+        var image = button.AddComponent<Image>();
+        var changer = button.AddComponent<ButtonPrioritySpriteChanger>();
+        Assert.Equal("defaultPriorityButton", image.Sprite!.Name);
+        changer.SetType(EnumPriorityType.ACCENT);
+        Assert.Equal("accentPriorityButton", image.Sprite.Name);
+    }
+
     /// <summary>Empty as it is, it must not stand between the player and what lies below.</summary>
     [Fact]
     public void The_layer_before_a_level_leaves_other_windows_their_touches()

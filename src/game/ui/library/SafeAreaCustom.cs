@@ -1,0 +1,25 @@
+namespace Korvel.Vosk;
+
+/// <summary>Keeps the lower or the upper edge of its rectangle inside the part of the screen that nothing covers, once.</summary>
+public sealed class SafeAreaCustom : Component
+{
+    [Authored] bool _safeBottom, _safeTop;
+
+    public Rect LastSafeArea { get; private set; }
+
+    public RectTransform Panel => (RectTransform)Transform;
+
+    public void Refresh(Rect safeArea)
+    {
+        if (safeArea == LastSafeArea)
+            return;
+        LastSafeArea = safeArea;
+        if (_safeBottom)
+            Panel.AnchorMin = new Vector2(safeArea.X, safeArea.Y) / Host.Current.ScreenSize;
+        if (_safeTop)
+            Panel.AnchorMax = new Vector2(safeArea.Right, safeArea.Top) / Host.Current.ScreenSize;
+    }
+
+    /// <summary>Nothing covers a window on a desktop.</summary>
+    protected override void OnFirstRun() => Refresh(new(0, 0, Host.Current.ScreenSize.X, Host.Current.ScreenSize.Y));
+}
