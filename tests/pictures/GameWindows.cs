@@ -26,6 +26,8 @@ sealed class GameWindows(Host host)
         ["MainWindow"] = Menu,
         ["SecondMap"] = Menu with { Open = static () => Reach(1) },
         ["ThirdMap"] = Menu with { Open = static () => Reach(2) },
+        ["FourthMap"] = Menu with { Open = static () => Reach(3) },
+        ["FifthMap"] = Menu with { Open = static () => Reach(4) },
         ["Arsenal"] = Menu with { Open = static () => Page(1) },
         ["Market"] = Menu with { Open = static () => Page(2) },
         ["MarketBest"] = Menu with { Open = static () => { Save.Upgrades.SetLevel(G.Configs.Get<ConfItemStats>("@upgrades/pistol").id, 5); Page(2); } },
