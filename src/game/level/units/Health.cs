@@ -100,31 +100,32 @@ public struct HeroUIView : IRemovable
     }
 }
 
+/// <summary>Follows hits and what comes back by itself.</summary>
 public sealed class HealthBarUpdateSystem : EntitySystem
 {
-    Filter _hits = null!;
+    Filter _seen = null!;
 
-    public override void Init() => _hits = new FilterQuery().With<DamageEvent>().In(World);
+    public override void Init() => _seen = new FilterQuery().With<Health>().With<HeroUIView>().In(World);
 
     public override void Run()
     {
-        foreach (var hit in _hits)
-            if (hit.Get<DamageEvent>().receiver is { IsAlive: true } unit && unit.Has<HeroUIView>() && unit.Get<HeroUIView>().view is { } view && view.IsAlive())
-                view.HealthBar.UpdateResource(unit.Get<Health>().Normalize);
+        foreach (var unit in _seen)
+            if (unit.Get<HeroUIView>().view is { } view && view.IsAlive())
+                view.HealthBar.Follow(unit.Get<Health>().Normalize);
     }
 }
 
 public sealed class StaminaBarUpdateSystem : EntitySystem
 {
-    Filter _changed = null!;
+    Filter _seen = null!;
 
-    public override void Init() => _changed = new FilterQuery().With<Stamina>().With<HeroUIView>().With<StaminaChangeEvent>().In(World);
+    public override void Init() => _seen = new FilterQuery().With<Stamina>().With<HeroUIView>().In(World);
 
     public override void Run()
     {
-        foreach (var unit in _changed)
-            if (unit.Get<HeroUIView>().view is { } view && view.IsAlive())
-                view.ManaBar.UpdateResource(unit.Get<Stamina>().normalized);
+        foreach (var unit in _seen)
+            if (unit.Get<HeroUIView>().view is { } view && view.IsAlive() && unit.Get<Stamina>().max > 0)
+                view.ManaBar.Follow(unit.Get<Stamina>().normalized);
     }
 }
 

@@ -73,6 +73,8 @@ public sealed class HeroView : Component
 /// <summary>A bar, and behind it what was lost a moment ago.</summary>
 public sealed class ResourceBar : Component
 {
+    const float Least = 0.005f;
+
     [Authored] Image _instantBar = null!, _backBar = null!;
     [Authored] float _backBarDelay, _backBarSpeed;
 
@@ -84,6 +86,14 @@ public sealed class ResourceBar : Component
         _updateBackBar?.Kill();
         _updateBackBar = Tweens.Float(() => _backBar.FillAmount, value => _backBar.FillAmount = value, normalizedHealth, _backBarSpeed)
             .Delayed(_backBarDelay).OwnedBy(this);
+    }
+
+    /// <summary>The same, for whoever asks in each frame.</summary>
+    public void Follow(float part)
+    {
+        part = Math.Clamp(part, 0, 1);
+        if (MathF.Abs(part - _instantBar.FillAmount) > Least || part == 0 && _instantBar.FillAmount > 0)
+            UpdateResource(part);
     }
 
     public void SetColor(EnumParty party)

@@ -6,7 +6,7 @@ namespace Korvel.Vosk;
 static class UnitParts
 {
     const string FriendView = "UI/Bars/Friend";
-    static readonly Vector3 OverHead = new(0, 2.2f, 0);
+    static readonly Vector3 OverHead = new(0, 1.9f, 0);
 
     const float BodyRadius = 0.3f;
 
