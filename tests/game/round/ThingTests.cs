@@ -204,6 +204,39 @@ public class ThingTests
     }
 
     [Fact]
+    public void A_friend_on_her_knees_gets_up_while_the_enemies_are_kept_off_her_and_else_is_lost()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName, seed: 3);
+        Assert.True(driver.Begin(20));
+        driver.Until("she hides beside the player", 20, static () => Friends().Count == 1 && GameDriver.State(Friends()[0]) == "cover");
+        var friend = Friends()[0];
+        var person = new HumanBot(driver, 3);
+        driver.Until("she falls to her knees", 60, IsDown, () => { Weaken(); person.Fight(); });
+        driver.Until("she is up again", 60, () => !IsDown(), () => { Heal(); person.Fight(); });
+        Assert.Equal(0.5f, friend.Get<ecs.Health>().Normalize, 0.02f);
+        driver.Hide();
+        friend.Get<ecs.Stamina>().current = 5;
+        driver.Until("the level is lost without her", 120, static () => GameDriver.Sees("LoseWindow"), Weaken);
+
+        bool IsDown() => GameDriver.State(friend) == "down";
+
+        static List<Entity> Friends() => Bindings.UnitNatives.GetUnits(EnumParty.FRIEND);
+
+        void Weaken()
+        {
+            Heal();
+            if (friend.IsAlive && !IsDown())
+                friend.Get<ecs.Health>().Current = 2;
+        }
+
+        static void Heal()
+        {
+            if (!GameDriver.Sees("LoseWindow"))
+                GameDriver.Unit.Get<ecs.Health>().Current = 200;
+        }
+    }
+
+    [Fact]
     public void Who_stands_below_a_broken_lamp_stands_in_the_dark()
     {
         using var driver = Play("thing-lamp");
