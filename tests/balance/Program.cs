@@ -66,7 +66,10 @@ static Result? Play(int level, int seed, uint strength)
             idle = busy ? 0 : idle + GameDriver.Frame;
             longestIdle = Math.Max(longestIdle, idle);
         }
-        return new(health > 0 && seconds < LongestLevel, seconds, Math.Max(0, health), longestIdle, referee.Faults);
+        // Whom he had to save or to stop may have lost him the level, although he stands.
+        for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
+            driver.Step();
+        return new(health > 0 && seconds < LongestLevel && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, referee.Faults);
     }
     finally
     {

@@ -225,7 +225,7 @@ public class ThingTests
         void Weaken()
         {
             Heal();
-            if (friend.IsAlive && !IsDown())
+            if (friend.IsAlive && friend.Get<ecs.Health>().Current > 2)
                 friend.Get<ecs.Health>().Current = 2;
         }
 
