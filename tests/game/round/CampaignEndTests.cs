@@ -30,6 +30,8 @@ public class CampaignEndTests
             driver.Press("MainWindow", "Pages/Content/Level/Earlier");
         driver.Touch(GameDriver.Find("MainWindow", "Pages/Content/Level/Map").GetComponentsInChildren<MapLevelView>()[1].Transform);
         driver.Press("LevelInfoWindow", "Card/Play");
+        driver.Until("the loading picture", 5, static () => GameDriver.Sees("LoadLevelWindow"));
+        Assert.Equal("NORDKAI YARD", GameDriver.Text("LoadLevelWindow", "Title"));
         driver.Until("the level", 15, RoundTests.InLevel);
         Assert.Equal("Yard2", Scenes.Active.Name);
     }

@@ -27,7 +27,8 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         ShowPicture();
-        _title.Text = Localization.Translate(WorldNavigator.GetCurrentLocation().name).ToUpperInvariant();
+        var place = G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null;
+        _title.Text = Localization.Translate((place ?? WorldNavigator.GetCurrentLocation()).name).ToUpperInvariant();
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
         _loaderView.Fill(0.3f);
