@@ -51,6 +51,20 @@ public interface IProductSDK
     void AddEvent(string eventName);
 }
 
+/// <summary>Counts nothing. Whoever counts only some events begins with it.</summary>
+public class NullProductSDK : IProductSDK
+{
+    public virtual void Init() { }
+
+    public virtual void AddProgressionEvent(EnumProductProgressStatus status, string progression) { }
+
+    public virtual void AddResourcesEvent(EnumProductResourcesFlow flow, string currency, float amount, string itemType, string itemId) { }
+
+    public virtual void AddAdEvent(EnumProductAdAction adAction, EnumProductAdType adType, string adSdkName, string adPlacement) { }
+
+    public virtual void AddEvent(string eventName) { }
+}
+
 /// <summary>Passes every event on to all who count, in the order in which they were given.</summary>
 public static class ProductStatistics
 {
@@ -81,10 +95,36 @@ public static class ProductStatistics
     public static void AddEvent(string eventName) => Sinks.ForEach(sdk => sdk.AddEvent(eventName));
 }
 
-public static class SDK
+/// <summary>Somebody who knows where players come from, and wants to hear how far they get.</summary>
+public interface IUserAcquisitionSDK
 {
-    public static void Init(IReadOnlyList<IProductSDK>? sdks) => ProductStatistics.Init(sdks);
+    void Init();
 
-    /// <summary>Connects again after a pause; no service here has a connection of its own.</summary>
-    public static void Reconnect() { }
+    void SendEvent(string eventName);
+}
+
+public sealed class NullUserAcquisitionSDK : IUserAcquisitionSDK
+{
+    public void Init() { }
+
+    public void SendEvent(string eventName) { }
+}
+
+/// <summary>Passes events on to the one who attributes players.</summary>
+public static class UserAcquisition
+{
+    sealed class State
+    {
+        public IUserAcquisitionSDK Sink = new NullUserAcquisitionSDK();
+    }
+
+    public static IUserAcquisitionSDK sdk
+    {
+        get => Host.Current.Store<State>().Sink;
+        set => Host.Current.Store<State>().Sink = value;
+    }
+
+    public static void Init() => sdk.Init();
+
+    public static void SendEvent(string eventName) => sdk.SendEvent(eventName);
 }

@@ -268,4 +268,23 @@ public sealed class FrameworkTests : IDisposable
         Assert.Equal(0, AudioOutput.Current.Volume);
         Assert.Equal("Sound nothing not found!", Assert.Throws<Exception>(() => Sound.Play("nothing")).Message);
     }
+
+    [Fact]
+    public void A_key_hides_all_windows_and_brings_them_back()
+    {
+        UI.Show<PlainWindow>();
+        UI.Show<FrontWindow>();
+        new SceneObject("Keys").AddComponent<CreativeHotkeys>();
+        Assert.Equal(["", "PlainWindow FrontWindow", ""], new[] { 1, 2, 3 }.Select(_ =>
+        {
+            Keyboard.Current.Press(' ');
+            Run(0.5f);
+            return Stack;
+        }));
+        UI.Show<SlidingWindow>();               // the game has gone on
+        Keyboard.Current.Press(' ');
+        Run(0.5f);
+        Assert.Equal("SlidingWindow", Stack);
+        Assert.Empty(_host.Errors);
+    }
 }

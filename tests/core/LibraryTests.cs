@@ -264,4 +264,38 @@ public sealed class LibraryTests : IDisposable
         shots = 3;
         Assert.Equal(["wave 2", "shots 3", "time 0.5"], log.Lines);
     }
+
+    [Fact]
+    public void A_bag_gives_each_thing_once_in_a_round()
+    {
+        var bag = new ecs.ShuffleBag<string>();
+        bag.Add("a");
+        bag.Add("b", 2);
+        bag.Add("c");
+        var firsts = new HashSet<string>();
+        for (int round = 0; round < 60; round++)
+        {
+            string[] given = [bag.Next(), bag.Next(), bag.Next(), bag.Next()];
+            Assert.Equal("abbc", string.Concat(given.Order()));
+            firsts.Add(given[0]);
+        }
+        Assert.Equal(3, firsts.Count);
+        bag.Reset();
+        Assert.Equal(0, bag.Size);
+        ecs.AnimName idle = "Idle", number = 123;
+        Assert.Equal(($"{Engine.Animation.Animator.HashOf("Idle")}(Idle)", "123()"), (idle.ToString(), number.ToString()));
+    }
+
+    [Fact]
+    public void A_tree_is_raised_into_another_layer()
+    {
+        var leaf = Tree("Leaf");
+        var root = Tree("Root", leaf);
+        Renderer trunk = root.Object.AddComponent<Renderer>(), crown = leaf.Object.AddComponent<Renderer>();
+        crown.SortingOrder = 3;
+        root.AddRendererSortingOrderRecursive(10, "Trees");
+        Assert.Equal((10, 13, "Trees"), (trunk.SortingOrder, crown.SortingOrder, crown.SortingLayer));
+        root.SetRendererSortingOrderRecursive(2);
+        Assert.Equal((2, 2, "Trees"), (trunk.SortingOrder, crown.SortingOrder, crown.SortingLayer));
+    }
 }

@@ -62,4 +62,19 @@ public static partial class Extensions
     }
 
     public static T? GetFirstComponent<T>(this Component self) where T : class => self.GetComponentInChildren<T>(inactive: true);
+
+    /// <summary>Raises all renderers of an object and below it, and puts them into a layer where one is given.</summary>
+    public static void AddRendererSortingOrderRecursive(this Transform tfm, int add_order, string? layer = null) =>
+        Sort(tfm, order => order + add_order, layer);
+
+    public static void SetRendererSortingOrderRecursive(this Transform tfm, int order, string? layer = null) => Sort(tfm, _ => order, layer);
+
+    public static void UpdateRendererSortingOrderRecursive(this Transform tfm, int base_order, string? layer = null) =>
+        tfm.AddRendererSortingOrderRecursive(base_order, layer);
+
+    static void Sort(Transform root, Func<int, int> change, string? layer)
+    {
+        foreach (var renderer in root.GetComponentsInChildren<Renderer>(inactive: true))
+            (renderer.SortingOrder, renderer.SortingLayer) = (change(renderer.SortingOrder), layer ?? renderer.SortingLayer);
+    }
 }

@@ -42,6 +42,11 @@ sealed class DrawList
     public List<GpuMesh> World { get; } = [];
     public List<(GpuMesh Mesh, uint Atlas)> Paint { get; } = [];
     public ReadOnlySpan<DrawnModel> Models => CollectionsMarshal.AsSpan(_pool)[.._models];
+
+    /// <summary>Those among the models that lie in layers, and the holes that some of them are seen through.</summary>
+    public List<(Engine.Renderer Thing, DrawnModel Model)> Layers { get; } = [];
+    public List<(SpriteMask Mask, DrawnModel Model)> Masks { get; } = [];
+
     public SpriteVertex[] Sprites { get; } = new SpriteVertex[MostSprites * 6];
     public int SpriteVertices { get; set; }
 
@@ -52,6 +57,8 @@ sealed class DrawList
         (Saturation, Veil) = (1, default);
         World.Clear();
         Paint.Clear();
+        Layers.Clear();
+        Masks.Clear();
     }
 
     public DrawnModel AddModel(GpuMesh mesh)
@@ -61,7 +68,7 @@ sealed class DrawList
         var model = _pool[_models++];
         model.Mesh = model.Shadow = mesh;
         (model.Base, model.Tint, model.Rim, model.RimRange, model.Outline) = (Vector4.One, default, default, new(0, 1), null);
-        model.GrainOffset = default;
+        (model.GrainOffset, model.IsInLayer) = (default, false);
         return model;
     }
 }
@@ -88,6 +95,9 @@ sealed class DrawnModel
 
     /// <summary>How far the grain of its surface has moved.</summary>
     public Vector2 GrainOffset { get; set; }
+
+    /// <summary>It is drawn after the others, or is the hole of a mask.</summary>
+    public bool IsInLayer { get; set; }
 
     /// <summary>A colored edge around it, if it has one.</summary>
     public Outline? Outline { get; set; }

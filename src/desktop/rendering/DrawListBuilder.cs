@@ -259,6 +259,13 @@ sealed class DrawListBuilder
             model.Outline = renderer.GetComponentInParent<Outline>() is { } outline && outline.IsShownTo(camera) ? outline : null;
             if (renderer.FirstMaterial is { } material)
                 Paint(model, material, drawList.Day);
+            model.IsInLayer = renderer.IsSorted || renderer.Mask != null;
+            if (renderer.Mask is { } mask)
+                drawList.Masks.Add((mask, model));
+            else if (model.IsInLayer)
+                drawList.Layers.Add((renderer, model));
+            if (renderer.Mask != null || renderer.IsMasked)
+                model.Shadow = null;
         }
     }
 

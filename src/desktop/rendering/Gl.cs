@@ -14,7 +14,7 @@ static unsafe class Gl
     public const uint Framebuffer = 0x8D40, ReadFramebuffer = 0x8CA8, DrawFramebuffer = 0x8CA9;
     public const uint ColorAttachment = 0x8CE0, DepthStencilAttachment = 0x821A;
     public const uint Texture2D = 0x0DE1, CompareMode = 0x884C, Rgba = 0x1908, UnsignedByte = 0x1401;
-    public const uint StencilTest = 0x0B90, StencilBit = 0x400, Always = 0x0207, NotEqual = 0x0205, Keep = 0x1E00, Replace = 0x1E01;
+    public const uint StencilTest = 0x0B90, StencilBit = 0x400, Always = 0x0207, Equal = 0x0202, NotEqual = 0x0205, Keep = 0x1E00, Replace = 0x1E01;
 
     /// <summary>Compared with what has been drawn there.</summary>
     public const uint NotBehind = 0x0203, Behind = 0x0204;

@@ -176,18 +176,24 @@ sealed unsafe class WorldPainter : IDisposable
     {
         Begin(_body, drawList, 0.55f);
         foreach (var model in drawList.Models)
-        {
-            _body.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
-            _body.Set("base", model.Base);
-            _body.Set("tint", model.Tint);
-            _body.Set("outline", model.Rim);
-            _body.Set("outlineRange", model.RimRange);
-            _body.Set("grainOffset", model.GrainOffset);
-            if (_quality.Simple)
-                model.Mesh.DrawSeen(drawList.View.Eye, model.Bones);
-            else
-                model.Mesh.Draw();
-        }
+            if (!model.IsInLayer)
+                DrawModel(model, drawList.View.Eye);
+        if (drawList.Layers.Count > 0)
+            LayerPainter.Draw(drawList, DrawModel);
+    }
+
+    void DrawModel(DrawnModel model, Vector3 eye)
+    {
+        _body.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
+        _body.Set("base", model.Base);
+        _body.Set("tint", model.Tint);
+        _body.Set("outline", model.Rim);
+        _body.Set("outlineRange", model.RimRange);
+        _body.Set("grainOffset", model.GrainOffset);
+        if (_quality.Simple)
+            model.Mesh.DrawSeen(eye, model.Bones);
+        else
+            model.Mesh.Draw();
     }
 
     void DrawSky(DrawList drawList)

@@ -1,3 +1,5 @@
+using System.Reflection;
+
 namespace Korvel.Engine.Entities;
 
 /// <summary>One rule of a world. All of a list are initialized, run and destroyed in list order.</summary>
@@ -11,6 +13,10 @@ public abstract class EntitySystem
 
     public virtual void Destroy() { }
 }
+
+/// <summary>A field of a system that its list fills with the shared object of that type, before the system begins.</summary>
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class InjectedAttribute : Attribute;
 
 /// <summary>
 /// Systems in order; a list can stand inside another. One-frame components go after the last system has run, in the order
@@ -38,6 +44,19 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
             foreach (var entity in filter)
                 entity.Remove<T>();
         });
+        return this;
+    }
+
+    /// <summary>Gives an object to all systems that want one of its type.</summary>
+    public SystemList Inject(object shared)
+    {
+        foreach (var system in _systems)
+            if (system is SystemList list)
+                list.Inject(shared);
+            else
+                foreach (var field in system.GetType().GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic))
+                    if (field.IsDefined(typeof(InjectedAttribute)) && field.FieldType.IsInstanceOfType(shared))
+                        field.SetValue(system, shared);
         return this;
     }
 

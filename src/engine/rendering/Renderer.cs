@@ -75,12 +75,28 @@ public sealed class Renderer : Component
     /// <summary>1 and 2 leave out details, for what is seen from afar.</summary>
     [Authored] public int Coarse;
 
+    /// <summary>
+    /// Of flat things that lie in one plane the highest is seen: that of the later layer, by their names, and among those of one
+    /// layer that of the higher order.
+    /// </summary>
+    [Authored] public int SortingOrder;
+    [Authored] public string SortingLayer = "";
+
+    /// <summary>Seen only where a <see cref="SpriteMask"/> for its order lies over it.</summary>
+    [Authored] public bool IsMasked;
+
     /// <summary>Half the size of the box around it, and its middle above the object.</summary>
     [Authored] public Vector3 Extents = new(0.5f, 0.95f, 0.5f);
     [Authored] public Vector3 Center = new(0, 0.92f, 0);
 
     /// <summary>What a table would say to draw its shape.</summary>
     public string Line => $"{Shape} 0 0 0 {string.Join(' ', Colors.Select(static color => $"{color.Key}={color.Value}"))}";
+
+    /// <summary>Whether it lies in a layer of its own, not simply where its depth puts it.</summary>
+    public bool IsSorted => SortingOrder != 0 || SortingLayer.Length > 0 || IsMasked;
+
+    /// <summary>It is no thing but the hole of this mask.</summary>
+    public SpriteMask? Mask { get; internal set; }
 
     /// <summary>The box around its shape, in the object's own space; none without a shape.</summary>
     public Box? ShapeBox => Shape.Length > 0 ? ShapeReader.BoxOf(Line) : null;
@@ -107,4 +123,22 @@ public sealed class Renderer : Component
     protected internal override void OnEnabled() => Host.Current.Store<ActiveList<Renderer>>().Items.Add(this);
 
     protected internal override void OnDisabled() => Host.Current.Store<ActiveList<Renderer>>().Items.Remove(this);
+}
+
+/// <summary>Makes a hole of the shape on its object: through it masked things are seen whose order lies between its two.</summary>
+public sealed class SpriteMask : Component
+{
+    [Authored] public int BackSortingOrder, FrontSortingOrder;
+
+    public bool Shows(Renderer thing) => thing.SortingOrder >= BackSortingOrder && thing.SortingOrder <= FrontSortingOrder;
+
+    protected internal override void OnEnabled() => Set(this);
+
+    protected internal override void OnDisabled() => Set(null);
+
+    void Set(SpriteMask? mask)
+    {
+        if (GetComponent<Renderer>() is { } renderer)
+            renderer.Mask = mask;
+    }
 }

@@ -3,6 +3,13 @@ using System.Reflection;
 
 namespace Korvel.Engine;
 
+/// <summary>Another name, with its namespace, by which content knows a component.</summary>
+[AttributeUsage(AttributeTargets.Class)]
+public sealed class AlsoNamedAttribute(string fullName) : Attribute
+{
+    public string FullName => fullName;
+}
+
 /// <summary>Component and data-asset classes by the short name that content uses. Two that share one are written in full.</summary>
 public static class ComponentTypes
 {
@@ -22,6 +29,11 @@ public static class ComponentTypes
                 && (type.IsSubclassOf(typeof(Component)) || type.IsSubclassOf(typeof(DataAsset))))
             {
                 Types[type.FullName!] = type;
+                if (type.GetCustomAttribute<AlsoNamedAttribute>() is { FullName: var other })
+                {
+                    Types[other] = type;
+                    Types.TryAdd(other[(other.LastIndexOf('.') + 1)..], type);
+                }
                 if (!Types.TryAdd(type.Name, type) && Types[type.Name] != type)
                     Shared[type.Name] = true;
             }

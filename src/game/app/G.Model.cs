@@ -25,7 +25,7 @@ public sealed partial class G
         public bool IsPause, CanPauseGame = true, MainLoaderIsVisible;
 
         /// <summary>The error of the first save in a row that failed.</summary>
-        public MetaData.PersistError SaveFailure;
+        public SaveResult SaveFailure;
         public bool KnowsSaveFailure;
     }
 

@@ -65,6 +65,7 @@ public sealed partial class G
         OutsideServices.Current.Mediation ??= new LocalMediation(new ClipPlayer(), BuildSettings.CHEATS_ENABLE);
         Ads.Init();
         ChangeLevelLoader();
+        UserAcquisition.sdk = new AttributionServiceSDK();
         SDK.Init([Metrics]);
         RemoteConfigs.OnFetchComplete += TakeRemoteValues;
         RemoteConfigs.Init().Forget();

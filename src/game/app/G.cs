@@ -53,15 +53,15 @@ public sealed partial class G : Singleton<G>
     {
         if (State.GameData is not { } data)
             return false;
-        var error = data.SaveLocal();
-        if (error.IsOk)
+        var result = new SaveResult(data.SaveLocal());
+        if (result.IsOk)
         {
             State.SaveFailure = default;
             return true;
         }
         Log.Error("[Korvel] G.SaveGameState: Save game state ended with error.");
         if (State.SaveFailure.IsOk)
-            (State.SaveFailure, State.KnowsSaveFailure) = (error, false);
+            (State.SaveFailure, State.KnowsSaveFailure) = (result, false);
         return false;
     }
 
@@ -71,7 +71,7 @@ public sealed partial class G : Singleton<G>
         if (State.SaveFailure.IsOk || State.KnowsSaveFailure || MainLoaderIsVisible || !UI.IsShowed<MainWindow>() && !UI.IsShowed<WinWindow>())
             return;
         State.KnowsSaveFailure = true;
-        WindowsHelper.ShowConfirmationWindow(State.SaveFailure.Code == MetaData.PersistCode.IO_ERR_DISK_FULL ? "Failure/DiskFull" : "Failure/NotSaved");
+        WindowsHelper.ShowConfirmationWindow(State.SaveFailure.IsStorageFullError ? "Failure/DiskFull" : "Failure/NotSaved");
     }
 
     /// <summary>Scripts decide when the player may be asked. From then on it begins anew with remote values that come later.</summary>

@@ -51,6 +51,14 @@ public sealed class CloseLevelUIAfterDestroyWorldSystem : EntitySystem
     }
 }
 
+/// <summary>Takes the level's scene away together with its world. The game's script waits for that instead, so no list has it.</summary>
+public sealed class DestroyLevelSystem : EntitySystem
+{
+    [Injected] readonly Korvel.Vosk.Levels.ILevelLoader _loader = null!;
+
+    public override void Destroy() => _loader.UnloadLevelAsync().Forget();
+}
+
 public sealed class WaitLevelResultSystem : EntitySystem
 {
     Filter _requests = null!, _levels = null!;

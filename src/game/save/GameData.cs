@@ -15,6 +15,16 @@ public enum LoadOrCreateStatus
 
 public readonly record struct LoadOrCreateResult(LoadOrCreateStatus Status, PersistError PersistError);
 
+/// <summary>How saving went, for whoever tells the player.</summary>
+public readonly record struct SaveResult(PersistError LocalErr)
+{
+    public bool IsOk => LocalErr.IsOk;
+
+    public bool IsStorageFullError => LocalErr.Code == PersistCode.IO_ERR_DISK_FULL;
+
+    public override string ToString() => $"local err: {LocalErr}";
+}
+
 /// <summary>Who the player is, inside a record.</summary>
 public readonly record struct RegistrationData(string extId, uint playerId, ulong regTime);
 

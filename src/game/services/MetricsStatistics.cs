@@ -8,17 +8,9 @@ namespace Korvel.Vosk;
 /// What happens in the game, for the log and for a service that counts it. What happens before the player has answered waits for the
 /// answer.
 /// </summary>
-public sealed class MetricsStatistics : IProductSDK
+public sealed class MetricsStatistics : NullProductSDK
 {
-    public void Init() { }
-
-    public void AddProgressionEvent(EnumProductProgressStatus status, string progression) { }
-
-    public void AddResourcesEvent(EnumProductResourcesFlow flow, string currency, float amount, string itemType, string itemId) { }
-
-    public void AddAdEvent(EnumProductAdAction adAction, EnumProductAdType adType, string adSdkName, string adPlacement) { }
-
-    public void AddEvent(string eventName) => Send(eventName, "Progression", eventName, null);
+    public override void AddEvent(string eventName) => Send(eventName, "Progression", eventName, null);
 
     public void AddEvent(string group, string eventName, object? value = null) =>
         Send($"{group}/{eventName}_{value}", group, eventName, value);

@@ -3,13 +3,18 @@
 namespace Korvel.Vosk;
 
 /// <summary>How the systems of a world are made, and what they are given.</summary>
-public sealed class SystemsData(Func<EntityWorld, SystemList> createSystems)
+public sealed class SystemsData(Func<EntityWorld, SystemList> createSystems, params object[] injects)
 {
     public Func<EntityWorld, SystemList> CreateSystems { get; } = createSystems;
+
+    /// <summary>Shared objects, for the systems that have a field for them.</summary>
+    public IReadOnlyList<object> Injects { get; } = [.. injects];
 
     public SystemList MakeSystems(EntityWorld world)
     {
         var systems = CreateSystems(world);
+        foreach (object shared in Injects)
+            systems.Inject(shared);
         systems.Init();
         return systems;
     }

@@ -28,6 +28,9 @@ public static class Integration
         .Add(new WaitShootEventSystem())
         .Add(new CreateAimSystem())
         .Add(new JoystickInputSystem())
+        .Add(new InputJoystickSystem())
+        .Add(new NavAgentMovementSystem())
+        .Add(new UnitAimSystem())
         .Add(new FilterUnitsSystem())
         .Add(new NeedDestroySystem())
         .Add(new TTLSystem())
@@ -61,6 +64,7 @@ public static class Integration
         .OneFrame<ApplyAbilityEvent>()
         .OneFrame<StopActiveAbilityEvent>()
         .OneFrame<PushEvent>()
+        .OneFrame<InputJoystickEvent>()
         .OneFrame<StaminaChangeEvent>()
         .OneFrame<DamageEvent>()
         .OneFrame<FloatTextEvent>()
@@ -88,6 +92,20 @@ public static class Integration
         }
         entity.Destroy();
     }
+}
+
+/// <summary>What all systems of a menu's world can have.</summary>
+public sealed class MenuSharedData
+{
+    public Korvel.Config.Configs? Configs { get; init; }
+}
+
+/// <summary>What all systems of a level's world can have.</summary>
+public sealed class LevelSharedData
+{
+    public uint LocationId { get; init; }
+
+    public Korvel.Config.Configs? Configs { get; init; }
 }
 
 /// <summary>Marks an entity that is out of the game, but still there.</summary>

@@ -1,6 +1,7 @@
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
+using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
@@ -136,5 +137,75 @@ public sealed class MotionTests : IDisposable
             (arm.Position, below.LocalPosition) = (hand / 2, hand);
             return arm;
         }
+    }
+
+    [Fact]
+    public void Units_go_where_the_stick_says_and_turn_to_whom_they_attack()
+    {
+        Entity driven = Walker(), pushed = Walker(), aiming = Thing();
+        driven.Get<ecs.JoystickInputComponent>();
+        pushed.Get<ecs.InputJoystickTargetTag>();
+        aiming.Get<ecs.Unit>();
+        aiming.Get<ecs.UnitAimComponent>().aimSpeed = 90;
+        aiming.Get<ecs.Combatant>().Target = Thing(new(5, 3, 0));
+        (JoystickInput.Instance.IsPressed, JoystickInput.Instance.Axis) = (true, Vector2.UnitX);
+        _level.NewEntity().Get<ecs.InputJoystickEvent>().axis = -Vector2.UnitY;
+        Frames(25);
+        Assert.Equal((1, -1), (MathF.Sign(driven.Get<ecs.TRS>().pos.X), MathF.Sign(pushed.Get<ecs.TRS>().pos.Z)));
+        Assert.InRange(Maths.Angle(aiming.Get<ecs.TRS>().forward, Vector3.UnitZ), 43, 47);
+        JoystickInput.Instance.IsPressed = false;
+        Frames(2);
+        var there = driven.Get<ecs.TRS>().pos;
+        Frames(25);
+        Assert.Equal(there, driven.Get<ecs.TRS>().pos);
+        Assert.Equal(Vector3.UnitX, aiming.Get<ecs.TRS>().forward, Near);
+
+        Entity Walker()
+        {
+            var unit = Thing();
+            unit.Get<ecs.TRS>().tfm!.Object.AddComponent<Korvel.Engine.NavAgent>();
+            unit.Get<ecs.NavAgent>().Init(unit.Get<ecs.TRS>().tfm!, null);
+            unit.Get<ecs.Unit>();
+            unit.Get<ecs.Combatant>();
+            unit.Get<ecs.MovementInputComponent>();
+            unit.Get<ecs.NavAgentMovementComponent>();
+            return unit;
+        }
+
+        void Frames(int count)
+        {
+            for (int i = 0; i < count; i++)
+            {
+                _stage.Run(0.02f);
+                G.ECS!.Update();
+            }
+        }
+
+        static bool Near(Vector3 one, Vector3 other) => Vector3.Distance(one, other) < 0.01f;
+    }
+
+    [Fact]
+    public void A_ray_meets_the_nearest_plane_and_bones_are_matched_by_name()
+    {
+        System.Numerics.Plane[] planes = [new(-Vector3.UnitZ, 9), new(Vector3.UnitY, 1), new(-Vector3.UnitZ, 4), new(Vector3.UnitZ, -4)];
+        Assert.Equal((2, 4), (ecs.MathUtils.HitPlanes(planes, new(default, Vector3.UnitZ), out float distance), distance));
+        Assert.Equal((-1, float.PositiveInfinity), (ecs.MathUtils.HitPlanes(planes[..1], new(default, -Vector3.UnitZ), out distance), distance));
+        Transform[] master = [.. new[] { "Hips", "Head", "Head" }.Select(name => new SceneObject(name).Transform)];
+        Assert.Equal([master[1], master[0]], ecs.MathUtils.GetCompatibleBones(master, [new SceneObject("Head").Transform, new SceneObject("Hips").Transform]));
+        Assert.Contains("Bone 'Tail' is missing", Assert.ThrowsAny<Exception>(() => ecs.MathUtils.GetCompatibleBones(master, [new SceneObject("Tail").Transform])).Message);
+        Assert.Equal((3, 1, 2), (ecs.MathUtils.Clamp(5, 1, 3), ecs.MathUtils.Clamp(0, 1, 3), ecs.MathUtils.Clamp(2, 1, 3)));
+    }
+
+    [Fact]
+    public void A_place_without_a_rotation_moves_and_does_not_turn()
+    {
+        var thing = new SceneObject("thing").Transform;
+        thing.Rotation = Maths.AngleAxis(90, Vector3.UnitY);
+        ((ecs.TR)new Vector3(1, 2, 3)).SetTo(thing);
+        ecs.TR.empty.SetTo(thing);
+        Assert.Equal((new(1, 2, 3), Maths.AngleAxis(90, Vector3.UnitY)), (thing.Position, thing.Rotation));
+        var (place, turn) = (Vector3.One, Quaternion.Identity);
+        ((ecs.TR)thing.Rotation).SetTo(ref place, ref turn);
+        Assert.Equal((Vector3.One, thing.Rotation), (place, turn));
     }
 }

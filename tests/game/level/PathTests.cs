@@ -107,4 +107,27 @@ public class PathTests
         host.Step(0.1f);
         Assert.Equal(target.Position, view.Transform.Position);
     }
+
+    [Fact]
+    public void A_rider_takes_another_path_at_the_next_junction_after_a_key()
+    {
+        using var host = new Host(new() { Content = new MemoryContent() });
+        var road = Path(false, new(0, 0, 0), new(0, 0, 10), new(0, 0, 20));
+        var toward = Path(false, new(0, 0, 30), new(0, 0, 20), new(0, 0, 10));         // meets the road against its way
+        var crossing = new SceneObject("Crossing").AddComponent<SplineNode>();
+        crossing.Connections = [new() { Spline = road, Point = 1 }, new() { Spline = toward, Point = 2 }];
+        var rider = new SceneObject("Cube").AddComponent<SplineFollower>();
+        rider.spline = road;
+        rider.Object.AddComponent<CubeMover>();
+        host.Step(0.02f);
+        rider.Move(11);
+        Assert.Same(road, rider.spline);
+        rider.SetPercent(0);
+        Keyboard.Current.Press('A');
+        host.Step(0.02f);
+        rider.Move(12);
+        Assert.Same(toward, rider.spline);
+        Assert.Equal((-1, 12), (rider.Direction, MathF.Round(rider.Transform.Position.Z, 1)));
+        Assert.Empty(host.Errors);
+    }
 }

@@ -183,4 +183,47 @@ public sealed class PropTests : IDisposable
             return part;
         }
     }
+
+    [Fact]
+    public void Flat_areas_are_filled_evenly_and_lie_on_the_ground_for_units()
+    {
+        var area = new SceneObject("area");
+        area.Transform.Position = new(10, 1, 7);
+        var box = With<BoxCollider2D>(area, ("Size", new Vector2(4, 2)));
+        var spawner = With<ecs.SpawnerBox2DCollider>(area, ("_collider", box));
+        var circle = With<CircleCollider2D>(area, ("Radius", 2f));
+        int inner = 0;
+        for (int i = 0; i < 1000; i++)
+        {
+            var place = spawner.GetPointOnCollider();
+            Assert.True(place is { X: >= 8 and <= 12, Y: 0, Z: >= 0 and <= 2 });
+            float distance = Vector2.Distance(new(10, 1), circle.GetRandomPoint());
+            Assert.True(distance <= 2.001f);
+            inner += distance < 1 ? 1 : 0;
+        }
+        Assert.InRange(inner, 180, 320);            // a quarter of the circle's area
+    }
+
+    [Fact]
+    public void What_stands_further_off_gets_a_lower_order_and_a_mask_goes_along()
+    {
+        var house = new SceneObject("house");
+        house.Transform.Position = new(10, 5, 3);
+        var wall = house.AddComponent<Renderer>();
+        var depth = With<ecs.IsoDepth>(house);
+        Assert.Equal((15987, 15987), (depth.curr_order, wall.SortingOrder));
+        depth.UpdateOrder(5);
+        Assert.Equal(15992, wall.SortingOrder);
+        var door = new SceneObject("door");
+        door.Transform.SetParent(house.Transform);
+        var mask = door.AddComponent<SpriteMask>();
+        With<ecs.IsoMask>(door, ("front", 2), ("back", -1));
+        var cart = new SceneObject("cart").AddComponent<Renderer>();
+        With<ecs.IsoDepthDynamic>(cart.Object);
+        Run(0.02f);
+        Assert.Equal((15994, 15991, 16000), (mask.FrontSortingOrder, mask.BackSortingOrder, cart.SortingOrder));
+        cart.Transform.Position = new(0.75f, 0, 0.75f);
+        Run(0.02f);
+        Assert.Equal(15998, cart.SortingOrder);     // 1.5 is 2
+    }
 }

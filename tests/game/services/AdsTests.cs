@@ -37,6 +37,7 @@ public sealed class AdsTests : IDisposable
     public void A_request_hears_of_its_own_video_only()
     {
         Begin();
+        Assert.Equal(["consent True", "start", "data options: 0", "ad tracking"], _network.Calls);
         Assert.Equal((1, 1, 1), (_network.Reward.Loads, _network.Between.Loads, _network.Lower.Loads));
         Ask("early");                                   // none is loaded yet
         _network.Reward.Bring();

@@ -3,7 +3,7 @@ using Korvel.Vosk.Outside;
 namespace Korvel.Vosk.Tests;
 
 /// <summary>A network whose videos come, go and fail as a test says. Everything asked of it is written down.</summary>
-sealed class FakeMediation(bool handsDataOn = false) : IMediation
+sealed class FakeMediation(bool handsDataOn = false) : IMediation, IAudienceNetwork
 {
     public event Action? Started;
     public event Action<Impression>? ImpressionTracked;
@@ -23,6 +23,12 @@ sealed class FakeMediation(bool handsDataOn = false) : IMediation
     IVideo IMediation.RewardedVideo => Reward;
 
     IVideo IMediation.Interstitial => Between;
+
+    public IAudienceNetwork AudienceNetwork => this;
+
+    public void SetDataProcessingOptions(IReadOnlyList<string> options) => Calls.Add($"data options: {options.Count}");
+
+    public void EnableAdTracking() => Calls.Add("ad tracking");
 
     public void SetConsent(bool given) => Calls.Add($"consent {given}");
 

@@ -1,6 +1,7 @@
 using System.Globalization;
 using Korvel.Engine;
 using Korvel.Logs;
+using Korvel.Vosk.Core.SDK;
 using Korvel.Vosk.Outside;
 using Orvano.Analytics.Attribution.Internal;
 using Orvano.Internal;
@@ -22,7 +23,7 @@ public sealed class MilestoneTests : IDisposable
         public void Report(string @event, IReadOnlyDictionary<string, object?> parameters) => heard.Add($"{name} {@event}" + string.Concat(
             parameters.Select(pair => string.Create(CultureInfo.InvariantCulture, $" {pair.Key}={pair.Value}"))));
 
-        public void Start(string appToken) => heard.Add($"{name} start {appToken}");
+        public void Start(AttributionConfig config) => heard.Add($"{name} start {config.AppToken} {config.Environment}");
 
         public void Track(string eventToken) => heard.Add($"{name} {eventToken}");
 
@@ -106,6 +107,69 @@ public sealed class MilestoneTests : IDisposable
         Assert.Equal(["metrics Progression rated_on_5=", "metrics Quality Init="], _heard);
     }
 
+    sealed class Network : ISocialService
+    {
+        Action? _complete;
+
+        public List<string> Calls { get; } = [];
+
+        public Action<bool>? Hide { get; private set; }
+
+        public bool HandsDataOn => true;
+
+        public bool IsInitialized { get; private set; }
+
+        public void Init(Action onComplete, Action<bool> onHidden)
+        {
+            Calls.Add("init");
+            (_complete, Hide) = (onComplete, onHidden);
+        }
+
+        public void ActivateApp() => Calls.Add("activate");
+
+        public void Answer(bool isGood)
+        {
+            IsInitialized = isGood;
+            _complete!();
+        }
+    }
+
+    [Fact]
+    public void A_social_service_starts_after_the_answer_and_may_cover_the_game()
+    {
+        var network = new Network();
+        OutsideServices.Current.Social = network;
+        SDK.Init(null);
+        Assert.Empty(network.Calls);
+        ConsentService.Answer(true);
+        network.Answer(false);
+        Assert.Equal(["init"], network.Calls);
+        network.Answer(true);
+        SDK.InitSocialSdk();
+        Assert.Equal(["init", "activate", "activate"], network.Calls);
+        network.Hide!(false);
+        Assert.Equal(0, Clock.Scale);
+        network.Hide(true);
+        Assert.Equal(1, Clock.Scale);
+    }
+
+    [Fact]
+    public void A_publisher_can_add_a_service_for_every_event()
+    {
+        ConsentService.Answer(true);
+        UserAcquisition.SendEvent("playtime_5");            // nobody attributes players yet
+        UserAcquisition.sdk = new AttributionServiceSDK();
+        SDK.Init([new NullProductSDK(), new StatsServiceSDK(OutsideServices.Current.StudioAnalytics)]);
+        UserAcquisition.SendEvent("playtime_5");
+        ProductStatistics.AddEvent("first_enter");
+        ProductStatistics.ProgressionEvent(EnumProductProgressStatus.FAIL, -5);
+        ProductStatistics.AdEvent(EnumProductAdAction.SHOW, EnumProductAdType.VIDEO, "none", "LevelEnd");
+        ProductStatistics.ResourcesEvent(EnumProductResourcesFlow.SOURCES, "gold", 2.5f, "offline", "1");
+        Assert.Equal(["attribution five", "studio first_enter", "studio progression status=FAIL progression=world_01 - location_-005",
+            "studio ad action=SHOW type=VIDEO network=none placement=LevelEnd",
+            "studio resources flow=SOURCES currency=gold amount=2.5 item_type=offline item_id=1"], _heard);
+    }
+
     [Fact]
     public void Each_full_minute_is_reported_and_no_second_is_lost()
     {
@@ -148,13 +212,13 @@ public sealed class MilestoneTests : IDisposable
         Assert.Empty(_heard);
         Assert.Equal(DateTime.Now, DateTime.Parse(Launch(), CultureInfo.InvariantCulture), TimeSpan.FromMinutes(1));
         ConsentService.Answer(true);
-        Assert.Equal(["attribution start vosk", "attribution opened"], _heard);
+        Assert.Equal(["attribution start vosk Production", "attribution opened"], _heard);
         AttributionWrapper.StartAttribution();
         var lines = new List<string>();
         Log.OnInfo = lines.Add;
         _attribution.Know(new("somewhere", null, null));
         Log.OnInfo = null;
-        Assert.Equal(["attribution start vosk", "metrics adjust_info adjust_network=somewhere adjust_campaign=empty adjust_creative=empty"], _heard[2..]);
+        Assert.Equal(["attribution start vosk Production", "metrics adjust_info adjust_network=somewhere adjust_campaign=empty adjust_creative=empty"], _heard[2..]);
         Assert.DoesNotContain(lines, line => line.Contains("somewhere", StringComparison.Ordinal));
 
         foreach (var (hours, times) in new[] { (30, 1), (50, 0), (0, 0) })

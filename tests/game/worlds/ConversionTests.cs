@@ -15,6 +15,8 @@ public class ConversionTests
         - PersonViewPointsAuthoringComponent: {data: {AimPoint: $Wheel}}
         - WheelsAC: {_wheels: [$Wheel, $Wheel]}
         - ScriptableActionsAC: {_actions: [{Type: MOVE, Target: $Wheel, Number: 2}]}
+        - CollisionAuthoringComponent: {data: {width: 2}}
+        - Korvel.Vosk.CollisionAreaSyncPosWithTRSTagAuthoringComponent
         - ViewLimitsAC: {_maxHorizontalAngle: [-30, 40]}
         children:
         - name: Wheel
@@ -42,6 +44,7 @@ public class ConversionTests
         Assert.Equal([wheel, wheel], entity.Get<ecs.Wheels>().Transforms);
         Assert.Same(wheel, entity.Get<ecs.PersonViewPoints>().AimPoint);
         Assert.Equal((wheel, 2f), Assert.Single(entity.Get<ecs.ScriptableActions>().Actions!) is var action ? (action.Target, action.Number) : default);
+        Assert.Equal((2, true), (entity.Get<ecs.CollisionRect>().width, entity.Has<ecs.CollisionAreaSyncPosWithTRSTag>()));
         Assert.Equal(40, entity.Get<ecs.ViewLimits>().MaxHorizontalAngle.Y);
 
         // A collider on a child counts for its entity, on the way in and on the way out.

@@ -202,4 +202,29 @@ public sealed class WorldTests : IDisposable
         _worlds.Update();
         Assert.Equal("game", Take());
     }
+
+    sealed class Loader : Levels.ILevelLoader
+    {
+        public int Unloads { get; private set; }
+
+        public Task LoadLevelAsync(string path) => Task.CompletedTask;
+
+        public Task UnloadLevelAsync()
+        {
+            Unloads++;
+            return Task.CompletedTask;
+        }
+    }
+
+    [Fact]
+    public void Systems_get_what_their_world_shares_and_a_scene_can_go_with_its_world()
+    {
+        var loader = new Loader();
+        _worlds.StartupWorld(EnumWorld.LEVEL, new()
+        {
+            UpdateData = new(world => new SystemList(world).Add(new SystemList(world).Add(new ecs.DestroyLevelSystem())), "something else", loader),
+        });
+        _worlds.Destroy(EnumWorld.LEVEL);
+        Assert.Equal(1, loader.Unloads);
+    }
 }

@@ -35,8 +35,8 @@ public sealed class DamageSystem : EntitySystem
     }
 }
 
-/// <summary>Bodies that show by themselves that they are hit do so; all others when their script says it.</summary>
-public sealed class UnitHitFeedbackSystem : EntitySystem
+/// <summary>For systems that do something at each hit.</summary>
+public abstract class BaseDamageEventSystem : EntitySystem
 {
     Filter _hits = null!;
 
@@ -45,8 +45,20 @@ public sealed class UnitHitFeedbackSystem : EntitySystem
     public override void Run()
     {
         foreach (var hit in _hits)
-            if (hit.Get<DamageEvent>().receiver is { IsAlive: true } unit && unit.Has<UnitFeedbacks>())
-                unit.Get<VisualBlink>();
+            Run(hit.Get<DamageEvent>(), hit.Get<DamageEvent>().receiver);
+    }
+
+    /// <summary>The target may be gone.</summary>
+    protected abstract void Run(in DamageEvent hit, Entity target);
+}
+
+/// <summary>Bodies that show by themselves that they are hit do so; all others when their script says it.</summary>
+public sealed class UnitHitFeedbackSystem : BaseDamageEventSystem
+{
+    protected override void Run(in DamageEvent hit, Entity target)
+    {
+        if (target.IsAlive && target.Has<UnitFeedbacks>())
+            target.Get<VisualBlink>();
     }
 }
 

@@ -1,3 +1,5 @@
+using Korvel.Asserts;
+
 namespace ecs;
 
 public static class MathUtils
@@ -30,6 +32,19 @@ public static class MathUtils
         return (double)(away.X * away.X / (xRadius * xRadius)) + away.Y * away.Y / (yRadius * yRadius) <= 1;
     }
 
+    /// <summary>Returns the number of the plane that a ray meets first, and how far away; −1 and no end where it meets none.</summary>
+    public static int HitPlanes(Plane[] planes, Ray ray, out float ray_dist)
+    {
+        (int first, ray_dist) = (-1, float.PositiveInfinity);
+        for (int i = 0; i < planes.Length; i++)
+            if (ray.Meet(planes[i].Normal * -planes[i].D, planes[i].Normal) is { } distance && distance < ray_dist)
+                (first, ray_dist) = (i, distance);
+        return first;
+    }
+
+    public static M Clamp<M>(M value, M min, M max) where M : IComparable<M> =>
+        value.CompareTo(max) > 0 ? max : value.CompareTo(min) < 0 ? min : value;
+
     public static Box MakeBounds(Vector3 p1, Vector3 p2) => new(Vector3.Min(p1, p2), Vector3.Max(p1, p2));
 
     /// <summary>Puts a skeleton into the pose of another one, child by child of the same name.</summary>
@@ -48,7 +63,19 @@ public static class MathUtils
         (dst.Position, dst.Rotation) = (src.Position, src.Rotation);
     }
 
-    static void CopyBoneTransformsByIndexR(Transform src, Transform dst)
+    /// <summary>Returns for each bone of one body that of the same name of another one.</summary>
+    public static Transform[] GetCompatibleBones(Transform[] master, Transform[] slave) => Array.ConvertAll(slave, bone =>
+    {
+        var same = Array.Find(master, other => other.Name == bone.Name);
+        Error.Verify(same is not null, "Bone '{0}' is missing", bone.Name);
+        return same;
+    });
+
+    /// <summary>Whether a skeleton has every bone of another one, child by child of the same name.</summary>
+    public static bool CheckBones(Transform src, Transform dst) =>
+        src.All(child => dst.Find(child.Name) is { } same && CheckBones(child, same));
+
+    public static void CopyBoneTransformsByIndexR(Transform src, Transform dst)
     {
         (dst.LocalPosition, dst.LocalRotation) = (src.LocalPosition, src.LocalRotation);
         for (int i = 0; i < Math.Min(src.ChildCount, dst.ChildCount); i++)

@@ -9,6 +9,7 @@ public struct MovementInputComponent
 
 public struct UnitAimComponent
 {
+    /// <summary>Degrees a second.</summary>
     public float aimSpeed;
 }
 

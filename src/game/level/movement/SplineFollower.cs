@@ -53,6 +53,23 @@ public sealed class SplineFollower : Component
         Place();
     }
 
+    /// <summary>Goes over to another spline where both meet. As far as it has gone beyond the junction, it goes there too.</summary>
+    /// <param name="point">The junction's control point on the present spline.</param>
+    /// <param name="turns">Whether it drives backwards from there on if the other one comes from ahead.</param>
+    [NotForScripts]
+    public void ChangeOver(int point, SplineNode.Connection to, bool turns = false)
+    {
+        float junction = spline!.PercentOf(point), arrival = to.Spline.PercentOf(to.Point);
+        float beyond = MathF.Abs(Percent - junction);
+        if (spline.IsClosed || Wrap == WrapMode.Loop)
+            beyond = MathF.Min(beyond, 1 - beyond);
+        beyond *= spline.Length;
+        if (turns && Vector3.Dot(spline.ForwardAt(junction), to.Spline.ForwardAt(arrival)) < 0)
+            Direction = -Direction;
+        spline = to.Spline;
+        SetPercent(arrival + beyond * Direction / spline.Length);
+    }
+
     protected override void OnUpdate()
     {
         if (IsFollowing && spline.IsAlive())

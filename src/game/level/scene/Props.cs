@@ -183,9 +183,34 @@ public sealed class Rope : Component
     protected override void OnUpdate() => SetPoints();
 }
 
+/// <summary>An area in the plane of its object: nothing bumps into it.</summary>
+public sealed class BoxCollider2D : Component
+{
+    [Authored] public Vector2 Size = Vector2.One, Offset;
+}
+
+public sealed class CircleCollider2D : Component
+{
+    [Authored] public float Radius = 0.5f;
+    [Authored] public Vector2 Offset;
+}
+
 public static class ColliderExtensions
 {
+    /// <summary>Anywhere inside the area, by the x and y of the world.</summary>
+    public static Vector2 GetRandomPoint(this BoxCollider2D box) =>
+        InWorld(box, box.Offset + box.Size * new Vector2(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)));
+
+    /// <summary>The middle is no likelier than the edge.</summary>
+    public static Vector2 GetRandomPoint(this CircleCollider2D circle)
+    {
+        var (sin, cos) = MathF.SinCos(Dice.Float(0, MathF.Tau));
+        return InWorld(circle, circle.Offset + new Vector2(cos, sin) * circle.Radius * MathF.Sqrt(Dice.Float()));
+    }
+
     /// <summary>Anywhere inside the box, in the world.</summary>
     public static Vector3 GetRandomPoint(this BoxCollider box) => box.Transform.ToWorldPoint(
         box.Center + box.Size * new Vector3(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)));
+
+    static Vector2 InWorld(Component area, Vector2 point) => area.Transform.ToWorldPoint(new(point, 0)) is var place ? new(place.X, place.Y) : default;
 }

@@ -57,6 +57,23 @@ namespace Korvel.Vosk
         }
     }
 
+    /// <summary>Lets another component begin one frame after its object, for those that need a finished pose.</summary>
+    public sealed class FIX_IK_START : Component
+    {
+        [Authored] Component _ik = null!;
+
+        bool _frameSkipped;
+
+        protected override void OnCreated() => _ik.Enabled = false;
+
+        protected override void OnUpdate()
+        {
+            if (_frameSkipped)
+                (_ik.Enabled, Enabled) = (true, false);
+            _frameSkipped = true;
+        }
+    }
+
     /// <summary>Lies on still water, with all that is on it.</summary>
     public sealed class Rocking : Component
     {

@@ -22,11 +22,11 @@ public abstract class SpawnerCollider : Component
 /// <summary>A flat area, drawn upright: what is up in it is ahead on the ground.</summary>
 public sealed class SpawnerBox2DCollider : SpawnerCollider
 {
-    [Authored] Vector2 _size = Vector2.One, _offset;
+    [Authored] BoxCollider2D _collider = null!;
 
     public override Vector3 GetPointOnCollider()
     {
-        var point = Transform.ToWorldPoint(new(_offset + _size * new Vector2(Dice.Float(-0.5f, 0.5f), Dice.Float(-0.5f, 0.5f)), 0));
+        var point = _collider.GetRandomPoint();
         return new(point.X, 0, point.Y);
     }
 }

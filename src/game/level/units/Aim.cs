@@ -63,3 +63,75 @@ public sealed class JoystickInputSystem : EntitySystem
             unit.Get<MovementInputComponent>().axis = stick.IsPressed ? stick.Axis : default;
     }
 }
+
+/// <summary>The stick was pushed somewhere in this frame: not by the finger, but by a script or a test.</summary>
+public struct InputJoystickEvent
+{
+    public Vector2 axis;
+}
+
+/// <summary>Gives such a push to the units with its tag.</summary>
+public sealed class InputJoystickSystem : EntitySystem
+{
+    Filter _pushes = null!, _driven = null!;
+
+    public override void Init()
+    {
+        _pushes = new FilterQuery().With<InputJoystickEvent>().In(World);
+        _driven = new FilterQuery().With<TRS>().With<NavAgent>().With<Unit>().With<Combatant>().With<InputJoystickTargetTag>().Without<DisabledTag>().In(World);
+    }
+
+    public override void Run()
+    {
+        foreach (var push in _pushes)
+            foreach (var unit in _driven)
+                unit.Get<MovementInputComponent>().axis = push.Get<InputJoystickEvent>().axis;
+    }
+}
+
+/// <summary>Units with the tag walk where their input points, as far as the ground lets them: its x is that of the world, its y the world's z.</summary>
+public sealed class NavAgentMovementSystem : EntitySystem
+{
+    /// <summary>They always go for a place so many metres ahead.</summary>
+    const float Ahead = 1;
+
+    Filter _walkers = null!;
+
+    public override void Init() => _walkers =
+        new FilterQuery().With<NavAgent>().With<MovementInputComponent>().With<Unit>().With<NavAgentMovementComponent>().Without<DisabledTag>().In(World);
+
+    public override void Run()
+    {
+        foreach (var unit in _walkers)
+        {
+            var axis = unit.Get<MovementInputComponent>().axis;
+            if (unit.Get<NavAgent>().agent is not { Enabled: true } agent)
+                continue;
+            if (axis != default)
+                agent.Destination = agent.Transform.Position + new Vector3(axis.X, 0, axis.Y) * Ahead;
+            else if (agent.HasPath)
+                agent.Stop();
+        }
+    }
+}
+
+/// <summary>Units that aim on their own turn toward whom they attack.</summary>
+public sealed class UnitAimSystem : EntitySystem
+{
+    Filter _aiming = null!;
+
+    public override void Init() => _aiming = new FilterQuery().With<TRS>().With<Unit>().With<UnitAimComponent>().With<Combatant>().Without<DisabledTag>().In(World);
+
+    public override void Run()
+    {
+        foreach (var unit in _aiming)
+        {
+            if (unit.Get<Combatant>().Target is not { IsAlive: true } target || !target.Has<TRS>())
+                continue;
+            var body = unit.Get<TRS>().tfm!;
+            var way = (target.Get<TRS>().pos - body.Position).WithY(0);
+            if (way != default)
+                body.Rotation = Maths.RotateToward(body.Rotation, Maths.LookRotation(way), unit.Get<UnitAimComponent>().aimSpeed * Clock.DeltaTime);
+        }
+    }
+}

@@ -10,6 +10,11 @@ namespace Korvel
     /// <summary>The limits hold for the sum, not for each change.</summary>
     public sealed class ModVar(float val, float min, float max)
     {
+        sealed class Shared
+        {
+            public bool UsesOnlyPersistent;
+        }
+
         const double Epsilon = 0.001;
 
         public readonly float base_value = val, min_value = min, max_value = max;
@@ -18,7 +23,15 @@ namespace Korvel
 
         public int applies { get; private set; }
 
-        public float Get(bool persistent = false) => Math.Clamp(base_value + (float)(persistent ? persistent_tweak : total_tweak), min_value, max_value);
+        /// <summary>Lets every value read as if only what lasts had been added to it: to see what an effect of the moment does.</summary>
+        public static bool use_only_persistent
+        {
+            get => Host.Current.Store<Shared>().UsesOnlyPersistent;
+            set => Host.Current.Store<Shared>().UsesOnlyPersistent = value;
+        }
+
+        public float Get(bool persistent = false) =>
+            Math.Clamp(base_value + (float)(persistent || use_only_persistent ? persistent_tweak : total_tweak), min_value, max_value);
 
         /// <summary>True with this value as the chance.</summary>
         public bool Dice(bool persistent = false) => Get(persistent) is var chance and > 0 && chance >= Engine.Dice.Float();

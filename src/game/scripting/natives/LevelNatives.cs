@@ -9,14 +9,21 @@ public static class LevelNatives
 {
     static readonly FilterQuery Covers = new FilterQuery().With<ecs.TRS>().With<ecs.Cover>();
 
-    public static void CreateMenuWorld() => G.ECS!.StartupWorld(EnumWorld.MENU, new() { UpdateData = new(ecs.Integration.MakeMenuSystems) });
-
-    public static void CreateLevelWorld() => G.ECS!.StartupWorld(EnumWorld.LEVEL, new()
+    public static void CreateMenuWorld() => G.ECS!.StartupWorld(EnumWorld.MENU, new()
     {
-        UpdateData = new(ecs.Integration.MakeLevelSystems),
-        FixedUpdateData = new(ecs.Integration.MakeFixedUpdateLevelSystems),
-        LateUpdateData = new(ecs.Integration.MakeLateUpdateLevelSystems),
+        UpdateData = new(ecs.Integration.MakeMenuSystems, new ecs.MenuSharedData { Configs = G.Configs }),
     });
+
+    public static void CreateLevelWorld()
+    {
+        var shared = new ecs.LevelSharedData { Configs = G.Configs };
+        G.ECS!.StartupWorld(EnumWorld.LEVEL, new()
+        {
+            UpdateData = new(ecs.Integration.MakeLevelSystems, shared),
+            FixedUpdateData = new(ecs.Integration.MakeFixedUpdateLevelSystems, shared),
+            LateUpdateData = new(ecs.Integration.MakeLateUpdateLevelSystems, shared),
+        });
+    }
 
     /// <summary>What a level brought is on the disk as soon as the player leaves it, whatever happens to the program later.</summary>
     public static void DestroyWorld(EnumWorld type)

@@ -193,19 +193,13 @@ public static class MovementNatives
             (_follower, _target, _isCompleted) = (null, null, false);
         }
 
-        /// <summary>What it has gone beyond the junction it also goes on the new spline.</summary>
         void OnNodes(List<(SplineNode Node, int Point)> passed)
         {
             var (node, point) = passed[0];
             Log.Info($"Reached node {node.Name} connected at point {point}  {passed.Count}");
             if (_isCompleted || node.Find(_follower!.spline!) == null || node.Find(_target!) is not { } connection)
                 return;
-            float beyond = MathF.Abs(_follower.Percent - _follower.spline!.PercentOf(point));
-            if (_follower.spline.IsClosed || _follower.Wrap == SplineFollower.WrapMode.Loop)
-                beyond = MathF.Min(beyond, 1 - beyond);
-            beyond *= _follower.spline.Length;
-            _follower.spline = _target;
-            _follower.SetPercent(_target!.PercentOf(connection.Point) + beyond * _follower.Direction / _target.Length);
+            _follower.ChangeOver(point, connection);
             _isCompleted = true;
         }
     }

@@ -1,5 +1,6 @@
 using System.Globalization;
 using Korvel.Vosk.Outside;
+using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk.Advertising;
 
@@ -37,6 +38,11 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
             mediation.SetConsent(isGiven);
         mediation.Started += () =>
         {
+            if (mediation.AudienceNetwork is { } audience && ConsentService.IsGiven)
+            {
+                audience.SetDataProcessingOptions([]);
+                audience.EnableAdTracking();
+            }
             ListenToBanner();
             LoadBanner();
             ListenToVideos();

@@ -7,7 +7,7 @@ public sealed class AttributionLog : IAttribution
 
     public bool HandsDataOn => false;
 
-    public void Start(string appToken) => Log.Info($"[Korvel] Attribution starts; its token is {LocalSettings.Tell(appToken)}");
+    public void Start(AttributionConfig config) => Log.Info($"[Korvel] Attribution starts; its token is {LocalSettings.Tell(config.AppToken)}");
 
     public void Track(string eventToken) => Log.Info($"[Korvel] Event for attribution; its token is {LocalSettings.Tell(eventToken)}");
 }

@@ -15,12 +15,24 @@ public interface IMediation : IOutsideService
 
     IVideo Interstitial { get; }
 
+    /// <summary>Returns the network of audiences that the service carries, if it does.</summary>
+    IAudienceNetwork? AudienceNetwork => null;
+
     /// <summary>Says whether the player has agreed; called before the start.</summary>
     void SetConsent(bool given);
 
     void Start(string key);
 
     void SetApplicationPaused(bool paused);
+}
+
+/// <summary>Belongs to a social platform and has to be told what it may do with data of players.</summary>
+public interface IAudienceNetwork
+{
+    /// <summary>Limits the use of data; none of them is no limit.</summary>
+    void SetDataProcessingOptions(IReadOnlyList<string> options);
+
+    void EnableAdTracking();
 }
 
 /// <summary>A strip at the lower edge of the screen.</summary>

@@ -20,6 +20,8 @@ public sealed class OutsideServices
 
     public IAttribution? Attribution { get; set; } = new AttributionLog();
 
+    public ISocialService? Social { get; set; }
+
     public IStoreReview? StoreReview { get; set; }
 
     public ICrossPromotion? CrossPromotion { get; set; }

@@ -41,7 +41,7 @@ public sealed class SocialAnalyticsProvider : IAnalyticsProvider
     public void Initialize() => ConsentService.WhenGiven(static () =>
     {
         OutsideServices.Current.SocialAnalytics.Start(BuildSettings.APP_VERSION);
-        Log.Info("[Orvano SDK] Social initialized");
+        global::Orvano.Orvano.WriteLogMessage("Social initialized");
     });
 }
 
@@ -58,6 +58,6 @@ public sealed class StudioAnalyticsProvider : IAnalyticsProvider
                 ["ad_source"] = impression.AdNetwork, ["ad_unit_name"] = impression.AdUnit, ["ad_format"] = impression.InstanceName,
                 ["currency"] = "USD", ["value"] = impression.Revenue ?? 0,
             });
-        Log.Info("[Orvano SDK] StudioAnalytics initialized");
+        global::Orvano.Orvano.WriteLogMessage("StudioAnalytics initialized");
     });
 }

@@ -25,14 +25,16 @@ public static class AttributionConstants
             Levels = Read("level_start_10 level_start_20 level_start_30 level_start_40 level_start_50 level_start_60 level_start_70 level_start_80");
 
         static OrderedDictionary<string, string> Read(string names) =>
-            new(names.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries).Select(name => KeyValuePair.Create(name, Token(name))));
+            new(names.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries).Select(name => KeyValuePair.Create(name, TokenOf(name))));
     }
 
-    public static string AppToken => Token("app");
+    public const AttributionEnvironment Environment = AttributionEnvironment.Production;
 
-    public static string StartAppEventId => Token("open");
+    public static string AppToken => TokenOf("app");
 
-    public static string Retention => Token("retention");
+    public static string StartAppEventId => TokenOf("open");
+
+    public static string Retention => TokenOf("retention");
 
     public static IReadOnlyDictionary<string, string> TokensForPlaytime => Host.Current.Store<Tables>().Playtime;
 
@@ -42,7 +44,7 @@ public static class AttributionConstants
 
     public static IReadOnlyDictionary<string, string> TokensForLevels => Host.Current.Store<Tables>().Levels;
 
-    static string Token(string name) => LocalSettings.Services["Attribution." + name];
+    public static string TokenOf(string name) => LocalSettings.Services["Attribution." + name];
 }
 
 public static class AttributionWrapper
@@ -70,7 +72,7 @@ public static class AttributionWrapper
     /// <summary>Reported, but not written into the log: it says something about the player.</summary>
     public static void AttributionChangedDelegate(AttributionData? attribution)
     {
-        Log.Info("[Orvano SDK] First run");
+        global::Orvano.Orvano.WriteLogMessage("First run");
         if (OutsideServices.Current.AppMetrics is not AnalyticsLog and var metrics)
             metrics.Send("adjust_info", new OrderedDictionary<string, object?>
             {
@@ -78,7 +80,7 @@ public static class AttributionWrapper
                 ["adjust_campaign"] = attribution?.Campaign ?? "empty",
                 ["adjust_creative"] = attribution?.Creative ?? "empty",
             });
-        Log.Info("[Orvano SDK] Attribution changed");
+        global::Orvano.Orvano.WriteLogMessage("Attribution changed");
     }
 
     static void Start(State state)
@@ -88,6 +90,9 @@ public static class AttributionWrapper
         if (!ReferenceEquals(state.Heard, service))
             service.Changed += AttributionChangedDelegate;
         state.Heard = service;
-        service.Start(AttributionConstants.AppToken);
+        service.Start(new(AttributionConstants.AppToken, AttributionConstants.Environment, allowSuppressLogLevel: true)
+        {
+            LogLevel = AttributionLogLevel.Verbose, IsPreinstallTrackingEnabled = true,
+        });
     }
 }

@@ -70,7 +70,7 @@ public sealed class ImpressionAchivements : Component
     {
         if (data == null)
             return;
-        Log.Info($"[Orvano SDK] ImpressionSuccessEvent: {data.InstanceName}");
+        global::Orvano.Orvano.WriteLogMessage($"ImpressionSuccessEvent: {data.InstanceName}");
         double revenue = data.Revenue ?? 0;
         LogFBAdRevenueEvent(data.Revenue?.ToString(CultureInfo.InvariantCulture) ?? "");
         foreach (string name in (string[])["ad_impression_mediation", "ad_impression"])
@@ -105,7 +105,7 @@ public sealed class ImpressionAchivements : Component
             return;
         Tell(achivement, totalRevenue, "Ad Revenue", $"> {achivement.ValueString}$", $"ad_revenue_{achivement.ValueWithoutComma}_usd",
             new OrderedDictionary<string, object?> { ["currency"] = Dollars, ["value"] = achivement.ValueString });
-        Log.Info($"[Orvano SDK] Achivement unlocked and send: ad_revenue_{achivement.ValueString}$");
+        global::Orvano.Orvano.WriteLogMessage($"Achivement unlocked and send: ad_revenue_{achivement.ValueString}$");
     }
 
     /// <summary>What a thousand impressions bring. Without any it is not a number, and reaches nothing.</summary>
@@ -114,7 +114,7 @@ public sealed class ImpressionAchivements : Component
         if (!(totalECPM >= achivement.Value))
             return;
         Tell(achivement, totalECPM, "eCPM", $"> {achivement.ValueString}$", $"ecpm_{achivement.ValueString}_usd");
-        Log.Info($"[Orvano SDK] Achivement unlocked and send: eCPM > {achivement.ValueString}$");
+        global::Orvano.Orvano.WriteLogMessage($"Achivement unlocked and send: eCPM > {achivement.ValueString}$");
     }
 
     public void HandleTotalImpressionAchivement(float totalImpressions, ImpressionAchivement achivement)
@@ -124,7 +124,7 @@ public sealed class ImpressionAchivements : Component
         string name = $"ad_impressions_{achivement.ValueString}";
         Tell(achivement, totalImpressions, "Ad Impressions", $"> {achivement.ValueString}", name);
         Services.StudioAnalytics.Send(name);
-        Log.Info($"[Orvano SDK] Achivement unlocked and send: {name}");
+        global::Orvano.Orvano.WriteLogMessage($"Achivement unlocked and send: {name}");
     }
 
     static IEnumerable<ImpressionAchivement> Marks(ImpressionAchivementType type, params (float Value, int Number)[] marks) =>

@@ -11,7 +11,7 @@ public sealed class OpenEventScript : Component
     protected override void OnFirstRun()
     {
         AttributionWrapper.Track(AttributionConstants.StartAppEventId);
-        Log.Info("[Orvano SDK] App open event tracked");
+        global::Orvano.Orvano.WriteLogMessage("App open event tracked");
         Persist(Object);
         RetentionEvent();
     }
@@ -26,6 +26,6 @@ public sealed class OpenEventScript : Component
         if ((now - first).Days != 1)
             return;
         AttributionWrapper.Track(AttributionConstants.Retention);
-        Log.Info("[Orvano SDK] Retention event tracked");
+        global::Orvano.Orvano.WriteLogMessage("Retention event tracked");
     }
 }

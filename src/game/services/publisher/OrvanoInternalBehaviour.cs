@@ -45,7 +45,7 @@ public sealed class OrvanoInternalBehaviour : Component
         Settings.Load();
         AnalyticsManager.Initialize(_orvanoSettings);
         yield return null;
-        Log.Info("[Orvano SDK] OrvanoSDK initialized!");
+        global::Orvano.Orvano.WriteLogMessage("OrvanoSDK initialized!");
     }
 
     /// <summary>The publisher's daily notifications. Nothing starts it: the game has its own.</summary>

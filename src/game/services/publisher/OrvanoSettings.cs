@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace Orvano
 {
     public static class Orvano
@@ -6,6 +8,9 @@ namespace Orvano
 
         /// <summary>In place of a time of day: no daily notifications.</summary>
         public const string SkipTag = "skip";
+
+        /// <summary>All that the publisher's part says goes through here, so whoever wants to hear it apart from the game can.</summary>
+        public static void WriteLogMessage(string message) => Log.Info("[Orvano SDK] " + message);
     }
 }
 
@@ -13,16 +18,34 @@ namespace Orvano.Internal
 {
     public enum GameGenre { Hypercasual, Idle }
 
-    /// <summary>What the publisher sets for a build. Keys are not among it: they stand in the local settings of services.</summary>
+    /// <summary>
+    /// What the publisher sets for a build. Keys of services are no part of it: they stand as "Orvano.NAME" among the local settings,
+    /// for whoever brings the service.
+    /// </summary>
     public sealed class OrvanoSettings : DataAsset
     {
         public const string SETTING_RESOURCES_PATH = "Orvano/Settings";
+
+        /// <summary>Pages of the publisher.</summary>
+        [Authored] public string privacyPolicyLink = "", termsOfServiceLink = "";
 
         /// <summary>A time of day as "20:00", or "skip".</summary>
         [Authored] public string pushNotificationTime = "";
 
         [Authored] public GameGenre gameGenre;
 
+        public string studioAnalyticsIosGameKey => Key();
+
+        public string studioAnalyticsIosSecretKey => Key();
+
+        public string studioAnalyticsAndroidGameKey => Key();
+
+        public string studioAnalyticsAndroidSecretKey => Key();
+
+        public string socialAppId => Key();
+
         public static OrvanoSettings? Load() => Resources.Load<OrvanoSettings>(SETTING_RESOURCES_PATH);
+
+        static string Key([CallerMemberName] string name = "") => LocalSettings.Services["Orvano." + name];
     }
 }

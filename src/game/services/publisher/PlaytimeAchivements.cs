@@ -80,7 +80,7 @@ public sealed class PlaytimeAchivements : Component
 
     void Report(int minutes)
     {
-        Log.Info($"[Orvano SDK] PlayTime: {minutes} min.");
+        global::Orvano.Orvano.WriteLogMessage($"PlayTime: {minutes} min.");
         var services = OutsideServices.Current;
         if (minutes % Cumulative == 0 && minutes <= LastCumulative)
             services.CloudAnalytics.Send($"PlayTime:{minutes}minutes");

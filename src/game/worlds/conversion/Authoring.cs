@@ -19,8 +19,10 @@ namespace ecs
 
     public sealed class CameraHeadAuthoringComponent : EntityAuthoringComponent<CameraHead>;
 
+    [AlsoNamed("Korvel.Vosk.CollisionAuthoringComponent")]
     public sealed class CollisionRectAuthoringComponent : EntityAuthoringComponent<CollisionRect>;
 
+    [AlsoNamed("Korvel.Vosk.CollisionAreaSyncPosWithTRSTagAuthoringComponent")]
     public sealed class CollisionAreaSyncPosWithTRSTagAuthoringComponent : EntityAuthoringComponent<CollisionAreaSyncPosWithTRSTag>;
 
     public sealed class ConvoyUnitAuthoringComponent : EntityAuthoringComponent<ConvoyUnit>;

@@ -1,0 +1,18 @@
+using Korvel.Engine.Animation;
+
+namespace ecs;
+
+/// <summary>What an animator knows by a number. The name is empty where only that is known.</summary>
+public readonly struct AnimName(string name)
+{
+    public readonly int hash = Animator.HashOf(name);
+    public readonly string name = name;
+
+    AnimName(int hash) : this("") => this.hash = hash;
+
+    public static implicit operator AnimName(int hash) => new(hash);
+
+    public static implicit operator AnimName(string name) => new(name);
+
+    public override string ToString() => $"{hash}({name})";
+}

@@ -1,0 +1,24 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>For whoever films the game: on any object, it lets the space bar hide all windows and bring them back.</summary>
+public sealed class CreativeHotkeys : Component
+{
+    readonly List<Window> _windows = new(10);
+
+    protected override void OnUpdate()
+    {
+        if (!Keyboard.Current.WentDown(' '))
+            return;
+        bool wereHidden = _windows.Count > 0;
+        if (UI.VisibleCount() > 0)
+            _windows.Clear();                   // the game has gone on and shows others
+        if (wereHidden)
+        {
+            _windows.ForEach(static window => window.Show());
+            _windows.Clear();
+            return;
+        }
+        _windows.AddRange(UI.GetVisibleStack());
+        _windows.ForEach(static window => window.Hide());
+    }
+}

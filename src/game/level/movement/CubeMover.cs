@@ -1,0 +1,35 @@
+namespace Korvel.Vosk;
+
+/// <summary>To try paths out: after the key A, the rider on its object takes another path at the next junction.</summary>
+public sealed class CubeMover : Component
+{
+    SplineFollower _follower = null!;
+    bool _needChangedSpline;
+
+    protected override void OnFirstRun()
+    {
+        _follower = Object.AsComponent<SplineFollower>();
+        _follower.NodesPassed += OnNode;
+    }
+
+    protected override void OnUpdate() => _needChangedSpline |= Keyboard.Current.WentDown('A');
+
+    void OnNode(List<(SplineNode Node, int Point)> passed)
+    {
+        if (!_needChangedSpline)
+            return;
+        _needChangedSpline = false;
+        var (node, point) = passed[0];
+        Log.Info($"Reached node {node.Name} connected at point {point}  {passed.Count}");
+        var connections = node.Connections;
+        if (connections.Count < 2)
+            return;
+        int current = GetCurrentConnectionFrom(connections, point), next = Dice.Int(0, connections.Count);
+        if (next == current)
+            next = connections.GetNextLoopedIndex(current);
+        _follower.ChangeOver(point, connections[next], turns: true);
+    }
+
+    int GetCurrentConnectionFrom(List<SplineNode.Connection> connections, int pointIndex) =>
+        Math.Max(0, connections.FindIndex(connection => ReferenceEquals(connection.Spline, _follower.spline) && connection.Point == pointIndex));
+}

@@ -1,0 +1,67 @@
+// For pictures that are seen from above at a slant: flat things lie over those that are further to the north and east.
+namespace ecs;
+
+/// <summary>Finds the order of its object once, when it is switched on.</summary>
+public sealed class IsoDepth : Component
+{
+    [Authored] int offset_order;
+
+    public int curr_order { get; private set; }
+
+    public void OnEnableDevice() => EnsureOffsetOrderApplied();
+
+    public void UpdateOrder(int offset)
+    {
+        offset_order = offset;
+        EnsureOffsetOrderApplied();
+    }
+
+    public void AssignOrderToRenderers(int order) => IsoDepthDynamic.Apply(this, curr_order = order);
+
+    protected override void OnEnabled() => EnsureOffsetOrderApplied();
+
+    void EnsureOffsetOrderApplied()
+    {
+        int order = IsoDepthDynamic.CalcOrder(Transform.Position) + offset_order;
+        if (order != curr_order)
+            AssignOrderToRenderers(order);
+    }
+}
+
+/// <summary>The same for what moves: in each frame.</summary>
+public sealed class IsoDepthDynamic : Component
+{
+    const int Nearest = 16000;
+
+    [Authored] int offset_order;
+
+    int curr_order;
+
+    public static int CalcOrder(Vector3 pos) => Nearest - (int)MathF.Round(pos.X + pos.Z);
+
+    public static void Apply(Component subject, int order)
+    {
+        foreach (var renderer in subject.GetComponentsInChildren<Renderer>(inactive: true))
+            renderer.SortingOrder = order;
+    }
+
+    protected override void OnUpdate()
+    {
+        int order = CalcOrder(Transform.Position) + offset_order;
+        if (order != curr_order)
+            Apply(this, curr_order = order);
+    }
+}
+
+/// <summary>Lets a mask cover what lies just before and behind the thing that it belongs to.</summary>
+public sealed class IsoMask : Component
+{
+    [Authored] int front, back;
+
+    protected override void OnFirstRun()
+    {
+        int depth = GetComponentInParent<IsoDepth>()!.curr_order;
+        var mask = Object.AsComponent<SpriteMask>();
+        (mask.FrontSortingOrder, mask.BackSortingOrder) = (depth + front, depth + back);
+    }
+}
