@@ -243,6 +243,14 @@ public sealed class NativeTests : IDisposable
     // Circles on the ground touch, at any height.
     [InlineData("var e = Make(LEVEL); var f = Make(LEVEL); TRS_Empty(e, \"a\"); TRS_Empty(f, \"b\", NewVector3(2, 9, 0)); Combat_SetAttackRadius(e, 2); if Combat_IsInAttackRadius(e, f) && !Combat_IsInRadius(e, 1.9, f) { return Combat_SetAttackRadius(e, 5) }; return 0", 2)]
     [InlineData("var e = Make(LEVEL); Unit_proto(e, GetConfByStr(\"@units/gunner\") as! ProtoUnit); Unit_level(e, 0); var first = Unit_GetLevelStats(e).hp; Unit_level(e, 1); return Unit_GetLevelStats(e).hp - first + Unit_level(e, 2.9)", 2)]
+    // Areas, windows, buttons, pause and scripts that are told to end.
+    [InlineData("var e = Make(LEVEL); var f = Make(LEVEL); var n = CollisionFilter_GetContacts(e).Count; CollisionFilter_ForgetContact(e, f); if CollisionFilter_ContactIsForgotten(e, f) && !CollisionFilter_ContactIsActual(e, f) && !CollisionFilter_ContactIsForgotten(f, e) { return n + TTL_ttl(e) + CollisionCircle_radius(e, 2.5) }; return 0", 2.5)]
+    [InlineData("var before = UIVisibleCount(); ShowWindow(\"LevelPauseWindow\"); ShowWindow(\"LevelPauseWindow\"); var shown = UIVisibleCount() - before; CloseWindow(\"GoalsWindow\"); HideWindow(\"LevelPauseWindow\"); return shown * 10 + UIVisibleCount() - before", 10)]
+    [InlineData("return EvaluateFunction(0, 10, 0.5, Easing.Linear) + EvaluateFunctionNormalized(0.5, Easing.EaseInQuad)", 5.25)]
+    [InlineData("var can = GetCanPauseGame(); SetCanPauseGame(false); if can && !GetCanPauseGame() && !GamePaused() { SetCanPauseGame(true); return 1 }; return 0", 1)]
+    [InlineData("var e = Make(LEVEL); var r = RunScript_Ref(e); r.force_stop = true; if RunScript_force_stop(e) && RunScript_force_stop(e, false) == r.force_stop { return 1 }; return 0", 1)]
+    [InlineData("HideHPBars(); var hidden = !IsHPBarWindowIsVisible(); ShowHPBars(); if hidden && IsHPBarWindowIsVisible() && IsNull(GetLevel()) { LevelTag_Ensure(Make(LEVEL)); if !IsNull(GetLevel()) { return 1 } }; return 0", 1)]
+    [InlineData("var m = 166039439; Save_AddSaveItemAmount(m, 3); Save_RemoveSaveItemAmount(m, 5); var kept = Save_GetSaveItemAmount(m); Save_RemoveSaveItemAmount(m, 3); return kept * 10 + Save_GetSaveItemAmount(m)", 30)]
     public void Natives_give_what_they_promise(string body, double expected)
     {
         uint weapon = G.Configs.GetList().First(entry => entry.Value == typeof(ProtoWeapon)).Key;
@@ -643,5 +651,148 @@ public sealed class NativeTests : IDisposable
         Call(function("Take"));
         _stage.Run(0.1f);
         Assert.Empty(Scenes.FindAll<UIFollowItem>());
+    }
+
+    /// <summary>A thing below a parent at x = 10; the one beside it is 4 m ahead, and goes a metre up meanwhile.</summary>
+    [Theory]
+    [InlineData("DoMove(a, NewVector3(0, 0, 4), 0.5)", "a.position.x + a.position.z", 4)]
+    [InlineData("DoMoveLocal(a, NewVector3(0, 0, 4), 0.5)", "a.position.x + a.position.z", 14)]
+    [InlineData("DoMoveTFM(a, b, 0.5, Vector3_right(), Ease.OutBack)", "a.position.x + a.position.y * 10 + a.position.z * 100", 421)]
+    [InlineData("DoLookAt(a, NewVector3(10, 0, -9), 0.5)", "a.forward.z", -1)]
+    [InlineData("Move_LookAtTween(a, NewVector3(90, 0, 0), 0.5)", "a.forward.x", 1)]
+    [InlineData("DoScale(a, NewVector3(2, 3, 2), 0.5)", "a.localScale.y", 3)]
+    [InlineData("paral_all { { DoBlendableMoveBy(a, Vector3_right(), 0.5) } { DoBlendableMoveBy(a, Vector3_up(), 0.5) } }", "a.position.x * 10 + a.position.y", 111)]
+    public void A_script_waits_until_a_thing_has_moved_or_gone(string call, string seen, double expected)
+    {
+        var function = Script($$"""
+            func Act(e: Entity, other: Entity) { var a = TRS_tfm(e); var b = TRS_tfm(other); {{call}} }
+            func See(e: Entity): float { var a = TRS_tfm(e); return {{seen}} }
+            """);
+        foreach (bool stays in (bool[])[true, false])
+        {
+            Entity thing = Thing(new(10, 0, 0)), target = Thing(new(10, 0, 4));
+            var parent = new SceneObject("parent").Transform;
+            parent.Position = new(10, 0, 0);
+            thing.Get<ecs.TRS>().SetParent(parent, true);
+            var fiber = function("Act").Start(thing.ToVal(G.VM), target.ToVal(G.VM));
+            fiber.Retain();
+            int frames = 0;
+            while (G.VM.Tick(fiber) && ++frames < 100)
+            {
+                target.Get<ecs.TRS>().pos = new(10, MathF.Min(1, frames / 10f), 4);
+                if (!stays && frames == 10)
+                    EngineObject.Destroy(thing.Get<ecs.TRS>().tfm!.Object);
+                _stage.Run(0.02f);
+            }
+            fiber.Release();
+            Assert.InRange(frames, stays ? 25 : 10, stays ? 27 : 12);
+            if (stays)
+                Assert.Equal(expected, Call(function("See"), thing), 0.001);
+        }
+
+        Entity Thing(Vector3 place)
+        {
+            var thing = _level.NewEntity();
+            thing.Get<ecs.TRS>().Empty("thing", place);
+            return thing;
+        }
+    }
+
+    [Fact]
+    public void A_script_finds_the_nearest_enemy_and_turns_to_him_step_by_step()
+    {
+        var function = Script("""
+            func Hunt(e: Entity) {
+              var enemy = Combat_FindTarget(e)
+              var found, place = Combat_FindTargetAttackPos(e, enemy)
+              if found && Combat_GetTarget(e) == enemy { IntCounter_Inc(e) }
+              while true { Move_LookAt(e, place, 90); yield }
+            }
+            func Ease(e: Entity) { while true { Move_LookAtLerp(e, NewVector3(9, 0, 0), 100); yield } }
+            """);
+        Entity hunter = Fighter(default, EnumParty.PLAYER), near = Fighter(new(6, 2, 0), EnumParty.EVIL), easy = Fighter(default, EnumParty.PLAYER);
+        Fighter(new(0, 0, 9), EnumParty.EVIL);
+        Fighter(new(0, 0, 1), EnumParty.PLAYER);
+        hunter.Get<ecs.Combatant>().attack_radius = 2;
+        _level.NewEntity().Get<ecs.RunScript>().script = function("Hunt").Start(hunter.ToVal(G.VM));
+        _level.NewEntity().Get<ecs.RunScript>().script = function("Ease").Start(easy.ToVal(G.VM));
+        for (int i = 0; i < 27; i++)
+        {
+            _stage.Run(0.02f);
+            G.ECS!.Update();
+        }
+        Assert.Equal((1, near), (hunter.Get<ecs.IntCounter>().Value, hunter.Get<ecs.Combatant>().Target));
+        Assert.InRange(Maths.Angle(hunter.Get<ecs.TRS>().forward, Vector3.UnitZ), 42, 48);
+        Assert.Equal(1, easy.Get<ecs.TRS>().forward.X, 0.001f);
+        Assert.Equal(0, new FilterQuery().With<ecs.FindTargetRequest>().In(_level).Count + new FilterQuery().With<ecs.FindAttackPosRequest>().In(_level).Count);
+
+        Entity Fighter(Vector3 place, EnumParty party)
+        {
+            var fighter = _level.NewEntity();
+            fighter.Get<ecs.TRS>().Empty("fighter", place);
+            fighter.Get<ecs.Party>().type = party;
+            fighter.Get<ecs.Combatant>().radius = 1;
+            return fighter;
+        }
+    }
+
+    [Fact]
+    public void A_script_leads_from_the_menu_into_a_level_and_waits_for_its_end()
+    {
+        var function = Script("""
+            func Lead(e: Entity) {
+              CreateMenuWorld()
+              WaitLevelStart()
+              DestroyWorld(MENU)
+              IntCounter_Value(e, 1)
+              IntCounter_Value(e, 10 + WaitLevelResult())
+              OpenLoseWindow()
+              WaitWhileLoseWindowIsOpen()
+              IntCounter_Value(e, 100)
+            }
+            """);
+        var seen = _level.NewEntity();
+        var fiber = function("Lead").Start(seen.ToVal(G.VM));
+        fiber.Retain();
+        Assert.Equal(0, Step());
+        var started = G.ECS!.Get(EnumWorld.MENU).World;
+        started.NewEntity().Get<ecs.LevelStartEvent>();
+        Assert.Equal((1, true), (Step(), started.IsDestroyed));
+        var level = _level.NewEntity();
+        level.Get<ecs.LevelConfig>();
+        Assert.Equal(1, Step());
+        level.Get<ecs.IsDefeatTag>();
+        Assert.Equal(10 + (int)EnumLevelResult.DEFEAT, Step());
+        Assert.True(UI.IsShowed<LoseWindow>());
+        UI.Close<LoseWindow>();
+        _stage.Run(1);
+        Assert.Equal(100, Step());
+        fiber.Release();
+
+        int Step()
+        {
+            for (int i = 0; i < 3; i++)
+            {
+                G.VM.Tick(fiber);
+                G.ECS!.Update();
+                _stage.Run(0.02f);
+            }
+            return seen.Get<ecs.IntCounter>().Value;
+        }
+    }
+
+    [Fact]
+    public void A_body_dissolves_and_stays_so()
+    {
+        var body = _level.NewEntity();
+        body.Get<ecs.TRS>().Empty("body", default);
+        var skin = body.Get<ecs.TRS>().tfm!.Object.AddComponent<Renderer>();
+        var fiber = Script("func Go(e: Entity) { Dissolve(e, 0.2) }")("Go").Start(body.ToVal(G.VM));
+        fiber.Retain();
+        for (int i = 0; i < 13 && G.VM.Tick(fiber); i++)
+            _stage.Run(0.02f);
+        Assert.False(G.VM.Tick(fiber));
+        fiber.Release();
+        Assert.Equal(0, skin.Materials[0].GetColor("_BaseColor").A);
     }
 }

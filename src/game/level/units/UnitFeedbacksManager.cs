@@ -3,7 +3,7 @@ namespace Korvel.Vosk.Core;
 /// <summary>What is seen of a unit when it is hit.</summary>
 public sealed class UnitFeedbacksManager : Component
 {
-    [Authored] ParticleSystem? _getHitFeedbacks;
+    [Authored] FeedbackPlayer? _getHitFeedbacks;
 
-    public void PlayGetHit() => _getHitFeedbacks.OrNull()?.Play();
+    public void PlayGetHit() => _getHitFeedbacks.OrNull()?.PlayFeedbacks();
 }
