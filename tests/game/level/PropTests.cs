@@ -226,4 +226,24 @@ public sealed class PropTests : IDisposable
         Run(0.02f);
         Assert.Equal(15998, cart.SortingOrder);     // 1.5 is 2
     }
+
+    [Fact]
+    public void A_light_comes_up_and_a_unit_turns_to_its_target_without_leaning()
+    {
+        var light = new SceneObject("light").AddComponent<Daylight>();
+        var late = With<FIX_IK_START>(light.Object, ("_ik", light));
+        Assert.False(light.Enabled);
+        With<RecordScript>(light.Object, ("_volume", light));
+        Run(0.02f);
+        Assert.InRange(light.Weight, 0, 0.9f);
+        Run(0.1f);
+        Assert.Equal((1, true, false), (light.Weight, light.Enabled, late.Enabled));
+
+        Transform unit = new SceneObject("unit").Transform, ahead = new SceneObject("ahead").Transform, target = new SceneObject("target").Transform;
+        (ahead.Position, target.Position) = (new(0, 2, 5), new(6, 0, 8));
+        With<TestAngle>(new SceneObject("rig"), ("_enable", true), ("_unit1", unit), ("_lookPoint", ahead), ("_autoAimTarget", target));
+        Run(0.02f);
+        Assert.InRange(Maths.Angle(unit.Forward, target.Position), 0, 4);
+        Assert.InRange(Maths.Angle(unit.Up, Vector3.UnitY), 0, 15);
+    }
 }

@@ -249,6 +249,7 @@ public sealed class NativeTests : IDisposable
     [InlineData("return EvaluateFunction(0, 10, 0.5, Easing.Linear) + EvaluateFunctionNormalized(0.5, Easing.EaseInQuad)", 5.25)]
     [InlineData("var can = GetCanPauseGame(); SetCanPauseGame(false); if can && !GetCanPauseGame() && !GamePaused() { SetCanPauseGame(true); return 1 }; return 0", 1)]
     [InlineData("var e = Make(LEVEL); var r = RunScript_Ref(e); r.force_stop = true; if RunScript_force_stop(e) && RunScript_force_stop(e, false) == r.force_stop { return 1 }; return 0", 1)]
+    [InlineData("var e = Make(LEVEL); var u = new SpawnUnitInfo; u.Count = 3; SpawnerInfo_Add(e, 0.5, [u, u]); SpawnerInfo_Add(e, 0.25, []); return SpawnerInfo_Count(e) + SpawnerInfo_GetPercentById(e, 1) + SpawnerInfo_GetUnitsInfoById(e, 0)[1].Count * 10", 32.25)]
     [InlineData("HideHPBars(); var hidden = !IsHPBarWindowIsVisible(); ShowHPBars(); if hidden && IsHPBarWindowIsVisible() && IsNull(GetLevel()) { LevelTag_Ensure(Make(LEVEL)); if !IsNull(GetLevel()) { return 1 } }; return 0", 1)]
     [InlineData("var m = 166039439; Save_AddSaveItemAmount(m, 3); Save_RemoveSaveItemAmount(m, 5); var kept = Save_GetSaveItemAmount(m); Save_RemoveSaveItemAmount(m, 3); return kept * 10 + Save_GetSaveItemAmount(m)", 30)]
     public void Natives_give_what_they_promise(string body, double expected)
@@ -794,5 +795,30 @@ public sealed class NativeTests : IDisposable
         Assert.False(G.VM.Tick(fiber));
         fiber.Release();
         Assert.Equal(0, skin.Materials[0].GetColor("_BaseColor").A);
+    }
+
+    [Fact]
+    public void A_script_pushes_a_body_until_it_holds_it()
+    {
+        var function = Script("""
+            func Push(e: Entity) {
+              RB_TakeFrom(e, TRS_tfm(e))
+              RB_AddForce(e, NewVector3(0, 0, 500))
+              RB_rb(e).AddForce(NewVector3(2, 0, 0), ForceMode.VelocityChange)
+            }
+            func Hold(e: Entity) { RB_isKinematic(e, true) }
+            """);
+        var crate = _level.NewEntity();
+        crate.Get<ecs.TRS>().Empty("crate", default);
+        crate.Get<ecs.TRS>().tfm!.Object.AddComponent<BoxCollider>();
+        crate.Get<ecs.TRS>().tfm!.Object.AddComponent<RigidBody>();
+        _stage.Run(0.02f);
+        Call(function("Push"), crate);
+        _stage.Run(0.5f);
+        var there = crate.Get<ecs.TRS>().pos;
+        Assert.True(there is { X: > 0.7f, Z: > 0.1f }, $"{there}");
+        Call(function("Hold"), crate);
+        _stage.Run(0.5f);
+        Assert.True(Vector3.Distance(there, crate.Get<ecs.TRS>().pos) < 0.1f);
     }
 }
