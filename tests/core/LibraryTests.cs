@@ -282,6 +282,7 @@ public sealed class LibraryTests : IDisposable
         Assert.Equal(3, firsts.Count);
         bag.Reset();
         Assert.Equal(0, bag.Size);
+        Assert.Equal([50, 50, 50, 150, 150, 150, 300, 300, 300], new ChestsGenerator().Rewards.Order());
         ecs.AnimName idle = "Idle", number = 123;
         Assert.Equal(($"{Engine.Animation.Animator.HashOf("Idle")}(Idle)", "123()"), (idle.ToString(), number.ToString()));
     }

@@ -6,7 +6,7 @@ public sealed class Character : IPersistent
 {
     public const int EXP_CONFIG = 249775129;
 
-    public Character() => Equipment.SetEquipSlotsForUnit(GetProtoCharacter());
+    public Character() => InitEquipmentSlots();
 
     /// <summary>Raised once for all levels gained together, with the new one.</summary>
     public event Action<int>? OnProfileLevelUp;
@@ -68,6 +68,13 @@ public sealed class Character : IPersistent
             this.EquipWhatLevelsNeed(GetProtoCharacter());
         else
             InitDefaultEquipment();
+    }
+
+    /// <summary>Makes empty slots for all that a character can wear; what he wore is gone.</summary>
+    public void InitEquipmentSlots()
+    {
+        Equipment.Slots.Clear();
+        Equipment.SetEquipSlotsForUnit(GetProtoCharacter());
     }
 
     public void InitDefaultEquipment() => this.SetDefaultEquipForUnit(GetProtoCharacter());

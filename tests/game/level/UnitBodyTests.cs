@@ -217,8 +217,9 @@ public sealed class UnitBodyTests : IDisposable
         var skin = piece.AddComponent<Skin>();
         skin.Look = "piece-trousers";
         piece.Transform.SetParent(_unit.Transform.Find("Hips"), keepWorldPose: false);
+        var merge = piece.AddComponent<Core.BoneMergeComponent>();
+        typeof(Core.BoneMergeComponent).GetField("_target", BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(merge, _unit.Skin);
         piece.SetActive(true);
-        Core.BoneMerge.MergeSkin(skin, _unit.Skin!);
         _unit.SetSit(true);
         Run(0.6f);
         Assert.Same(_unit.Transform.Find("LeftShin"), skin.Bones[(int)Bone.LeftShin]);

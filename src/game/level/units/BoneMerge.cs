@@ -37,3 +37,21 @@ public static class BoneMerge
         return bone;
     }
 }
+
+/// <summary>Lets the piece on its object bend with a body of the same scene from the beginning.</summary>
+public sealed class BoneMergeComponent : Component
+{
+    [Authored] FigureBody? _target;
+
+    Skin _source = null!;
+
+    public void MergeSkin()
+    {
+        if (_target.IsAlive())
+            BoneMerge.MergeSkin(_source, _target);
+    }
+
+    protected override void OnCreated() => _source = Object.AsComponent<Skin>();
+
+    protected override void OnFirstRun() => MergeSkin();
+}

@@ -1,0 +1,17 @@
+namespace Korvel.Vosk.Core;
+
+/// <summary>Rewards for nine chests to choose from: three of each size, in no order.</summary>
+public sealed class ChestsGenerator
+{
+    const int Chests = 9;
+
+    readonly int[] _avaibles = [50, 150, 300];
+
+    public ChestsGenerator()
+    {
+        Rewards = [.. Enumerable.Range(0, Chests).Select(chest => _avaibles[chest % _avaibles.Length])];
+        Rewards.Shuffle();
+    }
+
+    public List<int> Rewards { get; set; }
+}
