@@ -2,6 +2,7 @@
 //
 //   tests/reel LEVEL                    plays it once and lists what happens in which frame
 //   tests/reel LEVEL shot kill:3 12.5   and cuts a strip from the first shot on, from the third kill, from a second
+//   tests/reel LEVEL whole              one strip from the beginning to the end; the player cannot fall
 //
 // In place of the number stands a scene of tests/pictures/content that is laid out as a level: tests/reel thing-gate. It is
 // played as level as=1, by script=level.Level, with enemies of level strength=1; who plays it shoots at=OBJECT/CHILD when he can.
@@ -28,6 +29,9 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Whoever plays shoots at this object while he sees it and it stands.</summary>
     public string Aim { get; init; } = "";
 
+    /// <summary>Whoever plays cannot fall.</summary>
+    public bool IsKept { get; init; }
+
     /// <summary>A strip begins so many pictures before what it shows.</summary>
     const int Before = 2;
 
@@ -44,9 +48,10 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         bool isLevel = int.TryParse(words[0], out int level);
         int[] size = [.. Option("size", "360x640").Split('x').Select(int.Parse)];
         Log.Sink = static (_, _) => { };
+        bool isWhole = words[1..] is ["whole"];
         var reel = new Reel(isLevel ? level : int.Parse(Option("as", "1")), int.Parse(Option("seed", "1")), float.Parse(Option("seconds", "180")), new(size[0], size[1]))
         {
-            Scene = isLevel ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))), Aim = Option("at", ""),
+            Scene = isLevel ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))), Aim = Option("at", ""), IsKept = isWhole,
         };
         var seen = reel.Play();
         foreach (var (frame, what, details) in seen)
@@ -55,10 +60,12 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             return 0;
 
         int count = int.Parse(Option("pictures", "12")), apart = Math.Max(1, (int)MathF.Round(float.Parse(Option("apart", "33")) / 1000 / GameDriver.Frame));
+        if (isWhole)
+            apart = Math.Max(1, seen[^1].Frame / count);
         float[] piece = [.. Option("piece", "0,0,1,1").Split(',').Select(float.Parse)];
         string folder = Option("to", Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
         Directory.CreateDirectory(folder);
-        var strips = words[1..].Select(word => (Word: word, First: Math.Max(0, FrameOf(seen, word) - Before * apart), Pictures: new List<byte[]>())).ToList();
+        var strips = words[1..].Select(word => (Word: word, First: isWhole ? apart / 2 : Math.Max(0, FrameOf(seen, word) - Before * apart), Pictures: new List<byte[]>())).ToList();
         PictureCamera? camera = null;           // needs the running game
         int last = strips.Max(strip => strip.First) + count * apart;
         int width = 0, height = 0;
@@ -114,6 +121,8 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             {
                 if (GameDriver.Sees("PlayerWindow") && !ShootsAtThing(driver))
                     person.Fight();
+                if (IsKept && GameDriver.Sees("PlayerWindow") && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health)
+                    unit.Get<ecs.Health>().Current = Math.Max(health.Current, health.Max * 0.4f);
                 driver.Step();
             }
             return watcher.Seen;
