@@ -7,6 +7,8 @@
 // In place of the number stands a scene of tests/pictures/content that is laid out as a level: tests/reel thing-gate. It is
 // played as level as=1, by script=level.Level, with enemies of level strength=1; who plays it shoots at=OBJECT/CHILD when he can.
 //
+// Or the name of a special operation's card: tests/reel LongWatch whole.
+//
 // Time counts from the loading screen on, so 0 shows how the level begins.
 //
 //   seed=1         the same seed gives the same fight                  seconds=180     the longest fight
@@ -29,6 +31,9 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Whoever plays shoots at this object while he sees it and it stands.</summary>
     public string Aim { get; init; } = "";
 
+    /// <summary>Is played in place of a level.</summary>
+    public string? Operation { get; init; }
+
     /// <summary>Whoever plays cannot fall.</summary>
     public bool IsKept { get; init; }
 
@@ -48,39 +53,46 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         bool isLevel = int.TryParse(words[0], out int level);
         int[] size = [.. Option("size", "360x640").Split('x').Select(int.Parse)];
         Log.Sink = static (_, _) => { };
-        bool isWhole = words[1..] is ["whole"];
+        bool isOperation = words[0] is "DeadCalm" or "LongWatch" or "HoldTheMast", isWhole = words[1..] is ["whole"];
         var reel = new Reel(isLevel ? level : int.Parse(Option("as", "1")), int.Parse(Option("seed", "1")), float.Parse(Option("seconds", "180")), new(size[0], size[1]))
         {
-            Scene = isLevel ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))), Aim = Option("at", ""), IsKept = isWhole,
+            Operation = isOperation ? words[0] : null, Aim = Option("at", ""), IsKept = isWhole,
+            Scene = isLevel || isOperation ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))),
         };
-        var seen = reel.Play();
+        int count = int.Parse(Option("pictures", "12")), apart = Math.Max(1, (int)MathF.Round(float.Parse(Option("apart", "33")) / 1000 / GameDriver.Frame));
+        float[] piece = [.. Option("piece", "0,0,1,1").Split(',').Select(float.Parse)];
+        string folder = Option("to", Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
+        Directory.CreateDirectory(folder);
+        PictureCamera? camera = null;           // needs the running game
+        int width = 0, height = 0;
+        byte[] Take()
+        {
+            camera ??= new PictureCamera(size[0], size[1], int.Parse(Option("quality", "0")));
+            (byte[] picture, width, height) = PictureCamera.Cut(camera.Take(), size[0], size[1], new(piece[0], piece[1], piece[2], piece[3]));
+            return picture;
+        }
+
+        var all = new List<byte[]>();           // one a second: how long the fight lasts is known only at its end
+        var seen = reel.Play(!isWhole ? null : frame =>
+        {
+            if (frame % 60 == 30)
+                all.Add(Take());
+        });
         foreach (var (frame, what, details) in seen)
             Console.WriteLine($"{frame,6} {frame * GameDriver.Frame,7:F2} s  {what,-10} {details}");
         if (words.Length == 1)
             return 0;
 
-        int count = int.Parse(Option("pictures", "12")), apart = Math.Max(1, (int)MathF.Round(float.Parse(Option("apart", "33")) / 1000 / GameDriver.Frame));
+        var strips = words[1..].Select(word => (Word: word, First: isWhole ? 0 : Math.Max(0, FrameOf(seen, word) - Before * apart), Pictures: new List<byte[]>())).ToList();
         if (isWhole)
-            apart = Math.Max(1, seen[^1].Frame / count);
-        float[] piece = [.. Option("piece", "0,0,1,1").Split(',').Select(float.Parse)];
-        string folder = Option("to", Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
-        Directory.CreateDirectory(folder);
-        var strips = words[1..].Select(word => (Word: word, First: isWhole ? apart / 2 : Math.Max(0, FrameOf(seen, word) - Before * apart), Pictures: new List<byte[]>())).ToList();
-        PictureCamera? camera = null;           // needs the running game
-        int last = strips.Max(strip => strip.First) + count * apart;
-        int width = 0, height = 0;
-        reel.Play(frame =>
-        {
-            camera ??= new PictureCamera(size[0], size[1], int.Parse(Option("quality", "0")));
-            byte[] picture = [];
-            foreach (var (_, first, pictures) in strips)
-                if (frame >= first && (frame - first) % apart == 0 && pictures.Count < count)
-                {
-                    (picture, width, height) = picture.Length > 0 ? (picture, width, height)
-                        : PictureCamera.Cut(camera.Take(), size[0], size[1], new(piece[0], piece[1], piece[2], piece[3]));
-                    pictures.Add(picture);
-                }
-        }, last);
+            strips[0].Pictures.AddRange(Enumerable.Range(0, count).Select(i => all[(int)((i + 0.5f) * Math.Min(all.Count, seen[^1].Second) / count)]));
+        else
+            reel.Play(frame =>
+            {
+                var due = strips.FindAll(strip => frame >= strip.First && (frame - strip.First) % apart == 0 && strip.Pictures.Count < count);
+                byte[] picture = due.Count > 0 ? Take() : [];
+                due.ForEach(strip => strip.Pictures.Add(picture));
+            }, strips.Max(strip => strip.First) + count * apart);
         foreach (var (word, _, pictures) in strips.Where(strip => strip.Pictures.Count > 0))
         {
             string file = Path.GetFullPath(Path.Combine(folder, $"reel-{words[0]}-{word.Replace(':', '-')}.png"));
@@ -114,7 +126,9 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
                 if (watcher.Look(frame++))
                     end = Math.Min(end, frame + (int)(Epilogue / GameDriver.Frame));
             };
-            if (!driver.Begin(level))
+            if (Operation != null)
+                driver.BeginOperation(Operation);
+            else if (!driver.Begin(level))
                 throw new ArgumentException($"There is no level {level}");
             var person = new HumanBot(driver, seed);
             while (frame < end)
