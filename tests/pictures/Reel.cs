@@ -14,7 +14,7 @@
 //   seed=1         the same seed gives the same fight                  seconds=180     the longest fight
 //   pictures=12    of each strip                                       apart=33        milliseconds between them
 //   size=360x640   of a picture; piece=.3,.2,.4,.4 cuts one out (left, top, width, height)
-//   quality=0..3   to=FOLDER
+//   quality=0..3   to=FOLDER                                           kept=yes        the player cannot fall
 using System.Globalization;
 using Korvel.Logs;
 using Korvel.Vosk;
@@ -56,7 +56,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         bool isOperation = words[0] is "DeadCalm" or "LongWatch" or "HoldTheMast", isWhole = words[1..] is ["whole"];
         var reel = new Reel(isLevel ? level : int.Parse(Option("as", "1")), int.Parse(Option("seed", "1")), float.Parse(Option("seconds", "180")), new(size[0], size[1]))
         {
-            Operation = isOperation ? words[0] : null, Aim = Option("at", ""), IsKept = isWhole,
+            Operation = isOperation ? words[0] : null, Aim = Option("at", ""), IsKept = isWhole || Option("kept", "no") == "yes",
             Scene = isLevel || isOperation ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))),
         };
         int count = int.Parse(Option("pictures", "12")), apart = Math.Max(1, (int)MathF.Round(float.Parse(Option("apart", "33")) / 1000 / GameDriver.Frame));
