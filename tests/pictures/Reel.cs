@@ -2,19 +2,18 @@
 //
 //   tests/reel LEVEL                    plays it once and lists what happens in which frame
 //   tests/reel LEVEL shot kill:3 12.5   and cuts a strip from the first shot on, from the third kill, from a second
-//   tests/reel LEVEL whole              one strip from the beginning to the end; the player cannot fall
+//   tests/reel LEVEL whole              one strip from the beginning to the end; who plays cannot fall
+//   tests/reel LongWatch whole          the same of a special operation, by the name of its card
 //
 // In place of the number stands a scene of tests/pictures/content that is laid out as a level: tests/reel thing-gate. It is
 // played as level as=1, by script=level.Level, with enemies of level strength=1; who plays it shoots at=OBJECT/CHILD when he can.
-//
-// Or the name of a special operation's card: tests/reel LongWatch whole.
 //
 // Time counts from the loading screen on, so 0 shows how the level begins.
 //
 //   seed=1         the same seed gives the same fight                  seconds=180     the longest fight
 //   pictures=12    of each strip                                       apart=33        milliseconds between them
 //   size=360x640   of a picture; piece=.3,.2,.4,.4 cuts one out (left, top, width, height)
-//   quality=0..3   to=FOLDER                                           kept=yes        the player cannot fall
+//   stands=yes     who plays cannot fall                           quality=0..3   to=FOLDER
 using System.Globalization;
 using Korvel.Logs;
 using Korvel.Vosk;
@@ -31,11 +30,11 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Whoever plays shoots at this object while he sees it and it stands.</summary>
     public string Aim { get; init; } = "";
 
-    /// <summary>Is played in place of a level.</summary>
-    public string? Operation { get; init; }
+    /// <summary>Whoever plays gets his health back before it is gone, so that the end can be seen.</summary>
+    public bool Stands { get; init; }
 
-    /// <summary>Whoever plays cannot fall.</summary>
-    public bool IsKept { get; init; }
+    /// <summary>The card of an operation that is played in place of a level.</summary>
+    public string? Operation { get; set; }
 
     /// <summary>A strip begins so many pictures before what it shows.</summary>
     const int Before = 2;
@@ -50,15 +49,19 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             Console.Error.WriteLine("reel LEVEL [WHAT[:NUMBER] | SECOND]..");
             return 2;
         }
-        bool isLevel = int.TryParse(words[0], out int level);
+        bool isOperation = words[0] is "DeadCalm" or "LongWatch" or "HoldTheMast", isWhole = words[1..] is ["whole"];
+        bool isLevel = int.TryParse(words[0], out int level) || isOperation;
+        if (isWhole)
+            options = new Dictionary<string, string>(options) { ["stands"] = "yes" };
         int[] size = [.. Option("size", "360x640").Split('x').Select(int.Parse)];
         Log.Sink = static (_, _) => { };
-        bool isOperation = words[0] is "DeadCalm" or "LongWatch" or "HoldTheMast", isWhole = words[1..] is ["whole"];
         var reel = new Reel(isLevel ? level : int.Parse(Option("as", "1")), int.Parse(Option("seed", "1")), float.Parse(Option("seconds", "180")), new(size[0], size[1]))
         {
-            Operation = isOperation ? words[0] : null, Aim = Option("at", ""), IsKept = isWhole || Option("kept", "no") == "yes",
-            Scene = isLevel || isOperation ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))),
+            Scene = isLevel ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))), Aim = Option("at", ""),
+            Stands = Option("stands", "no") == "yes",
         };
+        if (isOperation)
+            reel.Operation = words[0];
         int count = int.Parse(Option("pictures", "12")), apart = Math.Max(1, (int)MathF.Round(float.Parse(Option("apart", "33")) / 1000 / GameDriver.Frame));
         float[] piece = [.. Option("piece", "0,0,1,1").Split(',').Select(float.Parse)];
         string folder = Option("to", Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
@@ -133,10 +136,10 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             var person = new HumanBot(driver, seed);
             while (frame < end)
             {
+                if (Stands && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
+                    unit.Get<ecs.Health>().Current = health.Max * 0.6f;
                 if (GameDriver.Sees("PlayerWindow") && !ShootsAtThing(driver))
                     person.Fight();
-                if (IsKept && GameDriver.Sees("PlayerWindow") && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health)
-                    unit.Get<ecs.Health>().Current = Math.Max(health.Current, health.Max * 0.4f);
                 driver.Step();
             }
             return watcher.Seen;
