@@ -33,14 +33,14 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Whoever plays gets his health back before it is gone, so that the end can be seen.</summary>
     public bool Stands { get; init; }
 
-    /// <summary>The card of an operation that is played in place of a level.</summary>
-    public string? Operation { get; set; }
-
     /// <summary>A strip begins so many pictures before what it shows.</summary>
     const int Before = 2;
 
     /// <summary>Seconds that are played after the fight has ended.</summary>
     const float Epilogue = 8;
+
+    /// <summary>The card of an operation that is played in place of a level.</summary>
+    public string? Operation { get; set; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
     {
