@@ -18,6 +18,9 @@ public class LevelLayoutTests
     /// <summary>Covers that bring their own block, since it can break.</summary>
     readonly HashSet<string> _whole = [];
 
+    /// <summary>Walls that enemies hide behind until they are shot to pieces.</summary>
+    readonly List<string> _walls = [];
+
     readonly Dictionary<string, Vector3> _spots = [];
 
     /// <summary>Those that are fought from cover to cover.</summary>
@@ -54,7 +57,7 @@ public class LevelLayoutTests
                     faults.Add($"{cover} cannot hit {player}");
                 if (!_whole.Contains(player) && Sees(Knee, cover, player))
                     faults.Add($"nothing covers {player} from {cover}");
-                if (!_open.Contains($"{level}/{cover}") && !IsBlocked(_spots[player] + Vector3.UnitY * View, _spots[cover] + Vector3.UnitY * Hidden))
+                if (!_open.Contains($"{level}/{cover}") && !_walls.Exists(wall => Vector3.Distance(_spots[wall], _spots[cover]) < 1) && !IsBlocked(_spots[player] + Vector3.UnitY * View, _spots[cover] + Vector3.UnitY * Hidden))
                     faults.Add($"{cover} hides nobody from {player}");
             }
         }
@@ -101,6 +104,8 @@ public class LevelLayoutTests
             {
                 if (fields.Children.TryGetValue("use", out var template) && template.ToString() == "Objects/BreakingCover")
                     _whole.Add(name);
+                if (template?.ToString() == "Objects/ClayWall")
+                    _walls.Add(name);
                 _spots[name] = fields.Children.TryGetValue("position", out var place) && place is YamlSequenceNode at
                     ? new(Number(at[0]), Number(at[1]), Number(at[2])) : default;
             }
