@@ -158,8 +158,8 @@ sealed class GameDriver : IDisposable
     }
 
     /// <summary>From the first start to the fight of a level, as if those before it had been won. False when there is no such level.</summary>
-    /// <param name="strength">Of the enemies; 0 leaves it to the level.</param>
-    public bool Begin(int level, uint strength = 0)
+    /// <param name="harder">The enemies are as strong as if they were so many levels higher.</param>
+    public bool Begin(int level, float harder = 0)
     {
         Press("GDPRWindow", "Card/Accept");
         Until("the menu", 10, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
@@ -172,8 +172,12 @@ sealed class GameDriver : IDisposable
             Save.Tutorial.AddCompleted("FirstFight");
         Belongings.Give(level - 1);
         Prepare?.Invoke();
-        if (strength > 0)
-            WorldNavigator.Levels[level - 1].units_level = strength;
+        if (harder != 0)
+        {
+            var enemies = G.Configs.Get<ConfLevelDifficulty>($"@difficulty/level_{level}");
+            enemies.hp_mult *= MathF.Pow(1.06f, harder);
+            enemies.damage_mult *= MathF.Pow(1.09f, harder);
+        }
         Press("MainWindow", "Pages/Content/Level/Card/Play");
         if (WorldNavigator.Levels[level - 1].is_boss)
             Press("BossDescriptionWindow", "Card/Close");
