@@ -4,7 +4,6 @@
 // no player should see. LEVEL 0 is all levels; HARDER tries enemies that are so many levels stronger, or weaker (-1.5).
 //   dotnet run -c Release --project tests/balance campaign [RUNS]
 // plays the whole campaign in a row, and says what the player earns and how much of the game he has met.
-using Korvel.Engine.Entities;
 using Korvel.Logs;
 using Korvel.Vosk.Tests;
 
@@ -63,7 +62,7 @@ static Result? Play(int level, int seed, float harder)
             if (!GameDriver.Unit.IsAlive)
                 break;
             health = GameDriver.Unit.Get<ecs.Health>().Current;
-            bool busy = GameDriver.State(GameDriver.Unit) == "run" || IsSeen(GameDriver.Enemies) || IsSeen(GameDriver.RedParts);
+            bool busy = GameDriver.State(GameDriver.Unit) == "run" || person.SeesAnybody;
             idle = busy ? 0 : idle + GameDriver.Frame;
             longestIdle = Math.Max(longestIdle, idle);
         }
@@ -77,7 +76,5 @@ static Result? Play(int level, int seed, float harder)
         Directory.Delete(folder, recursive: true);
     }
 }
-
-static bool IsSeen(List<Entity> targets) => targets.Exists(static target => GameDriver.Look(target) != null);
 
 readonly record struct Result(bool Won, float Seconds, float Health, float Idle, List<string> Faults);

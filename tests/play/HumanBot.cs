@@ -27,13 +27,21 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     Vector2 _side;
     float _aimed, _out, _rest, _blind, _yellow, _red;
 
+    /// <summary>There was something to shoot at when he last looked.</summary>
+    public bool SeesAnybody { get; private set; }
+
     /// <summary>Decides what to do; has to be called before each frame of a level.</summary>
     public void Fight()
     {
         _redParts = GameDriver.RedParts;
         _targets = [.. GameDriver.Enemies, .. _redParts, .. isCurious ? GameDriver.Things.Where(thing => _tried.GetValueOrDefault(thing) < LosesInterest) : []];
+        SeesAnybody = false;
         foreach (var enemy in _targets)
-            _seen[enemy] = GameDriver.Look(enemy) == null ? -Doubt * _random.Next(GameDriver.CountDolls(enemy) + 1) : _seen.GetValueOrDefault(enemy) + GameDriver.Frame;
+        {
+            bool isSeen = GameDriver.Look(enemy) != null;
+            SeesAnybody |= isSeen;
+            _seen[enemy] = isSeen ? _seen.GetValueOrDefault(enemy) + GameDriver.Frame : -Doubt * _random.Next(GameDriver.CountDolls(enemy) + 1);
+        }
         bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
         bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
         if (!_target.IsAlive || !Noticed(_target) || (_target.Has<ecs.Shootable>() ? !_targets.Contains(_target) : _redParts.Exists(Noticed)))
