@@ -173,7 +173,8 @@ public class RoundTests
     static void CheckResult(GameDriver driver)
     {
         driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
-        Assert.Equal("18/18", GameDriver.Text("WinWindow", "Card/Task1/Result"));
+        uint all = G.Configs.Get<ConfLevel>("@levels/yard_1").star_1_value;
+        Assert.Equal($"{all}/{all}", GameDriver.Text("WinWindow", "Card/Task1/Result"));
         Assert.Equal((int)Money, int.Parse(GameDriver.Find("WinWindow", "Card/Rewards").GetComponentInChildren<Label>()!.Text, CultureInfo.InvariantCulture));
         var level = Save.Progress.Locations[0].GetLevel(G.Configs.Get<ConfLevel>("@levels/yard_1").id)!;
         uint ofStars = (level.StarOne ? level.Conf.star_1_reward : 0) + (level.StarTwo ? level.Conf.star_2_reward : 0) + (level.StarThree ? level.Conf.star_3_reward : 0);
