@@ -33,6 +33,11 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Decides what to do; has to be called before each frame of a level.</summary>
     public void Fight()
     {
+        if (!GameDriver.Sees("PointAimWindow"))     // the view rides to somebody, and a touch would end that
+        {
+            driver.Hide();
+            return;
+        }
         _redParts = GameDriver.RedParts;
         _targets = [.. GameDriver.Enemies, .. _redParts, .. isCurious ? GameDriver.Things.Where(thing => _tried.GetValueOrDefault(thing) < LosesInterest) : []];
         SeesAnybody = false;
