@@ -72,6 +72,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
                 if (_target.IsAlive && !_target.Has<ecs.Shootable>() && GameDriver.Enemies.Exists(IsNearer))
                     _target = default;              // whoever has come close meanwhile is more urgent
             }
+            else
+                _out = 0;                           // the view has left him, and his finger with it
             driver.Hide();
             return;
         }
