@@ -33,6 +33,11 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Decides what to do; has to be called before each frame of a level.</summary>
     public void Fight()
     {
+        if (!GameDriver.Sees("PointAimWindow"))     // the view rides to somebody, and a touch would end that
+        {
+            driver.Hide();
+            return;
+        }
         _redParts = GameDriver.RedParts;
         _targets = [.. GameDriver.Enemies, .. _redParts, .. isCurious ? GameDriver.Things.Where(thing => _tried.GetValueOrDefault(thing) < LosesInterest) : []];
         SeesAnybody = false;
@@ -67,6 +72,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
                 if (_target.IsAlive && !_target.Has<ecs.Shootable>() && GameDriver.Enemies.Exists(IsNearer))
                     _target = default;              // whoever has come close meanwhile is more urgent
             }
+            else
+                _out = 0;                           // the view has left him, and his finger with it
             driver.Hide();
             return;
         }
