@@ -113,7 +113,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <param name="onStart">Called before the game's first frame.</param>
     public List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue, Action? onStart = null)
     {
-        string folder = Directory.CreateTempSubdirectory("reel").FullName;
+        string folder = Installation.Make();
         try
         {
             using var driver = new GameDriver(folder, seed, Scene);

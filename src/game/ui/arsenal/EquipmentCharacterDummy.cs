@@ -3,8 +3,8 @@ using Korvel.Engine.Animation;
 namespace Korvel.Vosk;
 
 /// <summary>
-/// The player's body as the arsenal shows it: on a stage of its own with a camera that draws into a picture. It holds the first
-/// weapon that is worn, and turns with the finger.
+/// The player's body as the arsenal shows it: on a stage of its own with a camera that draws into a picture. It holds the weapon
+/// that was taken last, at first the first one that is worn, and turns with the finger.
 /// </summary>
 public sealed class EquipmentCharacterDummy : IDisposable
 {
@@ -26,7 +26,7 @@ public sealed class EquipmentCharacterDummy : IDisposable
         _body.GetComponent<FigureBody>()!.SetPose("victory", 0);
         _previewContainer.GetComponentInChildren<Camera>()!.Target = Picture;
         _character.Equipment.OnChange += OnEquipmentChange;
-        ShowWeapon();
+        Hold(GetActiveEquippedWeapon()?.Item.Weapon);
     }
 
     public RenderTexture Picture { get; } = new(512, 768);
@@ -50,16 +50,16 @@ public sealed class EquipmentCharacterDummy : IDisposable
     {
         if (change.Type is EquipmentEventType.EQUIP or EquipmentEventType.UNEQUIP && change.Item.Weapon != null && _previewContainer.IsAlive())
         {
-            ShowWeapon();
+            Hold(change.Type == EquipmentEventType.EQUIP ? change.Item.Weapon : GetActiveEquippedWeapon()?.Item.Weapon);
             ThrowWeapon();
         }
     }
 
-    void ShowWeapon()
+    void Hold(ProtoWeapon? weapon)
     {
         if (_activeEquipedWeapon.IsAlive())
             EngineObject.DestroyNow(_activeEquipedWeapon);
-        if (GetActiveEquippedWeapon()?.Item.Weapon is not { } weapon)
+        if (weapon == null)
             return;
         _activeEquipedWeapon = Assets.Create<SceneObject>(weapon.prefab, _weaponBone);
         _activeEquipedWeapon.SetLayer(_previewContainer.Layer);

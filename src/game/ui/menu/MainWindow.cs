@@ -41,6 +41,11 @@ public sealed class MainWindow : ParameterlessWindow
             _menu.SetActiveScreen(index);
     }
 
+    /// <summary>Neither after the first loading screen nor back from a level does the menu stand there from one picture to the next.</summary>
+    [NotForScripts]
+    public void Appear(float seconds, bool withPicture = false) =>
+        FadeWindow.LetThrough(seconds, () => GetComponentsInChildren<Appearance>().ForEach(static part => part.Restart()), withPicture);
+
     protected override void OnInit()
     {
         Localization.Current.LanguageChanged += UpdateLocalization;
@@ -63,7 +68,7 @@ public sealed class MainWindow : ParameterlessWindow
     {
         Sound.Play(BACKGROUND_MUSIC);
         if (!G.MainLoaderIsVisible)
-            ComeOutOfTheDark();
+            Appear(DarkSeconds);
         G.Character.UpdateProfileLevel();
         if (G.Character.GetLevelsToReward() is > 0 and var gained)
             UI.Show<ProfileUpWindow, Character, int>(G.Character, gained);
@@ -101,16 +106,6 @@ public sealed class MainWindow : ParameterlessWindow
 
     static bool IsCovered() => G.MainLoaderIsVisible || UI.IsShowed<ProfileUpWindow>() || UI.IsShowed<ChestsOpenWindow>()
         || UI.IsShowed<RewardOpenWindow>() || UI.IsShowed<TutorialWindow>();
-
-    /// <summary>Back from a level no loading screen lies between the two pictures.</summary>
-    void ComeOutOfTheDark()
-    {
-        var cover = UI.Show<FadeWindow>(immediate: true);
-        cover.SetMouseInteraction(false);           // the menu can be touched at once
-        cover.SetFade(1);
-        cover.Fade(0, DarkSeconds);
-        UI.StartRoutine(cover.CloseWithDelay(DarkSeconds));
-    }
 
     void OpenScreen(int index)
     {
