@@ -127,6 +127,8 @@ public class RoundTests
         driver.Until("the bar runs", 1, () => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
         Assert.False(GameDriver.Find("PlayerWindow", "Reload/Button").Object.ActiveInScene);
         driver.Until("the magazine is full", 5, () => GameDriver.Number("PlayerWindow", Rifle + Clip) == full);
+        driver.Wait(0.2f);                          // hiding has asked for it once more meanwhile
+        Assert.False(GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
 
         Take(Pistol, EnumUnitEquipmentSlot.WEAPON_1);
         Take(Rifle, EnumUnitEquipmentSlot.WEAPON_2);
