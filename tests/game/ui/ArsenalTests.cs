@@ -53,6 +53,18 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
+    public void What_is_worn_stays_in_its_place_when_it_was_only_looked_at()
+    {
+        var item = (RectTransform)_menu.Transform.Find(Page + "Rifle/Item")!;
+        var place = item.Position;
+        Assert.True(_stage.Tap(_menu, Page + "Rifle/Item/Cell"));
+        _stage.Run(0.1f);
+        Assert.True(_stage.Tap(_menu, Page + "Chosen/Item/Cell"));
+        _stage.Run(0.1f);
+        Assert.Equal(("Rifle", place), (item.Parent!.Name, item.Position));
+    }
+
+    [Fact]
     public void Clothes_are_put_on_and_taken_off()
     {
         int health = G.Character.GetTotalHealth();

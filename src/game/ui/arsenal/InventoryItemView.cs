@@ -21,6 +21,7 @@ public sealed class InventoryItemView : Component
     Action<InventoryItemView>? _onClickEquip, _onClickInfo, _onClick;
     Transform? _selectPanel;
     SelectPanelData? _selectPanelData;
+    Vector2 _home;
     bool _canSelect = true;
 
     public Item Owner { get; private set; }
@@ -72,12 +73,14 @@ public sealed class InventoryItemView : Component
                 _firstButton.Interactable = data.FirstButton.IsInteractable?.Invoke(Owner) ?? true;
                 _secondButton.Interactable = data.SecondButton.IsInteractable?.Invoke(Owner) ?? true;
             }
+            _home = ((RectTransform)Transform).AnchoredPosition;
             Transform.SetParent(_selectPanel, keepWorldPose: true);
             Transform.Position = place;
             return;
         }
         int back = _fakeElement.SiblingIndex;
         Transform.SetParent(_fakeElement.Parent, keepWorldPose: false);
+        ((RectTransform)Transform).AnchoredPosition = _home;                        // a slot has no layout that would put it there
         Transform.SiblingIndex = back;
         _fakeElement.SetParent(Transform, keepWorldPose: false);
         _fakeElement.Object.SetActive(false);
