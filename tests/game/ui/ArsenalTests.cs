@@ -65,6 +65,17 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
+    public void All_that_is_worn_is_seen()
+    {
+        foreach (string piece in (string[])["helmet", "vest", "belt", "gloves", "trousers", "charm"])
+        {
+            Give($"@outfits/{piece}/tier_1");
+            Use(First, "Items/List/Grid/", "Equip");
+        }
+        Assert.All(_menu.GetComponentInChildren<EquipmentView>()!.GetSlots(), static slot => Assert.True(slot.View.Object.ActiveInScene, slot.Root.Name));
+    }
+
+    [Fact]
     public void Clothes_are_put_on_and_taken_off()
     {
         int health = G.Character.GetTotalHealth();

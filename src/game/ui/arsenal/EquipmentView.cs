@@ -9,6 +9,7 @@ public sealed class SlotData
     [Authored] public InventoryItemView View = null!;
 
     Tween? _shaking;
+    Vector3 _size;
 
     /// <summary>Shakes the slot while it can take the item that waits.</summary>
     public void Shake(bool on)
@@ -17,12 +18,13 @@ public sealed class SlotData
             return;
         if (on)
         {
-            _shaking = Tweens.Scale(Root, new(0.94f), 0.25f).Eased(Ease.Flash).Looped(backAndForth: true);
+            _size = Root.LocalScale;
+            _shaking = Tweens.Scale(Root, _size * 0.94f, 0.25f).Eased(Ease.Flash).Looped(backAndForth: true);
             return;
         }
         _shaking!.Kill();
         _shaking = null;
-        (Root.LocalRotation, Root.LocalScale) = (Quaternion.Identity, Vector3.One);
+        (Root.LocalRotation, Root.LocalScale) = (Quaternion.Identity, _size);
     }
 }
 

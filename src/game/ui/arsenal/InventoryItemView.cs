@@ -80,7 +80,7 @@ public sealed class InventoryItemView : Component
         }
         int back = _fakeElement.SiblingIndex;
         Transform.SetParent(_fakeElement.Parent, keepWorldPose: false);
-        ((RectTransform)Transform).AnchoredPosition = _home;                        // a slot has no layout that would put it there
+        (((RectTransform)Transform).AnchoredPosition, Transform.LocalScale) = (_home, Vector3.One);     // a slot has no layout that would do it
         Transform.SiblingIndex = back;
         _fakeElement.SetParent(Transform, keepWorldPose: false);
         _fakeElement.Object.SetActive(false);
