@@ -31,6 +31,8 @@ public sealed class SlotData
 /// <summary>What the player's character wears, around its model, and what that adds up to.</summary>
 public sealed class EquipmentView : Component
 {
+    const float CharacterScale = 0.7f;
+
     [Authored] PointerListener _previewArea = null!;
     [Authored] RawImage _preview = null!;
     [Authored] Transform _selectItemPanel = null!;
@@ -46,9 +48,10 @@ public sealed class EquipmentView : Component
     public void Init(Character owner)
     {
         _owner = owner;
-        _ownerModel = EquipmentCharacterDummy.Make(owner);
+        _ownerModel = EquipmentCharacterDummy.Make(owner, CharacterScale);
         _preview.Source = _ownerModel.Picture;
-        _previewArea.Dragged += _ownerModel.Turn;
+        _previewArea.Pressed += _ => _ownerModel.OnStartDrag();
+        _previewArea.Released += _ => _ownerModel.OnEndDrag();
         var panel = new SelectPanelData(new("ItemView/Info"), new("ItemView/Unequip", CanUnequip));
         foreach (var slot in _slotViews)
         {

@@ -28,6 +28,11 @@ public sealed class InventoryItemView : Component
 
     public bool IsSelected { get; private set; }
 
+    /// <summary>What stands for it in its list: itself, or the empty element while it is selected.</summary>
+    public SceneObject PlaceInList => IsLifted ? _fakeElement.Object : Object;
+
+    bool IsLifted => _selectPanel is not null && Transform.Parent == _selectPanel;
+
     public void Init()
     {
         _firstButton.Clicked.Add(() => _onClickInfo?.Invoke(this));
@@ -58,13 +63,14 @@ public sealed class InventoryItemView : Component
     {
         IsSelected = select && _canSelect;
         _selection.SetActive(IsSelected);
-        if (IsSelected == (_selectPanel is not null && Transform.Parent == _selectPanel) || _selectPanel is null)
+        if (IsSelected == IsLifted || _selectPanel is null)
             return;
         if (IsSelected)
         {
             var (place, index) = (Transform.Position, Transform.SiblingIndex);      // the list moves on when the empty element comes
             _fakeElement.SetParent(Transform.Parent, keepWorldPose: false);
             _fakeElement.SiblingIndex = index;
+            _fakeElement.Position = place;
             _fakeElement.Object.SetActive(true);
             if (_selectPanelData is { } data)
             {
@@ -113,5 +119,12 @@ public sealed class InventoryItemView : Component
         var touched = UI.Canvas.FromScreen(new(Pointer.Current.Position.X, Pointer.Current.Position.Y));
         if (!((RectTransform)_itemButton.Transform).Contains(touched))
             Select(false);
+    }
+
+    /// <summary>It goes along when its list is moved.</summary>
+    protected override void OnLateUpdate()
+    {
+        if (IsLifted && Transform.Position != _fakeElement.Position)
+            Transform.Position = _fakeElement.Position;
     }
 }

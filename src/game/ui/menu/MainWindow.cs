@@ -31,13 +31,14 @@ public sealed class MainWindow : ParameterlessWindow
     public static bool IsPageOpen<T>() where T : MainWindowBaseScreen =>
         Assets.Load<MainWindow>("UI/Windows/MainWindow").GetScreen<T>()?.IsUnlocked() ?? false;
 
+    /// <summary>Two screens may share a page.</summary>
     [NotForScripts]
-    public T? GetScreen<T>() where T : MainWindowBaseScreen => _screens.OfType<T>().FirstOrDefault();
+    public T? GetScreen<T>() where T : MainWindowBaseScreen => _screens.Select(static screen => screen.GetComponent<T>()).FirstOrDefault(static screen => screen != null);
 
     [NotForScripts]
     public void SetScreen<T>() where T : MainWindowBaseScreen
     {
-        if (Array.FindIndex(_screens, screen => screen is T) is >= 0 and var index)
+        if (Array.FindIndex(_screens, static screen => screen.GetComponent<T>() != null) is >= 0 and var index)
             _menu.SetActiveScreen(index);
     }
 
@@ -67,6 +68,7 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
+        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);      // nobody can spend any during a level
         if (!G.MainLoaderIsVisible)
             Appear(DarkSeconds);
         G.Character.UpdateProfileLevel();
@@ -76,7 +78,11 @@ public sealed class MainWindow : ParameterlessWindow
             StartRoutine(OfferTimeRewards());
     }
 
-    protected override void OnHidden() => Sound.Stop(BACKGROUND_MUSIC);
+    protected override void OnHidden()
+    {
+        Sound.Stop(BACKGROUND_MUSIC);
+        UI.GetWindow<StockCountersWindow>()?.SetTokenCounterActive(false);
+    }
 
     /// <summary>About once a second it looks how late it is, which pages are open to the player, and which want attention.</summary>
     protected override void OnUpdate()

@@ -129,6 +129,7 @@ public sealed class WinWindow : ParameterlessWindow
     protected override void OnHidden()
     {
         SetBackground(true);
+        Tweens.KillAll(this);                       // whoever left early has seen enough
         EndAppearing();
     }
 
@@ -156,9 +157,9 @@ public sealed class WinWindow : ParameterlessWindow
         int inLocation = levelIndex - first;
         _locationInfo.Object.SetActive(levelIndex >= first);
         _locationInfo.SetParameter("LOCATION", $"{WorldNavigator.GetLocationSequenceNumber(locationId)}");
-        _locationInfo.SetParameter("LEVEL", $"{inLocation + 1}");
+        _locationInfo.SetParameter("LEVEL", $"{levelIndex + 1}");
         _locationName.Text = Localization.Translate(location.Conf.name).ToUpperInvariant();
-        _locationProgress.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), inLocation);
+        _locationProgress.Init(BossHelper.GetBossOf(location)?.icon, LevelInfoView.CreateFillerData(location), inLocation);
         return inLocation;
     }
 
