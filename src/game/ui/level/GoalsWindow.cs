@@ -31,7 +31,8 @@ public sealed class GoalsWindow : ParameterlessWindow
             view.Big.SetIcon(icon);
             view.Small.SetIcon(icon);
         }
-        view.Big.SetHeader($"{LocalizationHelper.GetTranslationOrTerm("Mission")} {Save.Progress.GetCompletedLevels() + 1}");
+        int mission = G.TaskTracker?.Level is { } played ? WorldNavigator.Levels.IndexOf(played.Conf) : Save.Progress.GetCompletedLevels();
+        view.Big.SetHeader($"{LocalizationHelper.GetTranslationOrTerm("Mission")} {mission + 1}");
         view.Big.SetDesc(config.desc);
         return view;
     }
