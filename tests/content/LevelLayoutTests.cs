@@ -23,6 +23,9 @@ public class LevelLayoutTests
 
     readonly Dictionary<string, Vector3> _spots = [];
 
+    /// <summary>Spawners at the edge of a roof.</summary>
+    readonly HashSet<string> _edges = [];
+
     /// <summary>Those that are fought from cover to cover.</summary>
     public static TheoryData<string> Levels
     {
@@ -50,7 +53,12 @@ public class LevelLayoutTests
                 Walk($"PlayerCover{stage - 1}", player);
             foreach (string spawner in Of($"Spawner{stage}"))
                 foreach (string cover in Of($"EnemyCover{stage}").Where(cover => MathF.Abs(_spots[cover].Y - _spots[spawner].Y) < 1))
-                    Walk(spawner, cover);
+                {
+                    string from = _edges.Contains(spawner) ? $"below {spawner}" : spawner;
+                    if (from != spawner)
+                        _spots[from] = Landing(_spots[spawner], _spots[cover]);
+                    Walk(from, cover);
+                }
             foreach (string cover in Of($"EnemyCover{stage}"))
             {
                 if (!Sees(Chest, cover, player))
@@ -85,6 +93,9 @@ public class LevelLayoutTests
             Physics.Raycast(from, to - from, out _, Vector3.Distance(from, to), Layers.MaskOf("Wall"));
     }
 
+    /// <summary>Whoever jumps down comes so far on his way.</summary>
+    static Vector3 Landing(Vector3 edge, Vector3 cover) => edge + Vector3.Normalize((cover - edge).WithY(0)) * 2.4f;
+
     void Read(string level)
     {
         var scene = new YamlStream();
@@ -106,6 +117,8 @@ public class LevelLayoutTests
                     _whole.Add(name);
                 if (template?.ToString() == "Objects/ClayWall")
                     _walls.Add(name);
+                if (fields.Children.TryGetValue("children", out var parts) && parts.ToString().Contains("Edge", StringComparison.Ordinal))
+                    _edges.Add(name);
                 _spots[name] = fields.Children.TryGetValue("position", out var place) && place is YamlSequenceNode at
                     ? new(Number(at[0]), Number(at[1]), Number(at[2])) : default;
             }
