@@ -35,6 +35,7 @@ public sealed partial class Physics : IDisposable
                 _hits.Add(new(collider, _origin + _direction * result.Lambda, result.Lambda));
             return false;
         };
+        MakeRoom();
     }
 
     internal World World { get; } = new();
@@ -101,6 +102,18 @@ public sealed partial class Physics : IDisposable
             MathF.Min(length, 10_000), _considers, _collects, out _, out _, out _);
         _hits.Sort(static (a, b) => a.Distance.CompareTo(b.Distance));
         return _hits;
+    }
+
+    /// <summary>The library grows its store of contacts when it needs more, which would be in the middle of a fight.</summary>
+    void MakeRoom()
+    {
+        const int contacts = 400;
+        var body = World.CreateRigidBody();
+        for (int i = 0; i < contacts; i++)
+            World.GetOrCreateArbiter(World.RequestId(), World.RequestId(), body, World.NullBody, out _);
+        for (int i = 0; i < 2; i++)
+            World.Step(0.001f, multiThread: false);         // first it takes notice of them, then of their end
+        World.Remove(body);
     }
 
     bool Considers(Collider collider) =>
