@@ -1,8 +1,10 @@
 // Rays and overlaps through the physics library, which also moves what falls. Before a query every collider is brought to
 // where its object is now, so an answer never lags behind what the player sees.
+using System.Runtime.CompilerServices;
 using Jitter2;
 using Jitter2.Collision;
 using Jitter2.Collision.Shapes;
+using Jitter2.Dynamics;
 using Jitter2.LinearMath;
 
 namespace Korvel.Engine;
@@ -38,7 +40,7 @@ public sealed partial class Physics : IDisposable
         MakeRoom();
     }
 
-    internal World World { get; } = new();
+    internal World World { get; } = new() { SolveMode = SolveMode.Deterministic };       // the same seed gives the same fight
 
     internal List<Collider> Colliders { get; } = [];
 
@@ -104,7 +106,7 @@ public sealed partial class Physics : IDisposable
         return _hits;
     }
 
-    /// <summary>The library grows its store of contacts when it needs more, which would be in the middle of a fight.</summary>
+    /// <summary>The library's lists of contacts grow when they have to, which would be in the middle of a fight: so they do it before.</summary>
     void MakeRoom()
     {
         const int contacts = 400;
@@ -115,6 +117,11 @@ public sealed partial class Physics : IDisposable
             World.Step(0.001f, multiThread: false);         // first it takes notice of them, then of their end
         World.Remove(body);
     }
+
+    internal static void MakeRoom(Jitter2.Dynamics.RigidBody body, int contacts) => ContactsOf(body).EnsureCapacity(contacts);
+
+    [UnsafeAccessor(UnsafeAccessorKind.Field, Name = "InternalContacts")]
+    static extern ref HashSet<Arbiter> ContactsOf(Jitter2.Dynamics.RigidBody body);
 
     bool Considers(Collider collider) =>
         (_mask & 1 << collider.Object.Layer) != 0 && (_triggers || !collider.IsTrigger);

@@ -1,6 +1,5 @@
 // What falls, flies and comes to rest. Its shape is that of the colliders on its object and below; without any it touches
 // nothing.
-using System.Runtime.CompilerServices;
 using Jitter2.Dynamics;
 using Jitter2.LinearMath;
 
@@ -17,9 +16,6 @@ public sealed class RigidBody : Component
 {
     /// <summary>The fastest turn that a push makes, in radians a second.</summary>
     const float FastestTurn = 7;
-
-    /// <summary>Room for so many things that touch it at once is made beforehand.</summary>
-    const int MostContacts = 7;
 
     Jitter2.Dynamics.RigidBody? _body;
     Vector3 _position;
@@ -91,7 +87,7 @@ public sealed class RigidBody : Component
         var physics = Host.Current.Store<Physics>();
         _body = physics.World.CreateRigidBody();
         _body.Tag = this;
-        ContactsOf(_body).EnsureCapacity(MostContacts);
+        Physics.MakeRoom(_body, contacts: 7);
         _isReshaped = true;
         Place(_body);
         _body.BeginCollide += contact => physics.NoteBump(this, contact);
@@ -159,10 +155,6 @@ public sealed class RigidBody : Component
         if (Damping > 0)
             body.Damping = (Damping * Clock.PhysicsStep, MathF.Min(1, Damping * 6 * Clock.PhysicsStep));
     }
-
-    /// <summary>The library's own list grows when something first touches the body, which would be in the middle of a fight.</summary>
-    [UnsafeAccessor(UnsafeAccessorKind.Field, Name = "InternalContacts")]
-    static extern ref HashSet<Arbiter> ContactsOf(Jitter2.Dynamics.RigidBody body);
 
     static JVector ToBody(Vector3 vector) => new(vector.X, vector.Y, vector.Z);
 }
