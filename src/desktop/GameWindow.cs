@@ -151,5 +151,9 @@ public sealed class GameWindow : IDisposable
             pointer.Press(pixel);
         if (Raylib.IsMouseButtonReleased(MouseButton.Left))
             pointer.Release(pixel);
+        if (Raylib.IsMouseButtonPressed(MouseButton.Right))
+            pointer.PressOther(1);
+        if (Raylib.IsMouseButtonPressed(MouseButton.Middle))
+            pointer.PressOther(2);
     }
 }

@@ -35,14 +35,14 @@ static class Campaign
     static readonly ConcurrentDictionary<string, int> Called = new();
     static readonly ConcurrentDictionary<string, byte> Components = new(), Records = new();
 
-    sealed record Row(int Level, float Seconds, long Coins, long Tokens, int Profile, int Tier, int Chests, int Damage, int Health, string New);
+    sealed record Row(int Level, float Seconds, long Coins, long Tokens, int Profile, int Tier, int Chests, int Damage, int Health, int Stars, string New, string Lessons);
 
     public static int Run(int runs)
     {
         NativeTable.Called = static name => Called.AddOrUpdate(name, 1, static (_, count) => count + 1);
         var all = new ConcurrentBag<List<Row>>();
         Parallel.For(1, runs + 1, new() { MaxDegreeOfParallelism = 3 }, seed => all.Add(Play(seed)));
-        Console.WriteLine("level seconds   coins (wanted)   tokens (wanted)   profile  tier  chests   damage  health   new weapons");
+        Console.WriteLine("level seconds   coins (wanted)   tokens (wanted)   profile  tier  chests   damage  health  stars   new weapons");
         for (int level = 1; level <= all.Max(static rows => rows.Count); level++)
         {
             var rows = all.Where(rows => rows.Count >= level).Select(rows => rows[level - 1]).ToList();
@@ -51,7 +51,8 @@ static class Campaign
             Console.WriteLine($"{level,5}{rows.Average(static row => row.Seconds),8:0}{rows.Average(static row => row.Coins),8:0} {Beside(wanted.Coins),-10}"
                 + $"{rows.Average(static row => row.Tokens),6:0} {Beside(wanted.Tokens),-8}{rows.Average(static row => row.Profile),8:0.0} {Beside(wanted.Profile),-4}"
                 + $"{rows.Average(static row => row.Tier),4:0.0} {Beside(wanted.Tier),-4}{rows.Average(static row => row.Chests),4:0.0} {Beside(wanted.Chests),-4}"
-                + $"{rows.Average(static row => row.Damage),6:0}{rows.Average(static row => row.Health),8:0}   {string.Join(", ", rows.Select(static row => row.New).Where(static name => name != "").Distinct())}");
+                + $"{rows.Average(static row => row.Damage),6:0}{rows.Average(static row => row.Health),8:0}{rows.Average(static row => row.Stars),7:0.0}   {string.Join(", ", rows.Select(static row => row.New).Where(static name => name != "").Distinct())}"
+                + $"   learned: {string.Join(", ", rows.SelectMany(static row => row.Lessons.Split(' ', StringSplitOptions.RemoveEmptyEntries)).Distinct())}");
         }
         Console.WriteLine($"\nScripts called {Called.Count} functions, met {Components.Count} kinds of components and read {Records.Count} records:");
         Console.WriteLine(string.Join(' ', Called.Keys.Order(StringComparer.Ordinal)));
@@ -68,6 +69,8 @@ static class Campaign
             driver.Press("GDPRWindow", "Card/Accept");
             driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
             var purse = new Purse();
+            var untold = Resources.Content.ReadText("texts/en.txt").Split('\n').Where(static line => line.StartsWith("Teach/", StringComparison.Ordinal))
+                .Select(static line => line[6..line.IndexOf(' ')]).Append("FirstFight").ToList();
             int levels = WorldNavigator.Levels.Count;
             for (int level = 1; level <= levels; level++)
             {
@@ -97,7 +100,9 @@ static class Campaign
                 string bought = purse.Spend(level);
                 GoHome(driver);
                 rows.Add(new(level, seconds, purse.EarnedCoins, purse.EarnedTokens, (int)G.Character.GetUIProfileLevel(), G.Season.Level, (int)Save.Chests.SagaChestIndex,
-                    purse.BestDamage, G.Character.GetTotalHealth(), bought));
+                    purse.BestDamage, G.Character.GetTotalHealth(),
+                    Save.Progress.Locations.Sum(location => location.GetLevel(WorldNavigator.Levels[level - 1].id)?.GetStars() ?? 0), bought, string.Join(' ', untold.Where(Save.Tutorial.IsCompleted))));
+                untold.RemoveAll(Save.Tutorial.IsCompleted);
                 Count();
                 Console.Error.WriteLine($"run {seed}, level {level}: {seconds:0} s, {purse.EarnedCoins} coins");
             }

@@ -1,7 +1,7 @@
 // How hard the levels are for a person, measured:
-//   dotnet run -c Release --project tests/balance [-- LEVEL [RUNS [STRENGTH]]]
+//   dotnet run -c Release --project tests/balance [-- LEVEL [RUNS [HARDER]]]
 // Each run is a whole new game up to the end of that level. What should come out stands beside each level, and below it what
-// no player should see. LEVEL 0 is all levels; STRENGTH is another level for its enemies than the record's.
+// no player should see. LEVEL 0 is all levels; HARDER tries enemies that are so many levels stronger, or weaker (-1.5).
 //   dotnet run -c Release --project tests/balance campaign [RUNS]
 // plays the whole campaign in a row, and says what the player earns and how much of the game he has met.
 using Korvel.Logs;
@@ -14,7 +14,7 @@ Log.Sink = static (_, _) => { };
 if (args.Length > 0 && args[0] == "campaign")
     return Campaign.Run(args.Length > 1 ? int.Parse(args[1]) : 3);
 int runs = args.Length > 1 ? int.Parse(args[1]) : 50;
-uint strength = args.Length > 2 ? uint.Parse(args[2]) : 0;
+float harder = args.Length > 2 ? float.Parse(args[2]) : 0;
 int[] levels = args.Length > 0 && args[0] != "0" ? [int.Parse(args[0])] : [.. Enumerable.Range(1, 99)];
 bool isFair = true;
 Console.WriteLine("level   won    wanted     seconds (half of the runs)   health left   longest without an enemy or a run");
@@ -23,7 +23,7 @@ foreach (int level in levels)
     var results = new List<Result>();
     Parallel.For(1, runs + 1, new() { MaxDegreeOfParallelism = Math.Clamp(Environment.ProcessorCount / 2, 1, 3) }, seed =>
     {
-        if (Play(level, seed, strength) is { } result)
+        if (Play(level, seed, harder) is { } result)
             lock (results)
                 results.Add(result);
     });
@@ -41,13 +41,13 @@ foreach (int level in levels)
 }
 return isFair ? 0 : 1;
 
-static Result? Play(int level, int seed, uint strength)
+static Result? Play(int level, int seed, float harder)
 {
     string folder = Directory.CreateTempSubdirectory("balance").FullName;
     try
     {
         using var driver = new GameDriver(folder, seed);
-        if (!driver.Begin(level, strength))
+        if (!driver.Begin(level, harder))
             return null;
 
         var person = new HumanBot(driver, seed);
@@ -62,7 +62,7 @@ static Result? Play(int level, int seed, uint strength)
             if (!GameDriver.Unit.IsAlive)
                 break;
             health = GameDriver.Unit.Get<ecs.Health>().Current;
-            bool busy = GameDriver.State(GameDriver.Unit) == "run" || GameDriver.Enemies.Concat(GameDriver.RedParts).Any(static target => GameDriver.Look(target) != null);
+            bool busy = GameDriver.State(GameDriver.Unit) == "run" || person.SeesAnybody;
             idle = busy ? 0 : idle + GameDriver.Frame;
             longestIdle = Math.Max(longestIdle, idle);
         }

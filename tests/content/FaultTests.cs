@@ -165,6 +165,7 @@ public class FaultTests
               rim 1
               rim-from 0 1 0
               enemy-rim 1 1 1 1 1
+              enemy-sky 1
               flash 1
               sky ffffff ffffff ffffff ffffff
               clouds ffffff ffffff 1

@@ -18,7 +18,13 @@ public class LevelLayoutTests
     /// <summary>Covers that bring their own block, since it can break.</summary>
     readonly HashSet<string> _whole = [];
 
+    /// <summary>Walls that enemies hide behind until they are shot to pieces.</summary>
+    readonly List<string> _walls = [];
+
     readonly Dictionary<string, Vector3> _spots = [];
+
+    /// <summary>Spawners at the edge of a roof.</summary>
+    readonly HashSet<string> _edges = [];
 
     /// <summary>Those that are fought from cover to cover.</summary>
     public static TheoryData<string> Levels
@@ -47,14 +53,19 @@ public class LevelLayoutTests
                 Walk($"PlayerCover{stage - 1}", player);
             foreach (string spawner in Of($"Spawner{stage}"))
                 foreach (string cover in Of($"EnemyCover{stage}").Where(cover => MathF.Abs(_spots[cover].Y - _spots[spawner].Y) < 1))
-                    Walk(spawner, cover);
+                {
+                    string from = _edges.Contains(spawner) ? $"below {spawner}" : spawner;
+                    if (from != spawner)
+                        _spots[from] = Landing(_spots[spawner], _spots[cover]);
+                    Walk(from, cover);
+                }
             foreach (string cover in Of($"EnemyCover{stage}"))
             {
                 if (!Sees(Chest, cover, player))
                     faults.Add($"{cover} cannot hit {player}");
                 if (!_whole.Contains(player) && Sees(Knee, cover, player))
                     faults.Add($"nothing covers {player} from {cover}");
-                if (!_open.Contains($"{level}/{cover}") && !IsBlocked(_spots[player] + Vector3.UnitY * View, _spots[cover] + Vector3.UnitY * Hidden))
+                if (!_open.Contains($"{level}/{cover}") && !_walls.Exists(wall => Vector3.Distance(_spots[wall], _spots[cover]) < 1) && !IsBlocked(_spots[player] + Vector3.UnitY * View, _spots[cover] + Vector3.UnitY * Hidden))
                     faults.Add($"{cover} hides nobody from {player}");
             }
         }
@@ -82,6 +93,9 @@ public class LevelLayoutTests
             Physics.Raycast(from, to - from, out _, Vector3.Distance(from, to), Layers.MaskOf("Wall"));
     }
 
+    /// <summary>Whoever jumps down comes so far on his way.</summary>
+    static Vector3 Landing(Vector3 edge, Vector3 cover) => edge + Vector3.Normalize((cover - edge).WithY(0)) * 2.4f;
+
     void Read(string level)
     {
         var scene = new YamlStream();
@@ -101,6 +115,10 @@ public class LevelLayoutTests
             {
                 if (fields.Children.TryGetValue("use", out var template) && template.ToString() == "Objects/BreakingCover")
                     _whole.Add(name);
+                if (template?.ToString() == "Objects/ClayWall")
+                    _walls.Add(name);
+                if (fields.Children.TryGetValue("children", out var parts) && parts.ToString().Contains("Edge", StringComparison.Ordinal))
+                    _edges.Add(name);
                 _spots[name] = fields.Children.TryGetValue("position", out var place) && place is YamlSequenceNode at
                     ? new(Number(at[0]), Number(at[1]), Number(at[2])) : default;
             }

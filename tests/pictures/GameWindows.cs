@@ -23,6 +23,7 @@ sealed class GameWindows(Host host)
     static readonly OrderedDictionary<string, Way> Ways = new()
     {
         ["GDPRWindow"] = new(static game => game.Start()),
+        ["MenuBegins"] = new(static game => game.Start(), static () => Press("GDPRWindow", "Card/Accept")),
         ["MainWindow"] = Menu,
         ["SecondMap"] = Menu with { Open = static () => Reach(1) },
         ["ThirdMap"] = Menu with { Open = static () => Reach(2) },
@@ -44,6 +45,7 @@ sealed class GameWindows(Host host)
         ["BossDescriptionWindow"] = Menu with { Open = static () => ShowBoss(isBeaten: false) },
         ["BossReward"] = Menu with { Open = static () => ShowBoss(isBeaten: true) },
         ["ItemInfoWindow"] = Menu with { Open = static () => { Page(1); UI.Show<ItemInfoWindow, InventoryItemView, bool>(Scenes.FindFirst<InventoryItemView>()!, true); } },
+        ["OtherWeapon"] = new(static game => { game.ShowMenu(); Page(1); game.Run(1); }, static () => WearOther()),
         ["Accessory"] = Menu with { Open = static () => ShowAccessory() },
         ["ChestInfoWindow"] = Menu with { Open = static () => UI.Show<ChestInfoWindow, ConfLootChest>(Chest) },
         ["ChestsOpenWindow"] = Menu with { Open = static () => OpenChest() },
@@ -339,6 +341,14 @@ sealed class GameWindows(Host host)
             target.Position = eye.Position + Vector3.Transform(way, eye.Rotation);
             panel.Indicators.AddIndicatorFor(target);
         }
+    }
+
+    /// <summary>Another weapon takes the place of the first.</summary>
+    static void WearOther()
+    {
+        var (worn, owned) = (G.Character.Equipment, G.Character.Inventory);
+        var other = Thing("@weapons/sniper_rifle/tier_1");
+        worn.EquipFromInventory(other, worn.FindSlotsFor(other)[^1], owned);
     }
 
     static void AskToBuy()

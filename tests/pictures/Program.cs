@@ -45,7 +45,7 @@ var content = Korvel.Vosk.Tests.SmallScene.Content;
 HostOptions Options() => new()
 {
     Content = content, ScreenSize = new(size[0], size[1]),
-    Storage = GameWindows.Has(words[0]) || words[0] == "windows" ? new(Directory.CreateTempSubdirectory("pictures").FullName) : null,
+    Storage = GameWindows.Has(words[0]) || words[0] == "windows" ? new(Installation.Make()) : null,
 };
 using var host = new Host(Options());
 if (words[0] == "sounds")

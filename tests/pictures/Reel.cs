@@ -2,6 +2,8 @@
 //
 //   tests/reel LEVEL                    plays it once and lists what happens in which frame
 //   tests/reel LEVEL shot kill:3 12.5   and cuts a strip from the first shot on, from the third kill, from a second
+//   tests/reel LEVEL whole              one strip from the beginning to the end; who plays cannot fall
+//   tests/reel LongWatch whole          the same of a special operation, by the name of its card
 //
 // In place of the number stands a scene of tests/pictures/content that is laid out as a level: tests/reel thing-gate. It is
 // played as level as=1, by script=level.Level, with enemies of level strength=1; who plays it shoots at=OBJECT/CHILD when he can.
@@ -11,7 +13,7 @@
 //   seed=1         the same seed gives the same fight                  seconds=180     the longest fight
 //   pictures=12    of each strip                                       apart=33        milliseconds between them
 //   size=360x640   of a picture; piece=.3,.2,.4,.4 cuts one out (left, top, width, height)
-//   quality=0..3   to=FOLDER
+//   stands=yes     who plays cannot fall                           quality=0..3   to=FOLDER
 using System.Globalization;
 using Korvel.Logs;
 using Korvel.Vosk;
@@ -28,11 +30,17 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Whoever plays shoots at this object while he sees it and it stands.</summary>
     public string Aim { get; init; } = "";
 
+    /// <summary>Whoever plays gets his health back before it is gone, so that the end can be seen.</summary>
+    public bool Stands { get; init; }
+
     /// <summary>A strip begins so many pictures before what it shows.</summary>
     const int Before = 2;
 
     /// <summary>Seconds that are played after the fight has ended.</summary>
     const float Epilogue = 8;
+
+    /// <summary>The card of an operation that is played in place of a level.</summary>
+    public string? Operation { get; set; }
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
     {
@@ -41,39 +49,53 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             Console.Error.WriteLine("reel LEVEL [WHAT[:NUMBER] | SECOND]..");
             return 2;
         }
-        bool isLevel = int.TryParse(words[0], out int level);
+        bool isOperation = words[0] is "DeadCalm" or "LongWatch" or "HoldTheMast", isWhole = words[1..] is ["whole"];
+        bool isLevel = int.TryParse(words[0], out int level) || isOperation;
+        if (isWhole)
+            options = new Dictionary<string, string>(options) { ["stands"] = "yes" };
         int[] size = [.. Option("size", "360x640").Split('x').Select(int.Parse)];
         Log.Sink = static (_, _) => { };
         var reel = new Reel(isLevel ? level : int.Parse(Option("as", "1")), int.Parse(Option("seed", "1")), float.Parse(Option("seconds", "180")), new(size[0], size[1]))
         {
             Scene = isLevel ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))), Aim = Option("at", ""),
+            Stands = Option("stands", "no") == "yes",
         };
-        var seen = reel.Play();
+        if (isOperation)
+            reel.Operation = words[0];
+        int count = int.Parse(Option("pictures", "12")), apart = Math.Max(1, (int)MathF.Round(float.Parse(Option("apart", "33")) / 1000 / GameDriver.Frame));
+        float[] piece = [.. Option("piece", "0,0,1,1").Split(',').Select(float.Parse)];
+        string folder = Option("to", Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
+        Directory.CreateDirectory(folder);
+        PictureCamera? camera = null;           // needs the running game
+        int width = 0, height = 0;
+        byte[] Take()
+        {
+            camera ??= new PictureCamera(size[0], size[1], int.Parse(Option("quality", "0")));
+            (byte[] picture, width, height) = PictureCamera.Cut(camera.Take(), size[0], size[1], new(piece[0], piece[1], piece[2], piece[3]));
+            return picture;
+        }
+
+        var all = new List<byte[]>();           // one a second: how long the fight lasts is known only at its end
+        var seen = reel.Play(!isWhole ? null : frame =>
+        {
+            if (frame % 60 == 30)
+                all.Add(Take());
+        });
         foreach (var (frame, what, details) in seen)
             Console.WriteLine($"{frame,6} {frame * GameDriver.Frame,7:F2} s  {what,-10} {details}");
         if (words.Length == 1)
             return 0;
 
-        int count = int.Parse(Option("pictures", "12")), apart = Math.Max(1, (int)MathF.Round(float.Parse(Option("apart", "33")) / 1000 / GameDriver.Frame));
-        float[] piece = [.. Option("piece", "0,0,1,1").Split(',').Select(float.Parse)];
-        string folder = Option("to", Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
-        Directory.CreateDirectory(folder);
-        var strips = words[1..].Select(word => (Word: word, First: Math.Max(0, FrameOf(seen, word) - Before * apart), Pictures: new List<byte[]>())).ToList();
-        PictureCamera? camera = null;           // needs the running game
-        int last = strips.Max(strip => strip.First) + count * apart;
-        int width = 0, height = 0;
-        reel.Play(frame =>
-        {
-            camera ??= new PictureCamera(size[0], size[1], int.Parse(Option("quality", "0")));
-            byte[] picture = [];
-            foreach (var (_, first, pictures) in strips)
-                if (frame >= first && (frame - first) % apart == 0 && pictures.Count < count)
-                {
-                    (picture, width, height) = picture.Length > 0 ? (picture, width, height)
-                        : PictureCamera.Cut(camera.Take(), size[0], size[1], new(piece[0], piece[1], piece[2], piece[3]));
-                    pictures.Add(picture);
-                }
-        }, last);
+        var strips = words[1..].Select(word => (Word: word, First: isWhole ? 0 : Math.Max(0, FrameOf(seen, word) - Before * apart), Pictures: new List<byte[]>())).ToList();
+        if (isWhole)
+            strips[0].Pictures.AddRange(Enumerable.Range(0, count).Select(i => all[(int)((i + 0.5f) * Math.Min(all.Count, seen[^1].Second) / count)]));
+        else
+            reel.Play(frame =>
+            {
+                var due = strips.FindAll(strip => frame >= strip.First && (frame - strip.First) % apart == 0 && strip.Pictures.Count < count);
+                byte[] picture = due.Count > 0 ? Take() : [];
+                due.ForEach(strip => strip.Pictures.Add(picture));
+            }, strips.Max(strip => strip.First) + count * apart);
         foreach (var (word, _, pictures) in strips.Where(strip => strip.Pictures.Count > 0))
         {
             string file = Path.GetFullPath(Path.Combine(folder, $"reel-{words[0]}-{word.Replace(':', '-')}.png"));
@@ -91,7 +113,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <param name="onStart">Called before the game's first frame.</param>
     public List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue, Action? onStart = null)
     {
-        string folder = Directory.CreateTempSubdirectory("reel").FullName;
+        string folder = Installation.Make();
         try
         {
             using var driver = new GameDriver(folder, seed, Scene);
@@ -107,11 +129,15 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
                 if (watcher.Look(frame++))
                     end = Math.Min(end, frame + (int)(Epilogue / GameDriver.Frame));
             };
-            if (!driver.Begin(level))
+            if (Operation != null)
+                driver.BeginOperation(Operation);
+            else if (!driver.Begin(level))
                 throw new ArgumentException($"There is no level {level}");
             var person = new HumanBot(driver, seed);
             while (frame < end)
             {
+                if (Stands && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
+                    unit.Get<ecs.Health>().Current = health.Max * 0.6f;
                 if (GameDriver.Sees("PlayerWindow") && !ShootsAtThing(driver))
                     person.Fight();
                 driver.Step();

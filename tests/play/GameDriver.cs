@@ -158,27 +158,51 @@ sealed class GameDriver : IDisposable
     }
 
     /// <summary>From the first start to the fight of a level, as if those before it had been won. False when there is no such level.</summary>
-    /// <param name="strength">Of the enemies; 0 leaves it to the level.</param>
-    public bool Begin(int level, uint strength = 0)
+    /// <param name="harder">The enemies are as strong as if they were so many levels higher.</param>
+    public bool Begin(int level, float harder = 0)
     {
         Press("GDPRWindow", "Card/Accept");
         Until("the menu", 10, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
         if (level > WorldNavigator.Levels.Count)
             return false;
         _scene?.Replace(WorldNavigator.Levels[level - 1]);
-        for (int i = 0; i < level - 1; i++)
-            Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => i <= location.finish_level_index)!.id, WorldNavigator.Levels[i].id, true);
-        if (level > 1)
-            Save.Tutorial.AddCompleted("FirstFight");
-        Belongings.Give(level - 1);
+        HaveWon(level - 1);
         Prepare?.Invoke();
-        if (strength > 0)
-            WorldNavigator.Levels[level - 1].units_level = strength;
+        if (harder != 0)
+        {
+            var enemies = G.Configs.Get<ConfLevelDifficulty>($"@difficulty/level_{level}");
+            enemies.hp_mult *= MathF.Pow(1.06f, harder);
+            enemies.damage_mult *= MathF.Pow(1.09f, harder);
+        }
         Press("MainWindow", "Pages/Content/Level/Card/Play");
         if (WorldNavigator.Levels[level - 1].is_boss)
             Press("BossDescriptionWindow", "Card/Close");
         Until("the level", 15, static () => Sees("PlayerWindow") && !Sees("LoadLevelWindow"));
         return true;
+    }
+
+    /// <summary>From the first start to the fight of a special operation, in the order of their cards.</summary>
+    public void BeginOperation(string card)
+    {
+        Press("GDPRWindow", "Card/Accept");
+        Until("the menu", 10, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
+        HaveWon(18);
+        Wait(1.5f);
+        Press("MainWindow", "Menu/Operations");
+        Wait(1);
+        string button = Find("MainWindow", $"Pages/Content/Operations/Cards/{card}").GetComponentsInChildren<Button>()
+            .First(static button => button.Name.StartsWith("PlayOperationButton", StringComparison.Ordinal)).Name;
+        Press("MainWindow", $"Pages/Content/Operations/Cards/{card}/{button}");
+        Until("the operation", 15, static () => Sees("OperationWindow") && !Sees("LoadLevelWindow"));
+    }
+
+    static void HaveWon(int levels)
+    {
+        for (int i = 0; i < levels; i++)
+            Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => i <= location.finish_level_index)!.id, WorldNavigator.Levels[i].id, true);
+        if (levels > 0)
+            Save.Tutorial.AddCompleted("FirstFight");
+        Belongings.Give(levels);
     }
 
     /// <summary>Puts the finger down beside every button: the unit leaves its cover.</summary>

@@ -22,18 +22,34 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     readonly Random _random = new(seed);
     readonly Dictionary<Entity, float> _seen = [], _tried = [];
+    List<Entity> _targets = [], _redParts = [];
     Entity _target;
     Vector2 _side;
     float _aimed, _out, _rest, _blind, _yellow, _red;
 
+    /// <summary>There was something to shoot at when he last looked.</summary>
+    public bool SeesAnybody { get; private set; }
+
     /// <summary>Decides what to do; has to be called before each frame of a level.</summary>
     public void Fight()
     {
-        foreach (var enemy in Targets)
-            _seen[enemy] = GameDriver.Look(enemy) == null ? -Doubt * _random.Next(GameDriver.CountDolls(enemy) + 1) : _seen.GetValueOrDefault(enemy) + GameDriver.Frame;
+        if (!GameDriver.Sees("PointAimWindow"))     // the view rides to somebody, and a touch would end that
+        {
+            driver.Hide();
+            return;
+        }
+        _redParts = GameDriver.RedParts;
+        _targets = [.. GameDriver.Enemies, .. _redParts, .. isCurious ? GameDriver.Things.Where(thing => _tried.GetValueOrDefault(thing) < LosesInterest) : []];
+        SeesAnybody = false;
+        foreach (var enemy in _targets)
+        {
+            bool isSeen = GameDriver.Look(enemy) != null;
+            SeesAnybody |= isSeen;
+            _seen[enemy] = isSeen ? _seen.GetValueOrDefault(enemy) + GameDriver.Frame : -Doubt * _random.Next(GameDriver.CountDolls(enemy) + 1);
+        }
         bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
         bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
-        if (!_target.IsAlive || !Noticed(_target) || (_target.Has<ecs.Shootable>() ? !Targets.Contains(_target) : GameDriver.RedParts.Exists(Noticed)))
+        if (!_target.IsAlive || !Noticed(_target) || (_target.Has<ecs.Shootable>() ? !_targets.Contains(_target) : _redParts.Exists(Noticed)))
             Choose();
         float before = _yellow;
         _yellow = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && !sign.Name.StartsWith("Cover", StringComparison.Ordinal))
@@ -56,6 +72,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
                 if (_target.IsAlive && !_target.Has<ecs.Shootable>() && GameDriver.Enemies.Exists(IsNearer))
                     _target = default;              // whoever has come close meanwhile is more urgent
             }
+            else
+                _out = 0;                           // the view has left him, and his finger with it
             driver.Hide();
             return;
         }
@@ -63,7 +81,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             return;
         driver.ComeOut();
         if (isCurious && (_tried[_target] = _tried.GetValueOrDefault(_target) + GameDriver.Frame) > LosesInterest
-            && _target.Has<ecs.Shootable>() && !GameDriver.RedParts.Contains(_target))
+            && _target.Has<ecs.Shootable>() && !_redParts.Contains(_target))
             _target = default;
         _out += GameDriver.Frame;
         _aimed += GameDriver.Frame;
@@ -78,13 +96,10 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     static float DistanceTo(Entity target) => Vector3.Distance(target.Get<ecs.TRS>().pos, GameDriver.Unit.Get<ecs.TRS>().pos);
 
-    IEnumerable<Entity> Targets => GameDriver.Enemies.Concat(GameDriver.RedParts)
-        .Concat(isCurious ? GameDriver.Things.Where(thing => _tried.GetValueOrDefault(thing) < LosesInterest) : []);
-
     /// <summary>What is red on a machine, then the nearest.</summary>
     void Choose()
     {
-        _target = Targets.Where(Noticed).OrderByDescending(static target => target.Has<ecs.Shootable>())
+        _target = _targets.Where(Noticed).OrderByDescending(static target => target.Has<ecs.Shootable>())
             .ThenBy(DistanceTo).FirstOrDefault();
         _aimed = 0;
         float angle = _random.NextSingle() * MathF.Tau;

@@ -28,6 +28,11 @@ sealed class Referee
     /// <summary>Notes what stands where; has to be called before each frame.</summary>
     public void Before()
     {
+        if (GameDriver.State(GameDriver.Unit) != "fire")        // no shot can come now
+        {
+            _aimedAt = default;
+            return;
+        }
         var aimedAt = UnderAim(default);
         (_aimedAt, _magazine) = (Around.All(aside => UnderAim(aside) == aimedAt) ? aimedAt : default, Magazine);
         _health = _aimedAt.IsAlive ? HealthOf(_aimedAt) : 0;

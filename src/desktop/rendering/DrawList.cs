@@ -67,7 +67,7 @@ sealed class DrawList
             _pool.Add(new DrawnModel());
         var model = _pool[_models++];
         model.Mesh = model.Shadow = mesh;
-        (model.Base, model.Tint, model.Rim, model.RimRange, model.Outline) = (Vector4.One, default, default, new(0, 1), null);
+        (model.Base, model.Tint, model.Rim, model.RimRange, model.Skylight, model.Outline) = (Vector4.One, default, default, new(0, 1), 1, null);
         (model.GrainOffset, model.IsInLayer) = (default, false);
         return model;
     }
@@ -92,6 +92,9 @@ sealed class DrawnModel
     /// <summary>Light along the outline, for a body that is hit or chosen, and between which angles it grows.</summary>
     public Vector4 Rim { get; set; }
     public Vector2 RimRange { get; set; }
+
+    /// <summary>How many times the light of the sky falls on it.</summary>
+    public float Skylight { get; set; } = 1;
 
     /// <summary>How far the grain of its surface has moved.</summary>
     public Vector2 GrainOffset { get; set; }

@@ -259,14 +259,21 @@ sealed class DrawListBuilder
             model.Outline = renderer.GetComponentInParent<Outline>() is { } outline && outline.IsShownTo(camera) ? outline : null;
             if (renderer.FirstMaterial is { } material)
                 Paint(model, material, drawList.Day);
-            model.IsInLayer = renderer.IsSorted || renderer.Mask != null;
-            if (renderer.Mask is { } mask)
-                drawList.Masks.Add((mask, model));
-            else if (model.IsInLayer)
-                drawList.Layers.Add((renderer, model));
-            if (renderer.Mask != null || renderer.IsMasked)
-                model.Shadow = null;
+            if (renderer.IsSorted || renderer.Mask != null)
+                PutIntoLayer(drawList, renderer, model);
         }
+    }
+
+    /// <summary>Neither a hole nor what is seen through it throws a shadow.</summary>
+    static void PutIntoLayer(DrawList drawList, Renderer renderer, DrawnModel model)
+    {
+        model.IsInLayer = true;
+        if (renderer.Mask is { } mask)
+            drawList.Masks.Add((mask, model));
+        else
+            drawList.Layers.Add((renderer, model));
+        if (renderer.Mask != null || renderer.IsMasked)
+            model.Shadow = null;
     }
 
     static void Paint(DrawnModel model, Material material, DaylightTable day)
@@ -278,7 +285,9 @@ sealed class DrawListBuilder
         model.Tint = new(tint.R, tint.G, tint.B, tint.A);
         model.Rim = new(rim.R, rim.G, rim.B, rim.A);
         model.RimRange = new(material.GetFloat("_RimMin"), material.GetFloat("_RimMax"));
-        if (material.GetFloat("_Danger") > 0 && model.RimRange.X > 1)
+        bool isDanger = material.GetFloat("_Danger") > 0;
+        model.Skylight = isDanger ? day.EnemySkylight : 1;
+        if (isDanger && model.RimRange.X > 1)
             (model.Rim, model.RimRange) = (new(day.EnemyRim.Vector(0), day.EnemyRim.Number(3)), new(day.EnemyRim.Number(4), 0.95f));
         model.GrainOffset = material.MainOffset;
     }

@@ -189,6 +189,7 @@ sealed unsafe class WorldPainter : IDisposable
         _body.Set("tint", model.Tint);
         _body.Set("outline", model.Rim);
         _body.Set("outlineRange", model.RimRange);
+        _body.Set("skylight", model.Skylight);
         _body.Set("grainOffset", model.GrainOffset);
         if (_quality.Simple)
             model.Mesh.DrawSeen(eye, model.Bones);

@@ -103,14 +103,11 @@ public sealed class Toggle : Component, IPointerTarget
 {
     bool _isOn;
 
-    /// <summary>What is seen only while the switch is on.</summary>
-    [Authored] public SceneObject? Mark;
-
-    /// <summary>What is seen only while the switch is off.</summary>
-    [Authored] public SceneObject? OffMark;
-
     /// <summary>Raised whenever the value changes, also by code.</summary>
     public Signal<bool> Changed { get; } = new();
+
+    /// <summary>Raised with the state that is to be seen, also when it was set silently.</summary>
+    public Signal<bool> Shown { get; } = new();
 
     [Authored]
     public bool IsOn
@@ -121,16 +118,16 @@ public sealed class Toggle : Component, IPointerTarget
             if (value == _isOn)
                 return;
             _isOn = value;
-            Show();
+            Shown.Raise(value);
             Changed.Raise(value);
         }
     }
 
-    /// <summary>Shows another state without telling anybody.</summary>
+    /// <summary>Shows another state without telling that it has changed.</summary>
     public void SetSilently(bool isOn)
     {
         _isOn = isOn;
-        Show();
+        Shown.Raise(isOn);
     }
 
     public bool LetsDragGo => true;
@@ -141,16 +138,6 @@ public sealed class Toggle : Component, IPointerTarget
             return;
         Controls.Clicked.Raise(this);
         IsOn = !IsOn;
-    }
-
-    protected internal override void OnEnabled() => Show();
-
-    void Show()
-    {
-        if (Mark.IsAlive())
-            Mark.SetActive(_isOn);
-        if (OffMark.IsAlive())
-            OffMark.SetActive(!_isOn);
     }
 }
 

@@ -31,6 +31,7 @@ public sealed class Pointer
 
     readonly Queue<(Kind Kind, Vector2 Pixel)> _events = new();
     readonly List<IPointerTarget> _pressed = [];
+    readonly HashSet<int> _otherEvents = [], _others = [];
     Vector2 _pressedAt;
     bool _dragged;
 
@@ -46,12 +47,17 @@ public sealed class Pointer
 
     public bool WentUp { get; private set; }
 
+    /// <summary>Whether another button of a mouse went down in this frame: 1 is the right one, 2 the middle one. Elements hear only of the first.</summary>
+    public bool OtherWentDown(int button) => _others.Contains(button);
+
     /// <summary>The window's and the tests' way in.</summary>
     public void Move(Vector2 pixel) => _events.Enqueue((Kind.Move, pixel));
 
     public void Press(Vector2 pixel) => _events.Enqueue((Kind.Press, pixel));
 
     public void Release(Vector2 pixel) => _events.Enqueue((Kind.Release, pixel));
+
+    public void PressOther(int button) => _otherEvents.Add(button);
 
     /// <summary>The topmost element under a point that takes the pointer.</summary>
     public static Graphic? Find(Vector2 pixel)
@@ -68,6 +74,9 @@ public sealed class Pointer
     internal void Deliver()
     {
         (WentDown, WentUp) = (false, false);
+        _others.Clear();
+        _others.UnionWith(_otherEvents);
+        _otherEvents.Clear();
         while (_events.TryDequeue(out var next))
         {
             var way = next.Pixel - new Vector2(Position.X, Position.Y);

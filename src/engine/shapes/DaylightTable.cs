@@ -24,6 +24,9 @@ public sealed class DaylightTable(string place)
 
     /// <summary>Color, strength, and where it begins: 0 faces the eye, 1 is the very edge.</summary>
     public TableLine EnemyRim { get; } = Entry(place, "enemy-rim");
+
+    /// <summary>How many times the light of the sky falls on enemies: a dark body must not be lost before a dark wall.</summary>
+    public float EnemySkylight { get; } = Entry(place, "enemy-sky").Number(0);
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 

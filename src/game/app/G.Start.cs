@@ -14,6 +14,7 @@ public sealed partial class G
 {
     const string GameScene = "game", Campaigns = "@levels/game_levels_", FirstCampaign = Campaigns + "0";
     const int InventorySlots = 100, InventorySlotsPerUpgrade = 3;
+    const float BlendSeconds = 0.25f;
 
     /// <summary>Every project of the game that has components; before any of its content is read.</summary>
     public static void AddComponentTypes()
@@ -86,12 +87,14 @@ public sealed partial class G
         // Nothing is counted before the player has answered; who left at the question enters for the first time now.
         if (Save.GlobalTime.IsFirstEntry || ConsentService.NeedShowConsent)
             ProductStatistics.AddEvent("first_enter");
-        if (ConsentService.NeedShowConsent)
+        bool asks = ConsentService.NeedShowConsent;
+        if (asks)
         {
             UI.Show<GDPRWindow>();
             await FrameTask.Until(() => !UI.IsShowed<GDPRWindow>());
         }
         ShowCanvas(true);
+        UI.GetWindow<MainWindow>()?.Appear(BlendSeconds, withPicture: !asks);       // behind the question it was dark
         loader.Close();
         State.MainLoaderIsVisible = false;
     }

@@ -182,6 +182,7 @@ public sealed class Season
         if (conf == null)
         {
             _page.SetTimeStampForActivateBattlePass(Saved.RollTimestamp);
+            _page.SetFirstSeason(Saved.GetBattlePassId() == 0);
             return;
         }
         if (!isAnimate)

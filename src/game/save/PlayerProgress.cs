@@ -30,7 +30,9 @@ public sealed class PlayerProgress : IPersistent
             var entry = saved;
             ConfLevel[] visible = [.. WorldNavigator.GetLocationConf(saved.id) is { } conf ? LevelsOf(conf) : []];
             var won = saved.levels.FindAll(level => Array.Exists(visible, known => known.id == level.id));
-            entry.is_passed |= won.Count > 0 && won.TrueForAll(static level => level.is_completed);
+            // Who had come to the end of all places there were goes on in the last of them when it has new levels.
+            bool hadNext = WorldNavigator.GetNextLocation(saved.id) is { } next && data.progress.locations.Exists(other => other.id == next.id);
+            entry.is_passed |= hadNext && won.Count > 0 && won.TrueForAll(static level => level.is_completed);
             foreach (var level in visible)
                 if (!saved.levels.Exists(known => known.id == level.id))
                     saved.levels.Add(new() { id = level.id });
@@ -54,7 +56,7 @@ public sealed class PlayerProgress : IPersistent
             return known;
         var conf = WorldNavigator.GetConf<ConfLocation>(locationId);
         var hidden = conf.hidden_levels.Where(index => index < WorldNavigator.Levels.Count).Select(index => WorldNavigator.Levels[(int)index]);
-        var location = New(new() { id = locationId, levels = [.. LevelsOf(conf).Concat(hidden).Select(level => new DataLocationLevel { id = level.id })] });
+        var location = New(new() { id = locationId, boss_index = 0, levels = [.. LevelsOf(conf).Concat(hidden).Select(level => new DataLocationLevel { id = level.id })] });
         _locations.Add(location);
         OnCreateLocation?.Invoke(location);
         return location;

@@ -78,6 +78,19 @@ public class CampaignTests
     }
 
     [Fact]
+    public void Each_location_is_held_by_the_boss_of_its_place_unless_another_was_saved()
+    {
+        using var host = new ModelHost();
+        Load(new());
+        WorldNavigator.EnsureSave();
+        Assert.Equal([0, 1, 2], Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
+        var saved = Saved();
+        saved.progress.locations = [.. saved.progress.locations.Zip([2, 0, 1], static (location, boss) => location with { boss_index = boss })];
+        Load(saved);                                            // early versions saved 0 for every location
+        Assert.Equal([2, 1, 1], Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
+    }
+
+    [Fact]
     public void Neighbouring_locations_have_different_bosses()
     {
         using var host = new ModelHost();

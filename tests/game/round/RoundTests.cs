@@ -127,6 +127,8 @@ public class RoundTests
         driver.Until("the bar runs", 1, () => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
         Assert.False(GameDriver.Find("PlayerWindow", "Reload/Button").Object.ActiveInScene);
         driver.Until("the magazine is full", 5, () => GameDriver.Number("PlayerWindow", Rifle + Clip) == full);
+        driver.Wait(0.2f);                          // hiding has asked for it once more meanwhile
+        Assert.False(GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene);
 
         Take(Pistol, EnumUnitEquipmentSlot.WEAPON_1);
         Take(Rifle, EnumUnitEquipmentSlot.WEAPON_2);
@@ -173,7 +175,8 @@ public class RoundTests
     static void CheckResult(GameDriver driver)
     {
         driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
-        Assert.Equal("18/18", GameDriver.Text("WinWindow", "Card/Task1/Result"));
+        uint all = G.Configs.Get<ConfLevel>("@levels/yard_1").star_1_value;
+        Assert.Equal($"{all}/{all}", GameDriver.Text("WinWindow", "Card/Task1/Result"));
         Assert.Equal((int)Money, int.Parse(GameDriver.Find("WinWindow", "Card/Rewards").GetComponentInChildren<Label>()!.Text, CultureInfo.InvariantCulture));
         var level = Save.Progress.Locations[0].GetLevel(G.Configs.Get<ConfLevel>("@levels/yard_1").id)!;
         uint ofStars = (level.StarOne ? level.Conf.star_1_reward : 0) + (level.StarTwo ? level.Conf.star_2_reward : 0) + (level.StarThree ? level.Conf.star_3_reward : 0);

@@ -62,6 +62,7 @@ public class VideoTests
         Assert.Equal(energy + G.Configs.Get<ConfAddEnergy>("@add_energy_parameters").energy_for_ads_amount, Energy);
         driver.Press("EnergyAddWindow", "Card/Close");
 
+        G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
         driver.Until("the level", 15, RoundTests.InLevel);
         Fall(driver);
@@ -70,6 +71,7 @@ public class VideoTests
         Watch(driver);
         Assert.Equal("4", left);
         driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current == health.Max);
+        driver.Until("he can throw his grenade", 1, static () => GameDriver.Sees("BoostersWindow"));
         RoundTests.Win(driver);
 
         driver.Until("the offer", 10, () => GameDriver.Find("WinWindow", "Video/Button").Object.ActiveInScene);

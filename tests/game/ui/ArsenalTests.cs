@@ -53,6 +53,29 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
+    public void What_is_worn_stays_in_its_place_when_it_was_only_looked_at()
+    {
+        var item = (RectTransform)_menu.Transform.Find(Page + "Rifle/Item")!;
+        var place = item.Position;
+        Assert.True(_stage.Tap(_menu, Page + "Rifle/Item/Cell"));
+        _stage.Run(0.1f);
+        Assert.True(_stage.Tap(_menu, Page + "Chosen/Item/Cell"));
+        _stage.Run(0.1f);
+        Assert.Equal(("Rifle", place), (item.Parent!.Name, item.Position));
+    }
+
+    [Fact]
+    public void All_that_is_worn_is_seen()
+    {
+        foreach (string piece in (string[])["helmet", "vest", "belt", "gloves", "trousers", "charm"])
+        {
+            Give($"@outfits/{piece}/tier_1");
+            Use(First, "Items/List/Grid/", "Equip");
+        }
+        Assert.All(_menu.GetComponentInChildren<EquipmentView>()!.GetSlots(), static slot => Assert.True(slot.View.Object.ActiveInScene, slot.Root.Name));
+    }
+
+    [Fact]
     public void Clothes_are_put_on_and_taken_off()
     {
         int health = G.Character.GetTotalHealth();

@@ -22,13 +22,19 @@ public class DeveloperTests
         Assert.False(window.Transform.Find("Menu")!.Object.ActiveSelf);
 
         Assert.True(stage.Tap(window, "Open"));
+        Assert.False(stage.Tap(window, "Menu/Level"));              // no menu whose scripts would wait
+        Assert.Empty(stage.TakeEvents());
+        G.ECS!.StartupWorld(EnumWorld.MENU, new WorldData());
+        Assert.True(stage.Tap(window, "Menu/Close"));
+        Assert.True(stage.Tap(window, "Open"));
         uint before = Coins();
         for (int i = 0; i < 3; i++)
             Assert.True(stage.Tap(window, "Menu/Coins"));
         Assert.Equal(before + 3000, Coins());
-        Assert.True(stage.Tap(window, "Menu/Skip"));                // there is no menu whose scripts would wait
         Assert.True(stage.Tap(window, "Menu/Level"));
         Assert.StartsWith("Menu_Restart ", Assert.Single(stage.TakeEvents()));
+        Assert.False(window.Transform.Find("Menu")!.Object.ActiveSelf);         // nothing lies over the fight
+        Assert.True(stage.Tap(window, "Open"));
 
         Assert.True(stage.Tap(window, "Menu/Windows"));
         Assert.Equal(0, window.Transform.Parent!.GetComponent<CanvasGroup>()!.Alpha);
@@ -115,6 +121,42 @@ public class DeveloperTests
             Assert.Equal(number, added.Args[0]);
         }
         Assert.Empty(stage.Host.Errors);
+    }
+
+    /// <summary>The panel has no elements: what a touch means is found by going through its rows once more.</summary>
+    [Fact]
+    public void The_panel_of_the_bot_adds_edits_and_switches_off_a_test()
+    {
+        using var stage = new WindowStage();
+        WindowStage.BeginCampaign();
+        var element = UI.Show<StartLevelWindow>();                  // as large as the screen, and empty
+        var panel = element.Object.AddComponent<BotIMGUI>();
+        stage.Run(0.1f);
+        Press("Add Win a level");
+        var test = Assert.Single(CheatsBotSection.Bot.Tests);
+        Assert.Contains("Result: NONE", panel.Words);
+
+        Press("0");                                                 // the number of the level
+        Keyboard.Current.Type('\b');
+        Keyboard.Current.Type('7');
+        stage.Run(0.1f);
+        Assert.Equal([7], test.Args);
+        Press("");
+        Assert.False(test.IsActive);
+        Press("X");
+        Assert.Empty(CheatsBotSection.Bot.Tests);
+        Assert.Empty(stage.Host.Errors);
+
+        void Press(string button)
+        {
+            var place = panel.PlaceOf(button);
+            var rect = (RectTransform)element.Transform;
+            var pixel = UI.Canvas.ToScreen(rect.ToWorldPoint(new(rect.Rect.X + place.X, rect.Rect.Y + rect.Rect.Height - place.Y, 0)));
+            Pointer.Current.Press(pixel);
+            stage.Run(0.02f);
+            Pointer.Current.Release(pixel);
+            stage.Run(0.02f);
+        }
     }
 
     /// <summary>Nobody answers for half a minute, then one of three does.</summary>

@@ -77,7 +77,7 @@ public sealed class MenuWindowTests : WindowTests
             int number = WorldNavigator.GetLocationSequenceNumber(conf.id);
             string map = Page + $"Map/{conf.map_path.Split('/')[^1]}(Clone)/";
             Assert.StartsWith($"{number}. ", TextOf(menu, Page + "Title"));
-            Assert.Contains(number == 1 ? "LEVEL 2" : "LEVEL 1", TextOf(menu, Page + "Card/Title"));
+            Assert.Contains($"LEVEL {conf.start_level_index + (number == 1 ? 2 : 1)}<", TextOf(menu, Page + "Card/Title"));
             Assert.True(IsSeen(menu, map + "Next"));
 
             var location = Save.Progress.EnsureLocation(conf.id);

@@ -60,6 +60,9 @@ public static class WorldNavigator
         return drawn;
     }
 
+    /// <summary>The number that players know a level by: counted from 1 through all locations, as in what a later level opens.</summary>
+    public static int GetLevelNumber(ConfLevel level) => Levels.IndexOf(level) + 1;
+
     /// <summary>None for a level that is on no map.</summary>
     public static ConfLocation? GetLocationOf(ConfLevel level)
     {
@@ -105,6 +108,10 @@ public static class BossHelper
 
     /// <summary>Returns the boss at a place of the list, or null for a place that it does not have.</summary>
     public static ConfBoss? GetBossConf(int idx) => idx >= 0 && idx < Bosses.Count ? Bosses[idx] : null;
+
+    /// <summary>Who waits in the last level of a location: the list has the campaign's order. Others have the one that was drawn for them.</summary>
+    public static ConfBoss? GetBossOf(Progress.Location location) =>
+        GetBossConf(WorldNavigator.GetLocationSequenceNumber(location.ProtoID) - 1) ?? location.BossConf;
 
     public static int GetBossIndex(ConfBoss? config) => config == null ? -1 : Bosses.IndexOf(config);
 

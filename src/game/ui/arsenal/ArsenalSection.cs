@@ -46,12 +46,7 @@ public sealed class ArsenalSection : Component
 
     public void UpdateLocalization() => _refreshEquipmentDelayed = _refreshInventoryDelayed = true;
 
-    /// <summary>Tokens are spent here, so they are counted here.</summary>
-    public void SetOpen(bool isOpen)
-    {
-        _equipment.SetPreviewActive(isOpen);
-        UI.GetWindow<StockCountersWindow>()?.SetTokenCounterActive(isOpen);
-    }
+    public void SetOpen(bool isOpen) => _equipment.SetPreviewActive(isOpen);
 
     public void SetDefaultState()
     {

@@ -1,68 +1,99 @@
-using Korvel.Engine.Animation;
-
 namespace Korvel.Vosk;
 
 /// <summary>
-/// The player's body as the arsenal shows it: on a stage of its own with a camera that draws into a picture. It holds the first
-/// weapon that is worn, and turns with the finger.
+/// The player's character as the arsenal shows it: the unit of a fight, without its health bar and its rules, on a stage of its own.
+/// It holds the first weapon that is worn, and turns with the finger.
 /// </summary>
 public sealed class EquipmentCharacterDummy : IDisposable
 {
-    const string Stage = "UI/ItemPreviews/MarketSkinPreviewContainer";
-    const float DegreesInPixel = 0.4f, ThrowHeight = 0.2f, ThrowSeconds = 0.3f;
+    const string Stage = "UI/ItemPreviews/MarketSkinPreviewContainer", WeaponBone = "WeaponBone";
+    const float ThrowHeight = 0.2f, ThrowSeconds = 0.3f, RimMin = 1.5f, RimMax = 0;
 
     readonly Character _character;
-    readonly SceneObject _previewContainer;
-    readonly Transform _body, _weaponBone;
+    readonly Entity _characterEntity;
+    readonly UnitModelController _characterModel;
+    PreviewContainer? _previewContainer;
     SceneObject? _activeEquipedWeapon;
 
-    EquipmentCharacterDummy(Character character)
+    EquipmentCharacterDummy(Character character, float scale)
     {
         _character = character;
-        _previewContainer = Assets.Create<SceneObject>(Stage);
-        _previewContainer.SetLayer(Layers.IndexOf("Item preview"));
-        _body = _previewContainer.Transform.Find("Body")!;
-        _weaponBone = _body.FindRecursive("WeaponBone")!;
-        _body.GetComponent<FigureBody>()!.SetPose("victory", 0);
-        _previewContainer.GetComponentInChildren<Camera>()!.Target = Picture;
         _character.Equipment.OnChange += OnEquipmentChange;
-        ShowWeapon();
+        _previewContainer = Assets.Reuse(Assets.Load<PreviewContainer>(Stage));
+        _characterEntity = quill.Script_SpawnPlayer.SpawnPlayer(G.ECS!.Get(EnumWorld.GAME).World, _previewContainer.Transform, useStats: true, previewer: true);
+        _characterModel = _characterEntity.Get<ecs.UnitView>().Model!;
+        _characterModel.Transform.LocalScale = new(scale);
+        _characterModel.SetLookIK(false);
+        _characterModel.SetCombatPose(false);
+        _characterModel.SetIdleType();
+        _previewContainer.SetItemForPreview(_characterModel.Object);
+        _previewContainer.SetAutoRotate(false);
+        _previewContainer.ResetRotation();
+        if (GetActiveEquippedWeapon() is { } slot)
+            Equip(slot);
     }
 
-    public RenderTexture Picture { get; } = new(512, 768);
+    public RenderTexture Picture => _previewContainer!.Picture;
 
-    public static EquipmentCharacterDummy Make(Character character) => new(character);
+    public static EquipmentCharacterDummy Make(Character character, float scale) => new(character, scale);
 
-    public void Turn(Vector2 way) => _body.LocalRotation = Maths.FromEuler(new(0, -way.X * DegreesInPixel, 0)) * _body.LocalRotation;
+    public void OnStartDrag() => _previewContainer?.StartDrag();
+
+    public void OnEndDrag() => _previewContainer?.StopDrag();
 
     public EquipmentSlot? GetActiveEquippedWeapon() => _character.Equipment.Slots.Find(slot => !slot.Empty && slot.Item.Weapon != null);
 
-    public void SetActive(bool isActive) => _previewContainer.SetActive(isActive);
+    public void SetActive(bool isActive) => _previewContainer?.Object.SetActive(isActive);
 
     public void Dispose()
     {
         _character.Equipment.OnChange -= OnEquipmentChange;
+        if (_characterModel.IsAlive())
+            EngineObject.DestroyNow(_characterModel.Object);
         if (_previewContainer.IsAlive())
-            EngineObject.Destroy(_previewContainer);
+            Assets.Release(_previewContainer.Object);
+        _previewContainer = null;
+        if (!_characterEntity.IsAlive)
+            return;
+        if (_characterEntity.Get<ecs.TRS>().tfm is { } body && body.IsAlive())
+            EngineObject.Destroy(body.Object);
+        _characterEntity.Destroy();
+    }
+
+    /// <summary>Puts the weapon of a slot into his hands.</summary>
+    void Equip(EquipmentSlot slot)
+    {
+        if (slot.Item.Weapon is not { } weapon)
+            return;
+        var bone = _characterModel.Transform.FindRecursive(WeaponBone)!;
+        _activeEquipedWeapon = Assets.Create<SceneObject>(weapon.prefab, bone);
+        _characterModel.EquipWeapon(_activeEquipedWeapon.Transform, weapon.type);
+        _characterModel.SetWeaponPose(weapon.type);
+        if (_activeEquipedWeapon.GetComponent<WeaponModelController>() is { } model)
+        {
+            model.Init();
+            model.SetColorMark(slot.Item.Color, RimMin, RimMax);
+        }
+        ItemPreviewer.ApplySettingForItem(_activeEquipedWeapon);
+    }
+
+    void Unequip()
+    {
+        if (_activeEquipedWeapon.IsAlive())
+            EngineObject.DestroyNow(_activeEquipedWeapon);
+        _activeEquipedWeapon = null;
+        _characterModel.SetHasWeapon(false);
     }
 
     void OnEquipmentChange(EquipmentEvent change)
     {
-        if (change.Type is EquipmentEventType.EQUIP or EquipmentEventType.UNEQUIP && change.Item.Weapon != null && _previewContainer.IsAlive())
-        {
-            ShowWeapon();
-            ThrowWeapon();
-        }
-    }
-
-    void ShowWeapon()
-    {
-        if (_activeEquipedWeapon.IsAlive())
-            EngineObject.DestroyNow(_activeEquipedWeapon);
-        if (GetActiveEquippedWeapon()?.Item.Weapon is not { } weapon)
+        if (change.Type is not (EquipmentEventType.EQUIP or EquipmentEventType.UNEQUIP) || change.Item.Weapon == null || !_characterModel.IsAlive())
             return;
-        _activeEquipedWeapon = Assets.Create<SceneObject>(weapon.prefab, _weaponBone);
-        _activeEquipedWeapon.SetLayer(_previewContainer.Layer);
+        Unequip();
+        if ((change.Type == EquipmentEventType.EQUIP ? change.Slot : GetActiveEquippedWeapon()) is not { } slot)
+            return;
+        Equip(slot);
+        ThrowWeapon();
     }
 
     /// <summary>Up out of his hand, and back into it.</summary>
@@ -71,7 +102,8 @@ public sealed class EquipmentCharacterDummy : IDisposable
         if (!_activeEquipedWeapon.IsAlive())
             return;
         var (weapon, home) = (_activeEquipedWeapon.Transform, _activeEquipedWeapon.Transform.LocalPosition);
-        Tweens.Float(0, 1, ThrowSeconds, part => weapon.LocalPosition = home + _weaponBone.ToLocalVector(new(0, ThrowHeight * 4 * part * (1 - part), 0)))
+        var bone = weapon.Parent!;
+        Tweens.Float(0, 1, ThrowSeconds, part => weapon.LocalPosition = home + bone.ToLocalVector(new(0, ThrowHeight * 4 * part * (1 - part), 0)))
             .Eased(Ease.Linear).Unscaled().OwnedBy(weapon);
     }
 }

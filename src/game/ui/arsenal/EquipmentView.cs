@@ -9,6 +9,7 @@ public sealed class SlotData
     [Authored] public InventoryItemView View = null!;
 
     Tween? _shaking;
+    Vector3 _size;
 
     /// <summary>Shakes the slot while it can take the item that waits.</summary>
     public void Shake(bool on)
@@ -17,18 +18,21 @@ public sealed class SlotData
             return;
         if (on)
         {
-            _shaking = Tweens.Scale(Root, new(0.94f), 0.25f).Eased(Ease.Flash).Looped(backAndForth: true);
+            _size = Root.LocalScale;
+            _shaking = Tweens.Scale(Root, _size * 0.94f, 0.25f).Eased(Ease.Flash).Looped(backAndForth: true);
             return;
         }
         _shaking!.Kill();
         _shaking = null;
-        (Root.LocalRotation, Root.LocalScale) = (Quaternion.Identity, Vector3.One);
+        (Root.LocalRotation, Root.LocalScale) = (Quaternion.Identity, _size);
     }
 }
 
 /// <summary>What the player's character wears, around its model, and what that adds up to.</summary>
 public sealed class EquipmentView : Component
 {
+    const float CharacterScale = 0.7f;
+
     [Authored] PointerListener _previewArea = null!;
     [Authored] RawImage _preview = null!;
     [Authored] Transform _selectItemPanel = null!;
@@ -44,9 +48,10 @@ public sealed class EquipmentView : Component
     public void Init(Character owner)
     {
         _owner = owner;
-        _ownerModel = EquipmentCharacterDummy.Make(owner);
+        _ownerModel = EquipmentCharacterDummy.Make(owner, CharacterScale);
         _preview.Source = _ownerModel.Picture;
-        _previewArea.Dragged += _ownerModel.Turn;
+        _previewArea.Pressed += _ => _ownerModel.OnStartDrag();
+        _previewArea.Released += _ => _ownerModel.OnEndDrag();
         var panel = new SelectPanelData(new("ItemView/Info"), new("ItemView/Unequip", CanUnequip));
         foreach (var slot in _slotViews)
         {

@@ -21,11 +21,17 @@ public sealed class InventoryItemView : Component
     Action<InventoryItemView>? _onClickEquip, _onClickInfo, _onClick;
     Transform? _selectPanel;
     SelectPanelData? _selectPanelData;
+    Vector2 _home;
     bool _canSelect = true;
 
     public Item Owner { get; private set; }
 
     public bool IsSelected { get; private set; }
+
+    /// <summary>What stands for it in its list: itself, or the empty element while it is selected.</summary>
+    public SceneObject PlaceInList => IsLifted ? _fakeElement.Object : Object;
+
+    bool IsLifted => _selectPanel is not null && Transform.Parent == _selectPanel;
 
     public void Init()
     {
@@ -57,13 +63,14 @@ public sealed class InventoryItemView : Component
     {
         IsSelected = select && _canSelect;
         _selection.SetActive(IsSelected);
-        if (IsSelected == (_selectPanel is not null && Transform.Parent == _selectPanel) || _selectPanel is null)
+        if (IsSelected == IsLifted || _selectPanel is null)
             return;
         if (IsSelected)
         {
             var (place, index) = (Transform.Position, Transform.SiblingIndex);      // the list moves on when the empty element comes
             _fakeElement.SetParent(Transform.Parent, keepWorldPose: false);
             _fakeElement.SiblingIndex = index;
+            _fakeElement.Position = place;
             _fakeElement.Object.SetActive(true);
             if (_selectPanelData is { } data)
             {
@@ -72,12 +79,14 @@ public sealed class InventoryItemView : Component
                 _firstButton.Interactable = data.FirstButton.IsInteractable?.Invoke(Owner) ?? true;
                 _secondButton.Interactable = data.SecondButton.IsInteractable?.Invoke(Owner) ?? true;
             }
+            _home = ((RectTransform)Transform).AnchoredPosition;
             Transform.SetParent(_selectPanel, keepWorldPose: true);
             Transform.Position = place;
             return;
         }
         int back = _fakeElement.SiblingIndex;
         Transform.SetParent(_fakeElement.Parent, keepWorldPose: false);
+        (((RectTransform)Transform).AnchoredPosition, Transform.LocalScale) = (_home, Vector3.One);     // a slot has no layout that would do it
         Transform.SiblingIndex = back;
         _fakeElement.SetParent(Transform, keepWorldPose: false);
         _fakeElement.Object.SetActive(false);
@@ -110,5 +119,12 @@ public sealed class InventoryItemView : Component
         var touched = UI.Canvas.FromScreen(new(Pointer.Current.Position.X, Pointer.Current.Position.Y));
         if (!((RectTransform)_itemButton.Transform).Contains(touched))
             Select(false);
+    }
+
+    /// <summary>It goes along when its list is moved.</summary>
+    protected override void OnLateUpdate()
+    {
+        if (IsLifted && Transform.Position != _fakeElement.Position)
+            Transform.Position = _fakeElement.Position;
     }
 }

@@ -88,6 +88,7 @@ public sealed class InventoryView : Component
 
     public void SetEquipItemState(Item item)
     {
+        _itemViews.ForEach(static cell => cell.Select(false));      // a selected one lies above the list
         SetState(EnumInventoryViewState.EQUIP_CONFLICT_ITEM);
         _itemForEquipment.SetItem(item);
     }
@@ -136,8 +137,8 @@ public sealed class InventoryView : Component
         foreach (var cell in _itemViews)
             if (cell != clicked)
                 cell.Select(false);
-        _scrollToSelection.OrNull()?.SetSelection(selects ? clicked.Object : null);
         clicked.Select(selects);
+        _scrollToSelection.OrNull()?.SetSelection(selects ? clicked.PlaceInList : null);
         _onClick?.Invoke(clicked);
     }
 }

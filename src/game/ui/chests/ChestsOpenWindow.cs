@@ -4,10 +4,9 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed class ChestsOpenWindow : ParameterlessWindow
 {
-    const float JumpSeconds = 0.25f;
-
     [Authored] Image _chestImage = null!;
-    [Authored] Button _claimButton = null!, _nextButton = null!;
+    [Authored] ChestOpenAnimationEvents _chestOpenAnimationEvents = null!;
+    [Authored] Button _closeButton = null!, _claimButton = null!, _nextButton = null!;
     [Authored] SceneObject _tipText = null!;
     [Authored] Transform _container = null!, _bigItemView = null!;
     [Authored] RewardItemView _template = null!;
@@ -35,23 +34,26 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
         }
         if (++_currentItemIndex < _items.Count)
         {
-            OpenNext();
+            _chestOpenAnimationEvents.OpenNext();
             return;
         }
         _currentItemIndex = -1;
         if (_currentShowItem.IsAlive())
             Destroy(_currentShowItem.Object);
-        _chestImage.Object.SetActive(false);
+        _chestOpenAnimationEvents.ChestDisappear();
         ShowItems();
         _nextButton.Object.SetActive(false);
         _claimButton.Object.SetActive(true);
+        _closeButton.Object.SetActive(false);
         _tipText.SetActive(false);
     }
 
     protected override void OnInit()
     {
+        _closeButton.Clicked.Add(Close);
         _claimButton.Clicked.Add(Close);
         _nextButton.Clicked.Add(Next);
+        _chestOpenAnimationEvents.OnShowNextItemEvent += ShowNextItem;
     }
 
     protected override void OnShowed()
@@ -60,17 +62,11 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
         _currentItemIndex = 0;
         _chestImage.Object.SetActive(true);
         _claimButton.Object.SetActive(false);
+        _closeButton.Object.SetActive(true);
         _nextButton.Object.SetActive(true);
         _tipText.SetActive(false);
         G.SaveGameState();
-        OpenNext();
-    }
-
-    /// <summary>The chest jumps, and at the top of the jump the next thing is there.</summary>
-    void OpenNext()
-    {
-        Tweens.PunchScale(_chestImage.Transform, 0.16f, JumpSeconds * 2, 3).OwnedBy(this);
-        Tweens.Later(JumpSeconds, ShowNextItem).OwnedBy(this);
+        _chestOpenAnimationEvents.OpenNext();
     }
 
     void ShowNextItem()

@@ -9,12 +9,15 @@ public abstract class BaseItemPreviewer : Component
 
     public abstract void SetCamera(Camera camera);
 
-    public void ChangeItem(string previewPath)
+    /// <param name="needShade">Shows only the outline, for what is not to be known yet.</param>
+    public void ChangeItem(string previewPath, bool needShade = false)
     {
         OnChangeItem(previewPath);
         if (PreviewObject.IsAlive())
             DestroyNow(PreviewObject);
         PreviewObject = CreatePreview();
+        if (needShade)
+            ItemPreviewer.ShadeObject(PreviewObject);
     }
 
     public void Show() => PreviewObject.OrNull()?.SetActive(true);
@@ -42,7 +45,7 @@ public sealed class DefaultItemPreviewer : BaseItemPreviewer
     protected override SceneObject CreatePreview()
     {
         var model = Assets.Create<SceneObject>(_itemPreviewPath, Transform);
-        model.SetLayer(Layers.IndexOf("Item preview"));
+        ItemPreviewer.ApplySettingForItem(model);
         if (_camera.IsAlive())
             Fit(model, _camera, Share);
         return model;

@@ -3,19 +3,25 @@ namespace Korvel.Vosk;
 /// <summary>A small stage with its own camera, far from every place: one thing turns on it, and follows the finger.</summary>
 public sealed class PreviewContainer : Component
 {
+    const string Pivot = "MarketPivot";
     const float SecondsOfTurn = 5;
 
     [Authored] Camera _camera = null!;
     [Authored] ItemPreviewer _previewer = null!;
+
+    /// <summary>Where something that others have made is put.</summary>
+    [Authored] Transform? _spot;
+
     [Authored] float _dragRotateMultiplier = 0.4f;
     [Authored] bool _autoRotate = true, _dragHorizontal = true, _dragVertical;
+    [Authored] Vector2 _pictureSize = new(900, 560);
 
     Vector2 _startMouse;
     Quaternion _startRot;
     Tween? _rotating;
     bool _isDrag;
 
-    public RenderTexture Picture { get; } = new(900, 560);
+    public RenderTexture Picture { get; private set; } = null!;
 
     public ItemPreviewer Previewer => _previewer;
 
@@ -27,6 +33,15 @@ public sealed class PreviewContainer : Component
     {
         _autoRotate = autoRotate;
         SetRotation();
+    }
+
+    /// <summary>Puts a thing on the stage, which owns it from then on. Its middle is its child "MarketPivot", if it has one.</summary>
+    public void SetItemForPreview(SceneObject thing, bool needShade = false)
+    {
+        var (place, spot) = (thing.Transform, _spot ?? _previewer.Transform);
+        place.SetParent(spot, keepWorldPose: false);
+        place.Position += spot.Position - (place.Find(Pivot) ?? place).Position;
+        _previewer.SetItemForPreview(thing, needShade);
     }
 
     public void StartDrag()
@@ -55,7 +70,7 @@ public sealed class PreviewContainer : Component
         Turn(Tweens.Later(0.3f, static () => { }));
     }
 
-    protected override void OnCreated() => _camera.Target = Picture;
+    protected override void OnCreated() => _camera.Target = Picture = new((int)_pictureSize.X, (int)_pictureSize.Y);
 
     protected override void OnFirstRun() => SetRotation();
 
@@ -89,19 +104,46 @@ public sealed class PreviewContainer : Component
 /// <summary>Holds the model of an item.</summary>
 public sealed class ItemPreviewer : Component
 {
+    const string Shade = "Market/shop_shade";
+
     SceneObject? _previewObject;
 
-    public void ChangeItem(Item item)
+    /// <param name="needShade">Shows only the outline, for what is not to be known yet.</param>
+    public void ChangeItem(Item item, bool needShade = false)
     {
         if (item.Equipment is not { } proto)
             throw new Exception("ItemPreviewer: invalid type for item config " + item.Conf?.GetType().FullName);
-        if (_previewObject.IsAlive())
-            DestroyNow(_previewObject);
-        _previewObject = Assets.Create<SceneObject>(proto.preview_path.Length > 0 ? proto.preview_path : proto.prefab, Transform);
-        _previewObject.SetLayer(Layers.IndexOf("Item preview"));
+        RemoveModel();
+        SetItemForPreview(Assets.Create<SceneObject>(proto.preview_path.Length > 0 ? proto.preview_path : proto.prefab, Transform), needShade);
+    }
+
+    public void SetItemForPreview(SceneObject model, bool needShade)
+    {
+        RemoveModel();
+        _previewObject = model;
+        ApplySettingForItem(model);
+        if (needShade)
+            ShadeObject(model);
+    }
+
+    /// <summary>Only the cameras of stages see it from then on.</summary>
+    public static void ApplySettingForItem(SceneObject thing) => thing.SetLayer(Layers.IndexOf("Item preview"));
+
+    public static void ShadeObject(SceneObject model)
+    {
+        var shade = Assets.Load<Material>(Shade);
+        foreach (var renderer in model.GetComponentsInChildren<Renderer>(inactive: true))
+            renderer.Materials = [.. renderer.Materials.Select(_ => shade)];
     }
 
     public void Show() => _previewObject.OrNull()?.SetActive(true);
 
     public void Hide() => _previewObject.OrNull()?.SetActive(false);
+
+    void RemoveModel()
+    {
+        if (_previewObject.IsAlive())
+            DestroyNow(_previewObject);
+        _previewObject = null;
+    }
 }

@@ -103,6 +103,15 @@ public sealed class Bot
 
     public void SetConf(ConfBot config) => Conf = config;
 
+    /// <summary>Whoever shows the bot first reads which tests there are, and the list of the last run.</summary>
+    public void Prepare()
+    {
+        if (!IsInitiated)
+            SetConf(G.Configs.Get<ConfBot>("@bot/bot"));
+        if (Tests.Count == 0)
+            LoadTests();
+    }
+
     public void SetActive(bool state) => IsActivated = state;
 
     public void SetSpeedUp(bool state)

@@ -16,10 +16,7 @@ public sealed class CheatsBotSection : Component
 
     public void Init()
     {
-        if (!Bot.IsInitiated)
-            Bot.SetConf(G.Configs.Get<ConfBot>("@bot/bot"));
-        if (Bot.Tests.Count == 0)
-            Bot.LoadTests();
+        Bot.Prepare();
         _testViewTemplate.Object.SetActive(false);
         Bot.Tests.ForEach(CreateTest);
         _addTestDropdown.SetOptions(Bot.Conf!.tests.Select(static test => test.name), 0);

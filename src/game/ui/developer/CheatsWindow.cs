@@ -55,11 +55,11 @@ public sealed class CheatsWindow : ParameterlessWindow
         _devMenuButton.Clicked.Add(() => Open(_devMenu));
         _remoteOverrideMenuButton.Clicked.Add(() => Open(_remoteOverrideMenu.Object));
         _closeButton.Clicked.Add(() => _devMenu.SetActive(false));
-        SetStockButton(_addCoinsButton, "@stocks/money", ADD_COINS_VALUE);
-        SetStockButton(_addWeaponTokensButton, "@stocks/upgrade_token", ADD_WEAPON_TOKENS_VALUE);
-        SetStockButton(_addBPTokensButton, "@stocks/energy", ADD_BP_TOKENS_VALUE);
+        SetStockButton(_addCoinsButton, "@stocks/money", ADD_COINS_VALUE, "coin");
+        SetStockButton(_addWeaponTokensButton, "@stocks/upgrade_token", ADD_WEAPON_TOKENS_VALUE, "token");
+        SetStockButton(_addBPTokensButton, "@stocks/energy", ADD_BP_TOKENS_VALUE, "energy");
         _skipLevelButton.Clicked.Add(NextLevel);
-        _levelsDropdown.SetOptions(WorldNavigator.GetLevelsId().Select(static id => id.ToString()), 0);
+        _levelsDropdown.SetOptions(WorldNavigator.Levels.Select(static level => $"{WorldNavigator.GetLevelNumber(level)}  {Localization.Translate(level.name)}"), 0);
         _selectLevelButton.Clicked.Add(RestartInLevel);
         foreach (var button in new[] { _cpButton, _killEnemyButton })
             button.Object.SetActive(false);     // nothing stands behind them
@@ -94,15 +94,18 @@ public sealed class CheatsWindow : ParameterlessWindow
 
     void Open(SceneObject menu)
     {
+        bool isInMenu = G.ECS!.TryGet(EnumWorld.MENU, out _);           // only there somebody waits for the start of a level
+        foreach (var start in new Component[] { _skipLevelButton, _selectLevelButton, _levelsDropdown })
+            start.Object.SetActive(isInMenu);
         _devMenu.SetActive(menu == _devMenu);
         _remoteOverrideMenu.Object.SetActive(menu == _remoteOverrideMenu.Object);
     }
 
-    static void SetStockButton(Button button, string stock, uint amount)
+    static void SetStockButton(Button button, string stock, uint amount, string icon)
     {
         button.Clicked.Add(() => Add(LootSpawn.Create(G.Configs.Get<ConfBase>(stock).id, amount)));
         if (button.GetComponentInChildren<Label>(inactive: true) is { } label)
-            label.Text = $"+{amount}";
+            label.Text = $"+{amount} <sprite={icon}>";
     }
 
     static void Add(Item item)
@@ -113,18 +116,22 @@ public sealed class CheatsWindow : ParameterlessWindow
 
     void AddWeapon() => G.Character.Inventory.AddItem(Item.Make(G.Configs.Get<ProtoWeapon>(_weaponsDropdown.Caption!.Text).id, 1));
 
-    /// <summary>Scripts wait for it in the menu; elsewhere it does nothing.</summary>
-    static void NextLevel()
+    /// <summary>Scripts of the menu wait for it.</summary>
+    void NextLevel()
     {
-        if (G.ECS!.TryGet(EnumWorld.MENU, out var menu))
-            menu!.World.NewEntity().Set(new ecs.LevelStartEvent());
+        if (!G.ECS!.TryGet(EnumWorld.MENU, out var menu))
+            return;
+        menu!.World.NewEntity().Set(new ecs.LevelStartEvent());
+        _devMenu.SetActive(false);              // the level is what he wants to see
     }
 
     /// <summary>The event carries location and level, as the window of a level does.</summary>
     void RestartInLevel()
     {
-        int index = _levelsDropdown.Value;
-        if (WorldNavigator.Locations.Find(location => index >= location.start_level_index && index <= location.finish_level_index) is { } location)
-            GameEventsService.MakeEvent("Menu_Restart", Val.NewInt(G.VM, (int)location.id), Val.NewInt(G.VM, (int)WorldNavigator.Levels[index].id));
+        var level = WorldNavigator.Levels[_levelsDropdown.Value];
+        if (WorldNavigator.GetLocationOf(level) is not { } location)
+            return;
+        GameEventsService.MakeEvent("Menu_Restart", Val.NewInt(G.VM, (int)location.id), Val.NewInt(G.VM, (int)level.id));
+        _devMenu.SetActive(false);
     }
 }

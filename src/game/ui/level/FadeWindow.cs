@@ -4,6 +4,7 @@ namespace Korvel.Vosk;
 public sealed class FadeWindow : ParameterlessWindow
 {
     [Authored] CanvasGroup _group = null!;
+    [Authored] RawImage _picture = null!;
 
     Tween? _fade;
 
@@ -18,5 +19,27 @@ public sealed class FadeWindow : ParameterlessWindow
         _fade = Tweens.Float(_group.Alpha, value, time, SetFade).OwnedBy(_group);
     }
 
+    /// <summary>Covers everything at once and lets it through again; touches pass from the start.</summary>
+    /// <param name="onBegin">Called when what lies behind begins to be seen.</param>
+    /// <param name="withPicture">With the picture of the loading screen instead of black.</param>
+    [NotForScripts]
+    public static void LetThrough(float seconds, Action onBegin, bool withPicture = false)
+    {
+        var cover = UI.Show<FadeWindow>(immediate: true);
+        cover.SetMouseInteraction(false);
+        cover._picture.Object.SetActive(withPicture && LoadingPicture.FillScreen(cover._picture));
+        cover.SetFade(1);
+        cover.StartRoutine(cover.WaitForPicture(seconds, onBegin));
+    }
+
     protected override void OnInit() => SetFade(0);
+
+    /// <summary>The first picture of a new place takes longer than others, which must not count as time that has passed.</summary>
+    IEnumerator WaitForPicture(float seconds, Action onBegin)
+    {
+        yield return new WaitFrames(2);
+        onBegin();
+        Fade(0, seconds);
+        yield return CloseWithDelay(seconds);
+    }
 }

@@ -16,6 +16,11 @@ public sealed class GoalsWindow : ParameterlessWindow
     [Authored] SceneObject _stageView = null!;
     [Authored] StageBanner _banner = null!;
 
+    const float StarsGlide = 0.25f, StarsStay = 1.4f, StarsTop = -176;
+
+    Vector2 _starsHome;
+    Sequence? _starsGo;
+
     /// <summary>Scripts write the progress themselves, into the views that they get.</summary>
     public GoalView AddGoal(ConfScriptLevelGoal config)
     {
@@ -26,7 +31,8 @@ public sealed class GoalsWindow : ParameterlessWindow
             view.Big.SetIcon(icon);
             view.Small.SetIcon(icon);
         }
-        view.Big.SetHeader($"{LocalizationHelper.GetTranslationOrTerm("Mission")} {Save.Progress.GetCompletedLevels() + 1}");
+        int mission = G.TaskTracker?.Level is { } played ? WorldNavigator.Levels.IndexOf(played.Conf) : Save.Progress.GetCompletedLevels();
+        view.Big.SetHeader($"{LocalizationHelper.GetTranslationOrTerm("Mission")} {mission + 1}");
         view.Big.SetDesc(config.desc);
         return view;
     }
@@ -41,11 +47,24 @@ public sealed class GoalsWindow : ParameterlessWindow
 
     public void ShowBig()
     {
+        _starsGo?.Tween.Kill();
         Choose(big: true);
         ShowStars();
     }
 
-    public void ShowSmall() => Choose(big: false);
+    /// <summary>The band makes room for the fight; the stars can still be read for a moment, in the sky above it.</summary>
+    public void ShowSmall()
+    {
+        Choose(big: false);
+        if (!_stars.Object.ActiveSelf)
+            return;
+        var group = _stars.Object.GetOrCreate<CanvasGroup>();
+        _starsGo = new Sequence().OwnedBy(this)
+            .Append(Tweens.Float(0, 1, StarsGlide, part => _stars.AnchoredPosition = _starsHome with { Y = Maths.Lerp(_starsHome.Y, StarsTop, part) }).Eased(Ease.OutCubic))
+            .Pause(StarsStay)
+            .Append(Tweens.Fade(group, 0, StarsGlide))
+            .Call(() => _stars.Object.SetActive(false));
+    }
 
     /// <summary>Shows the stage, counted from 1. Every one but the first is announced while the player runs to it.</summary>
     public void SetStage(int stage, int count)
@@ -62,10 +81,11 @@ public sealed class GoalsWindow : ParameterlessWindow
             _banner.Show($"{Localization.Translate("Fight/Stage")} {stage} / {count}");
     }
 
+    protected override void OnInit() => _starsHome = _stars.AnchoredPosition;
+
     void Choose(bool big)
     {
         _bigView.Object.SetActive(big);
-        _stars.Object.SetActive(big);
         _smallView.Object.SetActive(!big);
     }
 
@@ -73,6 +93,9 @@ public sealed class GoalsWindow : ParameterlessWindow
     void ShowStars()
     {
         _stars.DestroyChilds();
+        _stars.AnchoredPosition = _starsHome;
+        _stars.Object.GetOrCreate<CanvasGroup>().Alpha = 1;
+        _stars.Object.SetActive(true);
         foreach (var task in new[] { G.TaskTracker?.StarOneTask, G.TaskTracker?.StarTwoTask, G.TaskTracker?.StarThirdTask })
             if (task != null)
                 Assets.Create(_starTemplate, _stars).GetComponentInChildren<Label>()!.Text = task.GetDescription();

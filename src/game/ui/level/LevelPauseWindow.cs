@@ -39,6 +39,7 @@ public sealed class LevelPauseWindow : ParameterlessWindow
 public sealed class LevelPausePanel : Component
 {
     const int Map = 1, Shop = 0;
+    const float LevelRow = 166;
 
     [Authored] Toggle _soundBox = null!, _vibrationBox = null!;
     [Authored] Button _goMapButton = null!, _goShopButton = null!, _closeButton = null!;
@@ -81,7 +82,7 @@ public sealed class LevelPausePanel : Component
     {
         var level = UI.IsShowed<OperationWindow>() ? null : G.TaskTracker.Level;
         var location = level == null ? null : WorldNavigator.GetLocationOf(level.Conf);
-        _level.Object.SetActive(location != null);
+        CardRows.SetRowActive((RectTransform)_level.Transform, location != null, LevelRow);
         if (location != null)
             _level.Init(Save.Progress.EnsureLocation(location.id), level!);
     }
@@ -89,7 +90,7 @@ public sealed class LevelPausePanel : Component
     protected override void OnFirstRun()
     {
         _soundBox.Changed.Add(_ => GameSettings.SoundToggle());
-        VibrationRow.Begin(_vibrationBox, 116);
+        CardRows.BeginVibration(_vibrationBox, 116);
         _goMapButton.Clicked.Add(() => OnClickGoMain?.Invoke(Map));
         _goShopButton.Clicked.Add(() => OnClickGoMain?.Invoke(Shop));
         _closeButton.Clicked.Add(Close);

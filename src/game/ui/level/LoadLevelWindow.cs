@@ -42,15 +42,10 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         return Tweens.Float(() => _loaderView.Amount, _loaderView.Fill, value, duration).OwnedBy(_loaderView);
     }
 
-    /// <summary>It fills the screen, whatever shape that has by now.</summary>
     void ShowPicture()
     {
-        if (LoadingPicture.Picture is not { } picture)
+        if (!LoadingPicture.FillScreen(_picture))
             return;
-        _picture.Source = picture;
-        var screen = UI.Canvas.Size;
-        float scale = MathF.Max(screen.X / picture.Width, screen.Y / picture.Height);
-        ((RectTransform)_picture.Transform).Size = new Vector2(picture.Width, picture.Height) * scale;
         _picture.Transform.LocalScale = Vector3.One;
         Tweens.Scale(_picture.Transform, new(1.04f), 4).Eased(Ease.Linear).Unscaled().OwnedBy(_picture);
     }

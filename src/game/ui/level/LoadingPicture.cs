@@ -17,6 +17,17 @@ public sealed class LoadingPicture : Component
 
     public static RenderTexture? Picture => Host.Current.Store<Taken>().Picture;
 
+    /// <summary>Fills the screen, whatever shape that has by now. False when there is no picture.</summary>
+    public static bool FillScreen(RawImage image)
+    {
+        if (Picture is not { } picture)
+            return false;
+        image.Source = picture;
+        var screen = UI.Canvas.Size;
+        ((RectTransform)image.Transform).Size = new Vector2(picture.Width, picture.Height) * MathF.Max(screen.X / picture.Width, screen.Y / picture.Height);
+        return true;
+    }
+
     protected override void OnCreated()
     {
         var size = Host.Current.ScreenSize * MathF.Min(1, HighestInPixels / Host.Current.ScreenSize.Y);

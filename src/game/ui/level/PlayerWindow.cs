@@ -4,6 +4,8 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed class PlayerWindow : ParameterlessWindow
 {
+    const float FirstRun = 2;
+
     [Authored] PlayerAmmoView _ammoView = null!;
     [Authored] PlayerHealthView _ammoHealth = null!;
     [Authored] ReloadButton _reloadButton = null!;
@@ -16,7 +18,12 @@ public sealed class PlayerWindow : ParameterlessWindow
 
     public ReloadButton ReloadButton => _reloadButton;
 
-    public void InitWeapons(List<WeaponData> weapons, EnumUnitEquipmentSlot current) => _ammoView.Init(weapons, current);
+    /// <summary>A level begins. Its first seconds belong to the run to the first cover; then the plates come in from below.</summary>
+    public void InitWeapons(List<WeaponData> weapons, EnumUnitEquipmentSlot current)
+    {
+        _ammoView.Init(weapons, current);
+        ComeAfter(FirstRun);
+    }
 
     public void SetWeaponsButtonsActive(bool value) => _ammoView.SetButtonsActive(value);
 
@@ -43,6 +50,14 @@ public sealed class PlayerWindow : ParameterlessWindow
     }
 
     protected override void OnInit() => _ammoView.CanReloadChanged += _reloadButton.SetUseful;
+
+    protected override void OnHidden() => ComeAfter(0);
+
+    void ComeAfter(float seconds)
+    {
+        foreach (var plate in new Component[] { _ammoView, _ammoHealth })
+            plate.GetComponent<Appearance>()!.Delay = seconds;
+    }
 }
 
 public sealed class ReloadButton : Component

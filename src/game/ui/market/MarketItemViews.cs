@@ -38,6 +38,9 @@ public sealed class MarketOfferView : MarketItemView
     const string COMMON_ITEM_PATH = "Market/ShopItems/CommonItem", LEGENDARY_ITEM_PATH = "Market/ShopItems/LegendaryItem";
 
     [Authored] SceneObject _equipmentIcon = null!, _lockIcon = null!, _dot = null!, _chevron = null!, _selection = null!;
+
+    /// <summary>Seen while the player has it, but does not wear it.</summary>
+    [Authored] SceneObject _purchasedIcon = null!;
     [Authored] Image _itemIcon = null!;
     [Authored] Button _button = null!, _buyButton = null!;
     [Authored] Label _priceText = null!, _nameText = null!;
@@ -83,6 +86,7 @@ public sealed class MarketOfferView : MarketItemView
             _ => $"<sprite=0> {UiText.Number(Offer.Config.price.amount)}",
         };
         _equipmentIcon.SetActive(state == MarketItemState.EQUIPMENT);
+        _purchasedIcon.SetActive(state == MarketItemState.PURCHASED);
         _lockIcon.SetActive(isMissing);
     }
 

@@ -117,7 +117,7 @@ public sealed class MarketSectionView : Component
                 UI.GetWindow<MainWindow>()?.SetScreen<MainWindowBattlePassScreen>();
                 break;
             case EnumMarketItemType.CAMPAIGN:
-                UI.GetWindow<MainWindow>()?.SetScreen<MainWindowLevelInfoScreen>();
+                UI.GetWindow<MainWindow>()?.SetScreen<MainWindowMapScreen>();
                 break;
         }
     }

@@ -21,7 +21,7 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
         _info.Text = Localization.Translate(boss_conf.description);
         _icon.Sprite = Resources.Load<Sprite>(boss_conf.icon);
         _age.Text = boss_conf.age;
-        _diff.Text = Localization.Translate(boss_conf.difficulty);
+        _diff.Text = Localization.Translate(boss_conf.difficulty).ToUpperInvariant();
         _bossReward.Text = UiText.Number(reward_amount);
     }
 

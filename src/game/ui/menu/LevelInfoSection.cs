@@ -18,7 +18,6 @@ public sealed class LevelInfoSection : Component
     [Authored] MapSection? _map;
     [Authored] ChestProgressView? _chestProgressView;
     [Authored] ProfileLevelInfo _profileLevel = null!;
-    [Authored] MainMenuMapUI _ui = null!;
 
     public Transform transform => Transform;
 
@@ -33,11 +32,11 @@ public sealed class LevelInfoSection : Component
         int index = WorldNavigator.Levels.IndexOf(level);
 
         string name = Localization.Translate(level.name.Length > 0 ? level.name : conf.name);
-        string number = Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{index - (int)conf.start_level_index + 1}" });
+        string number = Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{WorldNavigator.GetLevelNumber(level)}" });
         _title.Text = $"{UiText.Colored("amber", number)}  {name.ToUpperInvariant()}";
         LevelInfoWindow.ShowPower(_playerPower, _requiredPower, level);
         _map.OrNull()?.Init();
-        _locationProgress.OrNull()?.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), index - (int)conf.start_level_index);
+        _locationProgress.OrNull()?.Init(BossHelper.GetBossOf(location)?.icon, LevelInfoView.CreateFillerData(location), index - (int)conf.start_level_index);
         _labels.Init(level.color_marks);
         _enemiesInfo.Clear();
         _enemiesInfo.SetEnemies(level);
@@ -51,7 +50,6 @@ public sealed class LevelInfoSection : Component
 
     protected override void OnCreated()
     {
-        _ui.Init();
         _playButton.Clicked.Add(static () =>
         {
             if (InterstitialPlacements.Get().StartLevel)

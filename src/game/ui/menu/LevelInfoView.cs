@@ -16,12 +16,12 @@ public sealed class LevelInfoView : Component
     public void Init(Progress.Location location, Progress.Level level)
     {
         _filler.Init(CreateFillerData(location), location.GetCompletedLevels());
-        if (location.BossConf is { } boss)
+        if (BossHelper.GetBossOf(location) is { } boss)
             _bossIcon.Sprite = Assets.Load<Sprite>(boss.icon);
         if (GetLevelIcon(level.Conf) is { } icon)
             _levelIcon.Sprite = Assets.Load<Sprite>(icon);
         _locationName.Text = LocalizationHelper.GetTranslationOrTerm(location.Conf.name);
-        _missionNumber.Text = $"{WorldNavigator.Levels.IndexOf(level.Conf) - (int)location.Conf.start_level_index + 1}";
+        _missionNumber.Text = $"{WorldNavigator.GetLevelNumber(level.Conf)}";
         if (_targetsValue.IsAlive())
             _targetsValue.Text = $"{UnitsOf(level.Conf).Count}";
         _rewardValue.Text = UiText.Number(GetRewardsOnLevel(level.Conf).Amount);

@@ -31,15 +31,21 @@ public sealed class MainWindow : ParameterlessWindow
     public static bool IsPageOpen<T>() where T : MainWindowBaseScreen =>
         Assets.Load<MainWindow>("UI/Windows/MainWindow").GetScreen<T>()?.IsUnlocked() ?? false;
 
+    /// <summary>Two screens may share a page.</summary>
     [NotForScripts]
-    public T? GetScreen<T>() where T : MainWindowBaseScreen => _screens.OfType<T>().FirstOrDefault();
+    public T? GetScreen<T>() where T : MainWindowBaseScreen => _screens.Select(static screen => screen.GetComponent<T>()).FirstOrDefault(static screen => screen != null);
 
     [NotForScripts]
     public void SetScreen<T>() where T : MainWindowBaseScreen
     {
-        if (Array.FindIndex(_screens, screen => screen is T) is >= 0 and var index)
+        if (Array.FindIndex(_screens, static screen => screen.GetComponent<T>() != null) is >= 0 and var index)
             _menu.SetActiveScreen(index);
     }
+
+    /// <summary>Neither after the first loading screen nor back from a level does the menu stand there from one picture to the next.</summary>
+    [NotForScripts]
+    public void Appear(float seconds, bool withPicture = false) =>
+        FadeWindow.LetThrough(seconds, () => GetComponentsInChildren<Appearance>().ForEach(static part => part.Restart()), withPicture);
 
     protected override void OnInit()
     {
@@ -62,8 +68,9 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
+        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);      // nobody can spend any during a level
         if (!G.MainLoaderIsVisible)
-            ComeOutOfTheDark();
+            Appear(DarkSeconds);
         G.Character.UpdateProfileLevel();
         if (G.Character.GetLevelsToReward() is > 0 and var gained)
             UI.Show<ProfileUpWindow, Character, int>(G.Character, gained);
@@ -71,7 +78,11 @@ public sealed class MainWindow : ParameterlessWindow
             StartRoutine(OfferTimeRewards());
     }
 
-    protected override void OnHidden() => Sound.Stop(BACKGROUND_MUSIC);
+    protected override void OnHidden()
+    {
+        Sound.Stop(BACKGROUND_MUSIC);
+        UI.GetWindow<StockCountersWindow>()?.SetTokenCounterActive(false);
+    }
 
     /// <summary>About once a second it looks how late it is, which pages are open to the player, and which want attention.</summary>
     protected override void OnUpdate()
@@ -101,16 +112,6 @@ public sealed class MainWindow : ParameterlessWindow
 
     static bool IsCovered() => G.MainLoaderIsVisible || UI.IsShowed<ProfileUpWindow>() || UI.IsShowed<ChestsOpenWindow>()
         || UI.IsShowed<RewardOpenWindow>() || UI.IsShowed<TutorialWindow>();
-
-    /// <summary>Back from a level no loading screen lies between the two pictures.</summary>
-    void ComeOutOfTheDark()
-    {
-        var cover = UI.Show<FadeWindow>(immediate: true);
-        cover.SetMouseInteraction(false);           // the menu can be touched at once
-        cover.SetFade(1);
-        cover.Fade(0, DarkSeconds);
-        UI.StartRoutine(cover.CloseWithDelay(DarkSeconds));
-    }
 
     void OpenScreen(int index)
     {

@@ -13,6 +13,6 @@ public sealed class SettingsWindow : ParameterlessWindow
         _soundBox.SetSilently(GameSettings.SoundIsActive);
         _soundBox.Changed.Add(_ => GameSettings.SoundToggle());
         _vibrationBox.SetSilently(GameSettings.VibrationIsActive);
-        VibrationRow.Begin(_vibrationBox, 132);
+        CardRows.BeginVibration(_vibrationBox, 132);
     }
 }

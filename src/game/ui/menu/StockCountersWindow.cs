@@ -55,7 +55,10 @@ public sealed class StockCountersWindow : ParameterlessWindow
     public Routine ShowScreenEnergy(int count) =>
         Fly(Math.Min(count, MostIcons), EnergyHelper.GetEnergyConf(), _energyCounter, () => SyncCounter(_energyCounter, false));
 
-    public Routine ShowScreenStocksImmediate(ProtoStock conf) => Fly(MostIcons, conf, _soulsCounter, () => SyncCounters(true));
+    /// <summary>Each thing flies to its own counter; what has none, to the money.</summary>
+    public Routine ShowScreenStocksImmediate(ProtoStock conf) => Fly(MostIcons, conf,
+        new[] { _tokenCounter, _energyCounter }.FirstOrDefault(counter => counter.IsActiveAndEnabled && counter.Stock.id == conf.id) ?? _soulsCounter,
+        () => SyncCounters(true));
 
     protected override void OnInit()
     {
@@ -82,11 +85,16 @@ public class StockCounter : Component
 
     [Authored, SheafConfig(typeof(ProtoStock))] string _confAlias = "";
     [Authored] Label _counter = null!;
+
+    /// <summary>Whether it shows the icon; otherwise the thing itself, drawn by a camera, which turns at each change.</summary>
+    [Authored] bool _useIcon = true;
     [Authored] Image? _icon;
+    [Authored] RawImage? _rawIcon;
     [Authored] Button? _addButton;
 
     ProtoStock? _stock;
     Action? _onSyncAction;
+    RenderObjectCamera? _renderCamera;
     Tween? _counting, _punch;
     uint? _amount;
     uint _shown;
@@ -103,12 +111,31 @@ public class StockCounter : Component
     public void UpdateFromSave(bool skipAnimation) =>
         UpdateCounter((uint)G.Character.Inventory.GetTotalAmount(Stock.id), skipAnimation, "");
 
+    public void SyncIcon(ProtoStock stock)
+    {
+        if (_useIcon)
+        {
+            if (_icon.IsAlive() && stock.icon.Length > 0)
+                _icon.Sprite = Resources.Load<Sprite>(stock.icon);
+        }
+        else if (stock.prefab.Length == 0)
+        {
+            Log.Info("Can't load stock view");
+        }
+        else
+        {
+            _rawIcon!.LoadStockIcon(stock);
+            RenderObjectCamera.TryGetExists(stock.prefab, out _renderCamera);
+        }
+    }
+
     /// <summary>Shows a new amount; nothing happens when it is already shown, or on its way.</summary>
     public virtual void UpdateCounter(uint count, bool skipAnimation, string postfix)
     {
         if ((count, postfix) == (_amount, _postfix))
             return;
         (_amount, _postfix) = (count, postfix);
+        _renderCamera.OrNull()?.RotateView();
         _counting?.Kill();
         _punch?.Kill();
         _counter.Transform.LocalScale = Vector3.One;
@@ -125,11 +152,7 @@ public class StockCounter : Component
 
     protected override void OnCreated() => _addButton.OrNull()?.Clicked.Add(() => OnAddPressed?.Invoke());
 
-    protected override void OnFirstRun()
-    {
-        if (_icon.IsAlive() && Stock.icon.Length > 0)
-            _icon.Sprite = Resources.Load<Sprite>(Stock.icon);
-    }
+    protected override void OnFirstRun() => SyncIcon(Stock);
 
     /// <summary>A hidden counter never keeps a half counted number.</summary>
     protected override void OnDisabled() => _counting?.Kill(complete: true);

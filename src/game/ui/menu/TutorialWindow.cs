@@ -16,7 +16,8 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     bool _canUseBlockingScreen;
 
-    public override int ZOrder => -9;
+    /// <summary>A strict lesson lies over everything, another one only over the menu or the fight: what the player opens covers it.</summary>
+    public override int ZOrder => _canUseBlockingScreen ? -9 : -2;
 
     [NotForScripts]
     public bool IsHardTutorial() => _canUseBlockingScreen;
@@ -31,8 +32,10 @@ public sealed class TutorialWindow : ParameterlessWindow
         finger.SetSide(side);
         _targetFingers.Add(target, finger);
         _canUseBlockingScreen = canUseBlockingScreen;
-        if (canUseBlockingScreen)
-            SetBlockingScreen(target);
+        if (!canUseBlockingScreen)
+            return;
+        Transform.SiblingIndex = Transform.Parent!.ChildCount - 1;
+        SetBlockingScreen(target);
     }
 
     /// <summary>Moves the finger to an element that has moved.</summary>

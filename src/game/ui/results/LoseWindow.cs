@@ -21,7 +21,9 @@ public sealed class LoseWindow : ParameterlessWindow
     {
         if (InterstitialPlacements.Get().LevelEnd)
             Ads.ShowInterstitialWindow("LevelEnd");
-        _place.Text = Localization.Translate(G.Configs.Find<ConfLevel>(level)?.name ?? "").ToUpperInvariant();
+        if (G.Configs.Find<ConfLevel>(level) is { } conf)
+            _place.Text = $"{Localization.Translate(conf.name).ToUpperInvariant()} · "
+                + Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{WorldNavigator.GetLevelNumber(conf)}" });
         _arsenalContainer.SetActive(canBackToMap);
         _arsenalButton.Object.SetActive(MainWindow.IsPageOpen<MainWindowArsenalScreen>());
         if (canBackToMap)

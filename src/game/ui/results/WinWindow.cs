@@ -9,6 +9,10 @@ public sealed class WinWindow : ParameterlessWindow
 {
     const float Row = 0.45f, BetweenCards = 16;
 
+    /// <summary>Each star is a third higher than the one before.</summary>
+    const float Third = 1.26f;
+    const float ShakeBy = 6, ShakeSeconds = 0.2f, FlashSeconds = 0.35f, FlashSize = 2.2f;
+
     /// <summary>How much faster the window counts while a finger is down.</summary>
     const float Hurry = 4;
 
@@ -31,6 +35,9 @@ public sealed class WinWindow : ParameterlessWindow
 
     /// <summary>The three big stars; each lands when its task has counted up.</summary>
     [Authored] SceneObject[] _stars = [], _missingStars = [];
+
+    /// <summary>Bursts behind the star that lands.</summary>
+    [Authored] CanvasGroup _flash = null!;
 
     bool _showCustomizeButtonOnly, _isAppearing;
     string _customizeButtonClickEvent = "";
@@ -122,6 +129,7 @@ public sealed class WinWindow : ParameterlessWindow
     protected override void OnHidden()
     {
         SetBackground(true);
+        Tweens.KillAll(this);                       // whoever left early has seen enough
         EndAppearing();
     }
 
@@ -149,9 +157,9 @@ public sealed class WinWindow : ParameterlessWindow
         int inLocation = levelIndex - first;
         _locationInfo.Object.SetActive(levelIndex >= first);
         _locationInfo.SetParameter("LOCATION", $"{WorldNavigator.GetLocationSequenceNumber(locationId)}");
-        _locationInfo.SetParameter("LEVEL", $"{inLocation + 1}");
+        _locationInfo.SetParameter("LEVEL", $"{levelIndex + 1}");
         _locationName.Text = Localization.Translate(location.Conf.name).ToUpperInvariant();
-        _locationProgress.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), inLocation);
+        _locationProgress.Init(BossHelper.GetBossOf(location)?.icon, LevelInfoView.CreateFillerData(location), inLocation);
         return inLocation;
     }
 
@@ -210,7 +218,13 @@ public sealed class WinWindow : ParameterlessWindow
             return;
         _missingStars[index].SetActive(false);
         _stars[index].SetActive(true);
+        Sound.SetPitch("star", MathF.Pow(Third, index));
         Sound.PlayOneShot("star");
+        _flash.Object.SetActive(true);
+        _flash.Transform.LocalPosition = _stars[index].Transform.LocalPosition;
+        Tweens.Float(0, 1, FlashSeconds, part => (_flash.Alpha, _flash.Transform.LocalScale) = (1 - part, new(1 + (FlashSize - 1) * part))).Eased(Ease.OutQuad).OwnedBy(_flash);
+        var window = (RectTransform)Transform;
+        Tweens.Float(0, 1, ShakeSeconds, part => window.AnchoredPosition = new(0, ShakeBy * (1 - part) * MathF.Sin(part * 5 * MathF.PI))).OwnedBy(this);
     }
 
     /// <summary>What is done or not done has nothing to count.</summary>

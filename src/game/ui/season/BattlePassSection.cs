@@ -123,6 +123,8 @@ public sealed class BattlePassSection : Component
 
     public void SetTimeStampForActivateBattlePass(DateTime timeStamp) => _inactiveBattlePassSection.SetTimerEndTimeStamp(timeStamp);
 
+    public void SetFirstSeason(bool isFirst) => _inactiveBattlePassSection.SetFirst(isFirst);
+
     public void SetRewardsAvailableToCollect(bool state) => _rewardsAvailableToCollect = state;
 
     public void ShowCollectAnimation(int tier, bool isFree, Item item) => _rewardsSection.ShowCollectAnimation(tier, isFree, item);
@@ -182,6 +184,10 @@ public sealed class BattlePassTimerView : Component
 public sealed class InactiveBattlePassSection : Component
 {
     [Authored] BattlePassTimerView _timerView = null!;
+    [Authored] Localize _title = null!, _text = null!;
 
     public void SetTimerEndTimeStamp(DateTime endStamp) => _timerView.Init(endStamp);
+
+    /// <summary>Whether no season has been yet, so that none is over.</summary>
+    public void SetFirst(bool isFirst) => (_title.Term, _text.Term) = isFirst ? ("Pass/First", "Pass/FirstIn") : ("Pass/Closed", "Pass/Next");
 }

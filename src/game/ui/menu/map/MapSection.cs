@@ -104,7 +104,6 @@ public sealed class MapSection : Component
         var location = Save.Progress.EnsureLocation(GetCurrentLocationId());
         uint next = location.GetEnabledLevel();
         var level = location.GetLevel(next != 0 ? next : location.GetLastCompletedLevel())!;
-        int number = WorldNavigator.Levels.IndexOf(level.Conf) - (int)location.Conf.start_level_index + 1;
-        UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (number, level));
+        UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (WorldNavigator.GetLevelNumber(level.Conf), level));
     }
 }

@@ -84,7 +84,10 @@ public sealed class MapLevelView : Component
 
     public RectTransform Rect => (RectTransform)Transform;
 
+    /// <summary>The marker's place on the map, from 1.</summary>
     public int Number { get; private set; }
+
+    public int LevelNumber => WorldNavigator.GetLevelNumber(_level.Conf);
 
     /// <summary>What the marker stands over; none without a model.</summary>
     public Transform? Place => _model.IsAlive() && Number <= _model.LevelCount ? _model.PlaceOf(Number - 1) : null;
@@ -101,7 +104,7 @@ public sealed class MapLevelView : Component
         _star1.SetActive(level.GetStars() > 0);
         _star2.SetActive(level.GetStars() > 1);
         _star3.SetActive(level.GetStars() > 2);
-        _levelNum.Text = $"{num}";
+        _levelNum.Text = $"{LevelNumber}";
         _levelNum.Object.SetActive(false);
         _button.Interactable = false;
         bool isSpecial = !level.Conf.is_boss && level.Conf.level_type != EnumLevelType.COMMON;
@@ -109,7 +112,7 @@ public sealed class MapLevelView : Component
         if (isSpecial)
             _type.SetIcon(level.Conf.level_type);
         _button.Clicked.RemoveAll();
-        _button.Clicked.Add(() => UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(_locationId, (Number, _level)));
+        _button.Clicked.Add(() => UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(_locationId, (LevelNumber, _level)));
     }
 
     public void SetCompleted()
@@ -214,19 +217,30 @@ public sealed class MapRoadView : Component
     }
 }
 
-/// <summary>Hangs over the level to play next, and beats.</summary>
+/// <summary>Hangs over the level to play next, and beats. Where it would cover the map's name it stands below the level.</summary>
 public sealed class MapSelectView : Component
 {
+    /// <summary>What the map's name and stars take of the screen's height; nothing of it is above the map on a wide screen.</summary>
+    const float NameHeight = 300, CountersHeight = 130, OwnHeight = 80;
+
+    static readonly Vector3 Above = new(0, 1.43f, 0), Below = new(0, 0, -0.6f);
+
     [Authored] Localize? _text;
 
+    /// <summary>They stand the other way round below a level.</summary>
+    [Authored] RectTransform[] _parts = [];
+
+    Transform? _place;
     Tween? _pulse;
+    bool _isBelow;
 
     public void MoveTo(MapLevelView level)
     {
         ((RectTransform)Transform).AnchoredPosition = level.Rect.AnchoredPosition;
-        if (level.Place is { } place)
-            Object.GetOrCreate<UpdatedAnchorToTarget>().SetTarget(place, needUpdate: true);
-        _text.OrNull()?.SetParameter("VALUE", $"{level.Number}");
+        _place = level.Place;
+        if (_place is not null)
+            Object.GetOrCreate<UpdatedAnchorToTarget>().SetTarget(_place, needUpdate: true);
+        _text.OrNull()?.SetParameter("VALUE", $"{level.LevelNumber}");
     }
 
     /// <summary>It lands a moment after the map is seen.</summary>
@@ -240,6 +254,20 @@ public sealed class MapSelectView : Component
             .Call(() => group.Alpha = 1)
             .Append(Tweens.Scale(Transform, Vector3.One, 0.4f).Eased(Ease.OutBack))
             .Call(StartPulse);
+    }
+
+    protected override void OnLateUpdate()
+    {
+        if (!_place.IsAlive())
+            return;
+        float top = UI.Canvas.Size.Y / 2 - (Canvas.IsWide ? CountersHeight : NameHeight);
+        bool isBelow = UI.Canvas.WorldToCanvasPosition(_place.Position + Above).Y + OwnHeight > top;
+        if (isBelow == _isBelow)
+            return;
+        _isBelow = isBelow;
+        GetComponent<UpdatedAnchorToTarget>()!.SetWorldOffset(isBelow ? Below : Above);
+        foreach (var part in _parts)
+            part.AnchoredPosition *= new Vector2(1, -1);
     }
 
     public void StartPulse()

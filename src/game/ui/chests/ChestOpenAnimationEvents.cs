@@ -1,0 +1,26 @@
+namespace Korvel.Vosk;
+
+/// <summary>The chest that is opened: it jumps, and at the top of each jump it says that the next thing may be there.</summary>
+public sealed class ChestOpenAnimationEvents : Component
+{
+    const float JumpSeconds = 0.25f, Jump = 0.16f, GoneSeconds = 0.2f;
+
+    public event Action? OnShowNextItemEvent;
+
+    public void OpenNext()
+    {
+        Transform.LocalScale = Vector3.One;
+        Tweens.KillAll(this);
+        Tweens.PunchScale(Transform, Jump, JumpSeconds * 2, 3).OwnedBy(this);
+        Tweens.Later(JumpSeconds, ShowNextItem).OwnedBy(this);
+    }
+
+    /// <summary>All is out: it makes room for what was in it.</summary>
+    public void ChestDisappear()
+    {
+        Tweens.KillAll(this);
+        Tweens.Scale(Transform, Vector3.Zero, GoneSeconds).Eased(Ease.InBack).OwnedBy(this).OnCompleted(() => Object.SetActive(false));
+    }
+
+    public void ShowNextItem() => OnShowNextItemEvent?.Invoke();
+}

@@ -1,0 +1,46 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Saved games of the first versions, which had eleven levels, go on in this one. Their folders lie in <c>earlier</c>.</summary>
+public class EarlierGameTests
+{
+    [Theory]
+    [InlineData("two-levels-of-the-town", 15, 2, "@levels/town_3", "Town3")]            // two levels of the yard have joined since
+    [InlineData("all-eleven-levels", 30, 3, "@levels/snow_5", "Snow6")]                 // two of the snow, too, and two places behind it
+    public void The_player_goes_on_where_he_stood_with_all_he_had(string game, int stars, int open, string next, string scene)
+    {
+        string folder = Directory.CreateTempSubdirectory("earlier").FullName, saved = Path.Combine(AppContext.BaseDirectory, "save", "earlier", game);
+        Directory.CreateDirectory(Path.Combine(folder, "data"));
+        File.Copy(Path.Combine(saved, "game.dat"), Path.Combine(folder, "data", "game.dat"));
+        File.Copy(Path.Combine(saved, "preferences.json"), Path.Combine(folder, "preferences.json"));
+
+        using var driver = new GameDriver(folder);
+        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+        Assert.Equal(stars, Save.Progress.Locations.Sum(static location => location.GetStars()));
+        Assert.Equal(open, WorldNavigator.Locations.Count(static location => WorldNavigator.IsLocationUnlocked(location.id)));
+        Assert.Equal(Enumerable.Range(0, 5), Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
+        Assert.Equal(next, G.Configs.Get<ConfLevel>(Save.Progress.EnsureLocation(WorldNavigator.GetCurrentLocation().id).GetEnabledLevel()).strid);
+
+        var character = G.Character;
+        string[] has = [.. character.Equipment.Slots.Where(static slot => slot.Occupied).Select(static slot => slot.Item)
+            .Concat(character.Inventory.GetAllItems()).Select(static item => item.Equipment?.strid ?? "")];
+        foreach (string thing in new[] { "@weapons/pistol/tier_1", "@weapons/rifle/tier_1", "@weapons/shotgun/tier_1", "@outfits/helmet/tier_1", "@outfits/vest/tier_1" })
+            Assert.Contains(thing, has);
+
+        driver.Until("nothing lies over the menu", 40, static () => !GameDriver.Sees("ChestsOpenWindow") && !GameDriver.Sees("ProfileUpWindow"), () =>
+        {
+            foreach (var (window, path) in new[] { ("ChestsOpenWindow", "Claim"), ("ChestsOpenWindow", "Next"), ("ProfileUpWindow", "Take") })
+                if (GameDriver.Sees(window) && GameDriver.Find(window, path) is { Object.ActiveInScene: true } button && button.GetComponentInChildren<Button>() is { CanBePressed: true })
+                {
+                    driver.Touch(button);
+                    break;
+                }
+        });
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play", 20);
+        driver.Until("the level", 20, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
+        Assert.Equal(scene, Scenes.Active.Name);
+    }
+}
