@@ -167,6 +167,37 @@ public class WorldTests
     }
 
     [Fact]
+    public void Limbs_land_without_garbage()
+    {
+        using var host = new Host();
+        var ground = new SceneObject { Layer = Layers.IndexOf("Ground") };
+        ground.Transform.Position = new(0, -0.5f, 0);
+        ground.AddComponent<BoxCollider>().Size = new(100, 1, 100);
+        long least = long.MaxValue;                             // what all bodies share still grows now and then
+        for (int wave = 0; wave < 8; wave++)
+        {
+            var limbs = new List<RigidBody>();
+            for (int i = 0; i < 20; i++)
+            {
+                var limb = new SceneObject { Layer = Layers.IndexOf("Ragdoll") };
+                limb.Transform.Position = new(i * 2, 1.2f, 0);
+                limb.AddComponent<CapsuleCollider>();
+                limbs.Add(limb.AddComponent<RigidBody>());
+            }
+            for (int i = 0; i < 3; i++)
+                host.Step(0.02f);
+            long before = GC.GetAllocatedBytesForCurrentThread();
+            for (int i = 0; i < 40; i++)
+                host.Step(0.02f);
+            least = Math.Min(least, GC.GetAllocatedBytesForCurrentThread() - before);
+            Assert.All(limbs, static limb => Assert.InRange(limb.Position.Y, -1, 1.1f));
+            foreach (var limb in limbs)
+                EngineObject.DestroyNow(limb.Object);
+        }
+        Assert.Equal(0, least);
+    }
+
+    [Fact]
     public void An_agent_walks_round_a_wall()
     {
         using var host = new Host();

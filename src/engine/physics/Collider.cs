@@ -7,6 +7,8 @@ namespace Korvel.Engine;
 
 public abstract class Collider : Component
 {
+    static readonly int Ground = Layers.IndexOf("Ground");
+
     Vector3 _position, _scale, _halfSize, _center;
     Quaternion _rotation;
     RigidBodyShape? _shape;
@@ -54,6 +56,8 @@ public abstract class Collider : Component
         Body = physics.World.CreateRigidBody();
         Body.MotionType = MotionType.Static;
         Body.Tag = this;
+        if (Object.Layer == Ground)
+            Physics.MakeRoom(Body, contacts: 400);          // whoever falls lies on it
         physics.Colliders.Add(this);
         Place(force: true);
         _bodyAbove = AttachedBody;

@@ -1,8 +1,10 @@
 // Rays and overlaps through the physics library, which also moves what falls. Before a query every collider is brought to
 // where its object is now, so an answer never lags behind what the player sees.
+using System.Runtime.CompilerServices;
 using Jitter2;
 using Jitter2.Collision;
 using Jitter2.Collision.Shapes;
+using Jitter2.Dynamics;
 using Jitter2.LinearMath;
 
 namespace Korvel.Engine;
@@ -35,9 +37,10 @@ public sealed partial class Physics : IDisposable
                 _hits.Add(new(collider, _origin + _direction * result.Lambda, result.Lambda));
             return false;
         };
+        MakeRoom();
     }
 
-    internal World World { get; } = new();
+    internal World World { get; } = new() { SolveMode = SolveMode.Deterministic };       // the same seed gives the same fight
 
     internal List<Collider> Colliders { get; } = [];
 
@@ -102,6 +105,23 @@ public sealed partial class Physics : IDisposable
         _hits.Sort(static (a, b) => a.Distance.CompareTo(b.Distance));
         return _hits;
     }
+
+    /// <summary>The library's lists of contacts grow when they have to, which would be in the middle of a fight: so they do it before.</summary>
+    void MakeRoom()
+    {
+        const int contacts = 400;
+        var body = World.CreateRigidBody();
+        for (int i = 0; i < contacts; i++)
+            World.GetOrCreateArbiter(World.RequestId(), World.RequestId(), body, World.NullBody, out _);
+        for (int i = 0; i < 2; i++)
+            World.Step(0.001f, multiThread: false);         // first it takes notice of them, then of their end
+        World.Remove(body);
+    }
+
+    internal static void MakeRoom(Jitter2.Dynamics.RigidBody body, int contacts) => ContactsOf(body).EnsureCapacity(contacts);
+
+    [UnsafeAccessor(UnsafeAccessorKind.Field, Name = "InternalContacts")]
+    static extern ref HashSet<Arbiter> ContactsOf(Jitter2.Dynamics.RigidBody body);
 
     bool Considers(Collider collider) =>
         (_mask & 1 << collider.Object.Layer) != 0 && (_triggers || !collider.IsTrigger);

@@ -87,6 +87,7 @@ public sealed class RigidBody : Component
         var physics = Host.Current.Store<Physics>();
         _body = physics.World.CreateRigidBody();
         _body.Tag = this;
+        Physics.MakeRoom(_body, contacts: 7);
         _isReshaped = true;
         Place(_body);
         _body.BeginCollide += contact => physics.NoteBump(this, contact);

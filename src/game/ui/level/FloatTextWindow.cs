@@ -108,8 +108,9 @@ public sealed class FloatTextUIItem : Component
         var end = new Vector2(width * Dice.Int(-1, 1), height);
         if (_target.LengthSquared() >= 1e-10f)
             end += OnCanvas(_target) - Rect.AnchoredPosition;
+        _text.Rect.AnchoredPosition = Inside(default);
         _motion = new Sequence()
-            .Append(Tweens.MoveAnchored(_text.Rect, end, duration).Eased(Ease.OutBack))
+            .Append(Tweens.MoveAnchored(_text.Rect, Inside(end), duration).Eased(Ease.OutBack))
             .Join(Tweens.Float(() => _text.Rect.LocalScale.X, x => _text.Rect.LocalScale = new(x, 1, 1), 1, 1).Eased(Ease.OutElastic))
             .Join(Tweens.Fade(_text, 0, duration).Eased(Ease.InOutQuint))
             .Pause(wait)
@@ -118,6 +119,16 @@ public sealed class FloatTextUIItem : Component
     }
 
     protected override void OnDisabled() => _motion?.Tween.Kill();
+
+    /// <summary>The nearest place where the whole text can be read.</summary>
+    Vector2 Inside(Vector2 place)
+    {
+        const float margin = 24;
+        int sign = _text.Text.IndexOf('<');
+        float width = Font.WidthOf(sign < 0 ? _text.Text : _text.Text.AsSpan(0, sign)) + (sign < 0 ? 0 : 1);
+        float room = MathF.Max(0, (UI.Canvas.Size.X - width * _text.Size) / 2 - margin), at = Rect.AnchoredPosition.X;
+        return new(Math.Clamp(place.X + at, -room, room) - at, place.Y);
+    }
 
     static Vector2 OnCanvas(Vector3 point)
     {
