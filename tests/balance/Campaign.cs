@@ -85,6 +85,8 @@ static class Campaign
                 {
                     G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.ENERGY, 5));
                     driver.Press("LoseWindow", "Restart", 20);
+                    if (WorldNavigator.Levels[level - 1].is_boss)
+                        driver.Press("BossDescriptionWindow", "Card/Close", 20);
                     driver.Until("the level again", 20, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
                     seconds += Fight(driver, seed + (int)seconds, static () => GameDriver.Sees("PlayerWindow"));
                     driver.Until($"the end of level {level}", 20, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
