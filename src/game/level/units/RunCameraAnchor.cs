@@ -7,7 +7,7 @@ namespace Korvel.Vosk;
 /// </summary>
 public sealed class RunCameraAnchor : Component
 {
-    const float Turning = 140, LastMetres = 5;
+    const float Turning = 120, LastMetres = 6;
 
     /// <summary>Seconds after which it has arrived: until then it may still turn to its place.</summary>
     const float Settling = 0.4f;
