@@ -28,6 +28,7 @@ public sealed class GameWindow : IDisposable
     {
         _host = host;
         Open();
+        ShowWait();
         _renderer = new GameRenderer(QualityChoice.Load());
         _speakers = new Speakers();
         host.ScreenSize = Size;
@@ -99,6 +100,21 @@ public sealed class GameWindow : IDisposable
             (int)corner.Y + (Raylib.GetMonitorHeight(monitor) - height) / 2);
         Raylib.SwapScreenBuffer();      // or the first picture would still have the old size
         Raylib.PollInputEvents();
+    }
+
+    /// <summary>
+    /// The first start makes letters and the first place before it can draw anything: seconds in which the window would show what
+    /// happened to be in its memory. It shows the loading screen's ground and bar instead.
+    /// </summary>
+    static void ShowWait()
+    {
+        float width = Raylib.GetScreenWidth(), height = Raylib.GetScreenHeight();
+        var bar = new Rectangle(width * 0.066f, height * 0.843f, width * 0.868f, height * 0.018f);
+        Raylib.BeginDrawing();
+        Raylib.ClearBackground(new Raylib_cs.Color(13, 23, 32, 255));
+        Raylib.DrawRectangleRec(bar, new Raylib_cs.Color(5, 10, 16, 255));
+        Raylib.DrawRectangleRec(new(bar.X + 2, bar.Y + 2, bar.Width * 0.04f, bar.Height - 4), new Raylib_cs.Color(255, 157, 46, 255));
+        Raylib.EndDrawing();
     }
 
     void Draw()
