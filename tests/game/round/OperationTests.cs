@@ -69,6 +69,25 @@ public class OperationTests
         Assert.Equal((0, 3), (G.Character.Inventory.GetTotalAmount(EnumStock.MONEY), UI.GetWindow<MainWindow>()!.GetActiveScreen()));
     }
 
+    [Fact]
+    public void A_deadly_head_shot_fills_the_magazine_in_Dead_Calm()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        driver.BeginOperation("DeadCalm");
+        int clip = 0;
+        bool isFilled = false;
+        driver.Until("a magazine that was not empty is full again while he fires", 60, () => isFilled, () =>
+        {
+            Mend();
+            driver.Fight();
+            if (GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is not { IsAlive: true } weapon)
+                return;
+            int now = weapon.Get<ecs.WeaponClip>().Current;
+            isFilled = now > clip && clip > 0 && GameDriver.State(GameDriver.Unit) == "fire";
+            clip = now;
+        });
+    }
+
     /// <summary>This is about the operation, not about how well the test plays.</summary>
     static void Mend()
     {
