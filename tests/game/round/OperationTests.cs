@@ -74,16 +74,17 @@ public class OperationTests
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
         driver.BeginOperation("DeadCalm");
-        int clip = 0;
+        int clip = 0, frames = 100;                 // since the last shot: a reload takes longer
         bool isFilled = false;
-        driver.Until("a magazine that was not empty is full again while he fires", 60, () => isFilled, () =>
+        driver.Until("the magazine is full again right after a shot", 60, () => isFilled, () =>
         {
             Mend();
             driver.Fight();
             if (GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is not { IsAlive: true } weapon)
                 return;
             int now = weapon.Get<ecs.WeaponClip>().Current;
-            isFilled = now > clip && clip > 0 && GameDriver.State(GameDriver.Unit) == "fire";
+            frames = now < clip ? 0 : frames + 1;
+            isFilled = now > clip && frames < 5;
             clip = now;
         });
     }
