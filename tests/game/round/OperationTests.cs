@@ -69,6 +69,26 @@ public class OperationTests
         Assert.Equal((0, 3), (G.Character.Inventory.GetTotalAmount(EnumStock.MONEY), UI.GetWindow<MainWindow>()!.GetActiveScreen()));
     }
 
+    [Fact]
+    public void A_deadly_head_shot_fills_the_magazine_in_Dead_Calm()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        driver.BeginOperation("DeadCalm");
+        int clip = 0, frames = 100;                 // since the last shot: a reload takes longer
+        bool isFilled = false;
+        driver.Until("the magazine is full again right after a shot", 60, () => isFilled, () =>
+        {
+            Mend();
+            driver.Fight();
+            if (GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is not { IsAlive: true } weapon)
+                return;
+            int now = weapon.Get<ecs.WeaponClip>().Current;
+            frames = now < clip ? 0 : frames + 1;
+            isFilled = now > clip && frames < 5;
+            clip = now;
+        });
+    }
+
     /// <summary>This is about the operation, not about how well the test plays.</summary>
     static void Mend()
     {

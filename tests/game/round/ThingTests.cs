@@ -248,6 +248,28 @@ public class ThingTests
     }
 
     [Fact]
+    public void When_the_power_fails_he_has_goggles_until_it_comes_back()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        Assert.True(driver.Begin(24));
+        var power = SceneObject.Find("Power")!;
+        var person = new HumanBot(driver, 1);
+        driver.Until("the goggles are on", 120, static () => Light() == "goggles", Play);
+        Assert.False(power.ActiveSelf);
+        driver.Until("they are off again", 14, static () => Light() != "goggles", Play);
+        Assert.Equal("deep", Light());
+        Assert.True(power.ActiveSelf);
+
+        static string? Light() => Host.Current.Store<PlaceList>().Light?.Light;
+
+        void Play()
+        {
+            GameDriver.Unit.Get<ecs.Health>().Current = GameDriver.Unit.Get<ecs.Health>().Max;
+            person.Fight();
+        }
+    }
+
+    [Fact]
     public void A_rocket_bursts_on_whoever_steps_into_its_way()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
