@@ -12,11 +12,17 @@ public class LevelLayoutTests
     /// <summary>The eye that looks over the player's shoulder, and the chest of an enemy who hides.</summary>
     const float View = 1.86f, Hidden = 0.6f;
 
+    /// <summary>The way round the corner of Levels/StandingCover.</summary>
+    const float Aside = 0.62f;
+
     /// <summary>Who stands here wants to be seen.</summary>
     static readonly HashSet<string> _open = ["Town3/EnemyCover0D", "Town4/EnemyCover2A", "Yard6/EnemyCover0A"];
 
     /// <summary>Covers that bring their own block, since it can break.</summary>
     readonly HashSet<string> _whole = [];
+
+    /// <summary>Covers that the player steps beside when he shoots.</summary>
+    readonly HashSet<string> _corners = [];
 
     /// <summary>Walls that enemies hide behind until they are shot to pieces.</summary>
     readonly List<string> _walls = [];
@@ -61,11 +67,12 @@ public class LevelLayoutTests
                 }
             foreach (string cover in Of($"EnemyCover{stage}"))
             {
-                if (!Sees(Chest, cover, player))
+                var fires = _spots[player] + Vector3.UnitX * (_corners.Contains(player) ? Aside : 0);
+                if (IsBlocked(_spots[cover] + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
                     faults.Add($"{cover} cannot hit {player}");
-                if (!_whole.Contains(player) && Sees(Knee, cover, player))
+                if (!_whole.Contains(player) && !IsBlocked(_spots[cover] + Vector3.UnitY * Knee, _spots[player] + Vector3.UnitY * Knee))
                     faults.Add($"nothing covers {player} from {cover}");
-                if (!_open.Contains($"{level}/{cover}") && !_walls.Exists(wall => Vector3.Distance(_spots[wall], _spots[cover]) < 1) && !IsBlocked(_spots[player] + Vector3.UnitY * View, _spots[cover] + Vector3.UnitY * Hidden))
+                if (!_open.Contains($"{level}/{cover}") && !_walls.Exists(wall => Vector3.Distance(_spots[wall], _spots[cover]) < 1) && !IsBlocked(fires + Vector3.UnitY * View, _spots[cover] + Vector3.UnitY * Hidden))
                     faults.Add($"{cover} hides nobody from {player}");
             }
         }
@@ -81,12 +88,6 @@ public class LevelLayoutTests
             for (int i = 1; i < path.Count; i++)
                 if (Physics.Raycast(path[i - 1] + Vector3.UnitY * Knee, path[i] - path[i - 1], out var hit, Vector3.Distance(path[i - 1], path[i]), Layers.MaskOf("Wall")))
                     faults.Add($"{from} cannot walk to {to}: {hit.Collider!.Object.Name} is in the way at {hit.Point}");
-        }
-
-        bool Sees(float height, string from, string to)
-        {
-            var (eye, target) = (_spots[from] + Vector3.UnitY * (height == Knee ? Knee : Eye), _spots[to] + Vector3.UnitY * height);
-            return !IsBlocked(eye, target);
         }
 
         static bool IsBlocked(Vector3 from, Vector3 to) =>
@@ -115,6 +116,8 @@ public class LevelLayoutTests
             {
                 if (fields.Children.TryGetValue("use", out var template) && template.ToString() == "Objects/BreakingCover")
                     _whole.Add(name);
+                if (template?.ToString() == "Levels/StandingCover")
+                    _corners.Add(name);
                 if (template?.ToString() == "Objects/ClayWall")
                     _walls.Add(name);
                 if (fields.Children.TryGetValue("children", out var parts) && parts.ToString().Contains("Edge", StringComparison.Ordinal))

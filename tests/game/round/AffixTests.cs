@@ -31,6 +31,26 @@ public class AffixTests
     }
 
     [Fact]
+    public void Double_load_makes_all_his_weapons_quicker_for_ten_seconds()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("affixes").FullName)
+        {
+            Prepare = static () => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>("@boosters/double").id, 1)),
+        };
+        Assert.True(driver.Begin(1));
+        driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
+        float usual = weapon.Get<ecs.FireRateProgress>().Max;
+        GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ProtoAbility>("@boosters/double/button").id);
+        driver.Wait(0.2f);
+        Assert.Equal((48, 48), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
+        Assert.Equal(usual / 1.3f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
+        Assert.Equal(usual / 1.3f, StatsHelper.GetTotalFirerate(weapon), 0.0001f);
+        driver.Until("it is over", 10.2f, () => weapon.Get<ecs.WeaponClip>().Max == 24, static () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
+        Assert.Equal(usual, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
+    }
+
+    [Fact]
     public void Colored_weapons_come_from_the_season_and_with_the_first_colored_enemies()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("affixes").FullName);

@@ -43,6 +43,28 @@ public class ImprovementTests
     }
 
     [Fact]
+    public void The_first_improvement_is_free_and_the_second_is_not()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("improvement").FullName);
+        RoundTests.Begin(driver);
+        Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
+        Save.Tutorial.AddCompleted("Arsenal");
+        driver.Press("MainWindow", "Menu/Arsenal");
+        driver.Wait(1.5f);
+        for (uint time = 1; time <= 2; time++)
+        {
+            driver.Press("MainWindow", "Pages/Content/Arsenal/Pistol/Item/Cell");
+            driver.Press("MainWindow", "Pages/Content/Arsenal/Chosen/Item/Selection/Info");
+            driver.Wait(0.5f);
+            driver.Touch(GameDriver.Find("ItemInfoWindow", "Card/Upgrade"));
+            driver.Wait(1);
+            Assert.Equal(1u, G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).CraftLevel);        // he has nothing to pay the second one with
+            driver.Press("ItemInfoWindow", "Card/Close");
+            driver.Wait(0.5f);
+        }
+    }
+
+    [Fact]
     public void The_market_shows_what_each_of_its_weapons_does()
     {
         using var stage = new WindowStage();

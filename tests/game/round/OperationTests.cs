@@ -1,4 +1,5 @@
 using Korvel.Autogen;
+using Korvel.Engine;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
@@ -25,6 +26,7 @@ public class OperationTests
             driver.Press("MainWindow", "Menu/Operations");
             long before = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
             driver.Press("MainWindow", $"Pages/Content/Operations/Cards/{name}/PlayOperationButton_{place}");
+            driver.Until("its name", 2, () => GameDriver.Sees("LoadLevelWindow") && GameDriver.Text("LoadLevelWindow", "Title") == Localization.Translate("Operations/" + name));
             driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
             driver.Until("seven waves", 400, () => GameDriver.Text("OperationWindow", "Goal/Header").Contains(" 7 ", StringComparison.Ordinal), () =>
             {

@@ -168,7 +168,8 @@ public class RoundTests
             () => driver.Fight(GameDriver.Enemies.Count % 2 == 0 ? "Chest" : "Head"));
         if (driver.IsDown)
             driver.Hide();
-        driver.Until("the level is won", 10, () => GameDriver.Sees("WinWindow"));
+        driver.Step();
+        driver.Until("the level is won", 10, () => GameDriver.Sees("WinWindow"), () => Assert.False(GameDriver.Sees("LevelPauseWindow")));     // who leaves now would lose it
     }
 
     /// <summary>What the window shows has been given already: the loot of the level, and the money of new stars.</summary>

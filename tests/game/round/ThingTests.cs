@@ -248,6 +248,37 @@ public class ThingTests
     }
 
     [Fact]
+    public void A_rocket_bursts_on_whoever_steps_into_its_way()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        Assert.True(driver.Begin(26));
+        driver.Until("he has the launcher, and somebody is there", 20, static () =>
+            Held == "@weapons/rocket_launcher" && GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
+        var wall = SceneObject.Find("Wall0")!.Transform.Position + new Vector3(0, 3, 0);        // above their heads
+        driver.ComeOut();
+        driver.Until("he aims", 3, static () => GameDriver.State(GameDriver.Unit) == "fire", () => driver.AimAt(wall));
+        for (int i = 0; i < 40; i++)
+        {
+            driver.AimAt(wall);
+            driver.Step();
+        }
+        driver.Hide();
+        driver.Until("a rocket flies", 2, static () => SceneObject.Find("PlayerRocket(Clone)") != null);
+        var rocket = SceneObject.Find("PlayerRocket(Clone)")!.Transform;
+        var met = GameDriver.Enemies[0];
+        var (start, place) = (rocket.Position, rocket.Position + rocket.Forward * 7);
+        var last = start;
+        driver.Until("it has burst", 2, () => !rocket.IsAlive(), () =>
+        {
+            last = rocket.Position;
+            met.Get<ecs.TRS>().tfm!.Position += place - GameDriver.PartOf(met, "Chest");
+        });
+        Assert.InRange(Vector3.Distance(start, last), 5, 7.2f);
+        driver.Wait(0.1f);
+        Assert.False(met.IsAlive && met.Get<ecs.Health>().IsAlive);
+    }
+
+    [Fact]
     public void A_lift_halts_at_the_next_floor_and_opens_its_gate()
     {
         using var driver = Play("thing-lift", "lift_level.Level");

@@ -96,7 +96,7 @@ public sealed class MarketTests : WindowTests
         _stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes");
         _stage.Run(0.6f);
         var price = _menu.Transform.Find(Panel + "Buy/Price/PriceItem(Clone)/Amount")!.GetComponent<Label>()!;
-        Assert.Equal((0u, new Color(1, 0, 0)), (Save.Upgrades.GetLevel(table.id), price.Color));
+        Assert.Equal((0u, Shades.One("red")), (Save.Upgrades.GetLevel(table.id), price.Color));
 
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 5000));
         Assert.Equal(Color.White, price.Color);

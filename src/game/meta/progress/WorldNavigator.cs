@@ -109,10 +109,6 @@ public static class BossHelper
     /// <summary>Returns the boss at a place of the list, or null for a place that it does not have.</summary>
     public static ConfBoss? GetBossConf(int idx) => idx >= 0 && idx < Bosses.Count ? Bosses[idx] : null;
 
-    /// <summary>Who waits in the last level of a location: the list has the campaign's order. Others have the one that was drawn for them.</summary>
-    public static ConfBoss? GetBossOf(Progress.Location location) =>
-        GetBossConf(WorldNavigator.GetLocationSequenceNumber(location.ProtoID) - 1) ?? location.BossConf;
-
     public static int GetBossIndex(ConfBoss? config) => config == null ? -1 : Bosses.IndexOf(config);
 
     /// <summary>Draws a boss that is not excluded; when all are, any.</summary>

@@ -82,7 +82,7 @@ public sealed class QuestTask : IProgressionItem
     {
         EnumTaskResultType.VALUE => current.ToString(CultureInfo.InvariantCulture),
         EnumTaskResultType.VALUE_WITH_TARGET => $"{current}/{target}",
-        EnumTaskResultType.PERCENT => $"{(target == 0 ? 100 : (float)current / target * 100)}%",
+        EnumTaskResultType.PERCENT => $"{(target == 0 ? 100 : 100L * current / target)}%",
         _ => "",
     };
 

@@ -12,7 +12,7 @@ public static class CameraNatives
     {
         var camera = CameraManager.Main.Object;
         var night = camera.GetComponent<Daylight>() ?? camera.AddComponent<Daylight>();
-        night.Light = "night";
+        night.Light = "goggles";
         night.Enabled = true;
     }
 

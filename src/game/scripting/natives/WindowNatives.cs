@@ -218,7 +218,11 @@ public static class WindowNatives
         OperationsSection? _section;
         string? _name;
 
-        public OperationWait() => _started = operation => _name = operation.strid;
+        public OperationWait() => _started = operation =>
+        {
+            _name = operation.strid;
+            UI.GetOrCreate<LoadLevelWindow>().Announce(operation);
+        };
 
         public OperationWait Begin()
         {

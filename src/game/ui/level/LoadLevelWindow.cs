@@ -9,7 +9,14 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [Authored] RawImage _picture = null!;
     [Authored] Label _title = null!;
 
+    string? _operation;
+
     public override int ZOrder => -20;
+
+    /// <summary>What loads next is no level but an operation, which has a name of its own.</summary>
+    [NotForScripts]
+    public void Announce(ConfSpecialOperation operation) =>
+        _operation = "Operations/" + string.Concat(operation.strid.Split('/')[^1].Split('_').Select(static word => char.ToUpperInvariant(word[0]) + word[1..]));
 
     public void HardShow()
     {
@@ -28,7 +35,8 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     {
         ShowPicture();
         var place = G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null;
-        _title.Text = Localization.Translate((place ?? WorldNavigator.GetCurrentLocation()).name).ToUpperInvariant();
+        _title.Text = Localization.Translate(_operation ?? (place ?? WorldNavigator.GetCurrentLocation()).name).ToUpperInvariant();
+        _operation = null;
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
         _loaderView.Fill(0.3f);

@@ -80,7 +80,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
     /// <summary>What is worn does not lie in the inventory, and can be bought again as long as it has a price.</summary>
     public bool IsOwned => Inventory.GetTotalAmount(config.offer.proto_id) > 0 || config.price.amount == 0 && IsWorn;
 
-    bool IsWorn => Proto.equipment_slot.Exists(slot => G.Character.Equipment.GetSlotItem(slot).ProtoId == config.offer.proto_id);
+    public bool IsWorn => Proto.equipment_slot.Exists(slot => G.Character.Equipment.GetSlotItem(slot).ProtoId == config.offer.proto_id);
 
     /// <summary>Something of its kind, not necessarily this.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);

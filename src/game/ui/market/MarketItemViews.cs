@@ -85,8 +85,8 @@ public sealed class MarketOfferView : MarketItemView
             EnumMarketItemType.CAMPAIGN => Localization.Translate("ClaimInMap"),
             _ => $"<sprite=0> {UiText.Number(Offer.Config.price.amount)}",
         };
-        _equipmentIcon.SetActive(state == MarketItemState.EQUIPMENT);
-        _purchasedIcon.SetActive(state == MarketItemState.PURCHASED);
+        _equipmentIcon.SetActive(!isMissing && Offer.IsWorn);
+        _purchasedIcon.SetActive(!isMissing && !Offer.IsWorn);
         _lockIcon.SetActive(isMissing);
     }
 

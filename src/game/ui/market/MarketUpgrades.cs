@@ -232,5 +232,5 @@ public sealed class MarketUpgradePriceItem : Component
     }
 
     void UpdateColor() =>
-        _amount.Color = G.Character.Inventory.GetTotalAmount(_priceConfig.proto_id) >= _priceConfig.amount ? Color.White : new(1, 0, 0);
+        _amount.Color = G.Character.Inventory.GetTotalAmount(_priceConfig.proto_id) >= _priceConfig.amount ? Color.White : Shades.One("red");
 }

@@ -36,7 +36,7 @@ public sealed class LevelInfoSection : Component
         _title.Text = $"{UiText.Colored("amber", number)}  {name.ToUpperInvariant()}";
         LevelInfoWindow.ShowPower(_playerPower, _requiredPower, level);
         _map.OrNull()?.Init();
-        _locationProgress.OrNull()?.Init(BossHelper.GetBossOf(location)?.icon, LevelInfoView.CreateFillerData(location), index - (int)conf.start_level_index);
+        _locationProgress.OrNull()?.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), index - (int)conf.start_level_index);
         _labels.Init(level.color_marks);
         _enemiesInfo.Clear();
         _enemiesInfo.SetEnemies(level);

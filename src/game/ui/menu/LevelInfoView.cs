@@ -16,7 +16,7 @@ public sealed class LevelInfoView : Component
     public void Init(Progress.Location location, Progress.Level level)
     {
         _filler.Init(CreateFillerData(location), location.GetCompletedLevels());
-        if (BossHelper.GetBossOf(location) is { } boss)
+        if (location.BossConf is { } boss)
             _bossIcon.Sprite = Assets.Load<Sprite>(boss.icon);
         if (GetLevelIcon(level.Conf) is { } icon)
             _levelIcon.Sprite = Assets.Load<Sprite>(icon);

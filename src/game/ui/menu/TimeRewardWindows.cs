@@ -87,7 +87,9 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
         if (!_dailyReward.TryGetReward(out var reward))
             return;
         _dailyReward.Claim();
-        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, (uint)(reward!.item.amount * _powerAmount)));
+        uint amount = (uint)(reward!.item.amount * _powerAmount);
+        _todayReward?.SetAmount(amount);            // what the video has made of it
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, amount));
         G.SaveGameState();
     }
 
@@ -99,7 +101,9 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
         {
             _rewardSection.Hide();
             _title.SetActive(false);
-            yield return UI.Show<StockCountersWindow>().ShowScreenStocksImmediate(G.Configs.Get<ProtoStock>("@stocks/upgrade_token"));
+            var counters = UI.Show<StockCountersWindow>();
+            counters.SetTokenCounterActive(true);
+            yield return counters.ShowScreenStocksImmediate(G.Configs.Get<ProtoStock>("@stocks/upgrade_token"));
             UI.Show<MainWindow>();
         }
         Close();

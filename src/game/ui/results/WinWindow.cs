@@ -159,7 +159,7 @@ public sealed class WinWindow : ParameterlessWindow
         _locationInfo.SetParameter("LOCATION", $"{WorldNavigator.GetLocationSequenceNumber(locationId)}");
         _locationInfo.SetParameter("LEVEL", $"{levelIndex + 1}");
         _locationName.Text = Localization.Translate(location.Conf.name).ToUpperInvariant();
-        _locationProgress.Init(BossHelper.GetBossOf(location)?.icon, LevelInfoView.CreateFillerData(location), inLocation);
+        _locationProgress.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), inLocation);
         return inLocation;
     }
 
