@@ -1,6 +1,7 @@
 using Korvel.Autogen;
 using Korvel.Engine.Entities;
 using Korvel.Vosk;
+using Korvel.Vosk.Core;
 using Korvel.Vosk.Tests;
 
 namespace Korvel.Pictures;
@@ -46,6 +47,10 @@ sealed class Watcher
         return Seen.Skip(before).Any(static seen => seen.What is "window" or "death");
     }
 
+    /// <summary>Between 20 and 85 he is neither behind the player nor at the edge.</summary>
+    static float PlaceInPicture(Entity unit) =>
+        CameraManager.Main.WorldToViewport(unit.Get<ecs.TRS>().pos + Vector3.UnitY).X * 100;
+
     void LookAtThing(int frame, Entity thing)
     {
         float health = thing.Get<ecs.Health>().Current;
@@ -66,7 +71,7 @@ sealed class Watcher
         if (health < known.Health)
             Tell(isPlayer ? health > 0 ? "hurt" : "death" : health > 0 ? "hit" : "kill", $"{name} {known.Health - health:0}");
         if (state != known.State && (isPlayer || state == "fire"))
-            Tell(isPlayer ? state switch { "fire" => "out", "cover" => "hide", _ => state } : "warning", name);
+            Tell(isPlayer ? state switch { "fire" => "out", "cover" => "hide", _ => state } : "warning", isPlayer ? name : $"{name}, {PlaceInPicture(unit):0} % from the left");
         var weapon = unit.Has<ecs.ActiveWeapon>() ? unit.Get<ecs.ActiveWeapon>().Entity : default;
         if (weapon.IsAlive)
         {
