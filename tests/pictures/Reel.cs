@@ -14,7 +14,9 @@
 //   pictures=12    of each strip                                       apart=33        milliseconds between them
 //   size=360x640   of a picture; piece=.3,.2,.4,.4 cuts one out (left, top, width, height)
 //   stands=yes     who plays cannot fall                           quality=0..3   to=FOLDER
+//   triangles=yes  says in place of strips how many triangles the fullest picture has at the lowest quality
 using System.Globalization;
+using Korvel.Desktop;
 using Korvel.Logs;
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
@@ -62,6 +64,11 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         };
         if (isOperation)
             reel.Operation = words[0];
+        if (options.ContainsKey("triangles"))
+        {
+            reel.CountTriangles(size[0], size[1]);
+            return 0;
+        }
         int count = int.Parse(Option("pictures", "12")), apart = Math.Max(1, (int)MathF.Round(float.Parse(Option("apart", "33")) / 1000 / GameDriver.Frame));
         float[] piece = [.. Option("piece", "0,0,1,1").Split(',').Select(float.Parse)];
         string folder = Option("to", Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
@@ -106,6 +113,26 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         return 0;
 
         string Option(string name, string otherwise) => options.GetValueOrDefault(name, otherwise);
+    }
+
+    void CountTriangles(int width, int height)
+    {
+        const int Apart = 20;
+        PictureCamera? camera = null;
+        long most = 0;
+        float second = 0;
+        Play(frame =>
+        {
+            if (frame % Apart != 0)
+                return;
+            camera ??= new PictureCamera(width, height, Quality.Levels.Length - 1);
+            long before = GpuMesh.Drawn;
+            camera.Draw();
+            if (GpuMesh.Drawn - before > most)
+                (most, second) = (GpuMesh.Drawn - before, frame * GameDriver.Frame);
+        });
+        camera?.Dispose();
+        Console.WriteLine($"{most:N0} triangles after {second:F1} s");
     }
 
     /// <param name="onFrame">Called where a frame is drawn.</param>
