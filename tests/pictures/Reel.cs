@@ -119,20 +119,28 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     {
         const int Apart = 20;
         PictureCamera? camera = null;
-        long most = 0;
-        float second = 0;
+        var counts = new List<(long All, float Second, string Parts)>();
         Play(frame =>
         {
             if (frame % Apart != 0)
                 return;
             camera ??= new PictureCamera(width, height, Quality.Levels.Length - 1);
-            long before = GpuMesh.Drawn;
+            var (first, before, parts) = (GpuMesh.Drawn, GpuMesh.Drawn, "");
+            camera.Renderer.AfterStep = step =>
+            {
+                parts += GpuMesh.Drawn > before ? $"  {step} {GpuMesh.Drawn - before:N0}" : "";
+                before = GpuMesh.Drawn;
+            };
             camera.Draw();
-            if (GpuMesh.Drawn - before > most)
-                (most, second) = (GpuMesh.Drawn - before, frame * GameDriver.Frame);
+            counts.Add((GpuMesh.Drawn - first, frame * GameDriver.Frame, parts));
         });
         camera?.Dispose();
-        Console.WriteLine($"{most:N0} triangles after {second:F1} s");
+        counts.Sort();
+        foreach (var (name, part) in new[] { ("half of the time", 0.5f), ("nearly always", 0.95f), ("at most", 1) })
+        {
+            var (all, second, parts) = counts[(int)((counts.Count - 1) * part)];
+            Console.WriteLine($"{name,-17}{all,8:N0} triangles, so after {second:F1} s:{parts}");
+        }
     }
 
     /// <param name="onFrame">Called where a frame is drawn.</param>

@@ -10,7 +10,7 @@ sealed class Models
 {
     readonly Dictionary<(string Look, int Coarse), GpuMesh> _figures = [];
     readonly Dictionary<(string Shape, int Coarse, string Colors), GpuMesh> _things = [];
-    readonly Dictionary<Engine.Renderer, (string Shape, GpuMesh Mesh, bool IsHeld)> _found = [];
+    readonly Dictionary<Engine.Renderer, (string Shape, bool IsPlain, GpuMesh Mesh, bool IsHeld)> _found = [];
 
     public GpuMesh Figure(string look, int coarse) =>
         _figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse);
@@ -20,11 +20,12 @@ sealed class Models
         body.FirstMaterial?.GetFloat("_Danger") > 0 ? Math.Max(body.Coarse, 1) : body.Coarse;
 
     /// <summary>The shape that a renderer names, with its colors. It may name another one later.</summary>
+    /// <param name="isPlain">What somebody holds is drawn a step coarser.</param>
     /// <param name="isHeld">Whether somebody holds or wears it.</param>
-    public GpuMesh Thing(Engine.Renderer renderer, out bool isHeld)
+    public GpuMesh Thing(Engine.Renderer renderer, bool isPlain, out bool isHeld)
     {
-        if (!_found.TryGetValue(renderer, out var found) || !ReferenceEquals(found.Shape, renderer.Shape))
-            _found[renderer] = found = (renderer.Shape, FindThing(renderer), BodyOf(renderer) != null);
+        if (!_found.TryGetValue(renderer, out var found) || !ReferenceEquals(found.Shape, renderer.Shape) || found.IsPlain != isPlain)
+            _found[renderer] = found = (renderer.Shape, isPlain, FindThing(renderer, isPlain), BodyOf(renderer) != null);
         isHeld = found.IsHeld;
         return found.Mesh;
     }
@@ -37,12 +38,12 @@ sealed class Models
                 _found.Remove(renderer);
     }
 
-    GpuMesh FindThing(Engine.Renderer renderer)
+    GpuMesh FindThing(Engine.Renderer renderer, bool isPlain)
     {
         if (renderer.Parts is { } parts)
             return FindMerged(parts);
         string colors = string.Join(' ', renderer.Colors.Select(color => $"{color.Key}={color.Value}"));
-        int coarse = Math.Max(renderer.Coarse, BodyOf(renderer) is { } body ? CoarsenessOf(body) : 0);
+        int coarse = Math.Max(renderer.Coarse, BodyOf(renderer) is { } body ? Math.Min(CoarsenessOf(body) + (isPlain ? 1 : 0), 2) : 0);
         var key = (renderer.Shape, coarse, colors);
         if (!_things.TryGetValue(key, out var mesh))
         {

@@ -14,6 +14,9 @@ sealed class DrawListBuilder
     /// <summary>The shadows of what stands still are drawn anew after the eye has moved that far, as a part of the radius.</summary>
     const float ShadowStep = 0.15f;
 
+    /// <summary>Metres. Whatever is nearer to the eye is drawn, since its shadow may be in the picture; nothing that moves is larger.</summary>
+    const float Surroundings = 30, Largest = 12;
+
     readonly Dictionary<(Place Place, string Light), LoadedPlace> _places = [];
     readonly Dictionary<string, (DaylightTable Day, uint Sky, string Air)> _lights = [];
     readonly Models _models = new();
@@ -236,10 +239,13 @@ sealed class DrawListBuilder
             var renderer = renderers[i];
             if ((camera.Layers & 1 << renderer.Object.Layer) == 0)
                 continue;
+            var at = renderer.Transform.Position;
+            if (Vector3.DistanceSquared(at, drawList.View.Eye) > Surroundings * Surroundings && !GpuMesh.IsSeen(at - new Vector3(Largest), at + new Vector3(Largest), drawList.View.ToScreen))
+                continue;           // above all the map of the menu, which lies below every level
             DrawnModel model;
             if (renderer.Shape.Length > 0 || renderer.Parts != null)
             {
-                model = drawList.AddModel(_models.Thing(renderer, out bool isHeld));
+                model = drawList.AddModel(_models.Thing(renderer, IsPlain, out bool isHeld));
                 if (IsPlain && isHeld)
                     model.Shadow = null;
                 model.BoneCount = 1;
@@ -256,6 +262,8 @@ sealed class DrawListBuilder
             }
             else
                 continue;
+            if (drawList == DrawList && Vector3.DistanceSquared(at, _shadowMiddle) > MathF.Pow(_shadowsOf.Radius + Surroundings, 2))
+                model.Shadow = null;
             model.Outline = renderer.GetComponentInParent<Outline>() is { } outline && outline.IsShownTo(camera) ? outline : null;
             if (renderer.FirstMaterial is { } material)
                 Paint(model, material, drawList.Day);

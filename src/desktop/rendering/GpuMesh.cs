@@ -209,12 +209,15 @@ sealed unsafe class GpuMesh : IDisposable
     }
 
     /// <summary>False when all corners of a cell lie beyond the same edge of the picture, or behind the eye.</summary>
-    static bool IsSeen(in Cell cell, in Matrix4x4 toScreen)
+    static bool IsSeen(in Cell cell, in Matrix4x4 toScreen) => IsSeen(cell.Low, cell.High, toScreen);
+
+    /// <summary>False when no corner of a box can be in the picture.</summary>
+    public static bool IsSeen(Vector3 low, Vector3 high, in Matrix4x4 toScreen)
     {
         int left = 0, right = 0, below = 0, above = 0, behind = 0;
         for (int i = 0; i < 8; i++)
         {
-            var corner = cell.Low + (cell.High - cell.Low) * new Vector3(i & 1, i >> 1 & 1, i >> 2);
+            var corner = low + (high - low) * new Vector3(i & 1, i >> 1 & 1, i >> 2);
             var place = Vector4.Transform(new Vector4(corner, 1), toScreen);
             left += place.X < -place.W ? 1 : 0;
             right += place.X > place.W ? 1 : 0;
