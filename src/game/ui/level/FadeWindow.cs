@@ -5,6 +5,7 @@ public sealed class FadeWindow : ParameterlessWindow
 {
     [Authored] CanvasGroup _group = null!;
     [Authored] RawImage _picture = null!;
+    [Authored] SceneObject _loading = null!;
 
     Tween? _fade;
 
@@ -27,7 +28,7 @@ public sealed class FadeWindow : ParameterlessWindow
     {
         var cover = UI.Show<FadeWindow>(immediate: true);
         cover.SetMouseInteraction(false);
-        cover._picture.Object.SetActive(withPicture && LoadingPicture.FillScreen(cover._picture));
+        cover._loading.SetActive(withPicture && LoadingPicture.FillScreen(cover._picture));
         cover.SetFade(1);
         cover.StartRoutine(cover.WaitForPicture(seconds, onBegin));
     }
