@@ -211,7 +211,7 @@ public class ThingTests
         driver.Until("she hides beside the player", 20, static () => Friends().Count == 1 && GameDriver.State(Friends()[0]) == "cover");
         var friend = Friends()[0];
         var person = new HumanBot(driver, 3);
-        driver.Until("she falls to her knees", 60, IsDown, () => { Weaken(); person.Fight(); });
+        driver.Until("she falls to her knees", 60, IsDown, Weaken);
         driver.Until("she is up again", 60, () => !IsDown(), () => { Heal(); person.Fight(); });
         Assert.Equal(0.5f, friend.Get<ecs.Health>().Normalize, 0.02f);
         driver.Hide();
