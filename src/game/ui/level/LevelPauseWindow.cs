@@ -61,6 +61,8 @@ public sealed class LevelPausePanel : Component
         _soundBox.SetSilently(GameSettings.SoundIsActive);
         _vibrationBox.SetSilently(GameSettings.VibrationIsActive);
         _goShopButton.Object.SetActive(_goMapButton.Object.ActiveSelf && MainWindow.IsPageOpen<MainWindowArsenalScreen>());
+        var (map, shop) = ((RectTransform)_goMapButton.Transform, (RectTransform)_goShopButton.Transform);
+        map.AnchoredPosition = map.AnchoredPosition with { X = shop.Object.ActiveSelf ? -shop.AnchoredPosition.X : 0 };     // alone in the middle
         Object.SetActive(true);
         ShowLevel();
     }
