@@ -57,6 +57,7 @@ sealed class DrawListBuilder
     }
 
     readonly DrawList _aside = new();
+    int _backdropShadows = -2;
 
     /// <summary>False when there is no world to see.</summary>
     public bool Read()
@@ -106,7 +107,7 @@ sealed class DrawListBuilder
 
     /// <summary>
     /// What another camera sees, right after <see cref="Read"/>: the same world, or, when it looks at a layer of its own,
-    /// only the things there in the light of a studio.
+    /// only the things there in the light of a studio; or a place of its own.
     /// </summary>
     public DrawList ReadAside(Camera camera)
     {
@@ -114,7 +115,16 @@ sealed class DrawListBuilder
         var (drawList, main) = (_aside, DrawList);
         drawList.Clear();
         drawList.View = View.Of(camera);
-        if ((camera.Layers & world) != 0 && main.World.Count > 0)
+        if (camera.Backdrop is { } place && _places.TryGetValue((place, place.Light), out var loaded))
+        {
+            (drawList.Day, drawList.Sky, _) = LightOf(place.Light);
+            (drawList.FogReach, drawList.Fog) = (drawList.Day.FogReach, (drawList.Day.Fog, drawList.Day.FogToSun));
+            drawList.ToShadow = View.Sunward(drawList.Day.Sun, (drawList.View.Eye + drawList.View.Ahead * 8) with { Y = 0 }, place.Shadows);
+            drawList.StillShadows = --_backdropShadows;
+            drawList.World.Add(loaded.World);
+            drawList.Paint.Add((loaded.Paint, loaded.Atlas));
+        }
+        else if ((camera.Layers & world) != 0 && main.World.Count > 0)
         {
             (drawList.Day, drawList.Sky, drawList.FogReach, drawList.Fog) = (main.Day, main.Sky, main.FogReach, main.Fog);
             (drawList.ToShadow, drawList.StillShadows) = (main.ToShadow, main.StillShadows);

@@ -26,6 +26,23 @@ public sealed class MenuWindowTests : WindowTests
         return menu;
     }
 
+    /// <summary>The next one, too: who beats a boss goes there without seeing its map.</summary>
+    [Fact]
+    public void A_location_is_photographed_for_its_loading_screen_while_the_map_is_seen()
+    {
+        var places = Host.Current.Store<PlaceList>();
+        places.IsDrawn = true;
+        ShowMenu();
+        var town = WorldNavigator.Locations[1];
+        var place = Assert.Single(places.Coming, static place => place.File == "town1");
+        Assert.Null(LocationPicture.Of(town.id));
+
+        place.IsReady = true;
+        _stage.Run(0.3f);
+        Assert.NotNull(LocationPicture.Of(town.id));
+        Assert.DoesNotContain(place, places.Coming);
+    }
+
     [Fact]
     public void Vibration_can_be_switched_where_something_can_shake()
     {

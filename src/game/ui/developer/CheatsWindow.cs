@@ -131,7 +131,7 @@ public sealed class CheatsWindow : ParameterlessWindow
         var level = WorldNavigator.Levels[_levelsDropdown.Value];
         if (WorldNavigator.GetLocationOf(level) is not { } location)
             return;
-        GameEventsService.MakeEvent("Menu_Restart", Val.NewInt(G.VM, (int)location.id), Val.NewInt(G.VM, (int)level.id));
+        GameEventsService.MakeEvent("Menu_Restart", Val.NewInt(G.VM, location.id), Val.NewInt(G.VM, level.id));
         _devMenu.SetActive(false);
     }
 }

@@ -33,9 +33,9 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 
     protected override void OnShowed()
     {
-        ShowPicture();
-        var place = G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null;
-        _title.Text = Localization.Translate(_operation ?? (place ?? WorldNavigator.GetCurrentLocation()).name).ToUpperInvariant();
+        var place = (G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null) ?? WorldNavigator.GetCurrentLocation();
+        ShowPicture(_operation == null ? place.id : 0);
+        _title.Text = Localization.Translate(_operation ?? place.name).ToUpperInvariant();
         _operation = null;
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
@@ -50,9 +50,9 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         return Tweens.Float(() => _loaderView.Amount, _loaderView.Fill, value, duration).OwnedBy(_loaderView);
     }
 
-    void ShowPicture()
+    void ShowPicture(uint location)
     {
-        if (!LoadingPicture.FillScreen(_picture))
+        if (!LoadingPicture.FillScreen(_picture, location))
             return;
         _picture.Transform.LocalScale = Vector3.One;
         Tweens.Scale(_picture.Transform, new(1.04f), 4).Eased(Ease.Linear).Unscaled().OwnedBy(_picture);

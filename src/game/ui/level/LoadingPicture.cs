@@ -18,9 +18,11 @@ public sealed class LoadingPicture : Component
     public static RenderTexture? Picture => Host.Current.Store<Taken>().Picture;
 
     /// <summary>Fills the screen, whatever shape that has by now. False when there is no picture.</summary>
-    public static bool FillScreen(RawImage image)
+    /// <param name="image">Shows it.</param>
+    /// <param name="location">Its own picture is shown if it has one.</param>
+    public static bool FillScreen(RawImage image, uint location = 0)
     {
-        if (Picture is not { } picture)
+        if ((LocationPicture.Of(location) ?? Picture) is not { } picture)
             return false;
         image.Source = picture;
         var screen = UI.Canvas.Size;
@@ -28,10 +30,15 @@ public sealed class LoadingPicture : Component
         return true;
     }
 
-    protected override void OnCreated()
+    public static RenderTexture NewPicture()
     {
         var size = Host.Current.ScreenSize * MathF.Min(1, HighestInPixels / Host.Current.ScreenSize.Y);
-        _camera.Target = Host.Current.Store<Taken>().Picture = new((int)size.X, (int)size.Y);
+        return new((int)size.X, (int)size.Y);
+    }
+
+    protected override void OnCreated()
+    {
+        _camera.Target = Host.Current.Store<Taken>().Picture = NewPicture();
         StartRoutine(Take());
     }
 

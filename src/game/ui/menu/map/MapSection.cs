@@ -92,6 +92,8 @@ public sealed class MapSection : Component
         shown.Object.SetActive(true);
         shown.Init(Save.Progress.EnsureLocation(GetCurrentLocationId()), blocked: false);
         UpdateLocalization();
+        foreach (var location in WorldNavigator.Locations.Skip(map).Take(2))      // a boss who is beaten opens the next one
+            LocationPicture.Prepare(location);
         uint quest = WorldNavigator.GetLocationConf(GetCurrentLocationId())!.quest_id;
         if (_locationQuestView.IsAlive() && G.Quests.GetQuest(quest) is { } stars)
             _locationQuestView.SetQuest(stars);

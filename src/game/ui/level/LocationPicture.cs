@@ -1,0 +1,63 @@
+namespace Korvel.Vosk;
+
+/// <summary>
+/// Takes a photograph of a location while the player still looks at its map. Its place is made ready beside the running game; until
+/// then, and in the first location, the loading screen shows the picture that the game began with.
+/// </summary>
+public sealed class LocationPicture : Component
+{
+    [Authored] Place _place = null!;
+    [Authored] SceneObject _stage = null!;
+    [Authored] Camera _camera = null!;
+
+    uint _location;
+
+    sealed class Album
+    {
+        public readonly Dictionary<uint, RenderTexture> Taken = [];
+        public readonly HashSet<uint> Begun = [];
+    }
+
+    static PlaceList Places => Host.Current.Store<PlaceList>();
+
+    public static RenderTexture? Of(uint location) => Host.Current.Store<Album>().Taken.GetValueOrDefault(location);
+
+    /// <summary>Begins the picture of a location, if it has none yet.</summary>
+    public static void Prepare(ConfLocation location)
+    {
+        if (location.start_level_index == 0 || !Places.IsDrawn || !Host.Current.Store<Album>().Begun.Add(location.id))
+            return;
+        Assets.CreateImmortal<LocationPicture>("Main/LocationPicture").Begin(location);
+    }
+
+    void Begin(ConfLocation location)
+    {
+        _location = location.id;
+        var scene = Scenes.Check(WorldNavigator.Levels[(int)location.start_level_index].prefab);
+        var place = scene.GetComponentInChildren<Place>(inactive: true)!;
+        (_place.File, _place.Light, _place.Grain) = (place.File, place.Light, place.Grain);
+        (_place.Reach, _place.Cells, _place.Shadows) = (place.Reach, place.Cells, place.Shadows);
+
+        const float pastTheCover = 9.2f;
+        var seat = scene.Transform.Find("PlayerCover0/Hidden")!;
+        var ahead = (seat.Forward with { Y = 0 }).Normalized();
+        _stage.Transform.Position = seat.Position with { Y = 0 } + ahead * pastTheCover;
+        _stage.Transform.Rotation = Maths.LookRotation(ahead);
+        Places.Coming.Add(_place);
+        StartRoutine(Take());
+    }
+
+    protected override void OnDestroyed() => Places.Coming.Remove(_place);
+
+    IEnumerator Take()
+    {
+        while (!_place.IsReady || !UI.IsShowed<MainWindow>())
+            yield return null;
+        var picture = LoadingPicture.NewPicture();
+        (_camera.Target, _camera.Backdrop) = (picture, _place);
+        _stage.SetActive(true);
+        yield return new WaitFrames(3);
+        Host.Current.Store<Album>().Taken[_location] = picture;
+        Destroy(Object);
+    }
+}
