@@ -85,7 +85,7 @@ sealed unsafe class WorldPainter : IDisposable
         AfterStep?.Invoke("figures");
         Begin(_world, drawList, drawList.Day.Rim);
         foreach (var mesh in drawList.World)
-            mesh.DrawSeen(drawList.View.Eye, drawList.View.ToScreen);
+            mesh.DrawSeen(drawList.View.Eye, drawList.View.ToScreen, drawnSize);
         DrawSky(drawList);
         _outlines.Draw(drawList);
 
@@ -149,7 +149,7 @@ sealed unsafe class WorldPainter : IDisposable
             _worldShadow.Use();
             _worldShadow.Set("toShadow", drawList.ToShadow);
             foreach (var mesh in drawList.World)
-                mesh.DrawSeen(drawList.Day.Sun * 1000, drawList.ToShadow, isCoarse: true);
+                mesh.DrawSeen(drawList.Day.Sun * 1000, drawList.ToShadow, _shadowSize - new Vector2(2), isCoarse: true);
         }
         Gl.Copy(_stillShadow, _shadowSize, _shadow, _shadowSize, Gl.DepthBit);
         Gl.BindFramebuffer(Gl.Framebuffer, _shadow);
@@ -162,7 +162,7 @@ sealed unsafe class WorldPainter : IDisposable
                 continue;
             _bodyShadow.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
             if (_quality.Simple)
-                model.Shadow.DrawSeen(drawList.Day.Sun * 1000, model.Bones);
+                model.Shadow.DrawSeen(drawList.Day.Sun * 1000, drawList.ToShadow, _shadowSize - new Vector2(2), model.Bones);
             else
                 model.Shadow.Draw();
         }
@@ -177,12 +177,12 @@ sealed unsafe class WorldPainter : IDisposable
         Begin(_body, drawList, 0.55f);
         foreach (var model in drawList.Models)
             if (!model.IsInLayer)
-                DrawModel(model, drawList.View.Eye);
+                DrawModel(model, drawList);
         if (drawList.Layers.Count > 0)
             LayerPainter.Draw(drawList, DrawModel);
     }
 
-    void DrawModel(DrawnModel model, Vector3 eye)
+    void DrawModel(DrawnModel model, DrawList drawList)
     {
         _body.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
         _body.Set("base", model.Base);
@@ -192,7 +192,7 @@ sealed unsafe class WorldPainter : IDisposable
         _body.Set("skylight", model.Skylight);
         _body.Set("grainOffset", model.GrainOffset);
         if (_quality.Simple)
-            model.Mesh.DrawSeen(eye, model.Bones);
+            model.Mesh.DrawSeen(drawList.View.Eye, drawList.View.ToScreen, _target!.Size, model.Bones);
         else
             model.Mesh.Draw();
     }
