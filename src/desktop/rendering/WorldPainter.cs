@@ -27,8 +27,8 @@ sealed unsafe class WorldPainter : IDisposable
     readonly uint _shadow, _shadowDepth, _stillShadow, _stillShadowDepth;
     readonly uint _detail = Textures.Detail(), _sprites = Textures.Sprites();
     readonly uint _spriteArray, _spriteBuffer;
-    readonly OutlinePainter _outlines = new();
-    readonly GpuMesh _dome = new(Sky.Dome());
+    readonly OutlinePainter _outlines;
+    readonly GpuMesh _dome = GpuMesh.OfBody(Sky.Dome());
     Target? _target;
     int _stillShadowsOf = -1;
 
@@ -36,6 +36,7 @@ sealed unsafe class WorldPainter : IDisposable
     {
         _quality = quality;
         Scale = quality.Scale;
+        _outlines = new(quality.Simple);
         _shadowSize = new(quality.ShadowSize);
         string[] kind = quality.Simple ? ["SIMPLE"] : [];
         _world = new("world", kind);
@@ -87,7 +88,7 @@ sealed unsafe class WorldPainter : IDisposable
         foreach (var mesh in drawList.World)
             mesh.DrawSeen(drawList.View.Eye, drawList.View.ToScreen, drawnSize);
         DrawSky(drawList);
-        _outlines.Draw(drawList);
+        _outlines.Draw(drawList, drawnSize);
 
         Rlgl.EnableColorBlend();
         Rlgl.DisableDepthMask();
@@ -208,7 +209,10 @@ sealed unsafe class WorldPainter : IDisposable
         _sky.Set("veil", drawList.Veil);
         Rlgl.EnableTexture(drawList.Sky);
         Rlgl.DisableBackfaceCulling();
-        _dome.Draw();
+        if (_quality.Simple)
+            _dome.DrawSeen(drawList.View.Eye, drawList.View.ToScreen, _target!.Size, [Matrix4x4.CreateScale(100) * Matrix4x4.CreateTranslation(drawList.View.Eye)]);
+        else
+            _dome.Draw();
         Rlgl.EnableBackfaceCulling();
     }
 
