@@ -10,10 +10,13 @@ readonly record struct PlaceOrder(string File, string Light, float Grain, float 
 
 sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas)
 {
+    /// <summary>Raise it when code changes what is drawn with few triangles.</summary>
+    const int PlainVersion = 3;
+
     public static PlaceModel Get(in PlaceOrder order)
     {
         var wanted = order;
-        string[] inputs = [.. DiskCache.Table("places/" + order.File), order.ToString(), $"{MeshBuilder.NarrowSide} {MeshBuilder.SmallEnd}", .. DiskCache.ShapeTables];
+        string[] inputs = [.. DiskCache.Table("places/" + order.File), order.ToString(), $"{MeshBuilder.NarrowSide} {MeshBuilder.SmallEnd}", .. DiskCache.ShapeTables, .. order.IsPlain ? [$"{PlainVersion}"] : Array.Empty<string>()];
         return DiskCache.Get($"place-{order.File}-{order.Light}{(order.IsPlain ? "-plain" : "")}", inputs, Read, () => Build(wanted), Write);
     }
 

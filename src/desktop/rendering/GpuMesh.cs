@@ -73,20 +73,21 @@ sealed unsafe class GpuMesh : IDisposable
         Drawn += Triangles;
     }
 
-    /// <summary>Draws a body without what looks away from the eye.</summary>
-    public void DrawSeen(Vector3 eye, ReadOnlySpan<Matrix4x4> bones)
+    /// <summary>Draws a body without what cannot be seen of it.</summary>
+    /// <param name="size">Of the picture, in pixels.</param>
+    public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen, Vector2 size, ReadOnlySpan<Matrix4x4> bones)
     {
         _sieve!.Begin();
         for (int bone = 0, first = 0; bone < _boneEnds.Length; first = _boneEnds[bone++])
             if (_boneEnds[bone] > first && Matrix4x4.Invert(bones[bone], out var back))
-                _sieve.Add(first, _boneEnds[bone] - first, Vector3.Transform(eye, back));
-        Rlgl.EnableVertexArray(_vertexArray);
+                _sieve.Add(first, _boneEnds[bone] - first, Vector3.Transform(eye, back), bones[bone] * toScreen, size);
         DrawKept();
     }
 
     /// <param name="eye">Far away for the sun.</param>
+    /// <param name="size">Of the picture, in pixels.</param>
     /// <param name="isCoarse">Draws what is near like what is far.</param>
-    public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen, bool isCoarse = false)
+    public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen, Vector2 size, bool isCoarse = false)
     {
         int count = 0;
         for (int i = 0; i < _cells.Length; i++)
@@ -96,12 +97,12 @@ sealed unsafe class GpuMesh : IDisposable
                 _seen[count++] = i;
             }
         _distances.AsSpan(0, count).Sort(_seen.AsSpan(0, count));
-        Rlgl.EnableVertexArray(_vertexArray);
         if (_sieve != null)
         {
-            DrawSieved(_seen.AsSpan(0, count), eye);
+            DrawSieved(_seen.AsSpan(0, count), eye, toScreen, size);
             return;
         }
+        Rlgl.EnableVertexArray(_vertexArray);
         for (int i = 0; i < count; i++)
         {
             ref readonly var cell = ref _cells[_seen[i]];
@@ -118,11 +119,11 @@ sealed unsafe class GpuMesh : IDisposable
         return isNear == (cell.Seen == SeenFrom.Near);
     }
 
-    void DrawSieved(ReadOnlySpan<int> cells, Vector3 eye)
+    void DrawSieved(ReadOnlySpan<int> cells, Vector3 eye, in Matrix4x4 toScreen, Vector2 size)
     {
         _sieve!.Begin();
         foreach (int cell in cells)
-            _sieve.Add(_cells[cell].First, _cells[cell].Count, eye);
+            _sieve.Add(_cells[cell].First, _cells[cell].Count, eye, toScreen, size);
         DrawKept();
     }
 
@@ -131,6 +132,7 @@ sealed unsafe class GpuMesh : IDisposable
         var kept = _sieve!.Kept;
         if (kept.Length == 0)
             return;
+        Rlgl.EnableVertexArray(_vertexArray);
         fixed (void* data = kept)
             Rlgl.UpdateVertexBufferElements(_keptIndices, data, kept.Length * sizeof(uint), 0);
         Gl.DrawElements(Gl.Triangles, kept.Length, Gl.UnsignedInt, null);

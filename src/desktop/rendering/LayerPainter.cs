@@ -8,8 +8,8 @@ static unsafe class LayerPainter
 {
     const float Step = 4;
 
-    /// <param name="draw">Draws a model as the eye at this place sees it.</param>
-    public static void Draw(DrawList drawList, Action<DrawnModel, Vector3> draw)
+    /// <param name="draw">Draws one of its models.</param>
+    public static void Draw(DrawList drawList, Action<DrawnModel, DrawList> draw)
     {
         var things = drawList.Layers;
         things.Sort(static (one, other) => Compare(one.Thing, other.Thing));
@@ -28,7 +28,7 @@ static unsafe class LayerPainter
             Gl.PolygonOffset(-Math.Sign(height), -Step * height);
             if (things[i].Thing.IsMasked)
                 MarkHoles(drawList, things[i].Thing, draw);
-            draw(things[i].Model, drawList.View.Eye);
+            draw(things[i].Model, drawList);
             Gl.Disable(Gl.StencilTest);
         }
     }
@@ -37,7 +37,7 @@ static unsafe class LayerPainter
         ? layers : one.SortingOrder.CompareTo(other.SortingOrder);
 
     /// <summary>From here on only what lies in one of the thing's holes is drawn.</summary>
-    static void MarkHoles(DrawList drawList, Engine.Renderer thing, Action<DrawnModel, Vector3> draw)
+    static void MarkHoles(DrawList drawList, Engine.Renderer thing, Action<DrawnModel, DrawList> draw)
     {
         Gl.Enable(Gl.StencilTest);
         Gl.ClearStencil();
@@ -48,7 +48,7 @@ static unsafe class LayerPainter
         Rlgl.DisableDepthMask();
         foreach (var (mask, hole) in drawList.Masks)
             if (mask.Shows(thing))
-                draw(hole, drawList.View.Eye);
+                draw(hole, drawList);
         Rlgl.EnableDepthMask();
         Gl.ColorMask(1, 1, 1, 1);
         Gl.DepthFunc(Gl.NotBehind);

@@ -4,14 +4,19 @@ using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-sealed unsafe class OutlinePainter : IDisposable
+/// <param name="isSieved">Leaves out what cannot be seen of the bodies, where no graphics card does it.</param>
+sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
 {
     const float Thickness = 0.0008f;        // metres at one metre, for each unit of width
 
     readonly GpuProgram _program = new("outline");
+    View _view;
+    Vector2 _size;
 
-    public void Draw(DrawList drawList)
+    /// <param name="size">Of the picture, in pixels.</param>
+    public void Draw(DrawList drawList, Vector2 size)
     {
+        (_view, _size) = (drawList.View, size);
         var models = drawList.Models;
         bool isReady = false;
         for (int i = 0; i < models.Length; i++)
@@ -62,7 +67,11 @@ sealed unsafe class OutlinePainter : IDisposable
             if (ReferenceEquals(model.Outline, outline))
             {
                 _program.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
-                model.Mesh.Draw();
+                // A thicker triangle covers more pixels than its corners tell, so none may fall between them.
+                if (isSieved)
+                    model.Mesh.DrawSeen(_view.Eye, _view.ToScreen, thickness > 0 ? _size * 1000 : _size, model.Bones);
+                else
+                    model.Mesh.Draw();
             }
     }
 

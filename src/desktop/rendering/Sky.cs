@@ -21,7 +21,8 @@ static class Sky
                 var (x, z) = MathF.SinCos(i * MathF.Tau / around);
                 var (y, width) = MathF.SinCos((-0.12f + 1.12f * row / up) * MathF.PI / 2);
                 var texture = new Vector2(i * 4f / around + 0.5f, 1 - (float)row / up);
-                vertices.Add(new() { Position = new(x * width, y, z * width), Texture = texture });
+                var position = new Vector3(x * width, y, z * width);
+                vertices.Add(new() { Position = position, Normal = -position, Texture = texture });
                 uint corner = i * (up + 1) + row, right = corner + up + 1;
                 if (i < around && row < up)
                     indices.AddRange([corner, right, right + 1, corner, right + 1, corner + 1]);

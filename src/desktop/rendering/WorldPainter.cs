@@ -27,8 +27,8 @@ sealed unsafe class WorldPainter : IDisposable
     readonly uint _shadow, _shadowDepth, _stillShadow, _stillShadowDepth;
     readonly uint _detail = Textures.Detail(), _sprites = Textures.Sprites();
     readonly uint _spriteArray, _spriteBuffer;
-    readonly OutlinePainter _outlines = new();
-    readonly GpuMesh _dome = new(Sky.Dome());
+    readonly OutlinePainter _outlines;
+    readonly GpuMesh _dome = GpuMesh.OfBody(Sky.Dome());
     Target? _target;
     int _stillShadowsOf = -1;
 
@@ -36,6 +36,7 @@ sealed unsafe class WorldPainter : IDisposable
     {
         _quality = quality;
         Scale = quality.Scale;
+        _outlines = new(quality.Simple);
         _shadowSize = new(quality.ShadowSize);
         string[] kind = quality.Simple ? ["SIMPLE"] : [];
         _world = new("world", kind);
@@ -85,9 +86,9 @@ sealed unsafe class WorldPainter : IDisposable
         AfterStep?.Invoke("figures");
         Begin(_world, drawList, drawList.Day.Rim);
         foreach (var mesh in drawList.World)
-            mesh.DrawSeen(drawList.View.Eye, drawList.View.ToScreen);
+            mesh.DrawSeen(drawList.View.Eye, drawList.View.ToScreen, drawnSize);
         DrawSky(drawList);
-        _outlines.Draw(drawList);
+        _outlines.Draw(drawList, drawnSize);
 
         Rlgl.EnableColorBlend();
         Rlgl.DisableDepthMask();
@@ -149,7 +150,7 @@ sealed unsafe class WorldPainter : IDisposable
             _worldShadow.Use();
             _worldShadow.Set("toShadow", drawList.ToShadow);
             foreach (var mesh in drawList.World)
-                mesh.DrawSeen(drawList.Day.Sun * 1000, drawList.ToShadow, isCoarse: true);
+                mesh.DrawSeen(drawList.Day.Sun * 1000, drawList.ToShadow, _shadowSize - new Vector2(2), isCoarse: true);
         }
         Gl.Copy(_stillShadow, _shadowSize, _shadow, _shadowSize, Gl.DepthBit);
         Gl.BindFramebuffer(Gl.Framebuffer, _shadow);
@@ -162,7 +163,7 @@ sealed unsafe class WorldPainter : IDisposable
                 continue;
             _bodyShadow.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
             if (_quality.Simple)
-                model.Shadow.DrawSeen(drawList.Day.Sun * 1000, model.Bones);
+                model.Shadow.DrawSeen(drawList.Day.Sun * 1000, drawList.ToShadow, _shadowSize - new Vector2(2), model.Bones);
             else
                 model.Shadow.Draw();
         }
@@ -177,12 +178,12 @@ sealed unsafe class WorldPainter : IDisposable
         Begin(_body, drawList, 0.55f);
         foreach (var model in drawList.Models)
             if (!model.IsInLayer)
-                DrawModel(model, drawList.View.Eye);
+                DrawModel(model, drawList);
         if (drawList.Layers.Count > 0)
             LayerPainter.Draw(drawList, DrawModel);
     }
 
-    void DrawModel(DrawnModel model, Vector3 eye)
+    void DrawModel(DrawnModel model, DrawList drawList)
     {
         _body.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
         _body.Set("base", model.Base);
@@ -192,7 +193,7 @@ sealed unsafe class WorldPainter : IDisposable
         _body.Set("skylight", model.Skylight);
         _body.Set("grainOffset", model.GrainOffset);
         if (_quality.Simple)
-            model.Mesh.DrawSeen(eye, model.Bones);
+            model.Mesh.DrawSeen(drawList.View.Eye, drawList.View.ToScreen, _target!.Size, model.Bones);
         else
             model.Mesh.Draw();
     }
@@ -208,7 +209,10 @@ sealed unsafe class WorldPainter : IDisposable
         _sky.Set("veil", drawList.Veil);
         Rlgl.EnableTexture(drawList.Sky);
         Rlgl.DisableBackfaceCulling();
-        _dome.Draw();
+        if (_quality.Simple)
+            _dome.DrawSeen(drawList.View.Eye, drawList.View.ToScreen, _target!.Size, [Matrix4x4.CreateScale(100) * Matrix4x4.CreateTranslation(drawList.View.Eye)]);
+        else
+            _dome.Draw();
         Rlgl.EnableBackfaceCulling();
     }
 

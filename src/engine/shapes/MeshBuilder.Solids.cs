@@ -17,8 +17,9 @@ public sealed partial class MeshBuilder
 
     float SmallestBevel => Coarse switch { 0 => 0, 1 => 0.016f, _ => float.MaxValue };
 
+    // Leaves are lofts of two sides, and stay as flat when a whole place is coarse.
     int Sides(int wanted) =>
-        Coarse == 0 ? wanted : Coarse == 3 ? 4 : Math.Max(5, (int)MathF.Round(wanted * (Coarse == 1 ? 0.7f : 0.5f)));
+        Coarse == 0 || LeastCoarse > 0 && wanted == 2 ? wanted : Coarse == 3 ? 4 : Math.Max(5, (int)MathF.Round(wanted * (Coarse == 1 ? 0.7f : 0.5f)));
 
     public void Box(Vector3 middle, Vector3 size, float bevel = 0.02f)
     {

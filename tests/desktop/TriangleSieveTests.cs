@@ -1,0 +1,71 @@
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Desktop.Tests;
+
+public sealed class TriangleSieveTests
+{
+    static readonly Vector2 Size = new(90, 160);
+    static readonly View View = new(new(1, 2, -3), Quaternion.CreateFromYawPitchRoll(0.4f, 0.2f, 0), new(0.5f, 0.9f), 0.1f, 100);
+
+    [Fact]
+    public void Whatever_covers_a_pixel_is_kept()
+    {
+        var random = new Random(3);
+        var triangles = Enumerable.Range(0, 5000).Select(i =>
+        {
+            var middle = View.Eye + Point(12);      // around the eye, so that some lie behind it or beside it
+            float size = i % 3 == 0 ? 4 : 0.1f;
+            return new[] { middle + Point(size), middle + Point(size), middle + Point(size) };
+        }).ToArray();
+        var kept = Sieve(triangles);
+        int[] covering = [.. Enumerable.Range(0, triangles.Length).Where(i => CoversPixel(triangles[i]))];
+        Assert.InRange(covering.Length, 100, 4000);
+        Assert.Empty(covering.Except(kept));
+        Assert.True(kept.Count < covering.Length * 1.5f, $"{kept.Count} are kept for {covering.Length} that can be seen");
+
+        Vector3 Point(float size) => new Vector3(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * size;
+    }
+
+    [Fact]
+    public void What_looks_away_is_left_out()
+    {
+        var middle = View.Eye + View.Ahead * 5;
+        Vector3[] triangle = [middle, middle + View.Up, middle + View.Right];
+        Assert.Single(Sieve([triangle]));
+        Assert.Empty(Sieve([triangle], isTurned: true));
+    }
+
+    /// <summary>Returns the numbers of those that are kept. They look at the eye, or away from it.</summary>
+    static HashSet<int> Sieve(Vector3[][] triangles, bool isTurned = false)
+    {
+        var vertices = triangles.SelectMany(corners =>
+        {
+            var normal = Vector3.Normalize(Vector3.Cross(corners[1] - corners[0], corners[2] - corners[0]));
+            bool looksHere = Vector3.Dot(normal, View.Eye - corners[0]) > 0;
+            return corners.Select(corner => new Vertex { Position = corner, Normal = looksHere != isTurned ? normal : -normal });
+        }).ToArray();
+        var sieve = new TriangleSieve(new(vertices, [.. Enumerable.Range(0, vertices.Length).Select(i => (uint)i)]));
+        sieve.Begin();
+        sieve.Add(0, vertices.Length, View.Eye, View.ToScreen, Size);
+        return [.. sieve.Kept.ToArray().Select(index => (int)index / 3)];
+    }
+
+    /// <summary>Sends a ray from the eye through the middle of each pixel.</summary>
+    static bool CoversPixel(Vector3[] corners)
+    {
+        var (a, b, c) = (corners[0] - View.Eye, corners[1] - View.Eye, corners[2] - View.Eye);
+        var normal = Vector3.Cross(b - a, c - a);
+        for (int x = 0; x < Size.X; x++)
+            for (int y = 0; y < Size.Y; y++)
+            {
+                var ray = View.Ahead + View.Right * 0.5f * ((x + 0.5f) / Size.X * 2 - 1) + View.Up * 0.9f * ((y + 0.5f) / Size.Y * 2 - 1);
+                float distance = Vector3.Dot(normal, a) / Vector3.Dot(normal, ray);
+                if (distance is > 0.1f and < 100 && IsInside(ray * distance))
+                    return true;
+            }
+        return false;
+
+        bool IsInside(Vector3 point) => Vector3.Dot(Vector3.Cross(b - a, point - a), normal) > 0
+            && Vector3.Dot(Vector3.Cross(c - b, point - b), normal) > 0 && Vector3.Dot(Vector3.Cross(a - c, point - c), normal) > 0;
+    }
+}
