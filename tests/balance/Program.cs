@@ -34,8 +34,8 @@ foreach (int level in levels)
     Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, r => r.Seconds),5:0}  ({At(0.25f, r => r.Seconds):0} to {At(0.75f, r => r.Seconds):0})"
         + $"{At(0.5f, r => r.Health),22:0}{At(1, r => r.Idle),20:0.0} s{(won < least || won > most ? "   <-- not as wanted" : "")}");
     isFair &= results.TrueForAll(static result => result.Faults.Count == 0);
-    foreach (var fault in results.SelectMany(result => result.Faults).GroupBy(fault => fault).OrderByDescending(same => same.Count()).Take(12))
-        Console.WriteLine($"       {fault.Count(),3} x {fault.Key}");
+    foreach (var fault in results.SelectMany(result => result.Faults).GroupBy(fault => fault.What).OrderByDescending(same => same.Count()).Take(12))
+        Console.WriteLine($"       {fault.Count(),3} x {fault.Key}: tests/reel {level} seed={fault.First().Seed} {fault.First().Second:0.0}");
 
     float At(float part, Func<Result, float> value) => results.Select(value).Order().ElementAt((int)(part * (results.Count - 1)));
 }
@@ -52,6 +52,7 @@ static Result? Play(int level, int seed, float harder)
 
         var person = new HumanBot(driver, seed);
         var referee = new Referee();
+        var faults = new List<Fault>();
         float seconds = 0, idle = 0, longestIdle = 0, health = 0;
         for (; GameDriver.Sees("PlayerWindow") && seconds < LongestLevel; seconds += GameDriver.Frame)
         {
@@ -59,6 +60,7 @@ static Result? Play(int level, int seed, float harder)
             referee.Before();
             driver.Step();
             referee.After();
+            faults.AddRange(referee.Faults.Skip(faults.Count).Select(what => new Fault(what, seed, seconds)));
             if (!GameDriver.Unit.IsAlive)
                 break;
             health = GameDriver.Unit.Get<ecs.Health>().Current;
@@ -69,7 +71,7 @@ static Result? Play(int level, int seed, float harder)
         // Whom he had to save or to stop may have lost him the level, although he stands.
         for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
             driver.Step();
-        return new(health > 0 && seconds < LongestLevel && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, referee.Faults);
+        return new(health > 0 && seconds < LongestLevel && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, faults);
     }
     finally
     {
@@ -77,4 +79,6 @@ static Result? Play(int level, int seed, float harder)
     }
 }
 
-readonly record struct Result(bool Won, float Seconds, float Health, float Idle, List<string> Faults);
+readonly record struct Result(bool Won, float Seconds, float Health, float Idle, List<Fault> Faults);
+
+readonly record struct Fault(string What, int Seed, float Second);
