@@ -104,6 +104,29 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
+    public void A_window_that_slid_out_is_in_its_place_when_it_is_shown_at_once()
+    {
+        var window = UI.Show<SlidingWindow>();
+        var rect = (RectTransform)window.Transform;
+        Run(0.5f);
+        var place = rect.AnchoredPosition;
+        int hidden = 0;
+        window.OnHide += _ =>
+        {
+            hidden++;
+            window.Hide();
+        };
+        window.Hide();
+        Run(0.5f);
+        window.Show(immediate: true);
+        Run(0.5f);
+        Assert.Equal((1, place), (hidden, rect.AnchoredPosition));
+        window.Hide();
+        Run(0.5f);
+        Assert.Equal((2, false), (hidden, window.IsVisible()));
+    }
+
+    [Fact]
     public void A_window_that_is_shown_again_before_it_went_closes_the_next_time()
     {
         var window = UI.Show<PlainWindow>();

@@ -67,8 +67,15 @@ public abstract class Window : Component
         _animationIsPlaying = true;
         _animationCompleteCallback = () =>
         {
-            _animationIsPlaying = false;
-            FinishHiding();
+            // Cleared last: whoever hides the window again while it goes must not start another slide.
+            try
+            {
+                FinishHiding();
+            }
+            finally
+            {
+                _animationIsPlaying = false;
+            }
         };
         SetMouseInteraction(false);
         _animator.SetInteger(Animation, (int)_animationSettings!.CloseAnimation);

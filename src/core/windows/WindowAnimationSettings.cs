@@ -49,7 +49,13 @@ public sealed class WindowAnimationSettings : Component
                     group.Alpha = to == Vector2.Zero ? part : 1 - part;
             })
             .Eased(Ease.Linear).Unscaled().OwnedBy(this)
-            .OnCompleted(() => GetComponent<Window>()?.AnimationComplete());
+            .OnCompleted(() =>
+            {
+                // A window that is gone from the picture comes back in its place, also when it is shown without a slide.
+                rect.AnchoredPosition = _rest.Value;
+                group?.Alpha = 1;
+                GetComponent<Window>()?.AnimationComplete();
+            });
     }
 
     /// <summary>A card only needs to come from a little way off, since it fades as well.</summary>
