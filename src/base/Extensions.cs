@@ -8,7 +8,7 @@ namespace Korvel
         /// <summary>Copies what is left of the source; returns how many bytes that were.</summary>
         public static int CopyToEx(this Stream src, Stream dest)
         {
-            int size = src.CanSeek ? Math.Min(8192, (int)(src.Length - src.Position)) : 8192;
+            int size = src.CanSeek ? (int)Math.Min(8192, src.Length - src.Position) : 8192;
             var buffer = new byte[Math.Max(size, 1)];
             int total = 0, read;
             do

@@ -18,6 +18,12 @@ public sealed record RecordType(string Name, string BaseName, Type Type, uint Cl
         BaseName.Length > 0 ? AutogenBundle.Type(BaseName)!.Fields.Concat(OwnFields) : OwnFields;
 }
 
+public partial class DataGame
+{
+    /// <summary>A deep copy: the two share no list.</summary>
+    public void CloneTo(ref DataGame dst) => MetaIO.Clone(this, ref dst, AutogenBundle.createById);
+}
+
 /// <summary>Every generated record type, by its class id or its name.</summary>
 public static partial class AutogenBundle
 {

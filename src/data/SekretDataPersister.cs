@@ -106,7 +106,7 @@ public static class SekretDataPersister
                 return new(PersistCode.NO_FILE);
             if (string.IsNullOrEmpty(sekret))
                 return new(PersistCode.NO_SECRET, "Sekret is empty");
-            AES.Decrypt(File.OpenRead(filePath), plain, sekret);
+            AES.Decrypt(Open(filePath), plain, sekret);
         }
         catch (Exception failure)
         {
@@ -139,6 +139,18 @@ public static class SekretDataPersister
         var again = new MsgPackDataWriter();
         MetaIO.Write(data, again, MetaSyncOpts.NONE);
         return again.Written.SequenceEqual(record);
+    }
+
+    static FileStream Open(string path)
+    {
+        try
+        {
+            return File.OpenRead(path);
+        }
+        catch (Exception failure)
+        {
+            throw new IOException("Can't open file for read: " + path, failure);
+        }
     }
 
     static FileStream Create(string path)

@@ -3,7 +3,6 @@ using System.Globalization;
 using Korvel.MetaData;
 using Korvel.Settings;
 using Korvel.Util;
-using sheaf;
 
 namespace Korvel.Vosk;
 
@@ -283,7 +282,7 @@ public sealed class GameData
     static DataGame Copy(DataGame source)
     {
         var copy = new DataGame();
-        MetaIO.Clone(source, ref copy, AutogenBundle.createById);
+        source.CloneTo(ref copy);
         return copy;
     }
 }

@@ -122,7 +122,7 @@ sealed class ModelHost : IDisposable
         G.Quests.Save(data);
         G.Character.Save(data);
         var copy = new DataGame();
-        sheaf.MetaIO.Clone(data, ref copy, AutogenBundle.createById);
+        data.CloneTo(ref copy);
         return copy;
     }
 
