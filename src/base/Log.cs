@@ -10,9 +10,10 @@ public static class Log
     /// <summary>Nobody reads the history back but a developer after a crash, so only its end is kept.</summary>
     const int HistoryLimit = 1 << 20;
 
-    // A program has one log; tests that run side by side have one each, since a host lives on one thread.
-    [ThreadStatic] public static int frameCount;
-    [ThreadStatic] public static int tickCount;
+    /// <summary>Written on the thread of the frames, and shown in the lines of every thread.</summary>
+    public static int frameCount, tickCount;
+
+    // A program has one history; tests that run side by side have one each, since a host lives on one thread.
     [ThreadStatic] static StringBuilder? _history;
     [ThreadStatic] public static Action<string>? OnInfo;
     [ThreadStatic] public static Action<string>? OnError;
