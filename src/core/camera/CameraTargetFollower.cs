@@ -69,7 +69,7 @@ public sealed class CameraTargetFollower : Component
             _overwrites = overwrites;
     }
 
-    /// <summary>Glides to where the target is now; it is followed again when the glide is over. The rotation comes along.</summary>
+    /// <summary>Glides to where the target is now; it is followed again when the glide is over, and only then the rotation changes.</summary>
     public void StartTransition(CameraTransition transition)
     {
         _isFollow = false;

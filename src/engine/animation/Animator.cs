@@ -53,11 +53,7 @@ public sealed class Animator : Component
 
     public float GetFloat(string name) => _values.GetValueOrDefault(HashOf(name));
 
-    public int GetInteger(string name) => (int)GetFloat(name);
-
     public bool GetBool(string name) => GetFloat(name) != 0;
 
     public void SetLayerWeight(int layer, float weight) => _weights[layer] = weight;
-
-    public float GetLayerWeight(int layer) => _weights.GetValueOrDefault(layer);
 }

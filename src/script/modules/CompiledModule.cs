@@ -181,7 +181,7 @@ public sealed class CompiledModule(Module module, int total_gvars, List<string> 
         using var reader = new BinaryReader(new MemoryStream(bytes), Encoding.UTF8);
         for (int left = reader.ReadInt32(); left > 0; left--)
         {
-            var type = (ConstType)reader.ReadByte();
+            var type = (ConstType)reader.BaseStream.ReadByte();     // −1 at the end
             switch (type)
             {
                 case ConstType.STR:

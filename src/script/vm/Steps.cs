@@ -10,7 +10,7 @@ namespace quill;
 enum Operation : byte
 {
     // These leave a number, or a yes (1) or no (0).
-    Add, Sub, Mul, Div, Mod, LT, LTE, GT, GTE, And, Or, Not, Neg, Store, LastOfNumbers = Store,
+    Add, Sub, Mul, Div, Mod, LT, LTE, GT, GTE, And, Or, Not, Neg, Store,
 
     // What loops of numbers need besides.
     Jump, JumpBack, Increase, Declare, Copy, LastOfQuick = Copy,

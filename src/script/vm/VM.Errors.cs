@@ -81,5 +81,5 @@ public sealed partial class VM
     }
 
     /// <summary>The calls that led to the native function that asks, as text.</summary>
-    public string DescribeCalls() => Error.ToString(GetCalls());
+    public string GetStackTrace() => Error.ToString(GetCalls());
 }

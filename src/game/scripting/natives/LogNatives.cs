@@ -8,7 +8,7 @@ public static class LogNatives
 {
     public static void EngineLog(string msg) => Log.Info(msg);
 
-    public static void Error(VM.Frame frame, string msg) => Log.Error(msg + "\n" + frame.vm.DescribeCalls());
+    public static void Error(VM.Frame frame, string msg) => Log.Error(msg + "\n" + frame.vm.GetStackTrace());
 
     /// <summary>Does nothing; it stands for a message while a script is written.</summary>
     [Named("Debug", "Warn")]
@@ -16,7 +16,7 @@ public static class LogNatives
 
     public static void Throw(string msg) => throw new Exception(msg);
 
-    public static void DebugStacktrace(VM.Frame frame) => Log.Error(frame.vm.DescribeCalls());
+    public static void DebugStacktrace(VM.Frame frame) => Log.Error(frame.vm.GetStackTrace());
 
     /// <summary>A place for a debugger to stop at.</summary>
     public static void DebugBreak() { }
