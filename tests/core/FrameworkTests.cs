@@ -156,6 +156,30 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
+    public void Windows_that_wait_are_shown_one_for_each_close_that_leaves_none()
+    {
+        var windows = Scenes.FindFirst<WindowsController>()!;
+        windows.ShowAfter<PlainWindow>();
+        windows.ShowAfter<FrontWindow>();
+        windows.ShowAfter<TextWindow, string>("last");
+        UI.Hide<PlainWindow>();
+        Run(0.1f);
+        Assert.Equal("", Stack);
+        var wait = UI.StartRoutine(windows.WaitForWindowThenWaitForClose<TextWindow>());
+        foreach (string shown in new[] { "FrontWindow", "TextWindow", "" })
+        {
+            Assert.True(wait.IsRunning);
+            UI.Close<PlainWindow>();
+            UI.Close<FrontWindow>();
+            UI.Close<TextWindow>();
+            Run(0.1f);
+            Assert.Equal(shown, Stack);
+        }
+        Assert.False(wait.IsRunning);
+        Assert.Empty(_host.Errors);
+    }
+
+    [Fact]
     public void A_failing_window_or_listener_leaves_nothing_half_done()
     {
         Assert.Throws<InvalidOperationException>(() => UI.GetOrCreate<FailingWindow>());
