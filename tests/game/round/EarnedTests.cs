@@ -126,6 +126,7 @@ public class EarnedTests
             }
             driver.Wait(1);
             Assert.False(GameDriver.Sees("ChestsOpenWindow"));
+            Assert.Equal(UiText.Number(G.Character.Inventory.GetTotalAmount(EnumStock.MONEY)), GameDriver.Text("StockCountersWindow", "Money/Number"));
             Assert.Equal($"3 / {points[2]}", GameDriver.Text("MainWindow", "Pages/Content/Level/Chest/View/Count"));
             Assert.Null(Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, WorldNavigator.GetLocationsId()[1]));
         }
