@@ -32,7 +32,7 @@ public sealed partial class Inventory
                 part.Amount = left + overflow.Amount;
                 return part;
             }
-            Notify(new(InventoryEventType.ADDED, rest, part.Amount, slotIdx.Slot ? slotIdx.Idx : 0));
+            Notify(new(InventoryEventType.ADDED, rest, part.Amount, slotIdx.Slot && part.RequiresSlot() ? slotIdx.Idx : 0));
             if (overflow.IsEmpty() || overflow.IsUnique())
                 return overflow.GetEmpty();
             (newItem, slotIdx) = (overflow, default);

@@ -110,6 +110,7 @@ public sealed class Season
         Mark(tier, isFree);
         var item = Make(isFree ? conf.tiers[tier - 1].free_reward : conf.tiers[tier - 1].pass_reward);
         G.Character.Inventory.AddItem(item);
+        G.SaveGameState();
         _page.OrNull()?.ShowCollectAnimation(tier, isFree, item);
         Refresh(isAnimate: true);
     }

@@ -17,7 +17,7 @@ public sealed class MetricsStatistics : NullProductSDK
 
     static void Send(string line, string name, string parameter, object? value) => ConsentService.WhenGiven(() =>
     {
-        Log.Info($"[Korvel] Send metrics event: {line}");
+        Log.Info($"[Korvel] Send Metrics event: {line}");
         if (OutsideServices.Current.AppMetrics is not AnalyticsLog and var service)         // it would only write the same again
             service.Report(name, new Dictionary<string, object?> { [parameter] = value });
     });

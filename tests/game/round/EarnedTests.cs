@@ -1,4 +1,5 @@
 using Korvel.Autogen;
+using Korvel.Engine;
 
 namespace Korvel.Vosk.Tests;
 
@@ -125,9 +126,37 @@ public class EarnedTests
             }
             driver.Wait(1);
             Assert.False(GameDriver.Sees("ChestsOpenWindow"));
+            Assert.Equal(UiText.Number(G.Character.Inventory.GetTotalAmount(EnumStock.MONEY)), GameDriver.Text("StockCountersWindow", "Money/Number"));
             Assert.Equal($"3 / {points[2]}", GameDriver.Text("MainWindow", "Pages/Content/Level/Chest/View/Count"));
             Assert.Null(Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, WorldNavigator.GetLocationsId()[1]));
         }
+    }
+
+    [Fact]
+    public void What_the_menu_has_given_is_given_once()
+    {
+        string quest, season, withQuest, withSeason;
+        using (var driver = new GameDriver(_folder))
+        {
+            RoundTests.Begin(driver);
+            var yard = Save.Progress.Locations[0];
+            foreach (uint id in WorldNavigator.GetLevelsId())
+                if (yard.GetLevel(id) is { } level)
+                    level.StarOne = level.StarTwo = level.StarThree = true;
+            var view = Scenes.FindAll<LocationQuestView>().First();
+            view.SetQuest(QuestOf(yard));
+            view.OnCollectButtonClick();
+            (quest, withQuest) = (Killed(), Everything());
+            Save.BattlePass.RollTimestamp = DateTime.UtcNow;            // the first season begins
+            G.Season.AddExp(10_000);
+            G.Season.Collect(1, isFree: true);
+            (season, withSeason) = (Killed(), Everything());
+            Assert.NotEqual(withQuest, withSeason);
+        }
+        StartsWith(quest, withQuest, _ => Assert.Equal(1, QuestOf(Save.Progress.Locations[0]).GetActiveStageIndex()));
+        StartsWith(season, withSeason, _ => Assert.True(Save.BattlePass.IsFreeRewardCollected(1)));
+
+        static LocationStarQuest QuestOf(Progress.Location location) => G.Quests.GetQuest(location.Conf.quest_id)!;
     }
 
     static void TakeChest(GameDriver driver)

@@ -563,6 +563,40 @@ public sealed class NativeTests : IDisposable
     }
 
     [Fact]
+    public void A_drop_shines_as_its_quality_and_leaves_its_trail_where_it_was_taken()
+    {
+        var player = new SceneObject("player").Transform;
+        player.Position = new(0, 1, 0);
+        var item = new Item(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1").id, 1) { Grade = EnumItemQuality.EPIC };
+        PlayerNatives.SpawnDropItem(new(0, 1, 9), item, player, isFast: true);
+        var drop = Assert.Single(Scenes.FindAll<DropLoot>());
+        var trail = Assert.Single(drop.GetComponentsInChildren<Trail>());
+        Assert.Equal("Epic", trail.Transform.Parent!.Name);
+        Assert.True(trail.IsEmitting);
+        Assert.True(PlayerNatives.HasActiveDropLoot());
+
+        _stage.Run(0.8f);
+        Assert.False(PlayerNatives.HasActiveDropLoot());
+        Assert.False(drop.IsAlive());
+        Assert.Equal(player.Position, trail.Transform.Position);
+        _stage.Run(2.1f);
+        Assert.False(trail.IsAlive());
+    }
+
+    [Fact]
+    public void A_coin_lies_on_the_ground_and_not_in_it()
+    {
+        var view = new SceneObject("view");
+        view.Transform.LocalScale = new(0.14f);
+        view.AddComponent<Renderer>().Shape = "coin";           // 2 m high in its table
+        var coin = new SceneObject("coin").AddComponent<LootBase>();
+        (coin._view, coin.JumpType) = (view.Transform, LootJumpType.JumpOnGround);
+        view.Transform.SetParent(coin.Transform);
+        _stage.Run(0.1f);
+        Assert.Equal(0.14f, view.Transform.LocalPosition.Y, 0.02f);
+    }
+
+    [Fact]
     public void A_failing_listener_does_not_break_off_a_purchase()
     {
         WindowStage.BeginCampaign();

@@ -22,7 +22,7 @@ public class ConsentTests
         ConsentService.Answer(isGiven);
         OutsideServices.Current.AppMetrics.Send("late");
         Assert.Equal(isGiven
-            ? ["[Korvel] Send metrics event: first_enter", "[Korvel] Event for metrics: early value=0.5", "[Korvel] Event for metrics: late"]
+            ? ["[Korvel] Send Metrics event: first_enter", "[Korvel] Event for metrics: early value=0.5", "[Korvel] Event for metrics: late"]
             : [], sent);
         Log.OnInfo = null;
         Assert.Contains("\"IS_Consent\": \"1\"", File.ReadAllText(Path.Combine(Storage.Current.Root, "preferences.json")));

@@ -172,11 +172,14 @@ public class LootBase : Component
         return canvas.CanvasToWorldPosition(place, depth, camera);
     }
 
-    /// <summary>The model stands on the ground, however high it is.</summary>
+    /// <summary>The middle of the model goes as high over the ground as the model is half high, so that it does not lie in it.</summary>
     void AlignView()
     {
-        if (_view != null)
-            _view.LocalPosition = _view.LocalPosition.WithY(_view.GetComponent<Collider>() is { } shape ? (shape.Bounds.Max.Y - shape.Bounds.Min.Y) / 2 : 0);
+        if (_view == null)
+            return;
+        float height = _view.GetComponent<Collider>() is { } collider ? collider.Bounds.Size.Y
+            : _view.GetComponent<Renderer>()?.ShapeBox is { } seen ? seen.Size.Y * _view.WorldScale.Y : 0;
+        _view.LocalPosition = _view.LocalPosition.WithY(height / 2);
     }
 
     void HopTwice(Sequence sequence, Vector3 start, Vector3 way, float power)

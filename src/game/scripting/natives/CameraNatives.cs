@@ -82,7 +82,14 @@ public static class CameraNatives
     public static Entity GetEnemyClosestToCenter(List<Entity> enemies)
     {
         var center = new Vector3(Host.Current.ScreenSize / 2, 0);
-        return enemies.Count == 0 ? default : enemies.MinBy(enemy => Vector3.Distance(center, WorldToScreenPoint(enemy.Get<ecs.TRS>().pos)));
+        var (closest, least) = (default(Entity), float.MaxValue);
+        foreach (var enemy in enemies)
+        {
+            float distance = Vector3.Distance(center, WorldToScreenPoint(enemy.Get<ecs.TRS>().pos));
+            if (distance < least)               // not so for one beside the camera, whose place on the screen is no number
+                (closest, least) = (enemy, distance);
+        }
+        return closest;
     }
 
     /// <param name="screenPoint">From 0 to 1 across the picture, and so is the radius.</param>

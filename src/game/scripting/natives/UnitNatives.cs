@@ -180,7 +180,8 @@ public static class UnitNatives
         foreach (var (proto, dress) in HitDresses(unit, unit.Has<ecs.LastDamageData>() ? unit.Get<ecs.LastDamageData>().Data.Collider : null))
             if (dress.Has<ecs.Health>() && dress.Get<ecs.Health>().Current <= 0)
             {
-                Worlds.Level.NewEntity().Get<ecs.RunScript>().script = proto.script.Start(unit.ToVal(vm), dress.ToVal(vm));
+                var fiber = proto.script.Start(unit.ToVal(vm), dress.ToVal(vm));
+                Worlds.Level.NewEntity().Get<ecs.RunScript>().script = fiber;
                 return;
             }
     }

@@ -114,6 +114,7 @@ public static class WindowNatives
         foreach (var item in Item.SortByPriority(Item.StackItems(items)))
             window.AddItems(item);
         window.Show();
+        G.SaveGameState();
     }
 
     public static Window GetOperationWindow() => UI.GetOrCreate<OperationWindow>();

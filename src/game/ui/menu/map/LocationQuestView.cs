@@ -41,6 +41,7 @@ public sealed class LocationQuestView : Component
         CollectLoot();
         G.Metrics.AddEvent("Reward", "reward_stars_open", $"Conf_{_owner.ConfId}_Stage_{_owner.GetActiveStageIndex()}");
         _owner.FinishActiveStage();
+        G.SaveGameState();
         SetQuest(_owner);
     }
 
