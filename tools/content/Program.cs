@@ -2,19 +2,11 @@
 //
 //   Content pack CONTENT PACKED     what has changed since the last time; the build does this by itself
 //   Content check CONTENT PACKED    every name in the content must lead somewhere
-//   Content natives                 what scripts are promised in natives.txt and nothing serves yet
 using Korvel.Content;
-using Korvel.Vosk.Bindings;
 
-if (args is ["natives"])
-{
-    foreach (string name in Registration.Register().Natives.NotBuilt)
-        Console.WriteLine(name);
-    return 0;
-}
 if (args is not [("pack" or "check") and var job, var content, var packed])
 {
-    Console.Error.WriteLine("Content pack|check CONTENT PACKED, or Content natives");
+    Console.Error.WriteLine("Content pack|check CONTENT PACKED");
     return 2;
 }
 var problems = new Problems();
