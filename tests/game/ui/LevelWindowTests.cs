@@ -253,6 +253,11 @@ public sealed class LevelWindowTests : WindowTests
         Assert.Equal(0.8f, Shown("Main"));
         Assert.False(IsSeen(bar, "View/Gain"));
         Assert.False(IsSeen(bar, "View/Loss"));
+
+        bar.SetValue(1);                                // whoever lives does not look dead
+        Assert.InRange(Shown("Main"), 0.04f, 0.1f);
+        bar.SetValue(0);
+        Assert.Equal(0, Shown("Main"));
     }
 
     [Fact]
