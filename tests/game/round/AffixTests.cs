@@ -56,7 +56,7 @@ public class AffixTests
         driver.Step();
         Assert.Equal((24, 24), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
 
-        static void Use() => GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ProtoAbility>("@boosters/double/button").id);
+        static void Use() => GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ConfBooster>("@boosters/double").id);
         static void Stand() => GameDriver.Unit.Get<ecs.Health>().Current = 100;
     }
 
