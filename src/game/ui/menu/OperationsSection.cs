@@ -75,6 +75,13 @@ public sealed class OperationView : Component
     /// <summary>Under which scripts keep the best wave.</summary>
     [Authored] string _recordName = "";
 
+    /// <summary>What it pays the first time; later it is a quarter of the coins and one token.</summary>
+    [Authored] int _coins, _tokens;
+    [Authored] Label _coinsText = null!, _tokensText = null!;
+
+    /// <summary>Under which scripts keep that it has paid in full.</summary>
+    [Authored] string _paidName = "";
+
     public void Init(Action onClick)
     {
         _button.Clicked.RemoveAll();
@@ -95,6 +102,9 @@ public sealed class OperationView : Component
         long best = G.LMemory.GetOrInt(new VarName(_recordName), 0);
         _recordPlate.SetActive(best > 0);
         _record.Text = $"{Localization.Translate("Operations/Best")} {best}";
+        bool isPaid = G.LMemory.GetOrBool(new VarName(_paidName), false);
+        _coinsText.Text = $"<sprite=coin> {(isPaid ? _coins / 4 : _coins)}";
+        _tokensText.Text = $"<sprite=token> {(isPaid ? 1 : _tokens)}";
     }
 
     public void SetSiblingIndex(int index)
