@@ -48,20 +48,18 @@ public sealed partial class G : Singleton<G>
             SDK.Reconnect();
     }
 
-    /// <summary>Whenever the game may be closed, and after each thing that the player has won. Before a game is loaded it does nothing.</summary>
+    /// <summary>Whenever the game may be closed, and after each thing that the player has won. It fails as long as no game is loaded.</summary>
     public static bool SaveGameState()
     {
-        if (State.GameData is not { } data)
-            return false;
-        var result = new SaveResult(data.SaveLocal());
-        if (result.IsOk)
+        var outcome = State.GameData?.SaveLocal();
+        if (outcome is { IsOk: true })
         {
             State.SaveFailure = default;
             return true;
         }
         Log.Error("[Korvel] G.SaveGameState: Save game state ended with error.");
-        if (State.SaveFailure.IsOk)
-            (State.SaveFailure, State.KnowsSaveFailure) = (result, false);
+        if (outcome is { } failure && State.SaveFailure.IsOk)
+            (State.SaveFailure, State.KnowsSaveFailure) = (new(failure), false);
         return false;
     }
 

@@ -47,16 +47,11 @@ public struct State : IRemovable
         (prevName, this.name) = (this.name, name);
         if (current_script_entity.Has<RunScript>())
             current_script_entity.Get<RunScript>().force_stop = true;
-        var runner = owner.World!.NewEntity();
         var argument = owner.ToVal(frame.vm);
-        if (state.FuncPtr is { } function)
-        {
-            function.Retain();
-            runner.Get<RunScript>().script = Script.Request(frame, function, argument);
-        }
-        else
-            runner.Get<RunScript>().script = Script.Request(state.ConfQuill!, argument);
-        current_script_entity = runner;
+        state.FuncPtr?.Retain();
+        var fiber = state.FuncPtr is { } function ? Script.Request(frame, function, argument) : Script.Request(state.ConfQuill!, argument);
+        current_script_entity = owner.World!.NewEntity();
+        current_script_entity.Get<RunScript>().script = fiber;
     }
 
     public void AddOrReplaceStateConfQuill(string name, ConfQuill script) => AddOrReplace(new(name, script));

@@ -70,6 +70,31 @@ public class PathTests
         }
     }
 
+    [Theory]
+    [InlineData(false, SplineFollower.WrapMode.Default, 50, 0)]         // the end of a road
+    [InlineData(true, SplineFollower.WrapMode.Default, 0, 5)]           // where a ring begins, and about there
+    [InlineData(true, SplineFollower.WrapMode.Loop, 0, 0)]
+    [InlineData(true, SplineFollower.WrapMode.Loop, 0, -5)]
+    public void A_rider_stays_where_a_path_ends_or_begins_anew(bool closed, SplineFollower.WrapMode wrap, float beside, float offset)
+    {
+        using var host = new Host(new() { Content = new MemoryContent() });
+        host.Step(0.1f);
+        var path = closed ? Path(true, new(0, 0, 0), new(0, 0, 10), new(10, 0, 10), new(10, 0, 0)) : Path(false, new(0, 0, 0), new(0, 0, 20));
+        var follower = new SceneObject("Drone").AddComponent<SplineFollower>();
+        follower.Wrap = wrap;
+        ref var rider = ref new EntityWorld().NewEntity().Get<ecs.DTPathFollower>();
+        rider.Follower = follower;
+        rider.SetSpline(path);
+        follower.SetPercent(0.7f);
+        var goal = path.PlaceAt(closed ? Maths.Repeat(offset / path.Length, 1) : 1);
+        for (int i = 0; i < 400; i++)
+        {
+            rider.MoveTo(new(0, 0, beside), offset, speed: 5);
+            if (i >= 300)
+                Assert.Equal(0, Vector3.Distance(goal, follower.Transform.Position), 0.05f);
+        }
+    }
+
     [Fact]
     public void A_rider_meets_every_junction_of_a_ring_in_the_order_of_its_way()
     {

@@ -42,10 +42,12 @@ public class VideoTests
     static void Fall(GameDriver driver)
     {
         driver.Until("enemies", 30, () => GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
-        var hit = new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Enemies[0], data = new() { Amount = 100000 } };
-        GameDriver.Level.NewEntity().Set(hit);
+        Hit();
         driver.Until("he has fallen", 2, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive);
     }
+
+    static void Hit() => GameDriver.Level.NewEntity().Set(
+        new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Enemies[0], data = new() { Amount = 100000 } });
 
     [Fact]
     public void Who_watches_a_video_gets_energy_a_second_life_and_more_of_a_win()
@@ -105,6 +107,9 @@ public class VideoTests
         Watch(driver);
         driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
         driver.Wait(1);
+        Hit();                              // a grenade that did not wait for him
+        driver.Wait(2.5f);
+        Assert.True(GameDriver.Unit.Get<ecs.Health>().IsAlive);
         Fall(driver);
         driver.Until("the level is lost", 10, () => GameDriver.Sees("LoseWindow"), () => Assert.False(GameDriver.Sees("ReviveWindow")));
     }

@@ -55,9 +55,12 @@ public struct DTPathFollower
             return;
         const float here = 1e-5f;           // who has arrived around the end stands a trifle beyond the goal
         float goal = offset / _splineLength + Follower!.spline!.Project(targetPoint), current = Follower.Percent;
+        if (goal > 1 || goal == 1 && (Follower.spline.IsClosed || Follower.Wrap == SplineFollower.WrapMode.Loop))
+            goal--;                         // the end of a ring is its beginning
         if (current > goal + here)
             goal++;
-        Follower.SetPercent(Maths.MoveToward(current, goal, speed / _splineLength * Clock.DeltaTime) % 1);
+        float next = Maths.MoveToward(current, goal, speed / _splineLength * Clock.DeltaTime);
+        Follower.SetPercent(next > 1 ? next - 1 : next);
     }
 
     public void SetSpline(SplineComputer? spline)

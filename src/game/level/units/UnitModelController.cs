@@ -136,8 +136,8 @@ public sealed partial class UnitModelController : Component
 
     protected override void OnLateUpdate()
     {
-        if (_gun.IsAlive() && _fpCamera.IsAlive())
-            _fpCamera.Forward = (_aimForward!.Position - _gun.Transform.Position).Normalized();
+        if (_gun.IsAlive() && _fpCamera.IsAlive() && _aimForward.IsAlive())
+            _fpCamera.Forward = (_aimForward.Position - _gun.Transform.Position).Normalized();
     }
 
     NullReferenceException Missing(string component) => new($"The body \"{Object.GetFullPath()}\" has no {component}");

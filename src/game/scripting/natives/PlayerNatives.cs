@@ -104,7 +104,7 @@ public static class PlayerNatives
     public static uint Energy_GetRegenAmount() => EnergyHelper.GetEnergyRegenAmount();
 
     /// <summary>Returns the seconds after which a point of energy comes back.</summary>
-    public static float Energy_GetRegenInterval() => EnergyHelper.GetEnergyRegenInterval();
+    public static double Energy_GetRegenInterval() => EnergyHelper.GetEnergyRegenInterval();
 
     /// <summary>Returns where the player goes on: the first level that is not won, or the last.</summary>
     public static (uint Location, uint Level) GetCurrentLevelStartInfo()

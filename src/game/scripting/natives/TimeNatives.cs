@@ -19,7 +19,7 @@ public static class TimeNatives
 
     public static float FixedDt() => TimeService.Instance!.FixedDeltaTime;
 
-    public static int GetFrameCount() => Clock.FrameCount;
+    public static float GetFrameCount() => Clock.FrameCount;
 
     public static Coroutine Wait(VM vm, float sec) => CoroutinePool.New<SecondsWait>(vm).For(sec);
 

@@ -21,6 +21,16 @@ public sealed class UIFollowItem : Component
 
     protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
+
+    /// <summary>What is high up must not push the word over the health of a boss.</summary>
+    protected override void OnLateUpdate()
+    {
+        const float bars = 365;
+        var rect = (RectTransform)Transform;
+        float limit = UI.Canvas.Size.Y / 2 - bars;
+        if (rect.AnchoredPosition.Y > limit)
+            rect.AnchoredPosition = rect.AnchoredPosition with { Y = limit };
+    }
 }
 
 /// <summary>Holds the markers of a level.</summary>
