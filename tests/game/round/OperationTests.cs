@@ -24,7 +24,7 @@ public class OperationTests
         {
             driver.Wait(1.5f);
             driver.Press("MainWindow", "Menu/Operations");
-            string promised = GameDriver.Text("MainWindow", $"Pages/Content/Operations/Cards/{name}/Pay/Coins");
+            Assert.EndsWith($" {(time == 0 ? coins : coins / 4)}", GameDriver.Text("MainWindow", $"Pages/Content/Operations/Cards/{name}/Pay/Coins"), StringComparison.Ordinal);
             long before = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
             driver.Press("MainWindow", $"Pages/Content/Operations/Cards/{name}/PlayOperationButton_{place}");
             driver.Until("its name", 2, () => GameDriver.Sees("LoadLevelWindow") && GameDriver.Text("LoadLevelWindow", "Title") == Localization.Translate("Operations/" + name));
@@ -40,7 +40,6 @@ public class OperationTests
             driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));
             long paid = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY) - before;
             Assert.Equal(time == 0 ? coins : coins / 4, paid);
-            Assert.EndsWith($" {paid}", promised);
             Assert.Equal(own, string.Join(' ', G.Character.Equipment.Slots.Select(static slot => slot.Item.ProtoId)));
             driver.Until("the menu", 20, () =>
             {

@@ -101,6 +101,38 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
+    public void A_finger_that_is_held_while_the_aim_is_away_goes_on_aiming()
+    {
+        var middle = new Vector2(540, 960);
+        var window = UI.Show<PointAimWindow>();
+        Pointer.Current.Press(middle);
+        _stage.Run(0.1f);
+        window.Hide();                                  // a boss is introduced
+        _stage.Run(0.1f);
+        _stage.TakeEvents();
+        window.Show();
+        Assert.Equal(["Weapon_EnterCombat"], _stage.TakeEvents());
+        Pointer.Current.Release(middle);
+        _stage.Run(0.1f);
+        Assert.Equal(["Weapon_CloseCombat"], _stage.TakeEvents());
+
+        window.Hide();
+        Pointer.Current.Press(middle);                  // on nothing: nobody else hears when it is lifted
+        _stage.Run(0.1f);
+        window.Show();
+        _stage.Run(0.1f);
+        Assert.Equal(["Weapon_EnterCombat"], _stage.TakeEvents());
+        Pointer.Current.Release(middle);
+        _stage.Run(0.1f);
+        Assert.Equal(["Weapon_CloseCombat"], _stage.TakeEvents());
+
+        window.Hide();
+        window.Show();
+        _stage.Run(0.1f);
+        Assert.Empty(_stage.TakeEvents());
+    }
+
+    [Fact]
     public void The_aim_meets_what_lies_under_it_but_never_the_own_body()
     {
         var eye = new SceneObject("eye").Transform;
@@ -221,6 +253,11 @@ public sealed class LevelWindowTests : WindowTests
         Assert.Equal(0.8f, Shown("Main"));
         Assert.False(IsSeen(bar, "View/Gain"));
         Assert.False(IsSeen(bar, "View/Loss"));
+
+        bar.SetValue(1);                                // whoever lives does not look dead
+        Assert.InRange(Shown("Main"), 0.04f, 0.1f);
+        bar.SetValue(0);
+        Assert.Equal(0, Shown("Main"));
     }
 
     [Fact]

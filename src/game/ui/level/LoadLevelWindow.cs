@@ -10,13 +10,14 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [Authored] Label _title = null!;
 
     string? _operation;
+    ConfLocation? _place;
 
     public override int ZOrder => -20;
 
     /// <summary>What loads next is no level but an operation, which has a name of its own.</summary>
     [NotForScripts]
-    public void Announce(ConfSpecialOperation operation) =>
-        _operation = "Operations/" + string.Concat(operation.strid.Split('/')[^1].Split('_').Select(static word => char.ToUpperInvariant(word[0]) + word[1..]));
+    public void Announce(ConfSpecialOperation operation, ConfLocation place) => (_place, _operation) = (place,
+        "Operations/" + string.Concat(operation.strid.Split('/')[^1].Split('_').Select(static word => char.ToUpperInvariant(word[0]) + word[1..])));
 
     public void HardShow()
     {
@@ -33,10 +34,10 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 
     protected override void OnShowed()
     {
-        var place = (G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null) ?? WorldNavigator.GetCurrentLocation();
-        ShowPicture(_operation == null ? place.id : 0);
+        var place = _place ?? (G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null) ?? WorldNavigator.GetCurrentLocation();
+        ShowPicture(place.id);
         _title.Text = Localization.Translate(_operation ?? place.name).ToUpperInvariant();
-        _operation = null;
+        (_operation, _place) = (null, null);
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
         _loaderView.Fill(0.3f);

@@ -31,7 +31,7 @@ public sealed partial class PointAimWindow
 
     public void SetZoomSize(float size) => _zoomBlock.Size = new(size * ZoomSide);
 
-    protected override void OnShowed() => _zoomCamera.OrNull()?.Object.SetActive(_zoomBlock.Object.ActiveSelf);
+    void WakeZoomCamera() => _zoomCamera.OrNull()?.Object.SetActive(_zoomBlock.Object.ActiveSelf);
 
     /// <summary>Switches the camera of the sight off: nobody sees its picture while the window is hidden.</summary>
     void RestZoomCamera() => _zoomCamera.OrNull()?.Object.SetActive(false);

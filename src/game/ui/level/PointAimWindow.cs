@@ -26,7 +26,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Pixels that the finger may move before it takes the aim over.</summary>
     [Authored] float _sensitivityDeathZone;
 
-    bool _inAiming, _isAutoAim, _isOverrideTargetPos;
+    bool _inAiming, _isHeld, _isAutoAim, _isOverrideTargetPos;
     Vector2 _prevMousePos, _startAimPoint, _targetPos, _stabilityForce, _drift, _overrideTargetPos;
     Transform? _autoAimTarget;
     RaySensor? _sensor;
@@ -77,7 +77,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     public void StopAiming()
     {
-        _inAiming = false;
+        _inAiming = _isHeld = false;
         GameEventsService.MakeEvent("Weapon_CloseCombat");
     }
 
@@ -125,12 +125,18 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         PrepareEffects();
     }
 
+    protected override void OnShowed()
+    {
+        WakeZoomCamera();
+        TakeHeldFinger();
+    }
+
     /// <summary>No event: who hides the window knows that the fight is over.</summary>
     protected override void OnHidden()
     {
         EndEffects();
         RestZoomCamera();
-        _inAiming = false;
+        _inAiming = _isHeld = false;
     }
 
     protected override void OnDestroyed()
@@ -144,6 +150,8 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     protected override void OnUpdate()
     {
+        if (_isHeld && !Pointer.Current.IsDown)
+            StopAiming();                           // it went down elsewhere, so this window is not told that it was lifted
         if (_inAiming)
             Aim();
         if (_isAutoAim)
@@ -182,6 +190,15 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         var way = new Vector2(seen.X, seen.Y) - _target.AnchoredPosition;
         _target.AnchoredPosition += way;
         _targetPos += way;
+    }
+
+    /// <summary>A finger that already lies on the glass aims at once: whoever looked on for a moment need not press anew.</summary>
+    void TakeHeldFinger()
+    {
+        if (!Pointer.Current.IsDown || Pointer.Find(Finger)?.Object != _button.Object)
+            return;
+        _isHeld = true;
+        StartAiming();
     }
 
     /// <summary>The whole way since the touch counts once the finger has taken over.</summary>

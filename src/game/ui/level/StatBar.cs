@@ -19,6 +19,9 @@ public sealed class StatBar : BaseStatBar
 
     const float Near = 0.001f;
 
+    /// <summary>Whoever lives is seen to: a bar is empty only at nothing.</summary>
+    const float Least = 0.06f;
+
     [Authored] float _waitDelay = 0.3f, _fillSpeed = 1;
     [Authored] Slider _mainFillImage = null!, _decreaseFillImage = null!, _increaseFillImage = null!;
     [Authored] Label _textComponent = null!;
@@ -75,7 +78,8 @@ public sealed class StatBar : BaseStatBar
 
     public void SetBarInstant(float value)
     {
-        _mainFillImage.Value = _decreaseFillImage.Value = _increaseFillImage.Value = value;
+        _decreaseFillImage.Value = _increaseFillImage.Value = value;
+        Fill(value);
         HideGhosts();
         (_barProgress, _state) = (value, EnumBarState.IDLE);
     }
@@ -111,12 +115,12 @@ public sealed class StatBar : BaseStatBar
             if (grows)
             {
                 _state = waits ? EnumBarState.IN_INCREASING_DELAY : EnumBarState.INCREASING;
-                _mainFillImage.Value = next;
+                Fill(next);
             }
             else
             {
                 _state = EnumBarState.IN_DECREASING_DELAY;
-                _mainFillImage.Value = _barTarget;
+                Fill(_barTarget);
                 _decreaseFillImage.Value = next;
             }
             _barProgress = next;
@@ -124,6 +128,8 @@ public sealed class StatBar : BaseStatBar
         }
         SetBarInstant(_barTarget);
     }
+
+    void Fill(float value) => _mainFillImage.Value = value > 0 ? MathF.Max(value, Least) : 0;
 
     void HideGhosts()
     {

@@ -19,6 +19,7 @@ public sealed class MainWindowOperationsScreen : MainWindowBaseScreen
     {
         G.Metrics.AddEvent("UI", "MISSIONS", "Opened");
         _operations.Refresh();
+        _operations.PreparePictures();
     }
 
     protected override void UpdateLocalization() => _operations.Refresh();

@@ -16,6 +16,13 @@ public sealed class OperationsSection : Component
         [Authored] string _config = "";
         [Authored] OperationView _view = null!;
 
+        /// <summary>Which of the campaign's locations it takes place in, counted from 0.</summary>
+        [Authored] int _location;
+
+        public ConfLocation Location => WorldNavigator.Locations[_location];
+
+        public bool Is(ConfSpecialOperation operation) => operation == Config;
+
         ConfSpecialOperation Config => G.Configs.Get<ConfSpecialOperation>(_config);
 
         public void Init(Action<ConfSpecialOperation> callBack)
@@ -49,6 +56,16 @@ public sealed class OperationsSection : Component
         Refresh();
     }
 
+    public ConfLocation GetLocation(ConfSpecialOperation operation) => _operations.First(one => one.Is(operation)).Location;
+
+    /// <summary>Begins the pictures that loading screens show.</summary>
+    public void PreparePictures()
+    {
+        foreach (var operation in _operations)
+            if (WorldNavigator.IsLocationUnlocked(operation.Location.id))
+                LocationPicture.Prepare(operation.Location);
+    }
+
     public void Refresh()
     {
         foreach (var operation in _operations)
@@ -75,12 +92,10 @@ public sealed class OperationView : Component
     /// <summary>Under which scripts keep the best wave.</summary>
     [Authored] string _recordName = "";
 
-    /// <summary>What it pays the first time; later it is a quarter of the coins and one token.</summary>
-    [Authored] int _coins, _tokens;
-    [Authored] Label _coinsText = null!, _tokensText = null!;
-
-    /// <summary>Under which scripts keep that it has paid in full.</summary>
+    /// <summary>Under which scripts remember that it was paid in full. After that it pays a quarter.</summary>
     [Authored] string _paidName = "";
+    [Authored] int _pay;
+    [Authored] Label _coins = null!, _tokens = null!;
 
     public void Init(Action onClick)
     {
@@ -99,12 +114,12 @@ public sealed class OperationView : Component
         _world.Color = _world.Color.WithAlpha(isLocked ? Faint : 1);
         _glow.SetActive(!isLocked);
         _lock.SetActive(isLocked);
+        bool isPaid = G.LMemory.GetOrBool(new VarName(_paidName), false);
+        _coins.Text = $"<sprite=coin> {(isPaid ? _pay / 4 : _pay)}";
+        _tokens.Text = $"<sprite=token> {(isPaid ? 1 : _pay / 60 + 1)}";
         long best = G.LMemory.GetOrInt(new VarName(_recordName), 0);
         _recordPlate.SetActive(best > 0);
         _record.Text = $"{Localization.Translate("Operations/Best")} {best}";
-        bool isPaid = G.LMemory.GetOrBool(new VarName(_paidName), false);
-        _coinsText.Text = $"<sprite=coin> {(isPaid ? _coins / 4 : _coins)}";
-        _tokensText.Text = $"<sprite=token> {(isPaid ? 1 : _tokens)}";
     }
 
     public void SetSiblingIndex(int index)
