@@ -24,6 +24,7 @@ build() {
       rm -f "$log"
       return 1
     fi
+    grep -h ' warning ' "$log" | sort -u >&2 || true
   done
   rm -f "$log"
 }

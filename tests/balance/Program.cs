@@ -4,13 +4,11 @@
 // no player should see. LEVEL 0 is all levels; HARDER tries enemies that are so many levels stronger, or weaker (-1.5).
 //   dotnet run -c Release --project tests/balance campaign [RUNS]
 // plays the whole campaign in a row, and says what the player earns and how much of the game he has met.
-using Korvel.Logs;
 using Korvel.Vosk.Tests;
 
 const float LongestLevel = 300;
 int[] bosses = [6, 12, 18, 23, 27];                 // the last level of each place; the one before it is hard, too
 
-Log.Sink = static (_, _) => { };
 if (args.Length > 0 && args[0] == "campaign")
     return Campaign.Run(args.Length > 1 ? int.Parse(args[1]) : 3);
 int runs = args.Length > 1 ? int.Parse(args[1]) : 50;

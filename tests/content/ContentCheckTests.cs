@@ -12,6 +12,7 @@ public class ContentCheckTests
         Write("scripts/unit.quill", "func Main(self: Entity) {\n    Start(func() { Sound_Play(\"bang\") })\n    GetConfByStr(\"@units/a\")\n    GetConfByStr(\"@units/c\")\n}");
         Write("icons.txt", "known 100 0 0\n  box 0 0 0  1 1 1\n");
         Write("texts/en.txt", "Known = known");
+        Write("texts/de.txt", "");
         Write("templates/Body.yaml", "components:\n- Localize: {Term: Known}\nchildren:\n- name: Inner\n  components:\n  - Localize: {Term: Unknown}");
         Write("templates/Broken.yaml", "components:\n- Nothing");
         Write("scenes/Levels/One.yaml", "children:\n- name: A\n- use: Bodies/Missing");
@@ -23,13 +24,15 @@ public class ContentCheckTests
                 "configs/units.yaml:5 there is no template \"Bodies/Missing\"",
                 "configs/units.yaml:6 there is no script \"unit.Man\"",
                 $"configs/units.yaml:7 saved games name @units/b by its number, which a new name must not change; add \"id: {"@units/b".ToCrc32()}\"",
-                "configs/units.yaml:9 there is no sprite \"UI/Icons/unknown\"",
+                "configs/units.yaml:9 there is no sprite \"UI/Icons/unknown\" in icons",
                 "scenes/Levels/One.yaml:3 there is no template \"Bodies/Missing\"",
+                "scenes/Levels/Two.yaml:5 StockCounter needs its _counter",
                 "scenes/Levels/Two.yaml:5 there is no ProtoStock \"@units/b\"",
-                "scripts/unit.quill:2 there is no sound \"bang\"",
+                "scripts/unit.quill:2 there is no sound \"bang\" in assets/SoundPack.yaml",
                 "scripts/unit.quill:4 there is no record \"@units/c\"",
                 "templates/Body.yaml:6 there is no term \"Unknown\"",
                 "templates/Broken.yaml:2 there is no component \"Nothing\"",
+                "texts/de.txt:0 English stands in for Known",
             ], ContentCheck.Run(content, content).All.Select(problem => $"{problem.File}:{problem.Line} {problem.Text}").Order(StringComparer.Ordinal));
         }
         finally

@@ -52,7 +52,7 @@ public class DesignDataTests
     [InlineData("name: x", 1, "a record says what it is: \"class: ...\"")]
     [InlineData("class: ProtoWeapon\ntipe: PISTOL", 2, "ProtoWeapon has no field \"tipe\"; did you mean \"type\"?")]
     [InlineData("class: ProtoWeapon\ntype: PISTOLE", 2, "EnumItemType has no \"PISTOLE\"; did you mean \"PISTOL\"?")]
-    [InlineData("class: ProtoWeapon\ntype: 3", 2, "EnumItemType has no \"3\"")]
+    [InlineData("class: ConfMarketOffer\ntype: 3", 2, "EnumMarketItemType has no \"3\"; it has DEFAULT, BATTLE_PASS, IN_APP, CAMPAIGN")]
     [InlineData("class: ProtoWeapon\nslot_max: -1", 2, "slot_max takes a whole number, not below 0, not \"-1\"")]
     [InlineData("class: ProtoWeapon\ncolor_marks: RED", 2, "color_marks takes a list: [...]")]
     [InlineData("class: ProtoWeapon\ntech_stats: 8", 2, "tech_stats takes the fields of a ConfWeaponClass: {...}")]
@@ -65,6 +65,28 @@ public class DesignDataTests
         var problems = new Problems();
         Read(problems, ("configs/stocks.yaml", "- {strid: money, class: ProtoStock, id: 166039439}"), ("configs/test.yaml", text));
         Assert.Equal([new("configs/test.yaml", line, expected)], problems.All);
+    }
+
+    [Fact]
+    public void A_level_that_moves_the_others_shows_what_has_to_follow()
+    {
+        var problems = new Problems();
+        Read(problems,
+            ("configs/difficulty.yaml", "- {strid: level_1, class: ConfLevelDifficulty}\n- {strid: level_2, class: ConfLevelDifficulty}"),
+            ("configs/levels/list.yaml", "class: ConfUnitsList\nunits_datas: [{}, {}]"),
+            ("configs/levels/town_1.yaml", "class: ConfLevel\nlevel_id: 1"),
+            ("configs/levels/town_2.yaml", "class: ConfLevel\nunits_on_level_list_id: 2\nlevel_id: 2"),
+            ("configs/levels/yard_1.yaml", "class: ConfLevel\nlevel_id: 2"),
+            ("configs/town.yaml", "{class: ConfLocation, start_level_index: 0, finish_level_index: 1}"),
+            ("configs/yard.yaml", "{class: ConfLocation, start_level_index: 1, finish_level_index: 1}")).CheckCampaign();
+        Assert.Equal(
+        [
+            new("configs/levels/town_2.yaml", 2, "the last row of the list of units is 1"),
+            new("configs/levels/town_2.yaml", 3, "position 1 in the list of all levels belongs to @town and @yard"),
+            new("configs/levels/yard_1.yaml", 2, "this should be 3: levels are counted from 1 on, and each number is there once"),
+            new("configs/levels/yard_1.yaml", 2, "there is no record \"@difficulty/level_3\""),
+            new("configs/levels/yard_1.yaml", 2, "position 2 in the list of all levels belongs to no location"),
+        ], problems.All);
     }
 
     [Fact]

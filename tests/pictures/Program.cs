@@ -13,7 +13,6 @@
 // each given time becomes one picture, NAME.png; several times stand side by side in it. Without a time it is 1 second.
 // A world without a camera is seen from=x,y,z look=DOWN,RIGHT, or from at=OBJECT/CHILD.
 using System.Globalization;
-using Korvel.Logs;
 using Korvel.Pictures;
 
 CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
@@ -36,7 +35,6 @@ string folder = options.GetValueOrDefault("to", Path.Combine(root, "artifacts", 
 Directory.CreateDirectory(folder);
 if (words[0] == "hear")
 {
-    Log.Sink = static (_, _) => { };
     int seed = int.Parse(options.GetValueOrDefault("seed", "1"));
     Hearing.Measure(new Reel(int.Parse(words[1]), seed, 180, new(360, 640)), Path.Combine(folder, $"fight-{words[1]}.wav"));
     return 0;

@@ -17,7 +17,6 @@
 //   triangles=yes  says in place of strips how many triangles the fullest picture has at the lowest quality
 using System.Globalization;
 using Korvel.Desktop;
-using Korvel.Logs;
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 using Korvel.Vosk.Tests;
@@ -56,7 +55,6 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         if (isWhole)
             options = new Dictionary<string, string>(options) { ["stands"] = "yes" };
         int[] size = [.. Option("size", "360x640").Split('x').Select(int.Parse)];
-        Log.Sink = static (_, _) => { };
         var reel = new Reel(isLevel ? level : int.Parse(Option("as", "1")), int.Parse(Option("seed", "1")), float.Parse(Option("seconds", "180")), new(size[0], size[1]))
         {
             Scene = isLevel ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))), Aim = Option("at", ""),

@@ -21,6 +21,7 @@ public sealed class ContentCheck
     {
         _data = new DesignData(Packing.Files(content, "configs", "*.yaml"), _problems);
         _data.CheckSavedNumbers();
+        _data.CheckCampaign();
         _scripts = Packing.Compile(content, _problems);
     }
 
@@ -48,8 +49,8 @@ public sealed class ContentCheck
             _broken.Add("term");
         else
             foreach (string language in languages.Except(broken))
-                if (Localization.MissingIn(language) is { Count: > 0 } missing)     // stands in English meanwhile, so it is no mistake
-                    Console.WriteLine($"texts/{language}: {missing.Count} terms are missing: {string.Join(", ", missing)}");
+                if (Localization.MissingIn(language) is { Count: > 0 } missing)
+                    _problems.Add(new($"texts/{language}.txt", 0, $"English stands in for {string.Join(", ", missing)}", IsMistake: false));
     }
 
     void LookForNames()
@@ -72,15 +73,25 @@ public sealed class ContentCheck
         bool isRead = _problems.Try(file, () =>
         {
             if (folder == "templates")
-                Resources.Load<SceneObject>(path);
+                LookForGaps(file, Resources.Load<SceneObject>(path)!.GetComponentsInChildren<Component>(inactive: true));
             else if (folder == "assets")
-                Resources.Load<DataAsset>(path);
+                LookForGaps(file, [Resources.Load<DataAsset>(path)!]);
             else
-                Scenes.Check(path);
+                LookForGaps(file, Scenes.Check(path).GetComponentsInChildren<Component>(inactive: true));
         });
         if (!isRead)
             return;
         new TreeNames(file, Look).Read(Yaml.Read(file, Resources.Content.ReadText(file))!);
+    }
+
+    /// <summary>A field that is never null in the code must be filled in the file that has the component.</summary>
+    void LookForGaps(string file, IEnumerable<object> parts)
+    {
+        string[] lines = Resources.Content.ReadText(file).Split('\n');
+        foreach (object part in parts)
+            foreach (string gap in Authored.GapsIn(part))
+                if (Array.FindIndex(lines, line => line.Contains(part.GetType().Name, StringComparison.Ordinal)) is >= 0 and var line)
+                    _problems.Add(file, line + 1, $"{part.GetType().Name} needs its {gap}");
     }
 
     void Look(OutsideName name, SheafConfigAttribute? record)
@@ -90,8 +101,16 @@ public sealed class ContentCheck
                 ? _data.IsBroken(name.Name) || _data.ClassOf(name.Name) is { } type && record.Takes(type) : Exists(name)))
             return;
         if (!exists)
-            _problems.Add(name.File, name.Line, $"there is no {name.Kind} \"{name.Name}\"");
+            _problems.Add(name.File, name.Line, $"there is no {name.Kind} \"{name.Name}\"{HomeOf(name.Kind)}");
     }
+
+    /// <summary>Where it would stand, if its name does not say that.</summary>
+    static string HomeOf(string kind) => kind switch
+    {
+        "sprite" => " in icons",
+        "sound" => " in assets/SoundPack.yaml",
+        _ => "",
+    };
 
     bool Exists(OutsideName name) => name.Kind switch
     {

@@ -22,7 +22,7 @@ public static class Packing
         if (File.Exists(stamp) && File.ReadAllText(stamp) == state)
             return new();
         var problems = run(content, packed);
-        if (problems.All.Count == 0)
+        if (!problems.HasMistakes)
             Write(stamp, Encoding.UTF8.GetBytes(state));
         return problems;
     }

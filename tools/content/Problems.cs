@@ -11,9 +11,12 @@ public sealed partial class Problems
     /// <param name="File">Relative to the folder of the content, with "/".</param>
     /// <param name="Line">From 1; 0 for the file as a whole.</param>
     /// <param name="Source">The line itself, where it helps.</param>
-    public readonly record struct Problem(string File, int Line, string Text, int Column = 1, string Source = "");
+    /// <param name="IsMistake">Otherwise the game can be built all the same.</param>
+    public readonly record struct Problem(string File, int Line, string Text, int Column = 1, string Source = "", bool IsMistake = true);
 
     public IReadOnlyList<Problem> All => _all;
+
+    public bool HasMistakes => _all.Exists(problem => problem.IsMistake);
 
     public void Add(string file, long line, string text) => Add(new(file, (int)line, text));
 

@@ -2,19 +2,11 @@
 //
 //   Content pack CONTENT PACKED     what has changed since the last time; the build does this by itself
 //   Content check CONTENT PACKED    every name in the content must lead somewhere
-//   Content natives                 what scripts are promised in natives.txt and nothing serves yet
 using Korvel.Content;
-using Korvel.Vosk.Bindings;
 
-if (args is ["natives"])
-{
-    foreach (string name in Registration.Register().Natives.NotBuilt)
-        Console.WriteLine(name);
-    return 0;
-}
 if (args is not [("pack" or "check") and var job, var content, var packed])
 {
-    Console.Error.WriteLine("Content pack|check CONTENT PACKED, or Content natives");
+    Console.Error.WriteLine("Content pack|check CONTENT PACKED");
     return 2;
 }
 var problems = new Problems();
@@ -23,8 +15,8 @@ problems.Try("", () => problems = job == "pack" ? Packing.OnceFor(content, packe
 foreach (var problem in problems.All.OrderBy(problem => problem.File, StringComparer.Ordinal).ThenBy(problem => problem.Line))
 {
     // The form that builds and editors know; it has to be one line.
-    Console.Error.WriteLine($"{Path.Combine(content, problem.File)}({Math.Max(problem.Line, 1)},{problem.Column}): error CONTENT: {problem.Text.ReplaceLineEndings(" ")}");
+    Console.Error.WriteLine($"{Path.Combine(content, problem.File)}({Math.Max(problem.Line, 1)},{problem.Column}): {(problem.IsMistake ? "error" : "warning")} CONTENT: {problem.Text.ReplaceLineEndings(" ")}");
     if (problem.Source.Length > 0)
         Console.Error.WriteLine("    " + problem.Source.Trim());
 }
-return problems.All.Count == 0 ? 0 : 1;
+return problems.HasMistakes ? 1 : 0;

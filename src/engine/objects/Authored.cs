@@ -16,6 +16,8 @@ sealed class AuthoredMember(MemberInfo member)
 
     public Type Type => _field?.FieldType ?? _property!.PropertyType;
 
+    public bool MayBeNull => (_field != null ? new NullabilityInfoContext().Create(_field) : new NullabilityInfoContext().Create(_property!)).WriteState != NullabilityState.NotNull;
+
     public object? Get(object owner) => _field != null ? _field.GetValue(owner) : _property!.GetValue(owner);
 
     public void Set(object owner, object? value)
@@ -37,6 +39,14 @@ sealed class AuthoredMember(MemberInfo member)
                 .Select(member => new AuthoredMember(member)));
         return [.. members];
     });
+}
+
+/// <summary>Tells what content has left out.</summary>
+public static class Authored
+{
+    /// <summary>Returns the members that are null although their type says that they never are.</summary>
+    public static IEnumerable<string> GapsIn(object owner) =>
+        AuthoredMember.Of(owner.GetType()).Where(member => member.Get(owner) == null && !member.MayBeNull).Select(member => member.Name);
 }
 
 /// <summary>A plain class whose authored members content can fill, as part of a component's field.</summary>

@@ -43,22 +43,13 @@ public sealed partial class NativeTable
     /// <summary>For measurements, before the game starts: hears the name of each function that scripts call.</summary>
     public static Action<string>? Called { get; set; }
 
-    /// <summary>Lines of natives.txt that nothing serves yet.</summary>
-    public List<string> NotBuilt { get; } = [];
-
     partial void Fill();
 
-    /// <summary>
-    /// The function behind a line. One that is not built registers all the same, since numbers count every line; it raises
-    /// when it is called.
-    /// </summary>
+    /// <summary>The function behind a line.</summary>
     public NativeCallback Bind(string name, int arguments, int optional, NativeInfo info)
     {
         if (!_functions.TryGetValue(name, out var function))
-        {
-            NotBuilt.Add(name);
-            return (VM.Frame _, ValStack _, FuncArgsInfo _, ref BHS _) => throw new NotImplementedException("not built yet: " + name);
-        }
+            throw new InvalidOperationException($"nothing serves {name}: it wants a method of that name in src/game/scripting/natives");
         if (function.Arguments != arguments || function.Optional != optional)
             throw new InvalidOperationException($"{name} takes {function.Arguments} arguments, {function.Optional} of them optional; "
                 + $"natives.txt says {arguments} and {optional}");
@@ -89,22 +80,16 @@ public sealed partial class NativeTable
     public (FieldGetter Get, FieldSetter? Set) BindField(string name, bool isReadOnly, NativeInfo info)
     {
         if (!_getters.TryGetValue(name, out var getter))
-        {
-            NotBuilt.Add(name);
-            return ((_, _, _, _) => throw new NotImplementedException("not built yet: " + name), isReadOnly ? null : NoSetter(name));
-        }
+            throw new InvalidOperationException($"nothing serves {name}: the C# class has no such public member");
         FieldSetter? set = null;
-        if (!isReadOnly && _setters.TryGetValue(name, out var setter))
-            set = (_, ctx, value, _) => setter(info, ctx, value);
-        else if (!isReadOnly)
+        if (!isReadOnly)
         {
-            NotBuilt.Add(name + " (writing)");
-            set = NoSetter(name);
+            if (!_setters.TryGetValue(name, out var setter))
+                throw new InvalidOperationException($"{name} cannot be written: the line wants \"readonly\"");
+            set = (_, ctx, value, _) => setter(info, ctx, value);
         }
         return ((_, ctx, result, _) => getter(info, ctx, result), set);
     }
-
-    static FieldSetter NoSetter(string name) => (_, _, _, _) => throw new NotImplementedException("not built yet: writing " + name);
 
     /// <summary>Functions in classes marked [Natives] that no line asks for: a slip in a name.</summary>
     public IEnumerable<string> Unlisted(Assembly assembly) =>

@@ -16,7 +16,7 @@ public sealed class Registration
 
     Registration(Types types) => _types = types;
 
-    /// <summary>The type table of the game, and the lines that nothing serves yet.</summary>
+    /// <summary>The type table of the game, and the functions behind it.</summary>
     public static (Types Types, NativeTable Natives) Register()
     {
         var types = new Types();
@@ -198,9 +198,8 @@ public sealed class Registration
         string name = parts[0].Trim();
         var native = ScriptTypes.Find(name);
         if (canMake && native is not { IsValueType: true } && native?.GetConstructor([]) == null && name is not ("Vector2" or "Vector3" or "Quaternion" or "Color"))
-            _natives.NotBuilt.Add("new " + name);
-        ClassCreator? creator = canMake ? (_, result, type) =>
-            result.SetObj(Activator.CreateInstance(native ?? throw new NotImplementedException("not built yet: new " + name)), type) : null;
+            throw new InvalidOperationException($"scripts cannot make a {name}: no C# class of that name has a constructor without arguments");
+        ClassCreator? creator = canMake ? (_, result, type) => result.SetObj(Activator.CreateInstance(native!), type) : null;
         if (canMake && name is "Vector2" or "Vector3" or "Quaternion" or "Color")
             creator = static (_, result, type) => { result.Reset(); result.type = type; };
         var symbol = new ClassSymbolNative(Here, name, creator, name == "Entity" ? typeof(EntityWorld) : native);

@@ -1,5 +1,6 @@
 using Korvel.Autogen;
 using Korvel.Engine;
+using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
@@ -157,6 +158,33 @@ public class EarnedTests
         StartsWith(season, withSeason, _ => Assert.True(Save.BattlePass.IsFreeRewardCollected(1)));
 
         static LocationStarQuest QuestOf(Progress.Location location) => G.Quests.GetQuest(location.Conf.quest_id)!;
+    }
+
+    [Fact]
+    public void A_level_that_plays_itself_raises_the_profile_as_soon_as_its_loot_was_seen()
+    {
+        string killed, given;
+        using (var driver = new GameDriver(_folder))
+        {
+            RoundTests.Begin(driver);
+            var location = Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation());
+            var level = location.GetLevel(WorldNavigator.Levels[0].id)!;
+            level.SetCompleted(true);
+            (level.StarOne, level.StarTwo, level.StarThree) = (true, true, true);
+            Save.Tutorial.AddCompleted("Arsenal");
+            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 1));
+            UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
+            driver.Press("LevelInfoWindow", "Card/Auto1");
+            driver.Until("the loot", 5, () => GameDriver.Sees("RewardOpenWindow"));
+            (killed, given) = (Killed(), Everything());
+            Assert.Equal(0, G.Character.ProfileLevel);
+            while (!GameDriver.Find("RewardOpenWindow", "Claim").Object.ActiveInScene)
+                driver.Press("RewardOpenWindow", "Next");
+            driver.Press("RewardOpenWindow", "Claim");
+            driver.Press("ProfileUpWindow", "Take");
+            Assert.Equal((1, 0), (G.Character.ProfileLevel, G.Character.GetLevelsToReward()));
+        }
+        StartsWith(killed, given);
     }
 
     static void TakeChest(GameDriver driver)

@@ -150,6 +150,25 @@ public sealed class ArsenalTests : WindowTests
         Assert.False(window.Transform.Find("Card/Sell")!.Object.ActiveInScene);
     }
 
+    [Fact]
+    public void An_item_that_is_improved_twice_at_once_keeps_its_size()
+    {
+        Give("@stocks/upgrade_token", 100);
+        Give("@stocks/money", 10000);
+        Use("Item", "Pistol/", "Info");
+        var window = UI.GetWindow<ItemInfoWindow>()!;
+        var picture = window.GetComponentInChildren<RewardItemView>()!.Transform;
+        var size = picture.LocalScale;
+        for (int i = 0; i < 3; i++)
+        {
+            Assert.True(_stage.Tap(window, "Card/Upgrade"));
+            _stage.Run(0.07f);
+        }
+        Assert.Equal(3u, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).CraftLevel);
+        _stage.Run(0.5f);
+        Assert.Equal(size, picture.LocalScale);
+    }
+
     [Theory]
     [InlineData("@weapons/pistol/tier_1")]
     [InlineData("@outfits/vest/tier_1")]

@@ -203,6 +203,18 @@ public sealed class WorldTests : IDisposable
         Assert.Equal("game", Take());
     }
 
+    [Theory]
+    [InlineData(EnumWorld.MENU)]
+    [InlineData(EnumWorld.GAME)]
+    public void A_world_that_ends_in_a_frame_takes_no_turn_from_the_others(EnumWorld ending)
+    {
+        Start(EnumWorld.GAME, new Doing(_log, "game"));
+        Start(EnumWorld.MENU, new Doing(_log, "menu", () => _worlds.Destroy(ending)));
+        Start(EnumWorld.LEVEL, new Doing(_log, "level"));
+        _worlds.Update();
+        Assert.EndsWith(", level", Take());
+    }
+
     sealed class Loader : Levels.ILevelLoader
     {
         public int Unloads { get; private set; }

@@ -75,6 +75,31 @@ public sealed class DesignData
                 Fault(entry.File, entry.Node, $"saved games name {entry.Name} by its number, which a new name must not change; add \"id: {entry.Id}\"");
     }
 
+    /// <summary>
+    /// Levels are counted through all locations, so a new one moves those behind it: their numbers, their rows of difficulty,
+    /// and where locations begin and end. What was forgotten would show only when somebody plays that far.
+    /// </summary>
+    public void CheckCampaign()
+    {
+        var locations = Entries.FindAll(entry => entry.Record is ConfLocation);
+        var units = Entries.Select(entry => entry.Record).OfType<ConfUnitsList>().FirstOrDefault()?.units_datas;
+        uint number = 0;
+        foreach (var entry in Entries.Where(entry => entry.Record is ConfLevel).OrderBy(entry => ((ConfLevel)entry.Record).level_id))
+        {
+            var level = (ConfLevel)entry.Record;
+            number++;
+            if (level.level_id != number)
+                Fault(entry, "level_id", $"this should be {number}: levels are counted from 1 on, and each number is there once");
+            if (!Has($"@difficulty/level_{number}"))
+                Fault(entry, "level_id", $"there is no record \"@difficulty/level_{number}\"");
+            if (level.units_on_level_list_id >= units?.Count)
+                Fault(entry, "units_on_level_list_id", $"the last row of the list of units is {units.Count - 1}");
+            var holders = locations.FindAll(location => location.Record is ConfLocation { start_level_index: var first, finish_level_index: var last } && number > first && number <= last + 1);
+            if (holders.Count != 1)
+                Fault(entry, "level_id", $"position {number - 1} in the list of all levels belongs to {(holders.Count == 0 ? "no location" : string.Join(" and ", holders.Select(holder => holder.Name)))}");
+        }
+    }
+
     void ReadHeads(string file, string text)
     {
         YamlNode? root = null;
@@ -215,7 +240,7 @@ public sealed class DesignData
                 var members = AutogenBundle.Enum(field.TypeName)!;
                 if (Enum.TryParse(members, text, out object? member) && Enum.IsDefined(members, member!) && !char.IsAsciiDigit(text[0]))
                     return field.IsList ? member : Convert.ToInt32(member, CultureInfo.InvariantCulture);
-                Fault(file, node, $"{field.TypeName} has no \"{text}\"" + Near(text, Enum.GetNames(members)));
+                Fault(file, node, $"{field.TypeName} has no \"{text}\"" + (Near(text, Enum.GetNames(members)) is { Length: > 0 } near ? near : "; it has " + string.Join(", ", Enum.GetNames(members))));
                 return null;
         }
         if (ReadPlain(field.Kind, text) is { } value)
@@ -317,6 +342,8 @@ public sealed class DesignData
         if (kind.Length > 0 && text.Length > 0)
             OutsideNames.Add(new(kind, text, file, (int)node.Start.Line));
     }
+
+    void Fault(Entry entry, string key, string text) => Fault(entry.File, entry.Node.Children.TryGetValue(key, out var value) ? value : entry.Node, text);
 
     void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
 

@@ -150,6 +150,7 @@ public sealed class ItemPreviewContainer : Component
     Item _item;
     Action<InventoryItemView, EnumArrow>? _onArrowClick;
     Action<Item>? _onActionButtonClick;
+    Tween? _upgradeEffect;
 
     public void SetArrowClickAction(Action<InventoryItemView, EnumArrow> action) => _onArrowClick = action;
 
@@ -165,7 +166,12 @@ public sealed class ItemPreviewContainer : Component
             _price.Text = UiText.Number(item.GetSellCost());
     }
 
-    public void PlayUpgradeEffect() => Tweens.PunchScale(_view.Transform, 0.12f, 0.4f, 4).OwnedBy(this);
+    /// <summary>Once more while it still plays, it begins again from the full size.</summary>
+    public void PlayUpgradeEffect()
+    {
+        _upgradeEffect?.Kill(complete: true);
+        _upgradeEffect = Tweens.PunchScale(_view.Transform, 0.12f, 0.4f, 4).OwnedBy(this);
+    }
 
     protected override void OnCreated()
     {

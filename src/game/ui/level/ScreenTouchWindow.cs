@@ -7,10 +7,14 @@ public sealed class ScreenTouchWindow : ParameterlessWindow
 
     public event Action? OnPointerDown, OnPointerUp;
 
+    public void OnViewPointerDownHandler() => OnPointerDown?.Invoke();
+
+    public void OnViewPointerUpHandler() => OnPointerUp?.Invoke();
+
     protected override void OnInit()
     {
         var listener = _viewPanel.Object.AddComponent<PointerListener>();
-        listener.Pressed += _ => OnPointerDown?.Invoke();
-        listener.Released += _ => OnPointerUp?.Invoke();
+        listener.Pressed += _ => OnViewPointerDownHandler();
+        listener.Released += _ => OnViewPointerUpHandler();
     }
 }

@@ -13,7 +13,8 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     ConfAddEnergy _conf = null!;
     Routine? _updateRoutine;
 
-    public override int ZOrder => -3;
+    /// <summary>The counters, which open it, are there after a won level, too.</summary>
+    public override int ZOrder => UI.IsShowed<WinWindow>() ? -5 : -3;
 
     protected override void OnInit()
     {

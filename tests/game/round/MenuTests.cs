@@ -1,0 +1,51 @@
+using Korvel.Autogen;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>The menu and its windows while the game goes on behind them.</summary>
+public class MenuTests
+{
+    [Fact]
+    public void Energy_can_be_bought_after_a_won_level_and_its_window_does_not_come_along_into_the_next()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        RoundTests.Begin(driver);
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level", 15, RoundTests.InLevel);
+        RoundTests.Win(driver);
+        driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
+        uint energy = EnergyHelper.GetCurrentEnergy();
+        driver.Press("StockCountersWindow", "Energy/Add");
+        driver.Press("EnergyAddWindow", "Card/Buy");
+        Assert.True(EnergyHelper.GetCurrentEnergy() > energy);
+        driver.Press("EnergyAddWindow", "Card/Close");
+
+        driver.Press("WinWindow", "Next");
+        driver.Touch(GameDriver.Find("StockCountersWindow", "Energy/Add"));
+        driver.Press("UnlockFeaturesWindow", "Close");
+        driver.Until("the next level", 15, RoundTests.InLevel);
+        Assert.False(GameDriver.Sees("EnergyAddWindow"));
+    }
+
+    [Fact]
+    public void Who_has_no_energy_for_a_level_goes_on_with_the_lesson()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        RoundTests.Begin(driver);
+        Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
+        G.Character.Inventory.ConsumeItem((uint)EnumStock.ENERGY, EnergyHelper.GetCurrentEnergy());
+        foreach (float seconds in (float[])[0, 0, 0.8f, 3, 3])
+        {
+            driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+            driver.Press("EnergyAddWindow", "Card/Close");
+            driver.Wait(seconds);
+        }
+        Assert.True(GameDriver.Sees("TutorialWindow"));
+        driver.Press("MainWindow", "Menu/Arsenal");
+        driver.Wait(2);
+        Assert.False(GameDriver.Sees("TutorialWindow"));
+        Assert.True(Save.Tutorial.IsCompleted("Arsenal"));
+    }
+}
