@@ -1,3 +1,7 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Every level of the campaign, played by a person who goes by the picture.</summary>
@@ -55,5 +59,68 @@ public class FightTests
             driver.Until("an enemy with a bar", 20, static () => GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.HealthView>()));
             return GameDriver.Enemies.Find(static enemy => enemy.Has<ecs.HealthView>()).Get<ecs.Health>().Max;
         }
+    }
+
+    [Fact]
+    public void A_helmet_flies_to_the_player_who_wins_it_and_is_given_once()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        driver.Prepare = () =>
+        {
+            foreach (var item in G.Configs.Get<ConfLootSheet>(WorldNavigator.Levels[1].reward_loot_table).items)
+                if (item.type == EnumLootType.EQUIPMENT)
+                    item.drop_chance = 100;
+        };
+        driver.Begin(2);
+        int helmets = Helmets(), flying = 0;
+        driver.Until("the level is won", 200, () => GameDriver.Sees("WinWindow"), () =>
+        {
+            if (GameDriver.Sees("PlayerWindow"))
+                driver.Fight();
+            else if (driver.IsDown)
+                driver.Hide();
+            flying = Math.Max(flying, Scenes.FindAll<DropLoot>().Count);
+        });
+        Assert.Equal(2, flying);                                 // and a vest
+        Assert.Empty(Scenes.FindAll<DropLoot>());
+        Assert.Equal(helmets + 1, Helmets());
+
+        static int Helmets() => G.Character.Inventory.GetAllItems().Count(static item => item.Conf?.strid == "@outfits/helmet/tier_1");
+    }
+
+    /// <summary>What scripts remember outlives a level.</summary>
+    [Fact]
+    public void Whoever_has_left_the_duel_with_the_sight_in_his_hands_has_it_the_next_time_too()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        Assert.True(driver.Begin(23));
+        driver.Until("the sight", 60, HasSight, Stand);
+        Leave(driver);
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Press("BossDescriptionWindow", "Card/Close");
+        driver.Until("the level", 15, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
+        driver.Until("the sight", 60, HasSight, Stand);
+
+        static bool HasSight() => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon
+            && weapon.Get<ecs.Weapon>().Proto!.strid == "@weapons/sniper_rifle/tier_1";
+        static void Stand() => GameDriver.Unit.Get<ecs.Health>().Current = 100;
+    }
+
+    [Fact]
+    public void The_helicopter_of_a_level_that_was_left_is_not_heard_in_the_menu()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        Assert.True(driver.Begin(18));
+        driver.Until("Kestrel", 20, static () => Sound.IsPlaying("rotor"));
+        Leave(driver);
+        Assert.False(Sound.IsPlaying("rotor"));
+    }
+
+    static void Leave(GameDriver driver)
+    {
+        driver.Press("LevelPauseWindow", "Pause");
+        driver.Press("LevelPauseWindow", "Panel/Card/Map");
+        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow"));
+        driver.Wait(2);
     }
 }
