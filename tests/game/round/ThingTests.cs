@@ -111,13 +111,17 @@ public class ThingTests
     }
 
     [Fact]
-    public void A_burning_lorry_takes_the_men_who_have_not_left_it()
+    public void Whoever_leaves_a_burning_lorry_has_lost_half_of_his_health()
     {
         using var driver = Play("thing-gun");
         var lorry = EntityOf("Lorry0");
         driver.Until("the first has left it", 15, static () => GameDriver.Enemies.Count > 0);
+        var first = GameDriver.Enemies.ToHashSet();
         lorry.Get<ecs.Health>().Current = 0;
-        driver.Until("the end of the fight", 10, static () => GameDriver.Sees("WinWindow"));
+        driver.Until("another one", 15, () => GameDriver.Enemies.Exists(enemy => !first.Contains(enemy)));
+        driver.Wait(0.2f);
+        var singed = GameDriver.Enemies.Find(enemy => !first.Contains(enemy)).Get<ecs.Health>();
+        Assert.InRange(singed.Current / singed.Max, 0.2f, 0.5f);
     }
 
     [Fact]

@@ -4,23 +4,34 @@ namespace Korvel.Vosk
     [ScriptType]
     public sealed class GunLaser : Component
     {
-        static readonly Color Red = new(1, 0, 0, 1);
+        static readonly Color Red = new(1, 0, 0, 1), Glow = new(1, 0.19f, 0.09f, 0.45f);
 
         [Authored] LineView _lineRenderer = null!;
+        [Authored] LineView? _glow;             // wider and softer: from afar the line alone is a hair
 
         public Transform transform => Transform;
 
         public void Init(Vector3 pos1, Vector3 pos2, float time)
         {
             SetPositions(pos1, pos2);
-            Tweens.Float(0, 1, time, part => _lineRenderer.StartColor = _lineRenderer.EndColor = Color.Lerp(Color.Clear, Red, part))
-                .Eased(Ease.InQuad).OwnedBy(this);
+            Tweens.Float(0, 1, time, part =>
+            {
+                _lineRenderer.StartColor = _lineRenderer.EndColor = Color.Lerp(Color.Clear, Red, part);
+                _glow?.StartColor = _glow.EndColor = Color.Lerp(Color.Clear, Glow, part);
+            }).Eased(Ease.InQuad).OwnedBy(this);
         }
 
         public void SetPositions(Vector3 pos1, Vector3 pos2)
         {
-            _lineRenderer.Count = 2;
-            (_lineRenderer[0], _lineRenderer[1]) = (pos1, pos2);
+            Draw(_lineRenderer);
+            if (_glow != null)
+                Draw(_glow);
+
+            void Draw(LineView line)
+            {
+                line.Count = 2;
+                (line[0], line[1]) = (pos1, pos2);
+            }
         }
     }
 }

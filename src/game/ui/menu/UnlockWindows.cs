@@ -46,7 +46,10 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
     {
         _appearance?.Tween.Kill();
         _rewardItemWithProgressView.SetReward(item, prev_progress);
-        _name.Text = Localization.Translate(item.Equipment?.name ?? "").ToUpperInvariant();
+        string name = Localization.Translate(item.Equipment?.name ?? "");
+        bool isColored = item.Color != EnumColorMarkType.NONE;          // he may have the same in no color
+        _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).ToUpperInvariant();
+        _name.Color = isColored ? EquipmentExtension.GetColorByColorMark(item.Color) : Color.White;
         var group = Object.GetOrCreate<CanvasGroup>();
         (group.IgnoresParents, group.Alpha) = (true, 0);
         Show();
