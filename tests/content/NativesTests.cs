@@ -1,3 +1,4 @@
+using System.Reflection;
 using System.Text.RegularExpressions;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
@@ -41,6 +42,33 @@ public partial class NativesTests
         Assert.Equal((182, 50), (classes, enums));
         Assert.Empty(natives.Unlisted(typeof(Registration).Assembly));
     }
+
+    /// <summary>A value of another type would arrive as null or 0, and nobody would be told.</summary>
+    [Fact]
+    public void Functions_take_and_give_the_plain_types_of_the_list()
+    {
+        var methods = typeof(Registration).Assembly.GetTypes().Where(type => type.GetCustomAttribute<NativesAttribute>() is { Type: null })
+            .SelectMany(type => type.GetMethods(BindingFlags.Public | BindingFlags.Static | BindingFlags.DeclaredOnly)).ToLookup(method => method.Name);
+        foreach (var line in Manifest.Select(line => Function.Match(line.TrimEnd())).Where(match => match.Success && !match.Groups["member"].Success))
+            foreach (var method in methods[line.Groups["name"].Value])
+            {
+                var types = method.GetParameters().Select(parameter => parameter.ParameterType)
+                    .Where(type => type != typeof(VM) && type != typeof(VM.Frame) && type != typeof(NativeInfo)).Append(method.ReturnType);
+                var listed = Regex.Matches(line.Groups["arguments"].Value, @"\w\??: (.+?)(?=, \w+\??: |$)").Select(match => match.Groups[1].Value).Append(line.Groups["result"].Value);
+                foreach (var (type, name) in types.Zip(listed))
+                    Assert.True(IsServedBy(name, Nullable.GetUnderlyingType(type) ?? type), $"{line.Value} is served by {method}");
+            }
+    }
+
+    static bool IsServedBy(string name, Type type) => type == typeof(Val) || type.IsAssignableTo(typeof(Coroutine)) || name switch
+    {
+        "bool" => type == typeof(bool),
+        "string" => type == typeof(string),
+        "int" or "float" => type.IsPrimitive && type != typeof(bool) || type.IsEnum,
+        "Vector2" or "Vector3" or "Quaternion" or "Color" => type.Name == name,
+        "ecs.Entity" => type == typeof(Entity),
+        _ => type == typeof(int) || !type.IsPrimitive && type != typeof(string),
+    };
 
     /// <summary>Values that a script can write into a field of each type.</summary>
     static string? ValueFor(Types types, string type) => type switch

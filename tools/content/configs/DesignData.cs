@@ -153,7 +153,7 @@ public sealed class DesignData
         {
             _broken.Add(name);
             Fault(file, node.Children.TryGetValue("class", out var written) ? written : node, Text(node, "class") is { } wrong
-                ? $"\"{wrong}\" is no record that can stand alone" + Near(wrong, AutogenBundle.Types.Select(known => known.Name))
+                ? $"\"{wrong}\" is no record that can stand alone" + Spelling.Near(wrong, AutogenBundle.Types.Select(known => known.Name))
                 : "a record says what it is: \"class: ...\"");
             return;
         }
@@ -185,7 +185,7 @@ public sealed class DesignData
             var field = type.Fields.FirstOrDefault(field => field.Name == key);
             if (field == null)
             {
-                Fault(file, keyNode, $"{type.Name} has no field \"{key}\"" + Near(key, type.Fields.Select(known => known.Name)));
+                Fault(file, keyNode, $"{type.Name} has no field \"{key}\"" + Spelling.Near(key, type.Fields.Select(known => known.Name)));
                 continue;
             }
             string note = NoteOf(type, field, node);
@@ -240,7 +240,7 @@ public sealed class DesignData
                 var members = AutogenBundle.Enum(field.TypeName)!;
                 if (Enum.TryParse(members, text, out object? member) && Enum.IsDefined(members, member!) && !char.IsAsciiDigit(text[0]))
                     return field.IsList ? member : Convert.ToInt32(member, CultureInfo.InvariantCulture);
-                Fault(file, node, $"{field.TypeName} has no \"{text}\"" + (Near(text, Enum.GetNames(members)) is { Length: > 0 } near ? near : "; it has " + string.Join(", ", Enum.GetNames(members))));
+                Fault(file, node, $"{field.TypeName} has no \"{text}\"" + Spelling.OneOf(text, Enum.GetNames(members)));
                 return null;
         }
         if (ReadPlain(field.Kind, text) is { } value)
@@ -310,7 +310,7 @@ public sealed class DesignData
             return null;
         if (found == null)
         {
-            Fault(file, node, $"there is no record \"{text}\"" + Near(text, _byName.Keys));
+            Fault(file, node, $"there is no record \"{text}\"" + Spelling.Near(text, _byName.Keys));
             return null;
         }
         string[] wanted = SchemaNotes.Targets(note);
@@ -340,7 +340,7 @@ public sealed class DesignData
             _ => field.Name is "icon" or "tmp_icon" or "button_icon" or "icon_button" ? "sprite" : field.Name == "prefab" ? "template" : "",
         };
         if (kind.Length > 0 && text.Length > 0)
-            OutsideNames.Add(new(kind, text, file, (int)node.Start.Line));
+            OutsideNames.Add(new(kind, SchemaNotes.Before(note) + text, file, (int)node.Start.Line));
     }
 
     void Fault(Entry entry, string key, string text) => Fault(entry.File, entry.Node.Children.TryGetValue(key, out var value) ? value : entry.Node, text);
@@ -357,27 +357,4 @@ public sealed class DesignData
         FieldKind.UInt32 or FieldKind.UInt64 => "a whole number, not below 0",
         _ => "a whole number",
     };
-
-    /// <summary>The known name that was probably meant.</summary>
-    internal static string Near(string wrong, IEnumerable<string> known)
-    {
-        string? best = known.MinBy(name => Distance(wrong, name));
-        return best != null && Distance(wrong, best) <= Math.Max(1, wrong.Length / 4) ? $"; did you mean \"{best}\"?" : "";
-    }
-
-    static int Distance(string a, string b)
-    {
-        int[] row = [.. Enumerable.Range(0, b.Length + 1)];
-        for (int i = 0; i < a.Length; i++)
-        {
-            int corner = row[0];
-            row[0] = i + 1;
-            for (int k = 0; k < b.Length; k++)
-            {
-                int step = char.ToLowerInvariant(a[i]) == char.ToLowerInvariant(b[k]) ? corner : 1 + Math.Min(corner, Math.Min(row[k], row[k + 1]));
-                (corner, row[k + 1]) = (row[k + 1], step);
-            }
-        }
-        return row[b.Length];
-    }
 }

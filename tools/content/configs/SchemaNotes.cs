@@ -42,6 +42,9 @@ public sealed partial class SchemaNotes
     /// <summary>"see EnumLootType": another field of that enumeration decides.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
+    /// <summary>"term, after "Affixes/"": the game puts that before the name.</summary>
+    public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
+
     [GeneratedRegex(@"^(?:record|struct|enum) (\w+)")]
     private static partial Regex Heading();
 

@@ -121,10 +121,12 @@ sealed partial class FunctionCompiler
             return Member(expected, item);
         if (_module.Compiler.FindNative(name.Name) is { } native)
             return new(native.signature, () => Code.Op(Opcodes.GetFuncNative, native.scope_idx, 3));
-        return Mistake(name.Place, wanted is EnumSymbol
-            ? $"{TypeRules.NameOf(wanted)} has no member \"{name.Name}\", and there is no variable of that name"
+        return Mistake(name.Place, wanted is EnumSymbol missed
+            ? $"there is no variable \"{name.Name}\", and {missed.name} has no such member{Spelling.OneOf(name.Name, NamesIn(missed.members))}"
             : $"there is no variable or function \"{name.Name}\"");
     }
+
+    static List<string> NamesIn(SymbolsStorage symbols) => [.. Enumerable.Range(0, symbols.Count).Select(i => symbols[i].name)];
 
     /// <summary>A variable, or a function of this module as a value.</summary>
     Value? FindValue(NameExpression name) =>
@@ -153,7 +155,7 @@ sealed partial class FunctionCompiler
                 : Mistake(member.Place, $"module {name.Name} has no \"{member.Name}\"");
         }
         if (_module.Compiler.FindType(name.Name) is EnumSymbol type)
-            return type.Resolve(member.Name) is EnumItemSymbol item ? Member(type, item) : Mistake(member.Place, $"{type.name} has no member \"{member.Name}\"");
+            return type.Resolve(member.Name) is EnumItemSymbol item ? Member(type, item) : Mistake(member.Place, $"{type.name} has no member \"{member.Name}\"" + Spelling.OneOf(member.Name, NamesIn(type.members)));
         return null;
     }
 
@@ -162,7 +164,8 @@ sealed partial class FunctionCompiler
         if (subject.Type == TypeRules.Wrong)
             return subject;
         if (subject.Type is not ClassSymbol type || type.Resolve(member.Name) is not FieldSymbol { getter: not null } field)
-            return Mistake(member.Place, $"{TypeRules.NameOf(subject.Type)} has no field \"{member.Name}\"" + (subject.Type == Types.Any ? "; say with as! what it is" : ""));
+            return Mistake(member.Place, $"{TypeRules.NameOf(subject.Type)} has no field \"{member.Name}\""
+                + (subject.Type == Types.Any ? "; say with as! what it is" : subject.Type is ClassSymbol known ? Spelling.Near(member.Name, NamesIn(known.AllMembers)) : ""));
         return new(TypeRules.TypeOf(field), () =>
         {
             subject.Write();
