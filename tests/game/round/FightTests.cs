@@ -1,3 +1,6 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Every level of the campaign, played by a person who goes by the picture.</summary>
@@ -55,5 +58,32 @@ public class FightTests
             driver.Until("an enemy with a bar", 20, static () => GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.HealthView>()));
             return GameDriver.Enemies.Find(static enemy => enemy.Has<ecs.HealthView>()).Get<ecs.Health>().Max;
         }
+    }
+
+    [Fact]
+    public void A_helmet_flies_to_the_player_who_wins_it_and_is_given_once()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        driver.Prepare = () =>
+        {
+            foreach (var item in G.Configs.Get<ConfLootSheet>(WorldNavigator.Levels[1].reward_loot_table).items)
+                if (item.type == EnumLootType.EQUIPMENT)
+                    item.drop_chance = 100;
+        };
+        driver.Begin(2);
+        int helmets = Helmets(), flying = 0;
+        driver.Until("the level is won", 200, () => GameDriver.Sees("WinWindow"), () =>
+        {
+            if (GameDriver.Sees("PlayerWindow"))
+                driver.Fight();
+            else if (driver.IsDown)
+                driver.Hide();
+            flying = Math.Max(flying, Scenes.FindAll<DropLoot>().Count);
+        });
+        Assert.Equal(2, flying);                                 // and a vest
+        Assert.Empty(Scenes.FindAll<DropLoot>());
+        Assert.Equal(helmets + 1, Helmets());
+
+        static int Helmets() => G.Character.Inventory.GetAllItems().Count(static item => item.Conf?.strid == "@outfits/helmet/tier_1");
     }
 }
