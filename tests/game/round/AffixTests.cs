@@ -35,19 +35,29 @@ public class AffixTests
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("affixes").FullName)
         {
-            Prepare = static () => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>("@boosters/double").id, 1)),
+            Prepare = static () => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>("@boosters/double").id, 3)),
         };
         Assert.True(driver.Begin(1));
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
         float usual = weapon.Get<ecs.FireRateProgress>().Max;
-        GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ProtoAbility>("@boosters/double/button").id);
+        Use();
         driver.Wait(0.2f);
         Assert.Equal((48, 48), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
         Assert.Equal(usual / 1.3f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
         Assert.Equal(usual / 1.3f, StatsHelper.GetTotalFirerate(weapon), 0.0001f);
-        driver.Until("it is over", 10.2f, () => weapon.Get<ecs.WeaponClip>().Max == 24, static () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
+        driver.Until("it is over", 10.2f, () => weapon.Get<ecs.WeaponClip>().Max == 24, Stand);
         Assert.Equal(usual, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
+
+        Use();
+        driver.Wait(3);
+        Use();
+        driver.Until("both are over", 10.2f, () => weapon.Get<ecs.FireRateProgress>().Max > usual * 0.999f, Stand);
+        driver.Step();
+        Assert.Equal((24, 24), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
+
+        static void Use() => GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ProtoAbility>("@boosters/double/button").id);
+        static void Stand() => GameDriver.Unit.Get<ecs.Health>().Current = 100;
     }
 
     [Fact]
