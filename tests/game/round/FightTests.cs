@@ -1,5 +1,6 @@
 using Korvel.Autogen;
 using Korvel.Engine;
+using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
@@ -85,5 +86,41 @@ public class FightTests
         Assert.Equal(helmets + 1, Helmets());
 
         static int Helmets() => G.Character.Inventory.GetAllItems().Count(static item => item.Conf?.strid == "@outfits/helmet/tier_1");
+    }
+
+    /// <summary>What scripts remember outlives a level.</summary>
+    [Fact]
+    public void Whoever_has_left_the_duel_with_the_sight_in_his_hands_has_it_the_next_time_too()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        Assert.True(driver.Begin(23));
+        driver.Until("the sight", 60, HasSight, Stand);
+        Leave(driver);
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Press("BossDescriptionWindow", "Card/Close");
+        driver.Until("the level", 15, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
+        driver.Until("the sight", 60, HasSight, Stand);
+
+        static bool HasSight() => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon
+            && weapon.Get<ecs.Weapon>().Proto!.strid == "@weapons/sniper_rifle/tier_1";
+        static void Stand() => GameDriver.Unit.Get<ecs.Health>().Current = 100;
+    }
+
+    [Fact]
+    public void The_helicopter_of_a_level_that_was_left_is_not_heard_in_the_menu()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        Assert.True(driver.Begin(18));
+        driver.Until("Kestrel", 20, static () => Sound.IsPlaying("rotor"));
+        Leave(driver);
+        Assert.False(Sound.IsPlaying("rotor"));
+    }
+
+    static void Leave(GameDriver driver)
+    {
+        driver.Press("LevelPauseWindow", "Pause");
+        driver.Press("LevelPauseWindow", "Panel/Card/Map");
+        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow"));
+        driver.Wait(2);
     }
 }
