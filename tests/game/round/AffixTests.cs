@@ -43,7 +43,7 @@ public class AffixTests
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
         float usual = weapon.Get<ecs.FireRateProgress>().Max;
-        Use();
+        Touch();
         driver.Wait(0.2f);
         Assert.Equal((48, 48), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
         Assert.Equal(usual / 1.3f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
