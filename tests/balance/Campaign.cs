@@ -151,7 +151,7 @@ static class Campaign
         driver.Press("MainWindow", "Menu/Operations");
         driver.Press("MainWindow", $"Pages/Content/Operations/Cards/{card}/PlayOperationButton_{place}");
         driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
-        Fight(driver, seed, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Text("OperationWindow", "Goal/Header").Contains(" 7 ", StringComparison.Ordinal));
+        Fight(driver, seed, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal));
         driver.Press("LevelPauseWindow", "Pause");
         driver.Press("LevelPauseWindow", "Panel/Card/Map");
         driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));

@@ -4,6 +4,8 @@
 // no player should see. LEVEL 0 is all levels; HARDER tries enemies that are so many levels stronger, or weaker (-1.5).
 //   dotnet run -c Release --project tests/balance campaign [RUNS]
 // plays the whole campaign in a row, and says what the player earns and how much of the game he has met.
+//   dotnet run -c Release --project tests/balance operations [RUNS]
+// plays the special operations.
 using Korvel.Vosk.Tests;
 
 const float LongestLevel = 300;
@@ -11,6 +13,8 @@ int[] bosses = [6, 12, 18, 23, 27];                 // the last level of each pl
 
 if (args.Length > 0 && args[0] == "campaign")
     return Campaign.Run(args.Length > 1 ? int.Parse(args[1]) : 3);
+if (args.Length > 0 && args[0] == "operations")
+    return Operations.Run(args.Length > 1 ? int.Parse(args[1]) : 20);
 int runs = args.Length > 1 ? int.Parse(args[1]) : 50;
 float harder = args.Length > 2 ? float.Parse(args[2]) : 0;
 int[] levels = args.Length > 0 && args[0] != "0" ? [int.Parse(args[0])] : [.. Enumerable.Range(1, 99)];
