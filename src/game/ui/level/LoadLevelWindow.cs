@@ -19,6 +19,10 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     public void Announce(ConfSpecialOperation operation) => (_place, _operation) = (G.Configs.Get<ConfLocation>(operation.location),
         "Operations/" + string.Concat(operation.strid.Split('/')[^1].Split('_').Select(static word => char.ToUpperInvariant(word[0]) + word[1..])));
 
+    /// <summary>What was announced does not load after all.</summary>
+    [NotForScripts]
+    public void Forget() => (_operation, _place) = (null, null);
+
     public void HardShow()
     {
         Tweens.KillAll(_group);
