@@ -17,6 +17,10 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [NotForScripts]
     public void Announce(ConfSpecialOperation operation) => _operation = operation;
 
+    /// <summary>What was announced does not load after all.</summary>
+    [NotForScripts]
+    public void Forget() => (_operation, _place) = (null, null);
+
     public void HardShow()
     {
         Tweens.KillAll(_group);
