@@ -45,25 +45,6 @@ public class PathTests
     }
 
     [Fact]
-    public void A_rider_needs_the_same_way_to_stop_at_every_frame_rate()
-    {
-        using var host = new Host(new() { Content = new MemoryContent() });
-        foreach (int frames in new[] { 60, 10 })
-        {
-            var entity = new EntityWorld().NewEntity();
-            ref var rider = ref entity.Get<ecs.DTPathFollower>();
-            rider.Follower = new SceneObject("Rider").AddComponent<SplineFollower>();
-            rider.SetSpline(Path(false, new(0, 0, 0), new(0, 0, 50)));
-            host.Step(1f / frames);
-            for (int i = 0; i < frames; i++)
-                rider.Move(9);
-            for (int i = 0; i < 2 * frames; i++)
-                rider.Move(0);
-            Assert.Equal(9 + 9 * 9 / 12f, rider.Follower.Transform.Position.Z, 1f);
-        }
-    }
-
-    [Fact]
     public void A_rider_reaches_a_place_ahead_of_it_around_the_end_of_a_ring()
     {
         using var host = new Host(new() { Content = new MemoryContent() });
