@@ -77,6 +77,10 @@ public static class Files
         {
             File.Delete(file);
         }
+        catch (DirectoryNotFoundException)
+        {
+            // It has gone with its folder.
+        }
         catch (Exception failure) when (IsFailure(failure))
         {
             Logs.Log.ErrorSafe($"The unfinished file {file} stays: {failure.Message}");

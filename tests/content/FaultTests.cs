@@ -78,6 +78,7 @@ public class FaultTests
         ("scripts/effect.quill", "func Main() {\n  GetFromPool(\"Objects/Nothing\") }", "2 there is no template \"Objects/Nothing\""),
         ("scripts/open.quill", "func Main() {\n  Wait(1)", "2 a closing } is missing, but here is the end of file"),
 
+        ("configs/tab.yaml", "class: ProtoWeapon\ntech_stats:\n\tmagazine: 8", "3 a line begins with spaces, never with a tab"),
         ("configs/bracket.yaml", "class: ProtoWeapon\ntype: [PISTOL\nid: 70", "2 this [ is never closed"),
         ("configs/key.yaml", "class: ProtoWeapon\nid: 71\n[type]: PISTOL", "3 the name of a field was expected"),
         ("configs/double.yaml", "class: ProtoWeapon\nid: 72\ntype: PISTOL\ntype: PISTOL", "4 Duplicate key type"),

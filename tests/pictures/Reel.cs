@@ -50,8 +50,14 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             Console.Error.WriteLine("reel LEVEL [WHAT[:NUMBER] | SECOND]..");
             return 2;
         }
-        bool isOperation = words[0] is "DeadCalm" or "LongWatch" or "HoldTheMast", isWhole = words[1..] is ["whole"];
+        bool Has(string scene) => SmallScene.Content.Has($"scenes/{scene}.yaml");
+        bool isOperation = Has("Operations/" + words[0]), isWhole = words[1..] is ["whole"];
         bool isLevel = int.TryParse(words[0], out int level) || isOperation;
+        if (!isLevel && !Has(words[0]))
+        {
+            Console.Error.WriteLine($"\"{words[0]}\" is neither the number of a level (8) nor an operation (LongWatch) nor a scene of tests/pictures/content (thing-gate)");
+            return 2;
+        }
         if (isWhole)
             options = new Dictionary<string, string>(options) { ["stands"] = "yes" };
         int[] size = [.. Option("size", "360x640").Split('x').Select(int.Parse)];

@@ -15,7 +15,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>For each glint that he looks at before the right one.</summary>
     const float Doubt = 0.6f;
 
-    const float Reaction = 0.3f, Exposure = 2, Rest = 0.8f, LosesSight = 0.4f, LosesInterest = 2;
+    const float Reaction = 0.3f, Exposure = 2, Rest = 0.8f, LosesSight = 0.4f, LosesInterest = 5;
 
     /// <summary>Units of the canvas by which the aim misses: at first, and once it has settled.</summary>
     const float MissAtFirst = 40, MissAtLast = 12, Settling = 0.5f;
@@ -51,6 +51,9 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
         if (!_target.IsAlive || !Noticed(_target) || (_target.Has<ecs.Shootable>() ? !_targets.Contains(_target) : _redParts.Exists(Noticed)))
             Choose();
+        if (isCurious && _target.IsAlive && _target.Has<ecs.Shootable>() && !_redParts.Contains(_target)
+            && (_tried[_target] = _tried.GetValueOrDefault(_target) + GameDriver.Frame) > LosesInterest)
+            _target = default;                      // a rocket that misses is one shot, too
         float before = _yellow;
         _yellow = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && !sign.Name.StartsWith("Cover", StringComparison.Ordinal))
             ? _yellow + GameDriver.Frame : 0;
@@ -80,9 +83,6 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         if (_rest > 0 && _yellow <= Reaction || !_target.IsAlive || GameDriver.Look(_target) is not { } point)
             return;
         driver.ComeOut();
-        if (isCurious && (_tried[_target] = _tried.GetValueOrDefault(_target) + GameDriver.Frame) > LosesInterest
-            && _target.Has<ecs.Shootable>() && !_redParts.Contains(_target))
-            _target = default;
         _out += GameDriver.Frame;
         _aimed += GameDriver.Frame;
         driver.AimAt(point, _side * (MissAtFirst + (MissAtLast - MissAtFirst) * Math.Min(1, _aimed / Settling)));

@@ -19,6 +19,8 @@ public static class Yaml
             // After an open bracket the reader goes on until it stumbles over something innocent, and sometimes over itself.
             if (OpenBracket(text) is { } open)
                 throw new ContentException($"{file}:{open.Line}: this {open.Bracket} is never closed", failure);
+            if (Array.FindIndex(text.Split('\n'), static line => line.TrimStart(' ').StartsWith('\t')) is >= 0 and var tab)
+                throw new ContentException($"{file}:{tab + 1}: a line begins with spaces, never with a tab", failure);
             throw new ContentException($"{file}:{(failure as YamlException)?.Start.Line ?? 1}: {failure.Message}", failure);
         }
         return stream.Documents.FirstOrDefault()?.RootNode;

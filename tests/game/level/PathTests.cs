@@ -95,6 +95,32 @@ public class PathTests
         }
     }
 
+    [Theory]
+    [InlineData(30)]
+    [InlineData(60)]
+    [InlineData(90)]
+    public void A_rider_gathers_speed_and_brakes_alike_in_long_and_in_short_frames(int framesASecond)
+    {
+        using var host = new Host(new() { Content = new MemoryContent() });
+        var follower = new SceneObject("Truck").AddComponent<SplineFollower>();
+        var truck = new EntityWorld().NewEntity();
+        truck.Get<ecs.DTPathFollower>().Follower = follower;
+        truck.Get<ecs.DTPathFollower>().SetSpline(Path(false, new(0, 0, 0), new(0, 0, 100)));
+        Ride(speed: 3, seconds: 1, place: 3);
+        Ride(speed: 12, seconds: 2, place: 20.25f);         // up to 12 in a second and a half
+        Ride(speed: 0, seconds: 3, place: 32.25f);          // stands after two
+
+        void Ride(float speed, float seconds, float place)
+        {
+            for (int i = 0; i < seconds * framesASecond; i++)
+            {
+                host.Step(1f / framesASecond);
+                truck.Get<ecs.DTPathFollower>().Move(speed);
+            }
+            Assert.Equal(place, follower.Transform.Position.Z, 0.3f);
+        }
+    }
+
     [Fact]
     public void A_rider_meets_every_junction_of_a_ring_in_the_order_of_its_way()
     {

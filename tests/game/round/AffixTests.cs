@@ -1,4 +1,6 @@
 using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
@@ -41,7 +43,7 @@ public class AffixTests
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
         float usual = weapon.Get<ecs.FireRateProgress>().Max;
-        Use();
+        Touch();
         driver.Wait(0.2f);
         Assert.Equal((48, 48), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
         Assert.Equal(usual / 1.3f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
@@ -49,14 +51,14 @@ public class AffixTests
         driver.Until("it is over", 10.2f, () => weapon.Get<ecs.WeaponClip>().Max == 24, Stand);
         Assert.Equal(usual, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
 
-        Use();
+        Touch();
         driver.Wait(3);
-        Use();
+        Touch();
         driver.Until("both are over", 10.2f, () => weapon.Get<ecs.FireRateProgress>().Max > usual * 0.999f, Stand);
         driver.Step();
         Assert.Equal((24, 24), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
 
-        static void Use() => GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ConfBooster>("@boosters/double").id);
+        void Touch() => driver.Touch(UI.GetWindow<BoostersWindow>()!.GetComponentsInChildren<BoosterView>()[0].GetComponentInChildren<Button>()!.Transform);
         static void Stand() => GameDriver.Unit.Get<ecs.Health>().Current = 100;
     }
 

@@ -84,6 +84,12 @@ public class ReturnTests
             driver.Until("the saved game", 10, static () => G.ECS != null);
             Save.GlobalTime.LastEntryTime = Save.GlobalTime.LastEntryTime.AddHours(-3.01);
             long money = Money();
+            driver.Until("the menu", 15, static () => GameDriver.Sees("MainWindow"));
+            UI.Show<EnergyAddWindow>();
+            driver.Until("the menu stands", 15, static () => !G.MainLoaderIsVisible);
+            driver.Wait(1);
+            Assert.False(GameDriver.Sees("OfflineWindow"));             // one thing at a time
+            driver.Press("EnergyAddWindow", "Card/Close");
             driver.Press("OfflineWindow", "Card/Choice/Video/Button", 15);
             VideoTests.Watch(driver);
             driver.Press("DailyWindow", "Card/Choice/Take/Button", 15);

@@ -274,6 +274,37 @@ public class ThingTests
     }
 
     [Fact]
+    public void Who_falls_with_the_sniper_rifle_in_his_hands_has_it_again_in_the_next_try()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        Assert.True(driver.Begin(23));
+        var person = new HumanBot(driver, 1);
+        driver.Until("the Heron has one hit left", 200, static () => Boss() is { IsAlive: true } boss
+            && boss.Get<ecs.Health>().Current < boss.Get<ecs.Health>().Max * 0.3f && GameDriver.Enemies.Count == 1 && HasRifle(), () =>
+        {
+            GameDriver.Unit.Get<ecs.Health>().Current = GameDriver.Unit.Get<ecs.Health>().Max;
+            person.Fight();
+        });
+        driver.Hide();
+        driver.Until("the fight is lost", 20, static () => GameDriver.Sees("LoseWindow"), static () =>
+        {
+            if (GameDriver.Sees("ReviveWindow"))
+                GameEventsService.MakeEvent("Revive_Cancel");
+            else if (GameDriver.Level is { } level && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>().IsAlive)
+                level.NewEntity().Set(new ecs.DamageEvent { receiver = unit, inflictor = Boss(), data = new() { Amount = 100000 } });
+        });
+        driver.Press("LoseWindow", "Restart");
+        driver.Press("BossDescriptionWindow", "Card/Close");
+        driver.Until("the level", 15, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
+        driver.Until("he has the rifle", 25, HasRifle);
+
+        static Entity Boss() => GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.Unit>().proto!.strid == "@units/heron");
+
+        static bool HasRifle() => GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon
+            && weapon.Get<ecs.Weapon>().Proto!.weapon_type == EnumWeaponType.SNIPER_RIFLE;
+    }
+
+    [Fact]
     public void A_rocket_bursts_on_whoever_steps_into_its_way()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);

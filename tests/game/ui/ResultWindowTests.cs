@@ -154,6 +154,27 @@ public sealed class ResultWindowTests : WindowTests
     }
 
     [Fact]
+    public void A_lesson_lies_on_no_sign()
+    {
+        var signs = UI.Show<TransformContainerWindow>();
+        var window = UI.Show<TutorialWindow>();
+        window.ShowTextTutorial("Teach/Lamp");
+        _stage.Run(0.1f);
+        var lesson = (RectTransform)window.Transform.Find("Place/Lesson")!;
+        float height = lesson.Position.Y;
+        var sign = Assets.Create<UIFollowItem>("UI/Elements/FollowItem").Transform;
+        signs.AddTransform(sign);
+        sign.Position = lesson.Position + new Vector3(200, 10, 0);
+        _stage.Run(0.1f);
+        Assert.InRange(lesson.Position.Y + lesson.Size.Y / 2, sign.Position.Y - 100, sign.Position.Y - 32);
+
+        signs.RemoveTransform(sign);
+        window.ShowTextTutorial("Teach/Lamp");
+        _stage.Run(0.1f);
+        Assert.Equal(height, lesson.Position.Y, 1f);
+    }
+
+    [Fact]
     public void A_strict_lesson_leaves_only_its_button_free()
     {
         UI.Show<MainWindow>();

@@ -12,6 +12,7 @@
 // derived records, an entry says its class. After "- &pike", another entry takes over its fields by "<<: *pike".
 using System.Collections;
 using System.Globalization;
+using System.Text.RegularExpressions;
 using Korvel.Autogen;
 using Korvel.Config;
 using Korvel.Engine;
@@ -20,7 +21,7 @@ using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
 
-public sealed class DesignData
+public sealed partial class DesignData
 {
     public sealed record Entry(uint Id, string Name, RecordType Type, BaseMetaStruct Record, string File, YamlMappingNode Node);
 
@@ -107,6 +108,7 @@ public sealed class DesignData
         if (!_problems.Try(file, () => root = Yaml.Read(file, text)))
         {
             _broken.Add(path);
+            _broken.AddRange(OwnName().Matches(text).Select(match => match.Groups[1].Value));
             return;
         }
         switch (root)
@@ -346,6 +348,10 @@ public sealed class DesignData
     void Fault(Entry entry, string key, string text) => Fault(entry.File, entry.Node.Children.TryGetValue(key, out var value) ? value : entry.Node, text);
 
     void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
+
+    /// <summary>A name that does not begin with that of its file.</summary>
+    [GeneratedRegex(@"\bstrid: *""?(@[^""\s,]+)")]
+    private static partial Regex OwnName();
 
     static string? Text(YamlMappingNode node, string key) =>
         node.Children.TryGetValue(key, out var value) ? (value as YamlScalarNode)?.Value : null;

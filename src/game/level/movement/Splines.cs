@@ -15,8 +15,8 @@ public struct DTPathConnector
 
 public struct DTPathFollower
 {
-    /// <summary>How much the distance of one call may differ from that of the last, in units a second.</summary>
-    const float SpeedChange = 0.1f;
+    /// <summary>Units a second by which the speed changes in a second, however many frames that has.</summary>
+    const float Acceleration = 6;
 
     float _splineLength;
     float? _currentSpeed;
@@ -43,9 +43,8 @@ public struct DTPathFollower
     /// <summary>One frame's way; a new speed is reached bit by bit.</summary>
     public void Move(float speed)
     {
-        float time = Clock.DeltaTime;
-        _currentSpeed = Maths.MoveToward(_currentSpeed ?? speed * time, (speed + AdditionalSpeed) * time, SpeedChange * time);
-        Follower!.Move(_currentSpeed.Value);
+        _currentSpeed = Maths.MoveToward(_currentSpeed ?? speed, speed + AdditionalSpeed, Acceleration * Clock.DeltaTime);
+        Follower!.Move(_currentSpeed.Value * Clock.DeltaTime);
     }
 
     /// <summary>One frame's way to the place beside a point, and so many units further. Always ahead, around the end if need be.</summary>

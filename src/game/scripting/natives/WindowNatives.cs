@@ -222,7 +222,7 @@ public static class WindowNatives
         public OperationWait() => _started = operation =>
         {
             _name = operation.strid;
-            UI.GetOrCreate<LoadLevelWindow>().Announce(operation, _section!.GetLocation(operation));
+            UI.GetOrCreate<LoadLevelWindow>().Announce(operation);
         };
 
         public OperationWait Begin()

@@ -16,7 +16,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 
     /// <summary>What loads next is no level but an operation, which has a name of its own.</summary>
     [NotForScripts]
-    public void Announce(ConfSpecialOperation operation, ConfLocation place) => (_place, _operation) = (place,
+    public void Announce(ConfSpecialOperation operation) => (_place, _operation) = (G.Configs.Get<ConfLocation>(operation.location),
         "Operations/" + string.Concat(operation.strid.Split('/')[^1].Split('_').Select(static word => char.ToUpperInvariant(word[0]) + word[1..])));
 
     public void HardShow()

@@ -5,6 +5,7 @@ namespace Korvel.Vosk;
 public sealed class MainWindow : ParameterlessWindow
 {
     const string BACKGROUND_MUSIC = "bgm_menu";
+    const int Order = -2;
     const float _updateTime = 1, DarkSeconds = 0.35f;
 
     [Authored] MainWindowMenu _menu = null!;
@@ -12,7 +13,7 @@ public sealed class MainWindow : ParameterlessWindow
 
     float _currentUpdateTime;
 
-    public override int ZOrder => -2;
+    public override int ZOrder => Order;
 
     public void SetActiveScreen(int screen, bool force = false) => _menu.SetActiveScreen(screen);
 
@@ -110,8 +111,9 @@ public sealed class MainWindow : ParameterlessWindow
         G.TimeRewards.Offer();
     }
 
-    static bool IsCovered() => G.MainLoaderIsVisible || UI.IsShowed<ProfileUpWindow>() || UI.IsShowed<ChestsOpenWindow>()
-        || UI.IsShowed<RewardOpenWindow>() || UI.IsShowed<TutorialWindow>();
+    /// <summary>Something lies over the menu that the player looks at, or he is on his way into a level.</summary>
+    static bool IsCovered() => G.MainLoaderIsVisible || UI.IsShowed<TutorialWindow>()
+        || UI.GetVisibleStack().Any(static window => window.ZOrder < Order && window is not (StockCountersWindow or InfoBubbleWindow or CheatsWindow));
 
     void OpenScreen(int index)
     {

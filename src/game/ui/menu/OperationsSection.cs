@@ -16,19 +16,14 @@ public sealed class OperationsSection : Component
         [Authored] string _config = "";
         [Authored] OperationView _view = null!;
 
-        /// <summary>Which of the campaign's locations it takes place in, counted from 0.</summary>
-        [Authored] int _location;
-
-        public ConfLocation Location => WorldNavigator.Locations[_location];
-
-        public bool Is(ConfSpecialOperation operation) => operation == Config;
+        public ConfLocation Location => G.Configs.Get<ConfLocation>(Config.location);
 
         ConfSpecialOperation Config => G.Configs.Get<ConfSpecialOperation>(_config);
 
         public void Init(Action<ConfSpecialOperation> callBack)
         {
             var config = Config;
-            _view.Init(() => callBack(config));
+            _view.Init(config, () => callBack(config));
         }
 
         public void Refresh() => _view.Refresh(GetRequireLevel());
@@ -55,8 +50,6 @@ public sealed class OperationsSection : Component
             operation.Init(config => OnOperationStarted?.Invoke(config));
         Refresh();
     }
-
-    public ConfLocation GetLocation(ConfSpecialOperation operation) => _operations.First(one => one.Is(operation)).Location;
 
     /// <summary>Begins the pictures that loading screens show.</summary>
     public void PreparePictures()
@@ -87,18 +80,16 @@ public sealed class OperationView : Component
     [Authored] Color _availableTextColor = Color.Black, _unavailableTextColor = Color.White;
     [Authored] Image _world = null!;
     [Authored] SceneObject _glow = null!, _lock = null!, _recordPlate = null!;
-    [Authored] Label _record = null!;
+    [Authored] Label _record = null!, _coins = null!, _tokens = null!;
 
     /// <summary>Under which scripts keep the best wave.</summary>
     [Authored] string _recordName = "";
 
-    /// <summary>Under which scripts remember that it was paid in full. After that it pays a quarter.</summary>
-    [Authored] string _paidName = "";
-    [Authored] int _pay;
-    [Authored] Label _coins = null!, _tokens = null!;
+    ConfSpecialOperation _config = null!;
 
-    public void Init(Action onClick)
+    public void Init(ConfSpecialOperation config, Action onClick)
     {
+        _config = config;
         _button.Clicked.RemoveAll();
         _button.Clicked.Add(onClick);
     }
@@ -114,9 +105,9 @@ public sealed class OperationView : Component
         _world.Color = _world.Color.WithAlpha(isLocked ? Faint : 1);
         _glow.SetActive(!isLocked);
         _lock.SetActive(isLocked);
-        bool isPaid = G.LMemory.GetOrBool(new VarName(_paidName), false);
-        _coins.Text = $"<sprite=coin> {(isPaid ? _pay / 4 : _pay)}";
-        _tokens.Text = $"<sprite=token> {(isPaid ? 1 : _pay / 60 + 1)}";
+        bool isPaid = G.LMemory.GetOrBool(new VarName("Paid" + _config.strid), false);      // after that it pays a quarter
+        _coins.Text = $"<sprite=coin> {(isPaid ? _config.coins / 4 : _config.coins)}";
+        _tokens.Text = $"<sprite=token> {(isPaid ? 1 : _config.tokens)}";
         long best = G.LMemory.GetOrInt(new VarName(_recordName), 0);
         _recordPlate.SetActive(best > 0);
         _record.Text = $"{Localization.Translate("Operations/Best")} {best}";

@@ -65,11 +65,30 @@ public sealed class TutorialWindow : ParameterlessWindow
                 ClearTarget(target);
                 return;
             }
+        if (_textTutorialContainer.ActiveSelf)
+            GiveWay();
+    }
+
+    /// <summary>The text goes below the signs that it would lie on, and stays there.</summary>
+    void GiveWay()
+    {
+        if (UI.GetWindow<TransformContainerWindow>() is not { } signs)
+            return;
+        var lesson = (RectTransform)_textTutorialContainer.Transform;
+        foreach (var sign in signs.Signs)
+        {
+            const float HalfWidth = 110, Below = 50, Above = 85;    // of a sign and its word
+            Vector3 at = sign.Position, middle = MiddleOf(lesson);
+            if (MathF.Abs(at.X - middle.X) < lesson.Size.X / 2 + HalfWidth && at.Y - Below < middle.Y + lesson.Size.Y / 2
+                && at.Y + Above > middle.Y - lesson.Size.Y / 2)
+                lesson.AnchoredPosition -= new Vector2(0, middle.Y + lesson.Size.Y / 2 - (at.Y - Below));
+        }
     }
 
     public void ShowTextTutorial(string term)
     {
         _textTutorial.Text = Localization.Translate(term);
+        ((RectTransform)_textTutorialContainer.Transform).AnchoredPosition = Vector2.Zero;
         _textTutorialContainer.SetActive(true);
     }
 

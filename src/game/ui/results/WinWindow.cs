@@ -23,6 +23,9 @@ public sealed class WinWindow : ParameterlessWindow
     [Authored] Button _mapButton = null!, _campaignButton = null!, _arsenalButton = null!, _customizeButton = null!;
     [Authored] Label _customizeButtonText = null!;
     [Authored] SceneObject _arsenalPin = null!;
+
+    /// <summary>Where buttons will be; nothing marks the place of one that does not come.</summary>
+    [Authored] SceneObject _campaignPlace = null!, _arsenalPlace = null!;
     [Authored] LocationProgressFiller _locationProgress = null!;
     [Authored] Label _locationName = null!;
     [Authored] TaskResultView _firstTaskResultView = null!, _secondTaskResultView = null!, _thirdTaskResultView = null!;
@@ -170,6 +173,9 @@ public sealed class WinWindow : ParameterlessWindow
             button.Object.SetActive(false);
             GroupOf(button).Alpha = 0;
         }
+        bool hasArsenal = !_showCustomizeButtonOnly && MainWindow.IsPageOpen<MainWindowArsenalScreen>();
+        _campaignPlace.SetActive(!_showCustomizeButtonOnly);
+        _arsenalPlace.SetActive(hasArsenal);
         GroupOf(_reward).Alpha = 0;
         _isAppearing = true;
         OfferVideo(Ads.CanShow(), atOnce: true);
@@ -198,7 +204,7 @@ public sealed class WinWindow : ParameterlessWindow
             .Pause(0.4f);
         if (_showCustomizeButtonOnly)
             ShowButtons(sequence, _customizeButton);
-        else if (MainWindow.IsPageOpen<MainWindowArsenalScreen>())
+        else if (hasArsenal)
             ShowButtons(sequence, _mapButton, _campaignButton, _arsenalButton);
         else
             ShowButtons(sequence, _mapButton, _campaignButton);
