@@ -7,7 +7,7 @@ static class Operations
 
     public static int Run(int runs)
     {
-        Console.WriteLine("operation     won    wanted     seconds (half of the runs); 90 to 130 are wanted");
+        Console.WriteLine("operation     won     seconds (half of the runs): a hand needs half as long again");
         foreach (string card in (ReadOnlySpan<string>)["DeadCalm", "LongWatch", "HoldTheMast"])
         {
             var results = new List<(bool Won, float Seconds)>();
@@ -18,7 +18,7 @@ static class Operations
                     results.Add(result);
             });
             float[] seconds = [.. results.Where(static result => result.Won).Select(static result => result.Seconds).Order()];
-            Console.WriteLine($"{card,-12}{seconds.Length * 100 / runs,4} %   80- 90 %"
+            Console.WriteLine($"{card,-12}{seconds.Length * 100 / runs,4} %"
                 + (seconds.Length == 0 ? "" : $"   {seconds[seconds.Length / 2],5:0}  ({seconds[seconds.Length / 4]:0} to {seconds[seconds.Length * 3 / 4]:0})"));
         }
         return 0;
