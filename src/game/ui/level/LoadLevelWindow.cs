@@ -19,7 +19,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 
     /// <summary>What was announced does not load after all.</summary>
     [NotForScripts]
-    public void Forget() => (_operation, _place) = (null, null);
+    public void Forget() => _operation = null;
 
     public void HardShow()
     {
