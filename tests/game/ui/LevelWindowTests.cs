@@ -174,7 +174,7 @@ public sealed class LevelWindowTests : WindowTests
         window.InitSensor();
         var wall = new SceneObject("wall") { Transform = { Position = new(0, 0, 16.5f) } };
         wall.AddComponent<BoxCollider>().Size = new(40, 40, 1);
-        _stage.Run(0.1f);
+        _stage.Run(0.5f);                               // until the view has arrived
         var target = window.GetWorldAimPos();
 
         eye.LocalEuler = new(3, 2, 0);
@@ -187,6 +187,10 @@ public sealed class LevelWindowTests : WindowTests
         var place = window.GetScreenAimPos();
         eye.LocalEuler = new(0, 40, 0);
         _stage.Run(0.5f);
+        Assert.Equal(place, window.GetScreenAimPos());
+        window.ShowAim();                               // he is there, and the view still glides to him
+        eye.LocalEuler = new(-20, 0, 0);
+        _stage.Run(0.1f);
         Assert.Equal(place, window.GetScreenAimPos());
     }
 
@@ -255,7 +259,7 @@ public sealed class LevelWindowTests : WindowTests
         Assert.False(IsSeen(bar, "View/Loss"));
 
         bar.SetValue(1);                                // whoever lives does not look dead
-        Assert.InRange(Shown("Main"), 0.04f, 0.1f);
+        Assert.InRange(Shown("Main"), 0.05f, 0.15f);
         bar.SetValue(0);
         Assert.Equal(0, Shown("Main"));
     }

@@ -111,10 +111,13 @@ public sealed partial class UnitModelController
         return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, CanSlump(), HasWallBehind);
     }
 
-    /// <summary>Every third one who looked over a low cover falls onto it, where the player sees what he has done.</summary>
+    /// <summary>
+    /// Every third one who looked over a low cover falls onto it, where the player sees what he has done. The player himself is seen from
+    /// behind, where that looks as if he stood.
+    /// </summary>
     bool CanSlump()
     {
-        if (_poser is not { IsBehindLowCover: true } || _isSit || Dice.Int(0, 3) != 0)
+        if (Unit.Has<ecs.IsPlayerControlTag>() || _poser is not { IsBehindLowCover: true } || _isSit || Dice.Int(0, 3) != 0)
             return false;
         var ahead = Transform.Position + Transform.Forward * SlumpAhead;
         return Physics.Raycast(ahead + new Vector3(0, 1.6f, 0), -Vector3.UnitY, out var top, 1.5f)

@@ -13,6 +13,12 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>About how far away the enemies are: at this distance the aim stays on its point when the view moves.</summary>
     const float HeldDistance = 16;
 
+    /// <summary>Seconds in which the view still glides to where he fights: meanwhile the aim keeps its place on the glass.</summary>
+    const float Gliding = 0.3f;
+
+    /// <summary>It takes some frames at least, however long they are.</summary>
+    const int GlidingFrames = 4;
+
     [Authored] RectTransform _target = null!;
     [Authored] Button _button = null!;
 
@@ -31,7 +37,8 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     Transform? _autoAimTarget;
     RaySensor? _sensor;
     Vector3? _heldPoint;
-    float _driftPower, _targetSpeed;
+    float _driftPower, _targetSpeed, _holdsFrom;
+    int _glides;
     Tween? _targetSpeedTweener;
 
     public override int ZOrder => 1;
@@ -60,7 +67,12 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Lets the aim stand at a place, also outside the margins.</summary>
     public void SetOverrideTargetPos(Vector3 pos) => (_overrideTargetPos, _isOverrideTargetPos) = (new(pos.X, pos.Y), true);
 
-    public void ShowAim() => _target.Object.SetActive(true);
+    public void ShowAim()
+    {
+        if (!_target.Object.ActiveSelf)
+            KeepPlace();
+        _target.Object.SetActive(true);
+    }
 
     public void HideAim()
     {
@@ -128,6 +140,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         WakeZoomCamera();
+        KeepPlace();
         TakeHeldFinger();
     }
 
@@ -136,6 +149,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     {
         EndEffects();
         RestZoomCamera();
+        _heldPoint = null;                          // the view goes elsewhere
         _inAiming = _isHeld = false;
     }
 
@@ -172,11 +186,13 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     protected override void OnLateUpdate()
     {
         _heldPoint = null;
-        if (!_target.Object.ActiveInScene || !IsVisible() || Camera.Main is not { } camera)
+        if (!_target.Object.ActiveInScene || !IsVisible() || --_glides > 0 || Clock.Time < _holdsFrom || Camera.Main is not { } camera)
             return;
         var aim = UI.Canvas.CanvasToViewportPosition(new(_target.AnchoredPosition, 0));
         _heldPoint = camera.ViewportToWorld(new(aim.X, aim.Y, HeldDistance));
     }
+
+    void KeepPlace() => (_holdsFrom, _glides) = (Clock.Time + Gliding, GlidingFrames);
 
     /// <summary>
     /// What was aimed at stays under the aim: it moves on the glass as much as the world behind it, when the player hides,

@@ -20,7 +20,7 @@ public sealed class StatBar : BaseStatBar
     const float Near = 0.001f;
 
     /// <summary>Whoever lives is seen to: a bar is empty only at nothing.</summary>
-    const float Least = 0.06f;
+    const float Least = 0.1f;
 
     [Authored] float _waitDelay = 0.3f, _fillSpeed = 1;
     [Authored] Slider _mainFillImage = null!, _decreaseFillImage = null!, _increaseFillImage = null!;
