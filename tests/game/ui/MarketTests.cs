@@ -108,6 +108,23 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
+    public void The_list_of_things_without_improvements_is_as_long_when_the_screen_was_turned()
+    {
+        var list = (RectTransform)_menu.Transform.Find(Page + "Sections")!;
+        var market = _menu.GetMarket()!;
+        market.SetActiveSection(2);
+        var (size, upright) = (list.Size, Host.Current.ScreenSize);
+        market.SetActiveSection(0);
+        Assert.True(list.Size.Y < size.Y);
+        Host.Current.ScreenSize = new(upright.Y, upright.X);
+        _stage.Run(0.1f);
+        market.SetActiveSection(2);
+        Host.Current.ScreenSize = upright;
+        _stage.Run(0.1f);
+        Assert.Equal(size, list.Size);
+    }
+
+    [Fact]
     public void A_whole_kind_of_weapon_is_improved_for_all_of_its_price_or_not_at_all()
     {
         var table = G.Configs.Get<ConfItemStats>("@upgrades/pistol");
