@@ -20,11 +20,12 @@ build() {
   for project in "$@"; do
     if ! dotnet build "$project" -c Release -m:"${JOBS:-4}" -nodeReuse:false -p:UseSharedCompilation=false \
          --tl:off -v quiet >"$log" 2>&1; then
-      grep -E 'error|warning' "$log" | sort -u | head -n 60 >&2 || cat "$log" >&2
+      # Without the project behind each line, and without the word that a command has failed.
+      grep -E 'error|warning' "$log" | grep -v MSB3073 | sed 's/ \[[^][]*proj\]$//' | sort -u | head -n 60 >&2 || cat "$log" >&2
       rm -f "$log"
       return 1
     fi
-    grep -h ' warning ' "$log" | sort -u >&2 || true
+    grep ' warning ' "$log" | sed 's/ \[[^][]*proj\]$//' | sort -u >&2 || true
   done
   rm -f "$log"
 }

@@ -110,7 +110,7 @@ sealed class GameWindows(Host host)
     /// <summary>Each window needs a host that has not been used yet.</summary>
     public void Show(string name)
     {
-        var way = Ways[name];
+        var way = Ways.GetValueOrDefault(name) ?? Menu with { Open = () => WindowNatives.ShowWindow(name) };
         way.Begin(this);
         way.Open?.Invoke();
     }

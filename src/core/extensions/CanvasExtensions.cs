@@ -12,4 +12,7 @@ public static partial class CanvasExtensions
     /// <summary>The point that is seen there, so far ahead of the camera; nothing is seen behind it.</summary>
     public static Vector3 CanvasToWorldPosition(this Canvas canvas, Vector3 canvasPosition, float dist, Camera? camera = null) =>
         dist < 0 ? Vector3.Zero : (camera ?? CameraManager.Main).ViewportToWorld(canvas.CanvasToViewportPosition(canvasPosition) with { Z = dist });
+
+    public static Vector3 ScreenToCanvasPosition(this Canvas canvas, Vector3 screenPosition) =>
+        canvas.FromScreen(new(screenPosition.X, screenPosition.Y));
 }

@@ -3,7 +3,4 @@ namespace Korvel.Vosk.Core;
 public static partial class CanvasExtensions
 {
     public static Vector3 ViewportToCanvasPosition(this Canvas canvas, Vector3 viewportPosition) => canvas.FromViewport(viewportPosition);
-
-    public static Vector3 ScreenToCanvasPosition(this Canvas canvas, Vector3 screenPosition) =>
-        canvas.FromScreen(new(screenPosition.X, screenPosition.Y));
 }

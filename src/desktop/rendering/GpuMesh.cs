@@ -163,13 +163,7 @@ sealed unsafe class GpuMesh : IDisposable
         var sorted = new List<uint>(mesh.Indices.Length);
         var cells = new List<Cell>();
         foreach (var indices in squares.Values)
-        {
-            var box = Box.Empty;
-            foreach (uint index in indices)
-                box = box.Including(mesh.Vertices[index].Position);
-            cells.Add(new(sorted.Count, indices.Count, box.Min, box.Max));
-            sorted.AddRange(indices);
-        }
+            cells.Add(Take(indices, mesh.Vertices, sorted));
         return (mesh with { Indices = [.. sorted] }, [.. cells]);
     }
 
@@ -187,14 +181,7 @@ sealed unsafe class GpuMesh : IDisposable
         var sorted = new List<uint>(near.Indices.Length + far.Indices.Length);
         var cells = new List<Cell>();
         foreach (var (square, indices) in squares)
-        {
-            var box = Box.Empty;
-            foreach (uint index in indices)
-                box = box.Including(vertices[index].Position);
-            var middle = new Vector3((square.X + 0.5f) * size, 0, (square.Z + 0.5f) * size);
-            cells.Add(new(sorted.Count, indices.Count, box.Min, box.Max, middle, square.Seen));
-            sorted.AddRange(indices);
-        }
+            cells.Add(Take(indices, vertices, sorted) with { Middle = new((square.X + 0.5f) * size, 0, (square.Z + 0.5f) * size), Seen = square.Seen });
         return (new(vertices, [.. sorted]), [.. cells]);
 
         void Sort(Mesh mesh, Vector3[] places, SeenFrom seen, int first)
@@ -208,6 +195,16 @@ sealed unsafe class GpuMesh : IDisposable
                 indices.Add(mesh.Indices[i] + (uint)first);
             }
         }
+    }
+
+    /// <summary>Makes triangles the next cell of a sorted mesh.</summary>
+    static Cell Take(List<uint> indices, Vertex[] vertices, List<uint> sorted)
+    {
+        var box = Box.Empty;
+        foreach (uint index in indices)
+            box = box.Including(vertices[index].Position);
+        sorted.AddRange(indices);
+        return new(sorted.Count - indices.Count, indices.Count, box.Min, box.Max);
     }
 
     /// <summary>False when all corners of a cell lie beyond the same edge of the picture, or behind the eye.</summary>

@@ -83,7 +83,7 @@ public class ImprovementTests
                     _ => does.magazine / (does.shot_duration * does.magazine + (does.magazine == 1 ? does.duration_reload : 0)),
                 };
                 float value = shown.value + (weapon.upgrades_delta.Find(delta => delta.type == shown.type)?.value ?? 0);
-                Assert.True(MathF.Abs(value / inFight - 1) < 0.05f, $"{weapon.strid}, {shown.type}: the market shows {value}, a fight {inFight}");
+                Assert.True(MathF.Abs(value / inFight - 1) < 0.05f, $"{weapon.strid}, {shown.type}: the market shows {value}, a fight {inFight}; upgrades_delta is what lies between its kind and itself");
             }
         }
     }

@@ -1,4 +1,5 @@
 using Korvel.Autogen;
+using Korvel.Engine;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
@@ -47,5 +48,26 @@ public class MenuTests
         driver.Wait(2);
         Assert.False(GameDriver.Sees("TutorialWindow"));
         Assert.True(Save.Tutorial.IsCompleted("Arsenal"));
+    }
+
+    [Fact]
+    public void An_operation_that_there_was_no_energy_for_does_not_lend_its_name_to_the_next_level()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        RoundTests.Begin(driver);
+        foreach (var level in WorldNavigator.Levels.Take(8))
+            Save.Progress.SetCompleted(WorldNavigator.GetLocationOf(level)!.id, level.id, true);
+        Save.Tutorial.AddCompleted("Arsenal");
+        G.Character.Inventory.ConsumeItem((uint)EnumStock.ENERGY, EnergyHelper.GetCurrentEnergy());
+        driver.Wait(1.5f);
+        driver.Press("MainWindow", "Menu/Operations");
+        driver.Press("MainWindow", "Pages/Content/Operations/Cards/DeadCalm/PlayOperationButton_1");
+        driver.Press("EnergyAddWindow", "Card/Close");
+        EnergyHelper.AddCurrentEnergy(20);
+        driver.Press("MainWindow", "Menu/Campaign");
+        driver.Wait(1);
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level loads", 5, static () => GameDriver.Sees("LoadLevelWindow"));
+        Assert.Equal(Localization.Translate(WorldNavigator.GetCurrentLocation().name).ToUpperInvariant(), GameDriver.Text("LoadLevelWindow", "Title"));
     }
 }

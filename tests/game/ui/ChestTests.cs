@@ -28,8 +28,14 @@ public sealed class ChestTests : WindowTests
         Assert.Equal("7 / 8", TextOf(menu, chest + "/Count"));
         Assert.True(_stage.Tap(menu, chest));
         Assert.Equal(8, UI.GetWindow<ChestInfoWindow>()!.Transform.Find("Card/Rewards")!.ChildCount);
+
+        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 8, 8);
+        _stage.Run(0.2f);
         Save.Chests.RemoveChest(Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, location)!);
         Assert.False(menu.Transform.Find(chest)!.Object.ActiveInScene);
+        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 1, 12);     // the next one, while the last still counts up
+        _stage.Run(1);
+        Assert.Equal("1 / 12", TextOf(menu, chest + "/Count"));
     }
 
     [Fact]

@@ -159,6 +159,17 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
+    public void The_price_of_a_level_is_red_only_as_long_as_there_is_too_little_energy()
+    {
+        var menu = ShowMenu();
+        Assert.Contains("red", TextOf(menu, Page + "Card/Play/Cost"));
+        EnergyHelper.AddCurrentEnergy(10);
+        Assert.DoesNotContain("red", TextOf(menu, Page + "Card/Play/Cost"));
+        G.Character.Inventory.ConsumeItem((uint)EnumStock.ENERGY, 10);
+        Assert.Contains("red", TextOf(menu, Page + "Card/Play/Cost"));
+    }
+
+    [Fact]
     public void What_changed_on_another_page_is_on_the_level_card()
     {
         var menu = ShowMenu();

@@ -30,8 +30,7 @@ public sealed class Joystick : Component
         if (!_isHeld)
             return;
         var area = (RectTransform)Transform;
-        var pointer = Pointer.Current.Position;
-        var way = area.ToLocalPoint(UI.Canvas.FromScreen(new(pointer.X, pointer.Y))) - new Vector3(area.Rect.Center, 0);
+        var way = area.ToLocalPoint(UI.Canvas.ScreenToCanvasPosition(Pointer.Current.Position)) - new Vector3(area.Rect.Center, 0);
         float reach = MathF.Min(area.Rect.Width, area.Rect.Height) / 2;
         var axis = new Vector2(way.X, way.Y) / reach;
         JoystickInput.Instance.Axis = axis.Length() > 1 ? Vector2.Normalize(axis) : axis;

@@ -62,11 +62,11 @@ public static class CameraNatives
 
     public static Transform Camera_GetTransform() => CameraManager.Main.Transform;
 
-    /// <summary>The active view leaves its target and goes on a way; without one it follows again.</summary>
+    /// <summary>The active view leaves its target and goes on a way; without one, or when its object is gone, it follows again.</summary>
     public static void Camera_SetSmoothPathForCurrentFrom(Transform transform)
     {
         var rail = ActiveRail;
-        rail.Path = transform.Object.GetComponent<SplineComputer>();
+        rail.Path = transform.IsAlive() ? transform.Object.GetComponent<SplineComputer>() : null;
         rail.MoveTo(0);
     }
 

@@ -227,6 +227,7 @@ public static class WindowNatives
 
         public OperationWait Begin()
         {
+            UI.GetWindow<LoadLevelWindow>()?.Forget();      // for the last one there may have been too little energy
             _name = null;
             return this;
         }

@@ -116,7 +116,7 @@ public sealed class InventoryItemView : Component
     {
         if (!IsSelected || !Pointer.Current.WentUp || Object.Tag == "Tutorial")
             return;
-        var touched = UI.Canvas.FromScreen(new(Pointer.Current.Position.X, Pointer.Current.Position.Y));
+        var touched = UI.Canvas.ScreenToCanvasPosition(Pointer.Current.Position);
         if (!((RectTransform)_itemButton.Transform).Contains(touched))
             Select(false);
     }

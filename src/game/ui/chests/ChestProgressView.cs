@@ -45,6 +45,7 @@ public sealed class ChestProgressView : Component
 
     public void SetProgress(uint progress)
     {
+        _changing?.Kill();
         _currentProgress = progress;
         Show(progress);
         if (_filler.Normalized >= Full)

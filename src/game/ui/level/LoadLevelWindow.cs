@@ -9,15 +9,17 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [Authored] RawImage _picture = null!;
     [Authored] Label _title = null!;
 
-    string? _operation;
-    ConfLocation? _place;
+    ConfSpecialOperation? _operation;
 
     public override int ZOrder => -20;
 
     /// <summary>What loads next is no level but an operation, which has a name of its own.</summary>
     [NotForScripts]
-    public void Announce(ConfSpecialOperation operation) => (_place, _operation) = (G.Configs.Get<ConfLocation>(operation.location),
-        "Operations/" + string.Concat(operation.strid.Split('/')[^1].Split('_').Select(static word => char.ToUpperInvariant(word[0]) + word[1..])));
+    public void Announce(ConfSpecialOperation operation) => _operation = operation;
+
+    /// <summary>What was announced does not load after all.</summary>
+    [NotForScripts]
+    public void Forget() => _operation = null;
 
     public void HardShow()
     {
@@ -34,10 +36,11 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 
     protected override void OnShowed()
     {
-        var place = _place ?? (G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null) ?? WorldNavigator.GetCurrentLocation();
+        var place = _operation != null ? G.Configs.Get<ConfLocation>(_operation.location)
+            : (G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null) ?? WorldNavigator.GetCurrentLocation();
         ShowPicture(place.id);
-        _title.Text = Localization.Translate(_operation ?? place.name).ToUpperInvariant();
-        (_operation, _place) = (null, null);
+        _title.Text = Localization.Translate(_operation?.name ?? place.name).ToUpperInvariant();
+        _operation = null;
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
         _loaderView.Fill(0.3f);

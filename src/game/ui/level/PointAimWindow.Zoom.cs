@@ -5,7 +5,9 @@ public sealed partial class PointAimWindow
 {
     /// <summary>Side of the sight at size 1.</summary>
     const float ZoomSide = 300;
-    const int ZoomPixels = 512;
+
+    /// <summary>The same for all levels: a picture that was drawn once stays in the memory of the graphics card.</summary>
+    static readonly RenderTexture ZoomPicture = new(512, 512);
 
     [Authored] Camera _zoomCameraTemplate = null!;
     [Authored] RawImage _zoomImage = null!;
@@ -20,7 +22,7 @@ public sealed partial class PointAimWindow
         if (!_zoomCamera.IsAlive())
         {
             _zoomCamera = Assets.Create(_zoomCameraTemplate);
-            _zoomImage.Source = _zoomCamera.Target = new RenderTexture(ZoomPixels, ZoomPixels);
+            _zoomImage.Source = _zoomCamera.Target = ZoomPicture;
         }
         _zoomCamera.FieldOfView = CameraManager.Main.FieldOfView * (_zoomImage.Rect.Height / UI.Canvas.Size.Y) / zoom;
         LookAlongAim();

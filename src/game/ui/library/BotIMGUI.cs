@@ -30,7 +30,7 @@ public sealed class BotIMGUI : Graphic, IPointerTarget
     {
         if (GetComponentInParent<Canvas>() is not { } canvas)
             return;
-        var local = Rect.ToLocalPoint(canvas.FromScreen(new(Pointer.Current.Position.X, Pointer.Current.Position.Y)));
+        var local = Rect.ToLocalPoint(canvas.ScreenToCanvasPosition(Pointer.Current.Position));
         Touch(new(local.X - Rect.Rect.X, Rect.Rect.Y + Rect.Height - local.Y));
     }
 

@@ -12,7 +12,7 @@ public sealed class FlyStockScreen : Component
         Clear();
         var parent = Transform.FindRecursive("Loots")!;
         var template = Assets.Load<LootStock>("UI/LootStock");
-        var center = parent.Position + UI.Canvas.FromScreen(new(Pointer.Current.Position.X, Pointer.Current.Position.Y));
+        var center = parent.Position + UI.Canvas.ScreenToCanvasPosition(Pointer.Current.Position);
         center.X = Math.Clamp(center.X, parent.Position.X - MAX_X, parent.Position.X + MAX_X);
         center.Y = Math.Clamp(center.Y, parent.Position.Y - MAX_Y, parent.Position.Y + MAX_Y);
         for (int i = 0; i < count; i++)

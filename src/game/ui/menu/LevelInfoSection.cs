@@ -19,9 +19,11 @@ public sealed class LevelInfoSection : Component
     [Authored] ChestProgressView? _chestProgressView;
     [Authored] ProfileLevelInfo _profileLevel = null!;
 
+    uint _energyCost;
+
     public Transform transform => Transform;
 
-    /// <summary>Fills the card. It does not look by itself, so this is called again when progress has changed.</summary>
+    /// <summary>Fills the card. Only energy does it follow by itself, so this is called again when progress has changed.</summary>
     public void Init()
     {
         _profileLevel.Init();
@@ -43,7 +45,8 @@ public sealed class LevelInfoSection : Component
         _rewardsInfo.Clear();
         _rewardsInfo.SetRewards(level, isLevelCompleted: false);
         SyncChestProgress();
-        _energyInfo.Text = LevelInfoWindow.EnergyText(level.energy_cost);
+        _energyCost = level.energy_cost;
+        ShowEnergy();
     }
 
     public void SyncChestProgress() => _chestProgressView.OrNull()?.Init(WorldNavigator.GetCurrentLocation().id);
@@ -57,6 +60,18 @@ public sealed class LevelInfoSection : Component
             GameEventsService.MakeEvent("Level_Play");
         });
     }
+
+    protected override void OnEnabled() => G.Character.Inventory.OnChange += OnInventoryChange;
+
+    protected override void OnDisabled() => G.Character.Inventory.OnChange -= OnInventoryChange;
+
+    void OnInventoryChange(Inventory inventory, InventoryEvent change)
+    {
+        if (change.Item.ProtoId == (uint)EnumStock.ENERGY)
+            ShowEnergy();
+    }
+
+    void ShowEnergy() => _energyInfo.Text = LevelInfoWindow.EnergyText(_energyCost);
 }
 
 /// <summary>The settings button.</summary>

@@ -49,7 +49,7 @@ public sealed class MapModel : Component
             return;
         plate.Shown = look;
         plate.Place.DestroyChilds();
-        var top = Put("Plate", plate.Place, Vector3.Zero, "map-level");
+        var top = Put("Plate", plate.Place, "map-level");
         top.Colors["color"] = $"level-{look.ToString().ToLowerInvariant()}";
         top.Transform.LocalScale = Vector3.One * (look is EnumMapPlate.Now or EnumMapPlate.Boss ? 1.25f : 1);
     }
@@ -64,7 +64,7 @@ public sealed class MapModel : Component
             if (dots[i].ChildCount > 0 && dots[i].GetChild(0).Name == shape)
                 continue;
             dots[i].DestroyChilds();
-            Put(shape, dots[i], Vector3.Zero, shape);
+            Put(shape, dots[i], shape);
         }
     }
 
@@ -142,11 +142,10 @@ public sealed class MapModel : Component
         return stand;
     }
 
-    static Renderer Put(string name, Transform parent, Vector3 place, string shape)
+    static Renderer Put(string name, Transform parent, string shape)
     {
         var thing = new SceneObject(name);
-        thing.SetParent(parent);
-        thing.Transform.LocalPosition = place;
+        thing.Transform.SetParent(parent, keepWorldPose: false);
         var renderer = thing.AddComponent<Renderer>();
         renderer.Shape = shape;
         return renderer;
@@ -194,6 +193,6 @@ public sealed class RoadTruck : Component
         Transform.LocalPosition = here;
         Transform.LocalRotation = Maths.LookRotation(ahead);
 
-        Vector3 Stand(float at) => _road.At(at) with { Z = -_road.At(at).Z };
+        Vector3 Stand(float at) => _road.At(at) * new Vector3(1, 1, -1);
     }
 }
