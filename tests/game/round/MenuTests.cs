@@ -70,4 +70,30 @@ public class MenuTests
         driver.Until("the level loads", 5, static () => GameDriver.Sees("LoadLevelWindow"));
         Assert.Equal(Localization.Translate(WorldNavigator.GetCurrentLocation().name).ToUpperInvariant(), GameDriver.Text("LoadLevelWindow", "Title"));
     }
+
+    [Fact]
+    public void The_card_of_a_won_level_never_covers_the_video_below_it()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        RoundTests.Begin(driver);
+        var (location, level, upright) = (WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, Host.Current.ScreenSize);
+        G.TaskTracker.Track(Save.Progress.GetLevel(location, level)!);
+        Host.Current.ScreenSize = new(upright.Y, upright.X);
+        var window = UI.Show<WinWindow>();
+        window.ShowAppear(location, level, []);                         // there are no videos yet
+        driver.Until("videos", 10, Advertising.Ads.CanShow);
+        driver.Wait(5);
+        Assert.False(window.Transform.Find("Video")!.Object.ActiveSelf);
+        window.ShowAppear(location, level, []);
+        driver.Wait(5);
+        Host.Current.ScreenSize = upright;                              // somebody makes the game's window higher
+        driver.Wait(1);
+        Assert.True(EdgeOf("Card", 0) > EdgeOf("Video", 1));
+
+        float EdgeOf(string part, float height)
+        {
+            var rect = (RectTransform)window.Transform.Find(part)!;
+            return rect.ToWorldPoint(new(0, rect.Rect.Y + rect.Rect.Height * height, 0)).Y;
+        }
+    }
 }

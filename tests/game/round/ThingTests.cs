@@ -193,21 +193,42 @@ public class ThingTests
     public void A_medic_leaves_those_of_an_earlier_stage_where_they_lie()
     {
         using var driver = Play("thing-medic");
-        driver.Until("the first has fallen, and the others have come", 60, static () => GameDriver.Enemies.Count == 2, () => Fight(driver));
+        driver.Until("the first has fallen, and the others have come", 60, static () => GameDriver.Enemies.Count == 2, () => AimLow(driver));
         driver.Hide();
         var medic = GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.Unit>().proto!.strid == "@units/medic");
         driver.Wait(9);
         Assert.Equal(2, GameDriver.Enemies.Count);
-        driver.Until("his friend falls", 60, static () => GameDriver.Enemies.Count == 1, () => Fight(driver));
+        driver.Until("his friend falls", 60, static () => GameDriver.Enemies.Count == 1, () => AimLow(driver));
         driver.Hide();
         driver.Until("he has got him up", 15, static () => GameDriver.Enemies.Count == 2);
         Assert.True(medic.Get<ecs.Health>().IsAlive);
+    }
 
-        static void Fight(GameDriver driver)
-        {
-            GameDriver.Unit.Get<ecs.Health>().Current = 100;
-            driver.Fight("Chest");                  // who falls by a shot at the head stays down
-        }
+    /// <summary>Otherwise somebody would get up whom the player has left behind, and the level would have no end.</summary>
+    [Theory]
+    [InlineData(120)]
+    [InlineData(121)]                               // the frame before he would be up
+    [InlineData(122)]
+    public void A_medic_who_falls_in_the_last_moment_gets_nobody_up(int frames)
+    {
+        using var driver = Play("thing-medic");
+        driver.Until("the others have come", 60, static () => GameDriver.Enemies.Count == 2, () => AimLow(driver));
+        driver.Hide();
+        driver.Wait(5);                             // the medic has hidden himself
+        driver.Until("his friend falls", 60, static () => GameDriver.Enemies.Count == 1, () => AimLow(driver));
+        driver.Hide();
+        driver.Until("he kneels beside him", 15, static () => SceneObject.Find("Healing(Clone)") != null);
+        for (int i = 0; i < frames; i++)
+            driver.Step();
+        foreach (var enemy in GameDriver.Enemies)
+            enemy.Get<ecs.Health>().Current = 0;    // the medic's script hears of a hit one frame later, and goes on meanwhile
+        driver.Until("the level is won", 10, static () => GameDriver.Sees("WinWindow"));
+    }
+
+    static void AimLow(GameDriver driver)
+    {
+        GameDriver.Unit.Get<ecs.Health>().Current = 100;
+        driver.Fight("Chest");                  // who falls by a shot at the head stays down
     }
 
     [Fact]

@@ -167,6 +167,11 @@ public sealed class ArsenalTests : WindowTests
         Assert.Equal(3u, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).CraftLevel);
         _stage.Run(0.5f);
         Assert.Equal(size, picture.LocalScale);
+        var most = window.Transform.Find("Card/Most")!.Object;
+        Assert.False(most.ActiveInScene);
+        while (_stage.Tap(window, "Card/Upgrade") && window.CanUpgrade())
+            _stage.Run(0.1f);
+        Assert.True(most.ActiveInScene);                // why the button does nothing now
     }
 
     [Theory]

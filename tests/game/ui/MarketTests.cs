@@ -62,6 +62,32 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
+    public void Whoever_wears_something_stronger_is_told_before_he_pays()
+    {
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
+        _stage.Tap(_menu, Page + "Tabs/All/Tab2");
+        _stage.Run(0.1f);
+        string warning = Localization.Translate("Market/Weaker");
+        Assert.DoesNotContain(warning, Question());
+
+        var better = LootSpawn.Create(Helmet, 1);
+        better.SetCraftLevel(3);
+        G.Character.Equipment.EquipInSlot(better, better.Equipment!.equipment_slot[0]);
+        Assert.Contains(warning, Question());
+
+        string Question()
+        {
+            _stage.Tap(_menu, Clothes + FirstOffer + "/Buy");
+            _stage.Run(0.3f);
+            var window = UI.GetWindow<ConfirmationWindow>()!;
+            string text = window.Transform.Find("Card/Worth")!.GetComponent<Label>()!.Text;
+            _stage.Tap(window, "Card/Back");
+            _stage.Run(0.4f);
+            return text;
+        }
+    }
+
+    [Fact]
     public void Each_section_shows_its_own_things_on_its_stage()
     {
         var market = _menu.GetMarket()!;
@@ -79,6 +105,23 @@ public sealed class MarketTests : WindowTests
         _stage.Run(0.5f);
         Assert.Equal(-1, market.ActiveSection);
         Assert.Empty(Scenes.FindAll<PreviewContainer>());
+    }
+
+    [Fact]
+    public void The_list_of_things_without_improvements_is_as_long_when_the_screen_was_turned()
+    {
+        var list = (RectTransform)_menu.Transform.Find(Page + "Sections")!;
+        var market = _menu.GetMarket()!;
+        market.SetActiveSection(2);
+        var (size, upright) = (list.Size, Host.Current.ScreenSize);
+        market.SetActiveSection(0);
+        Assert.True(list.Size.Y < size.Y);
+        Host.Current.ScreenSize = new(upright.Y, upright.X);
+        _stage.Run(0.1f);
+        market.SetActiveSection(2);
+        Host.Current.ScreenSize = upright;
+        _stage.Run(0.1f);
+        Assert.Equal(size, list.Size);
     }
 
     [Fact]

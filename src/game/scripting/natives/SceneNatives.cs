@@ -47,13 +47,14 @@ public static class SceneNatives
     public static void EnableCollider(Transform target, bool enable) => Switch<Collider>(target, enable);
 
     /// <summary>
-    /// Tears an object from where it hangs; it can be hit again a moment later, when it is clear of its owner. Clothes fall apart
-    /// into their pieces.
+    /// Tears an object from where it hangs; it can be touched again a moment later, when it is clear of its owner. Bullets go past
+    /// it to whoever stands behind. Clothes fall apart into their pieces.
     /// </summary>
     public static void DropItem(Transform item, Vector3? force = null, Vector3 torque = default)
     {
         var clothes = item.GetComponentsInChildren<Engine.Animation.Skin>();
         item.SetParent(null);
+        item.Object.SetLayer(Layers.IndexOf("Ignore Raycast"));
         foreach (var piece in clothes)
         {
             BoneMerge.UnmergeSkin(piece);       // or it would stay on the body

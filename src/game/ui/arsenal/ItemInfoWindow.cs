@@ -14,6 +14,9 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     [Authored] CharacterPowerPopup _powerPopup = null!;
     [Authored] SceneObject? _freeText;
 
+    /// <summary>In place of a price, when nothing is left to improve.</summary>
+    [Authored] SceneObject _mostText = null!;
+
     Action<Item>? _onEquipClickAction;
     InventoryItemView _itemView = null!;
     Item _currentItem;
@@ -94,6 +97,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     void UpdateInfo(bool animated)
     {
         _freeText.OrNull()?.SetActive(_isUpgradeFree && !_currentItem.IsMaxCraftLevel());
+        _mostText.SetActive(_currentItem.IsMaxCraftLevel());
         _previewContainer.SetItem(_itemView, _currentItem);
         _characteristics.Clear();
         _characteristics.Init(_currentItem);

@@ -5,7 +5,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
 {
     [Authored] Button closeButton = null!, backButton = null!, buyButton = null!;
     [Authored] Image image = null!;
-    [Authored] Label priceText = null!;
+    [Authored] Label priceText = null!, worthText = null!;
 
     MarketOfferView _offerToBuy = null!;
 
@@ -20,6 +20,11 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
         image.Sprite = Assets.Load<Sprite>(item.Offer.Proto.icon);
+        var offered = LootSpawn.Create(item.Offer.Config.offer.proto_id, 1);
+        int power = offered.CalculatePower();
+        bool isWeaker = item.Offer.Proto.equipment_slot.Exists(slot => G.Character.Equipment.GetSlotItem(slot) is { Equipment: not null } worn && worn.CalculatePower() > power);
+        worthText.Text = UiText.Colored("health", Localization.Translate("ItemView/Pwr", new Dictionary<string, string> { ["VALUE"] = UiText.Number(power) }))
+            + (isWeaker ? "   " + UiText.Colored("amber", Localization.Translate("Market/Weaker")) : "");
     }
 
     protected override void OnInit()

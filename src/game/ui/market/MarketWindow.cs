@@ -23,6 +23,7 @@ public sealed class MarketWindow : Component
 
     /// <summary>Of the list below the panel for upgrades.</summary>
     (float Height, float Place)? _room;
+    bool _isWide;
 
     /// <summary>Number of the section that is shown, −1 while the market is closed.</summary>
     public int ActiveSection { get; private set; } = -1;
@@ -112,6 +113,8 @@ public sealed class MarketWindow : Component
     {
         if (ActiveSection < 0)
             return;
+        if (Canvas.IsWide != _isWide)
+            MakeRoom();
         _leftArrow.Object.SetActive(_tabsScroll.Offset > _tabsScroll.Longest * Edge);
         _rightArrow.Object.SetActive(_tabsScroll.Offset < _tabsScroll.Longest * (1 - Edge));
     }
@@ -132,9 +135,15 @@ public sealed class MarketWindow : Component
         _itemStats.Text = item.Weapon != null ? UiText.Fact("Characteristic/dps", StatsHelper.GetPlayerWeaponDps(item)) : UiText.Fact("Stats/Power", item.CalculatePower());
         _upgrades.SetItem(offer);
         CheckForNewItems();
-        if (Canvas.IsWide)
+        MakeRoom();
+    }
+
+    /// <summary>On an upright screen the list goes up to where the panel for upgrades would be; on a wide one it stands beside that.</summary>
+    void MakeRoom()
+    {
+        _isWide = Canvas.IsWide;
+        if (_isWide)
             return;
-        // The list goes up to where the panel would be. On a wide screen it stands beside that.
         var (panel, list) = ((RectTransform)_upgrades.Transform, (RectTransform)_sectionsParent);
         _room ??= (list.SizeDelta.Y, list.AnchoredPosition.Y);
         float more = _upgrades.HasUpgrade() ? 0 : panel.SizeDelta.Y + 16;

@@ -42,7 +42,8 @@ public sealed class WinWindow : ParameterlessWindow
     /// <summary>Bursts behind the star that lands.</summary>
     [Authored] CanvasGroup _flash = null!;
 
-    bool _showCustomizeButtonOnly, _isAppearing;
+    bool _showCustomizeButtonOnly, _isAppearing, _isCardRaised;
+    Tween? _cardMove;
     string _customizeButtonClickEvent = "";
 
     public override int ZOrder => -4;
@@ -125,6 +126,7 @@ public sealed class WinWindow : ParameterlessWindow
 
     protected override void OnUpdate()
     {
+        MakeRoom();
         if (_isAppearing)
             TimeService.Instance!.SetTimeScale(Pointer.Current.IsDown ? Hurry : 1);
     }
@@ -178,7 +180,8 @@ public sealed class WinWindow : ParameterlessWindow
         _arsenalPlace.SetActive(hasArsenal);
         GroupOf(_reward).Alpha = 0;
         _isAppearing = true;
-        OfferVideo(Ads.CanShow(), atOnce: true);
+        _reward.Object.SetActive(Ads.CanShow());
+        MakeRoom(atOnce: true);
         var group = GroupOf(this);
         group.Alpha = 0;
         var sequence = new Sequence().OwnedBy(this)
@@ -198,7 +201,8 @@ public sealed class WinWindow : ParameterlessWindow
             {
                 counters?.ShowScreenCoins();
                 _reward.SetCalculateRewardFunc(power => power * TotalReward);
-                _reward.Begin();
+                if (_reward.Object.ActiveSelf)          // videos that come up only now are for the next level
+                    _reward.Begin();
             })
             .Append(Tweens.Fade(GroupOf(_reward), 1, 0.35f))
             .Pause(0.4f);
@@ -243,7 +247,7 @@ public sealed class WinWindow : ParameterlessWindow
     /// <summary>The reward holds what an item can hold.</summary>
     void OnClickReward(bool received)
     {
-        OfferVideo(false);
+        _reward.Object.SetActive(false);
         if (!received)
             return;
         Sound.Play("reward_multiply");
@@ -252,18 +256,18 @@ public sealed class WinWindow : ParameterlessWindow
         UI.GetWindow<StockCountersWindow>()?.ShowScreenCoins();
     }
 
-    void OfferVideo(bool offered, bool atOnce = false)
+    /// <summary>On an upright screen the card moves up as long as the video is offered below it; on a wide one there is room for both.</summary>
+    void MakeRoom(bool atOnce = false)
     {
-        if (offered == _reward.Object.ActiveSelf)
+        if (Canvas.IsWide || _reward.Object.ActiveSelf == _isCardRaised)
             return;
-        _reward.Object.SetActive(offered);
-        if (Canvas.IsWide)
-            return;             // there is room for both
-        float way = ((RectTransform)_reward.Transform).Height + BetweenCards, from = _card.AnchoredPosition.Y, to = from + (offered ? way : -way);
+        _isCardRaised = !_isCardRaised;
+        _cardMove?.Kill(complete: true);
+        float way = ((RectTransform)_reward.Transform).Height + BetweenCards, from = _card.AnchoredPosition.Y, to = from + (_isCardRaised ? way : -way);
         if (atOnce)
             Move(1);
         else
-            Tweens.Float(0, 1, 0.25f, Move).Eased(Ease.OutCubic).OwnedBy(this);
+            _cardMove = Tweens.Float(0, 1, 0.25f, Move).Eased(Ease.OutCubic).OwnedBy(this);
 
         void Move(float part) => _card.AnchoredPosition = _card.AnchoredPosition with { Y = Maths.Lerp(from, to, part) };
     }
