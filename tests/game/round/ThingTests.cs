@@ -1,6 +1,7 @@
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
+using Korvel.Vosk.Bindings;
 
 namespace Korvel.Vosk.Tests;
 
@@ -90,7 +91,9 @@ public class ThingTests
         driver.Until("somebody stands on it", 20, static () => GameDriver.Enemies.Exists(IsUp) && GameDriver.State(GameDriver.Unit) == "cover");
         Shoot(driver, "Balcony/RightProp", () => !GameDriver.Enemies.Exists(IsUp));
         driver.Wait(1.5f);
-        Assert.True(SceneObject.Find("LeftFloor")!.Transform.Position.Y < 1);
+        var floor = SceneObject.Find("LeftFloor")!.Transform.Position;
+        Assert.InRange(floor.Y, -0.5f, 1);
+        Assert.NotEqual("LeftFloor", CombatNatives.RaycastGetCollider(floor + 3 * Vector3.UnitY, -Vector3.UnitY).Collider?.Name);       // bullets pass what has come down
 
         static bool IsUp(Entity enemy) => enemy.Get<ecs.TRS>().pos.Y > 2;
     }

@@ -213,6 +213,7 @@ public struct Destructible
             if (!piece.IsAlive())
                 continue;
             piece.Transform.SetParent(null);
+            piece.SetLayer(Layers.IndexOf("DestructibleWall"));         // no bullet ends at what lies about
             (piece.GetComponent<Collider>() ?? Physical.AddBox(piece)).Enabled = true;
             Physical.Push(piece, force ?? Vector3.UnitY, torque);
         }
