@@ -83,6 +83,14 @@ public sealed partial class MeshBuilder
         Patch(corner, across, up, Brush.Color);
     }
 
+    /// <summary>Flat parts of one solid that look up.</summary>
+    internal void Ground(IEnumerable<(Vector2 Low, Vector2 High)> parts)
+    {
+        solid++;
+        foreach (var (low, high) in parts)
+            Patch(new(low.X, 0, high.Y), new(high.X - low.X, 0, 0), new(0, 0, low.Y - high.Y), Brush.Color);
+    }
+
     public void Quad(Vector3 a, Vector3 b, Vector3 c, Vector3 d)
     {
         solid++;

@@ -28,11 +28,44 @@ public sealed partial class ShapeReader
         mesh.Extrude(outline, line.Number(0), line.Number(1), line.Number(2, 0), Optional(line, "face"));
     }
 
-    /// <summary>Ground is only seen from above, so it has no sides and no underside.</summary>
+    /// <summary>
+    /// Ground is only seen from above, so it has no sides and no underside. Floors may overlap: the first lies there, since two
+    /// in one plane would flicker.
+    /// </summary>
     void Floor(TableLine line)
     {
-        float width = line.Number(2), depth = line.Number(3);
-        mesh.Sheet(new(line.Number(0) - width / 2, 0, line.Number(1) + depth / 2), new(width, 0, 0), new(0, 0, -depth));
+        Vector2 middle = new(line.Number(0), line.Number(1)), half = new Vector2(line.Number(2), line.Number(3)) / 2;
+        mesh.Ground(Bare(middle - half, middle + half));
+    }
+
+    /// <summary>The parts of a new floor that none of the earlier ones covers.</summary>
+    List<(Vector2 Low, Vector2 High)> Bare(Vector2 low, Vector2 high)
+    {
+        const float least = 0.001f;
+        List<(Vector2 Low, Vector2 High)> bare = [(low, high)];
+        var place = mesh.Brush.Place;
+        if (mesh.IsMuted || !Matrix4x4.Invert(place, out var back) || place is not { M12: 0, M13: 0, M21: 0, M23: 0, M31: 0, M32: 0 })
+            return bare;
+        foreach (var floor in floors)
+        {
+            if (MathF.Abs(floor.Min.Y - place.M42) > least)
+                continue;
+            var (a, b) = (Vector3.Transform(floor.Min, back), Vector3.Transform(floor.Max, back));
+            Vector2 from = new(MathF.Min(a.X, b.X), MathF.Min(a.Z, b.Z)), to = new(MathF.Max(a.X, b.X), MathF.Max(a.Z, b.Z));
+            bare = [.. bare.SelectMany(part => Around(part.Low, part.High, from, to))];
+        }
+        floors.Add(Box.Empty.Including(Vector3.Transform(new(low.X, 0, low.Y), place)).Including(Vector3.Transform(new(high.X, 0, high.Y), place)));
+        return bare;
+
+        static IEnumerable<(Vector2 Low, Vector2 High)> Around(Vector2 low, Vector2 high, Vector2 from, Vector2 to)
+        {
+            (from, to) = (Vector2.Clamp(from, low, high), Vector2.Clamp(to, low, high));
+            if (to.X - from.X < least || to.Y - from.Y < least)
+                return [(low, high)];
+            (Vector2 Low, Vector2 High)[] sides = [(low, high with { Y = from.Y }), (low with { Y = to.Y }, high),
+                (new(low.X, from.Y), new(from.X, to.Y)), (new(to.X, from.Y), new(high.X, to.Y))];
+            return sides.Where(static side => side.High.X - side.Low.X >= least && side.High.Y - side.Low.Y >= least);
+        }
     }
 
     /// <summary>

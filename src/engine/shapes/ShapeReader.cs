@@ -35,6 +35,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     int depth;
     readonly Random random = new(5);
     readonly Stack<Dictionary<string, Vector3>> given = [];
+    readonly List<Box> floors = [];         // where ground lies already
 
     /// <summary>The box around what a line of a table draws, with what is ahead at +z.</summary>
     public static Box BoxOf(string line)
