@@ -43,7 +43,8 @@ sealed class Referee
         foreach (var unit in (List<Entity>)[GameDriver.Unit, .. GameDriver.Enemies])
             if (unit.IsAlive && unit.Get<ecs.UnitView>().Model!.GetComponent<Animator>()?.GetBool("IsPilot") != true)       // others ride
                 Follow(unit);
-        if (Magazine >= _magazine || !_aimedAt.IsAlive || GameDriver.State(_aimedAt) == "beaten" || HealthOf(_aimedAt) < _health || !Around.All(aside => UnderAim(aside) == _aimedAt))
+        // Whoever was got up by a Medic in this frame has more health than before, although he was hit.
+        if (Magazine >= _magazine || !_aimedAt.IsAlive || GameDriver.State(_aimedAt) == "beaten" || HealthOf(_aimedAt) != _health || !Around.All(aside => UnderAim(aside) == _aimedAt))
             return;
         Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", and nothing happened");
     }
