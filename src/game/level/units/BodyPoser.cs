@@ -74,7 +74,7 @@ sealed class BodyPoser
     static readonly string[] Attacks = ["strike", "slash", "throw"];
 
     /// <summary>Movements of a death by the parameter "Death" of a death pack; 0 leaves the choice to the body.</summary>
-    static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast"];
+    static readonly string[] Deaths = ["", "death-back", "death-face", "death-side", "death-cover", "death-blast", "death-kneeling"];
 
     readonly FigureBody _figure;
     readonly Animator _animator;
