@@ -71,6 +71,20 @@ public class OperationTests
     }
 
     [Fact]
+    public void A_medkit_mends_the_cover_where_only_that_has_health()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        driver.BeginOperation("HoldTheMast");
+        driver.Until("he hides", 10, static () => GameDriver.State(GameDriver.Unit) == "cover" && GameDriver.Sees("BoostersWindow"));
+        var cover = GameDriver.Unit.Get<ecs.CurrentCover>().Entity;
+        cover.Get<ecs.Health>().Current = 40;
+        GameDriver.Unit.Get<ecs.Stamina>().current = 60;
+        driver.Wait(0.2f);
+        GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ProtoAbility>("@abilities/medkit").id);
+        driver.Until("the cover is mended", 1, () => cover.Get<ecs.Health>().Current >= 50);
+    }
+
+    [Fact]
     public void A_deadly_head_shot_fills_the_magazine_in_Dead_Calm()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
