@@ -20,13 +20,28 @@ public static class Files
                 write(stream);
                 stream.Flush(flushToDisk: true);
             }
-            File.Move(unfinished, file, overwrite: true);
+            Replace(unfinished, file);
         }
         catch
         {
             Discard(unfinished);
             throw;
         }
+    }
+
+    /// <summary>Puts a complete file where the old one is. Windows refuses while a virus scanner or a backup reads that: for moments.</summary>
+    public static void Replace(string complete, string file)
+    {
+        for (int tries = OperatingSystem.IsWindows() ? 20 : 0; ; tries--)
+            try
+            {
+                File.Move(complete, file, overwrite: true);
+                return;
+            }
+            catch (Exception failure) when (tries > 0 && IsFailure(failure))
+            {
+                Thread.Sleep(50);
+            }
     }
 
     /// <summary>A copy under a name that is not in use, before something else takes the place of a file that may still be worth something.</summary>

@@ -21,7 +21,7 @@ public static class Log
     public static StringBuilder history => _history ??= new();
 
     /// <summary>Where lines are shown: the standard output and error, unless a host takes them.</summary>
-    public static Action<string, bool> Sink { get; set; } = (line, isError) => (isError ? Console.Error : Console.Out).Write(line);
+    public static Action<string, bool> Sink { get; set; } = Show;
 
     public static void Info(object? message)
     {
@@ -57,6 +57,18 @@ public static class Log
             .Append(CultureInfo.InvariantCulture, $"{now.Hour}:{now:mm}:{now:ss}.{now:fff} {frameCount}({tickCount}) ")
             .Append(TextOf(message))
             .Append('\n');
+    }
+
+    static void Show(string line, bool isError)
+    {
+        try
+        {
+            (isError ? Console.Error : Console.Out).Write(line);
+        }
+        catch (IOException)
+        {
+            // The terminal is closed, or the disk full. The game goes on.
+        }
     }
 
     public static bool IsNull(object? obj) => obj is null;

@@ -75,7 +75,7 @@ public static class SekretDataPersister
                     file.Write(cipher.ToArray());
                     file.Flush(flushToDisk: true);
                 }
-                File.Move(filePathTMP, filePath, overwrite: true);
+                Files.Replace(filePathTMP, filePath);
                 return new(PersistCode.OK, null, writer.Length);
             }
             catch (Exception failure)

@@ -1,7 +1,9 @@
 // The window on the player's desktop. It has the shape of a phone held upright, takes the mouse for the finger, and tells
 // the game what happens to it: hidden, behind other windows, closed.
 using System.Diagnostics;
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
+using Korvel.Logs;
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -40,9 +42,10 @@ public sealed class GameWindow : IDisposable
     /// <summary>Frame by frame, until the player closes the window or the game ends by itself.</summary>
     public void Run()
     {
-        // A system that shuts down, or Ctrl+C in the terminal, closes the window: the game is still saved. Who asks twice
+        // A system that shuts down, a terminal that closes, or Ctrl+C in it, closes the window: the game is still saved. Who asks twice
         // does not want to wait for that.
         using var shutdown = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Close);
+        using var hangup = PosixSignalRegistration.Create(PosixSignal.SIGHUP, Close);
         using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Close);
         _clock.Restart();
         while (!_host.HasQuit && !_closes && !Raylib.WindowShouldClose())
@@ -82,11 +85,15 @@ public sealed class GameWindow : IDisposable
         Raylib.CloseWindow();
     }
 
-    static void Open()
+    static unsafe void Open()
     {
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
-        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.HighDpiWindow);
+        // Elsewhere a window counts in real pixels anyway, and the flag would only scale the mouse.
+        var sharp = OperatingSystem.IsMacOS() ? ConfigFlags.HighDpiWindow : 0;
+        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | sharp);
+        Raylib.SetTraceLogCallback(&TellWhyNoWindow);
         Raylib.InitWindow(SmallestWidth, SmallestHeight, "Vosk");
+        Raylib.SetTraceLogCallback(null);
         Gl.Load();
         Raylib.SetExitKey(KeyboardKey.Null);
         Raylib.SetWindowMinSize(SmallestWidth, SmallestHeight);
@@ -101,6 +108,25 @@ public sealed class GameWindow : IDisposable
         Raylib.SwapScreenBuffer();      // or the first picture would still have the old size
         Raylib.PollInputEvents();
     }
+
+    /// <summary>
+    /// Raylib crashes when the system gives it no window: on a remote desktop, with an old driver. The last chance to say so is
+    /// the line that it writes before.
+    /// </summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static unsafe void TellWhyNoWindow(int level, sbyte* format, sbyte* values)
+    {
+        string line = Logging.GetLogMessage((nint)format, (nint)values);
+        Log.Info(line);
+        if (!line.Contains("Failed to create", StringComparison.Ordinal) && !line.Contains("Failed to initialize", StringComparison.Ordinal))
+            return;
+        if (OperatingSystem.IsWindows())
+            MessageBox(0, "Vosk needs a screen with OpenGL 3.3. A newer driver for the graphics card may help.\n\n" + line, "Vosk", 0x10);
+        Environment.Exit(1);
+    }
+
+    [DllImport("user32", EntryPoint = "MessageBoxW", CharSet = CharSet.Unicode)]
+    static extern int MessageBox(nint owner, string text, string title, uint kind);
 
     /// <summary>
     /// The first start makes letters and the first place before it can draw anything: seconds in which the window would show what

@@ -60,7 +60,8 @@ public static class Packing
         string root = Path.Combine(content, folder);
         return Directory.Exists(root)
             ? Directory.EnumerateFiles(root, pattern, SearchOption.AllDirectories)
-                .Select(file => (Path.GetRelativePath(content, file).Replace('\\', '/'), File.ReadAllText(file)))
+                .Select(file => (Path: Path.GetRelativePath(content, file).Replace('\\', '/'), Text: File.ReadAllText(file)))
+                .OrderBy(file => file.Path, StringComparer.Ordinal)
             : [];
     }
 
