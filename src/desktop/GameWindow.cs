@@ -90,7 +90,7 @@ public sealed class GameWindow : IDisposable
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         // Elsewhere a window counts in real pixels anyway, and the flag would only scale the mouse.
         var sharp = OperatingSystem.IsMacOS() ? ConfigFlags.HighDpiWindow : 0;
-        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | sharp);
+        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow | sharp);
         Raylib.SetTraceLogCallback(&TellWhyNoWindow);
         Raylib.InitWindow(SmallestWidth, SmallestHeight, "Vosk");
         Raylib.SetTraceLogCallback(null);
@@ -157,6 +157,8 @@ public sealed class GameWindow : IDisposable
         if (hidden != _hidden)
         {
             _host.Pause(hidden);
+            if (hidden)
+                Pointer.Current.Release(_pointer);      // it goes up where nobody sees it
             if (hidden)
                 _host.Step(0);      // the game hears of it before it stands still
         }

@@ -12,7 +12,7 @@ namespace Korvel.Desktop;
 static class DiskCache
 {
     /// <summary>Raise it when code changes what is made from the same tables.</summary>
-    const int Version = 1;
+    const int Version = 2;
 
     /// <param name="name">Without a path; what is in the cache under this name and another key is deleted.</param>
     /// <param name="inputs">All that decides the result: texts, or files of the content as "@path".</param>
@@ -41,7 +41,10 @@ static class DiskCache
             {
                 if (File.Exists(_file))
                 {
-                    using var reader = new BinaryReader(new MemoryStream(File.ReadAllBytes(_file)));
+                    byte[] bytes = File.ReadAllBytes(_file);
+                    if (bytes.Length < 4 || BitConverter.ToUInt32(bytes, bytes.Length - 4) != Crc32.Compute(bytes.AsSpan(0, bytes.Length - 4)))
+                        throw new FormatException("its checksum does not match");
+                    using var reader = new BinaryReader(new MemoryStream(bytes));
                     kept = read(reader);
                     return true;
                 }
@@ -62,8 +65,15 @@ static class DiskCache
             {
                 foreach (string old in Directory.EnumerateFiles(folder, name + ".*"))
                     File.Delete(old);
-                using (var writer = new BinaryWriter(File.Create(unfinished)))
+                var whole = new MemoryStream();
+                using (var writer = new BinaryWriter(whole, Encoding.UTF8, leaveOpen: true))
                     write(writer, made);
+                using (var file = File.Create(unfinished))
+                {
+                    file.Write(whole.GetBuffer(), 0, (int)whole.Length);
+                    file.Write(BitConverter.GetBytes(Crc32.Compute(whole.GetBuffer().AsSpan(0, (int)whole.Length))));
+                    file.Flush(flushToDisk: true);
+                }
                 File.Move(unfinished, _file, overwrite: true);
             }
             catch (Exception failure) when (Files.IsFailure(failure))

@@ -9,6 +9,7 @@ public sealed class ScrollView : Component, IPointerTarget
     const float Friction = 4, Return = 14, Resistance = 0.4f;
 
     float _speed;
+    double _movedAt;
     float? _glidesTo;
     bool _dragging;
 
@@ -44,11 +45,13 @@ public sealed class ScrollView : Component, IPointerTarget
         float units = Along(way) / canvas.ScaleFactor;
         bool isPastEnd = Offset < 0 || Offset > Longest;
         Offset += units * (isPastEnd ? Resistance : 1);
+        _movedAt = Host.Current.Clock.UnscaledTime;
         if (Clock.UnscaledDeltaTime > 0)
             _speed = units / Clock.UnscaledDeltaTime;
     }
 
-    public void OnRelease(Vector2 pixel) => _dragging = false;
+    /// <summary>A finger that rested before it was lifted throws nothing.</summary>
+    public void OnRelease(Vector2 pixel) => (_dragging, _speed) = (false, Host.Current.Clock.UnscaledTime - _movedAt > 0.06 ? 0 : _speed);
 
     /// <summary>Brings an element of the content into sight. It glides there; a touch ends that.</summary>
     public void Show(RectTransform element)
