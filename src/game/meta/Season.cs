@@ -56,6 +56,8 @@ public sealed class Season
                 AddExp((int)(won - _operations) * OperationExp);
             _operations = won;
         };
+        if (Conf is { } conf)
+            Saved.SetBattlePass(conf, Saved.RollTimestamp, Saved.StartTimestamp, Saved.EndTimestamp, resetProgress: false);
         Roll();
     }
 

@@ -77,7 +77,7 @@ public sealed class HitGame : Component
     {
         if (!IsPlaying)
             return;
-        _progress = _pingPong.Tick(Clock.DeltaTime * _speedScaler);
+        _progress = _pingPong.Tick(Clock.UnscaledDeltaTime * _speedScaler);
         _arrow.LocalEuler = new(0, 0, GetAngleFromProgress(_progress));
     }
 
