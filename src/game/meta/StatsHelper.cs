@@ -52,7 +52,7 @@ public static partial class StatsHelper
                 continue;
             foreach (var affix in slot.Item.Affixes)
                 if (affix.Conf is { } conf && conf.type == modifier && (proto is ProtoOutfitEquipment || conf.influence_type == EnumAffixInfluence.OWNER))
-                    sum += conf.GetValue(proto.quality, slot.Item.GetEffectiveLevel());
+                    sum += affix.GetAffixModifier().value;
         }
         return sum;
     }

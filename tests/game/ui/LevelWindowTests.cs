@@ -32,14 +32,14 @@ public sealed class LevelWindowTests : WindowTests
         _stage.Tap(hud, pistol);
         Assert.Empty(_stage.TakeEvents());
 
+        hud.Ammo.SetActiveCount(EnumUnitEquipmentSlot.WEAPON_2, 4);
         Assert.True(_stage.Tap(hud, "Reload/Button"));
         Assert.Equal(["Weapon_Reloading"], _stage.TakeEvents());
         hud.Ammo.ShowReload();
         Assert.False(IsSeen(hud, "Reload/Button"));
         hud.Ammo.HideReload();
         Assert.True(IsSeen(hud, "Reload/Button"));
-        hud.Ammo.SetActiveCount(EnumUnitEquipmentSlot.WEAPON_2, 4);
-        hud.Ammo.SetActiveCount(EnumUnitEquipmentSlot.MELEE_WEAPON, 4);
+        hud.Ammo.SetActiveCount(EnumUnitEquipmentSlot.MELEE_WEAPON, 3);
         Assert.Equal("4", LabelOf(hud, rifle + "/Numbers/Count").Text);
     }
 

@@ -38,7 +38,7 @@ public sealed class RewardMiniGameButton : RewardButton
         _prevPower = -1;
     }
 
-    protected override void OnUpdate()
+    protected override void OnLateUpdate()
     {
         if (!_miniGame.IsPlaying || Power == _prevPower)
             return;

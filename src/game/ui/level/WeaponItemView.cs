@@ -32,7 +32,7 @@ public sealed class WeaponItemView : Component
     {
         _icon.Sprite = Assets.Load<Sprite>(icon_path);
         _isInfinityView |= count == -1;
-        _most = data?.Item.Conf is ProtoWeapon conf ? Numbers.ToInt32(conf.tech_stats.magazine) : count;
+        _most = data is { Ammo: > 0 } ? data.Ammo : count;
         if (_magazine.IsAlive())
             _magazine.Text = _isInfinityView ? "" : $"/ {_most}";
         if (!_isInfinityView)
