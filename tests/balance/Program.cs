@@ -15,6 +15,12 @@ if (args.Length > 0 && args[0] == "campaign")
     return Campaign.Run(args.Length > 1 ? int.Parse(args[1]) : 3);
 if (args.Length > 0 && args[0] == "operations")
     return Operations.Run(args.Length > 1 ? int.Parse(args[1]) : 20);
+if (args.Length > 0 && args[0] == "life")
+    return Life.Run(args);
+if (args.Length > 0 && args[0] == "auto")
+    return Trial.Auto(args);
+if (args.Length > 0 && args[0] == "trial")
+    return Trial.Run(args);
 int runs = args.Length > 1 ? int.Parse(args[1]) : 50;
 float harder = args.Length > 2 ? float.Parse(args[2]) : 0;
 int[] levels = args.Length > 0 && args[0] != "0" ? [int.Parse(args[0])] : [.. Enumerable.Range(1, 99)];

@@ -48,6 +48,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             _seen[enemy] = isSeen ? _seen.GetValueOrDefault(enemy) + GameDriver.Frame : -Doubt * _random.Next(GameDriver.CountDolls(enemy) + 1);
         }
         bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
+        if (Switches && Environment.GetEnvironmentVariable("NOSWITCH") == null)
+            ChangeWeapon(reloads);
         bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
         if (!_target.IsAlive || !Noticed(_target) || (_target.Has<ecs.Shootable>() ? !_targets.Contains(_target) : _redParts.Exists(Noticed)))
             Choose();
@@ -88,6 +90,36 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         driver.AimAt(point, _side * (MissAtFirst + (MissAtLast - MissAtFirst) * Math.Min(1, _aimed / Settling)));
         if (GameDriver.WaitsForRelease && _aimed > Settling * 1.4f && _out > Settling)
             _out = Exposure + 1;                    // lets go, which is the shot
+    }
+
+    public bool Switches { get; set; }
+
+    float _changed;
+
+    /// <summary>Takes the other weapon while the first one would have to be reloaded, and the first one again on the run.</summary>
+    void ChangeWeapon(bool reloads)
+    {
+        _changed += GameDriver.Frame;
+        if (_changed < 1.2f || !GameDriver.Sees("PlayerWindow"))
+            return;
+        var unit = GameDriver.Unit;
+        var active = unit.Get<ecs.ActiveWeapon>().Entity;
+        if (!active.IsAlive)
+            return;
+        foreach (var w in new FilterQuery().With<ecs.Weapon>().With<ecs.Owner>().With<ecs.WeaponClip>().In(GameDriver.Level))
+        {
+            if (w == active || w.Get<ecs.Owner>().Entity != unit)
+                continue;
+            var clip = w.Get<ecs.WeaponClip>();
+            bool isFirst = w.Get<ecs.Weapon>().Slot == Korvel.Autogen.EnumUnitEquipmentSlot.WEAPON_2;
+            bool runs = GameDriver.State(unit) == "run";
+            if (runs ? isFirst : reloads && SeesAnybody && clip.Current > clip.Max * 0.4f)
+            {
+                _changed = 0;
+                GameEventsService.MakeEvent("Player_ChangeWeapon", (int)w.Get<ecs.Weapon>().Slot);
+                return;
+            }
+        }
     }
 
     bool Noticed(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && _seen.GetValueOrDefault(enemy) > Reaction;
