@@ -102,7 +102,7 @@ public class StartTests
     /// <summary>Another game runs, or another program has the saved game open.</summary>
     [Theory]
     [InlineData("running", "already running")]
-    [InlineData("game.dat", "cannot be opened")]
+    [InlineData("game.dat", "can't be opened")]
     public void What_another_program_holds_is_left_alone(string held, string reason)
     {
         string file = Path.Combine(new Storage(_folder).DataFolder, held);

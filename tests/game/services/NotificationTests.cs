@@ -105,7 +105,7 @@ public sealed class NotificationTests : IDisposable
         var first = NotificationTimeLinker.GetNearestPossibleTime(time);
         Assert.InRange(first - DateTime.Now, TimeSpan.FromHours(22.9), TimeSpan.FromHours(23));
         Assert.Equal([first, first.AddDays(1), first.AddDays(2), now.AddDays(7).ToLocalTime()], _phone.Sent.Select(sent => sent.FireTime));
-        Assert.Equal(("You are rested", "The season ends soon"), (_phone.Sent[0].Title, _phone.Sent[3].Title));
+        Assert.Equal(("Energy full", "The season ends soon"), (_phone.Sent[0].Title, _phone.Sent[3].Title));
 
         // Two days before its end it is late for that, and on the last day too late.
         Save.BattlePass.SetEndTimestamp(now.AddDays(2));
@@ -189,7 +189,7 @@ public sealed class NotificationTests : IDisposable
         Assert.Equal([.. Enumerable.Range(first, 3).Select(day => DateTime.Today.AddDays(day).AddHours(20))], _phone.Sent.Select(sent => sent.FireTime));
         _phone.Cancel(Storage.Current.Preferences.GetInt(Key($"{first + 1}")));
         controller.Init();
-        Assert.Equal((4, "They are back"), (_phone.Sent.Count, _phone.Sent[3].Title));
+        Assert.Equal((4, "They're back"), (_phone.Sent.Count, _phone.Sent[3].Title));
 
         var texts = controller.NotificationSettings.Notifications;
         (texts[1], texts[2]) = (texts[0], texts[0]);

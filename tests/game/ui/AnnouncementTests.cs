@@ -47,7 +47,7 @@ public sealed class AnnouncementTests : WindowTests
         var window = UI.GetOrCreate<GoalsWindow>().Transform;
         Transform cards = window.Find("Announced")!, lines = window.Find("Lines")!;
         Assert.Equal((2, 2), (cards.ChildCount, lines.ChildCount));
-        Assert.Equal(("MISSION 1", "Clear the docks", "0/3"),
+        Assert.Equal(("LEVEL 1", "Clear the docks", "0/3"),
             (TextOf(cards.GetChild(0), "Header"), TextOf(cards.GetChild(0), "Text"), TextOf(cards.GetChild(0), "Progress")));
         Assert.Equal((true, false), (lines.GetChild(0).Find("Done")!.Object.ActiveInScene, lines.GetChild(0).Find("Progress")!.Object.ActiveInScene));
         Assert.Equal((false, "2/3"), (lines.GetChild(1).Find("Done")!.Object.ActiveInScene, TextOf(lines.GetChild(1), "Progress/Text")));

@@ -198,8 +198,8 @@ public sealed class ArsenalTests : WindowTests
         _stage.Tap(window, "Card/Right");
         _stage.Run(0.1f);
         Assert.Equal("<color=quiet>COMMON</color> QUAY CHARM", TextOf("Card/Title"));
-        Assert.Equal("Cold charge", TextOf("Card/Abilities/AbilityRow(Clone)/Name"));
-        Assert.Equal("Freezes all around it. The next hit breaks the ice.", TextOf("Card/Abilities/AbilityRow(Clone)/Description"));
+        Assert.Equal("Ice grenade", TextOf("Card/Abilities/AbilityRow(Clone)/Name"));
+        Assert.Equal("Freezes everyone near it. The next hit does 50% more damage.", TextOf("Card/Abilities/AbilityRow(Clone)/Description"));
 
         string TextOf(string path) => window.Transform.Find(path)!.GetComponent<Label>()!.Text;
     }

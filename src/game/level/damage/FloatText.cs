@@ -47,7 +47,7 @@ public sealed class SendDamageFloatTextEventsSystem : EntitySystem
                 continue;
             World.NewEntity().Set(new FloatTextEvent
             {
-                fontSize = 60, color = Headshot, text = $"Headshot <sprite=0 color=#{Headshot.ToHex()}>",
+                fontSize = 60, color = Headshot, text = $"{Localization.Translate("Headshot")} <sprite=0 color=#{Headshot.ToHex()}>",
                 worldPos = text.worldPos + 1.8f * Vector3.UnitY, target = text.target + 1.8f * Vector3.UnitY, duration = 1.5f,
             });
         }
@@ -76,7 +76,7 @@ public sealed class FloatTextSystem : EntitySystem
                 _window.ShowUIText(text);
             if (!text.isCritical)
                 continue;
-            text.text = "crit!";
+            text.text = Localization.Translate("crit!");
             text.worldPos += 0.9f * Vector3.UnitY;
             text.target += 0.9f * Vector3.UnitY;
             text.duration += 0.8f;

@@ -36,6 +36,6 @@ public sealed class EnemyInfo : Component
     public void Init(ProtoUnit unit, uint level)
     {
         _enemyIcon.Sprite = Resources.Load<Sprite>(unit.icon);
-        _level.Text = $"Lvl. {level}";
+        _level.Text = $"{Localization.Translate("Lvl.")} {level}";
     }
 }

@@ -170,13 +170,13 @@ public sealed class BattlePassTimerView : Component
             left = TimeSpan.Zero;
         _str.Clear();
         if (left.Days > 0)
-            _str.Append(left.Days).Append("D ");
+            _str.Append(left.Days).Append(Localization.Translate("D")).Append(' ');
         if (left.Hours > 0)
-            _str.Append(left.Hours).Append("H ");
+            _str.Append(left.Hours).Append(Localization.Translate("H")).Append(' ');
         if (left.Days == 0)
-            _str.Append(left.Minutes).Append("M ");
+            _str.Append(left.Minutes).Append(Localization.Translate("M")).Append(' ');
         if (left.Days == 0 && left.Hours == 0)
-            _str.Append(left.Seconds).Append("S ");
+            _str.Append(left.Seconds).Append(Localization.Translate("S")).Append(' ');
         _timerText.Text = _str.ToString();
     }
 }
