@@ -47,6 +47,7 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <summary>Waits until nothing is missing in a picture, as it would be during a first start.</summary>
     public void Complete()
     {
+        _world.IsPatient = true;
         while (_interface.MakeIcon())
         {
         }
@@ -55,8 +56,8 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <param name="destination">A framebuffer; 0 is the window.</param>
     public void Draw(uint destination, Vector2 size)
     {
-        if (_hasDrawn)
-            _interface.MakeIcon();      // the first picture comes sooner without
+        if (_hasDrawn)          // the first picture comes sooner without
+            _interface.MakeIcon(isFight: Korvel.Vosk.G.ECS?.Has(Korvel.Autogen.EnumWorld.LEVEL) == true);
         _hasDrawn = true;
         _painter.AfterStep = AfterStep;
         if (_world.Read())

@@ -12,6 +12,13 @@ sealed class Models
     readonly Dictionary<(string Shape, int Coarse, string Colors), GpuMesh> _things = [];
     readonly Dictionary<Engine.Renderer, (string Shape, bool IsPlain, GpuMesh Mesh, bool IsHeld)> _found = [];
 
+    readonly ComingLight _light = new();
+
+    public bool IsPatient { set => _light.IsPatient = value; }
+
+    /// <summary>Has to be called once a frame.</summary>
+    public void Step() => _light.Step();
+
     public GpuMesh Figure(string look, int coarse) =>
         _figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse);
 
@@ -47,8 +54,8 @@ sealed class Models
         var key = (renderer.Shape, coarse, colors);
         if (!_things.TryGetValue(key, out var mesh))
         {
-            string name = string.Create(CultureInfo.InvariantCulture, $"thing-{renderer.Shape}-{coarse}-{(uint)Hash.CRC32(colors):x}");
-            _things[key] = mesh = Make(name, [colors], () => Build(renderer.Line, coarse));
+            string name = string.Create(CultureInfo.InvariantCulture, $"thing-{renderer.Shape}-{coarse}-{(uint)Hash.CRC32(colors):x}"), line = renderer.Line;
+            _things[key] = mesh = Make(name, [colors], () => Build(line, coarse));
         }
         return mesh;
     }
@@ -65,7 +72,7 @@ sealed class Models
         return mesh;
     }
 
-    static GpuMesh MakeFigure(string look, int coarse) =>
+    GpuMesh MakeFigure(string look, int coarse) =>
         Make($"figure-{look}-{coarse}", [$"{FigureMesh.CoarseDetail}", .. DiskCache.Table("figures"), .. DiskCache.Table("poses")], () => FigureMesh.Build(look, coarse));
 
     static Mesh Build(string line, int coarse) => Build([new(line, coarse, Matrix4x4.Identity)]);
@@ -82,10 +89,9 @@ sealed class Models
             builder.Brush = before;
         }
         var mesh = builder.Build();
-        LightBaking.BakeOcclusion(mesh, new RayTree(mesh));
+        LightBaking.BakeOcclusion(mesh);
         return mesh.InWorld();
     }
 
-    static GpuMesh Make(string name, IEnumerable<string> inputs, Func<Mesh> build) => GpuMesh.OfBody(DiskCache.Get(name,
-        inputs.Concat(DiskCache.ShapeTables), PlaceModel.ReadMesh, build, PlaceModel.WriteMesh));
+    GpuMesh Make(string name, IEnumerable<string> inputs, Func<Mesh> build) => _light.Make(name, inputs.Concat(DiskCache.ShapeTables), build);
 }

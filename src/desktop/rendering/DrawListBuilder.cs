@@ -23,6 +23,7 @@ sealed class DrawListBuilder
     readonly SpriteWriter _sprites = new();
     readonly List<(Place, string)> _gone = [];
     readonly ComingPlaces _coming;
+    readonly NextLevel _next = new();
     Vector3 _shadowMiddle;
     (Place? Place, string Light, float Radius, int Places) _shadowsOf;
 
@@ -36,6 +37,9 @@ sealed class DrawListBuilder
         });
 
     public DrawList DrawList { get; } = new();
+
+    /// <summary>Nothing comes later: for single pictures.</summary>
+    public bool IsPatient { set => _models.IsPatient = value; }
 
     /// <summary>With fewer triangles, where no graphics card draws them. Changing it loads everything anew.</summary>
     public bool IsPlain
@@ -70,6 +74,8 @@ sealed class DrawListBuilder
         list.IsDrawn = true;
         drawList.View = View.Of(camera);
         _coming.Step(list);
+        _models.Step();
+        _next.Watch(IsPlain);
         ReadPlaces(list);
         if (list.Alone is { } alone)
         {
@@ -164,8 +170,11 @@ sealed class DrawListBuilder
             {
                 _places[(places[i], light)] = loaded = Load(places[i], light);
                 foreach (string other in list.BakedLights)
+                {
+                    LightOf(other);
                     if (!_places.ContainsKey((places[i], other)))
                         _places[(places[i], other)] = Load(places[i], other);
+                }
             }
             DrawList.World.Add(loaded.World);
             DrawList.Paint.Add((loaded.Paint, loaded.Atlas));
@@ -192,11 +201,14 @@ sealed class DrawListBuilder
         return false;
     }
 
-    PlaceOrder OrderOf(Place place, string light) =>
-        new(place.File, light, place.Grain, place.Reach, place.Cells, FrameOf(place.Transform), IsPlain);
+    PlaceOrder OrderOf(Place place, string light) => OrderOf(place, light, IsPlain);
+
+    public static PlaceOrder OrderOf(Place place, string light, bool isPlain) =>
+        new(place.File, light, place.Grain, place.Reach, place.Cells, FrameOf(place.Transform), isPlain);
 
     LoadedPlace Load(Place place, string light)
     {
+        _next.Finish();
         var model = PlaceModel.Get(OrderOf(place, light));
         return new(new(model.World, model.Cells), new(model.Paint), model.PaintAtlas.Upload(Rlgl.TEXTURE_WRAP_CLAMP));
     }

@@ -59,6 +59,13 @@ sealed unsafe class GpuMesh : IDisposable
         return new(mesh with { Indices = sorted }, [], true, ends);
     }
 
+    /// <summary>Takes other vertices for the same triangles.</summary>
+    public void Renew(Vertex[] vertices)
+    {
+        fixed (void* data = vertices)
+            Rlgl.UpdateVertexBuffer(_vertices, data, vertices.Length * sizeof(Vertex), 0);
+    }
+
     public int Triangles { get; }
 
     /// <summary>Triangles that all meshes together were drawn with so far.</summary>

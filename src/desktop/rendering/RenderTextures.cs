@@ -22,7 +22,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
                 continue;
             if (!_drawn.TryGetValue(picture, out var drawn))
                 _drawn[picture] = drawn = Make(picture);
-            _painter ??= new WorldPainter(Quality.Levels[1]);
+            _painter ??= new WorldPainter(Quality.Levels[world.IsPlain ? 2 : 1]);
             _painter.Draw(world.ReadAside(camera), drawn.Framebuffer, new(picture.Width, picture.Height));
         }
     }

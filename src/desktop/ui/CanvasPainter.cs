@@ -68,10 +68,10 @@ sealed unsafe class CanvasPainter : ICanvasPainter
     }
 
     /// <summary>Makes one more of the icons that are still missing; false when all are there.</summary>
-    public bool MakeIcon()
+    public bool MakeIcon(bool isFight = false)
     {
-        bool made = _icons.Continue();
-        if (made)
+        bool made = _icons.Continue(isFight);
+        if (_images != _icons.Texture)
             _layer?.Forget();
         _images = _icons.Texture;
         return made;

@@ -1,5 +1,6 @@
 // Icons are the game's own shapes, drawn once by the world's painter in a small studio. Signs (pause, plus, lock) are shapes
 // too; the interface takes only their outline. content/icons.txt says from where each is seen.
+using System.Collections.Concurrent;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 using Raylib_cs;
@@ -33,12 +34,13 @@ sealed class IconAtlas
     public bool TryFind(string name, out TexturePart part) => _parts.TryGetValue(name, out part);
 
     /// <summary>
-    /// At the first start they are drawn while the loading screen is seen, one a frame; this draws the next one. False when
+    /// At the first start they are drawn while the loading screen is seen, at most one a frame; this draws the next one. False when
     /// none is left. It must not be called while a picture is being drawn.
     /// </summary>
-    public bool Continue()
+    /// <param name="isFight">Only those of the first file are drawn: the others are not seen there, and a fight needs the processors itself.</param>
+    public bool Continue(bool isFight)
     {
-        if (_drawing == null)
+        if (_drawing == null || isFight && Texture != 0)
             return false;
         if (!_drawing.MoveNext())
             _drawing = null;
@@ -76,14 +78,19 @@ sealed class IconAtlas
         // The menu needs those of the first file; the others are drawn while it is seen.
         int menu = Tables.ReadFile(Tables.Files("icons").First()).Below.Count;
         var lines = Tables.Read("icons").Below;
-        foreach (var line in lines.Take(menu).OrderByDescending(Height).Concat(lines.Skip(menu).OrderByDescending(Height)))
+        TableLine[] ordered = [.. lines.Take(menu).OrderByDescending(Height), .. lines.Skip(menu).OrderByDescending(Height)];
+        var shapes = Shapes(ordered);
+        foreach (var line in ordered)
         {
+            Mesh? shape;
+            while (!shapes.TryTake(out shape))
+                yield return true;
             if (names.Count == menu)
                 Take(([.. names], [.. parts], packer.Picture));
             drawList.Clear();
             (drawList.Day, drawList.FogReach, drawList.Fog) = (day, day.FogReach, (day.Fog, day.FogToSun));
             drawList.StillShadows++;
-            using var mesh = line.TryGet("portrait", out var figure) ? Portrait(drawList, figure) : Still(drawList, line);
+            using var mesh = line.TryGet("portrait", out _) ? Portrait(drawList, shape) : Still(drawList, shape);
             painter.Draw(drawList, target.Framebuffer, target.Size);
             var picture = new Bitmap(Pixels, Pixels, target.Read()).Cropped();
             int width = Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);
@@ -92,33 +99,53 @@ sealed class IconAtlas
             yield return true;
         }
         var atlas = (names.ToArray(), parts.ToArray(), packer.Picture);
-        _kept.Keep(atlas, Write);
+        Task.Run(() => _kept.Keep(atlas, Write));
         Take(atlas);
 
         static int Height(TableLine line) => line.Count(0);
     }
 
-    static GpuMesh Still(DrawList drawList, TableLine line)
+    /// <summary>Shapes and their light are made on another thread, in a host of its own, a little ahead of the drawing.</summary>
+    static BlockingCollection<Mesh> Shapes(TableLine[] lines)
+    {
+        var shapes = new BlockingCollection<Mesh>(8);
+        var (content, root) = (Resources.Content, Storage.Current.Root);
+        Task.Factory.StartNew(() =>
+        {
+            using var host = new Host(new HostOptions { Content = content, Storage = new Storage(root) });
+            host.Store<LightBaking.Threads>().Most = Math.Max(1, Environment.ProcessorCount / 2);
+            var day = new DaylightTable("icons");
+            foreach (var line in lines)
+                shapes.Add(line.TryGet("portrait", out var figure) ? FigureMesh.Build(figure) : Still(line, day));
+        }, TaskCreationOptions.LongRunning);
+        return shapes;
+    }
+
+    static Mesh Still(TableLine line, DaylightTable day)
     {
         var builder = new MeshBuilder();
         builder.Move(Angles.Turn(line.Number(1)) * Angles.Turn(0, line.Number(2)));
         new ShapeReader(builder).Draw(line.Below);
         var mesh = builder.Build().InWorld();
+        LightBaking.Bake(mesh, new RayTree(mesh), day, 32, MathF.Max(mesh.Bounds.Size.X, mesh.Bounds.Size.Y) * 0.6f);
+        return mesh;
+    }
+
+    static GpuMesh Still(DrawList drawList, Mesh mesh)
+    {
         var box = mesh.Bounds;
-        float size = MathF.Max(box.Size.X, box.Size.Y);
-        LightBaking.Bake(mesh, new RayTree(mesh), drawList.Day, 32, size * 0.6f);
-        Look(drawList, box.Center, size);
+        Look(drawList, box.Center, MathF.Max(box.Size.X, box.Size.Y));
         var gpu = new GpuMesh(mesh, new Cell(0, mesh.Indices.Length, box.Min, box.Max));
         drawList.World.Add(gpu);
         return gpu;
     }
 
     /// <summary>Head and shoulders of a figure; the lower edge of the picture cuts it off.</summary>
-    static GpuMesh Portrait(DrawList drawList, string name)
+    static GpuMesh Portrait(DrawList drawList, Mesh figure)
     {
         var skeleton = new Skeleton();
         skeleton.Solve(Pose.Read("portrait"));
-        var mesh = new GpuMesh(FigureMesh.Build(name));
+        var mesh = new GpuMesh(figure);
         var model = drawList.AddModel(mesh);
         model.BoneCount = (int)Bone.Count;
         for (int i = 0; i < model.BoneCount; i++)

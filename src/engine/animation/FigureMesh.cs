@@ -24,7 +24,7 @@ public static class FigureMesh
         var skeleton = new Skeleton();
         skeleton.Solve(Pose.Read("baking"));
         var posed = new Mesh([.. mesh.Vertices.Select(Posed)], mesh.Indices);
-        LightBaking.BakeOcclusion(posed, new RayTree(posed));
+        LightBaking.BakeOcclusion(posed);
         for (int i = 0; i < posed.Vertices.Length; i++)
             mesh.Vertices[i].Light = posed.Vertices[i].Light;
         return mesh.InWorld();

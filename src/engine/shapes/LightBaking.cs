@@ -9,6 +9,9 @@ public static class LightBaking
     public sealed class Threads
     {
         public int Most { get; set; } = -1;
+
+        /// <summary>Bodies get no shadows of their own: somebody bakes them later.</summary>
+        public bool LeavesOutOcclusion { get; set; }
     }
 
     public static void Bake(Mesh mesh, RayTree world, DaylightTable day, int rays = 48, float reach = 14) =>
@@ -32,9 +35,17 @@ public static class LightBaking
     }
 
     /// <summary>Darkens a figure where its own body hides the sky; figures move, so nothing else can be baked.</summary>
-    public static void BakeOcclusion(Mesh mesh, RayTree body, int rays = 64, float reach = 0.35f) =>
+    public static void BakeOcclusion(Mesh mesh, int rays = 64, float reach = 0.35f)
+    {
+        if (Host.Current.Store<Threads>().LeavesOutOcclusion)
+        {
+            Fill(mesh, 1);
+            return;
+        }
+        var body = new RayTree(mesh);
         Gather(mesh, rays, (origin, direction) =>
             body.Meet(origin, direction, reach, out float distance) == null ? Vector3.One : new Vector3(0.6f * distance / reach));
+    }
 
     static void Gather(Mesh mesh, int rays, Func<Vector3, Vector3, Vector3> look)
     {

@@ -27,6 +27,8 @@ public sealed class BiomeLightingSwitcher : Component
 
     bool _started;
 
+    public BiomeLightingSettings? Settings => _settings;
+
     public static BiomeLightingSwitcher? Current => Host.Current.Store<Shared>().Current;
 
     public static void Switch(BiomeLightingSettings settings)
