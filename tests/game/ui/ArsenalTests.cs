@@ -285,7 +285,7 @@ public sealed class ArsenalTests : WindowTests
             uint kind = window.CurrentItem.ProtoId;
             long before = Owned.GetTotalAmount(kind);
             Assert.True(_stage.Tap(window, "Card/Sell"));
-            _stage.Run(0.1f);
+            _stage.Run(0.7f);                     // a second tap at once would sell nothing
             Assert.Equal((money + price, before - 1), (Owned.GetTotalAmount(Money), Owned.GetTotalAmount(kind)));
         }
         Assert.False(UI.IsShowed<ItemInfoWindow>());

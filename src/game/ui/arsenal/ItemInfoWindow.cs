@@ -155,6 +155,7 @@ public sealed class ItemPreviewContainer : Component
     Action<InventoryItemView, EnumArrow>? _onArrowClick;
     Action<Item>? _onActionButtonClick;
     Tween? _upgradeEffect;
+    float _sellsFrom;
 
     public void SetArrowClickAction(Action<InventoryItemView, EnumArrow> action) => _onArrowClick = action;
 
@@ -170,6 +171,16 @@ public sealed class ItemPreviewContainer : Component
             _price.Text = UiText.Number(item.GetSellCost());
     }
 
+    /// <summary>The next item then stands in its place: a finger that trembles must not sell that one too.</summary>
+    void Sell()
+    {
+        const float rest = 0.6f;
+        if (Clock.Time < _sellsFrom)
+            return;
+        _sellsFrom = Clock.Time + rest;
+        _onActionButtonClick?.Invoke(_item);
+    }
+
     /// <summary>Once more while it still plays, it begins again from the full size.</summary>
     public void PlayUpgradeEffect()
     {
@@ -181,6 +192,6 @@ public sealed class ItemPreviewContainer : Component
     {
         _leftArrow.Clicked.Add(() => _onArrowClick?.Invoke(_cell, EnumArrow.LEFT));
         _rightArrow.Clicked.Add(() => _onArrowClick?.Invoke(_cell, EnumArrow.RIGHT));
-        _actionButton.Clicked.Add(() => _onActionButtonClick?.Invoke(_item));
+        _actionButton.Clicked.Add(Sell);
     }
 }

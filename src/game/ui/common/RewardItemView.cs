@@ -18,7 +18,7 @@ public sealed class RewardItemView : Component
             ShowStats($"{Localization.Translate("ItemView/Lvl", Value(item.GetEffectiveLevel() + 1))} "
                 + UiText.Colored("health", Localization.Translate("ItemView/Pwr", Value(item.CalculatePower()))));
         }
-        else if (item.Stock != null)
+        else if (item.Stock != null || item.Booster != null)
         {
             _icon.Sprite = item.GetIcon();
             SetBottomText(UiText.Number(item.Amount));
