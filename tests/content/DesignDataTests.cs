@@ -55,6 +55,7 @@ public class DesignDataTests
     [InlineData("class: ConfMarketOffer\ntype: 3", 2, "EnumMarketItemType has no \"3\"; it has DEFAULT, BATTLE_PASS, IN_APP, CAMPAIGN")]
     [InlineData("class: ProtoWeapon\nslot_max: -1", 2, "slot_max takes a whole number, not below 0, not \"-1\"")]
     [InlineData("class: ProtoWeapon\ncolor_marks: RED", 2, "color_marks takes a list: [...]")]
+    [InlineData("class: ProtoWeapon\nlevel_stats: {first: {damage_min: 8}, grows: 1.1, levels: 3}", 2, "level_stats takes a list: [...], or rows that grow evenly: {first: {...}, growth: 1.1, levels: 16}")]
     [InlineData("class: ProtoWeapon\ntech_stats: 8", 2, "tech_stats takes the fields of a ConfWeaponClass: {...}")]
     [InlineData("class: ProtoWeapon\nupgrade_resource: \"@stocks/mony\"", 2, "there is no record \"@stocks/mony\"; did you mean \"@stocks/money\"?")]
     [InlineData("class: ProtoWeapon\naffixes: [\"@stocks/money\"]", 2, "@stocks/money is a ProtoStock, not a ConfAffix")]
@@ -68,25 +69,61 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void A_level_that_moves_the_others_shows_what_has_to_follow()
+    public void Levels_are_counted_in_the_order_of_their_locations()
+    {
+        var problems = new Problems();
+        const string Level = "class: ConfLevel\nenemies: [\"@gunner\"]\ndifficulty: {hp_mult: ";
+        var configs = Load(Read(problems,
+            ("configs/campaign.yaml", "class: ConfGameLevels\nlocations: [\"@yard\", \"@town\"]"),
+            ("configs/gunner.yaml", "class: ProtoCharacter"),
+            ("configs/quay.yaml", Level + "3}"), ("configs/ride.yaml", Level + "2}"), ("configs/wall.yaml", Level + "4}"),
+            ("configs/town.yaml", "class: ConfLocation\nlevels: [\"@wall\"]"),
+            ("configs/yard.yaml", "class: ConfLocation\nlevels: [\"@ride\", \"@quay\"]")));
+        Assert.Empty(problems.All);
+        Assert.Equal([(0u, 1u), (2u, 2u)], configs.Get<ConfGameLevels>("@campaign").locations.ConvertAll(configs.Get<ConfLocation>).Select(location => (location.start_level_index, location.finish_level_index)));
+        foreach (var (name, number) in new[] { ("@ride", 1u), ("@quay", 2u), ("@wall", 3u) })
+        {
+            var level = configs.Get<ConfLevel>(name);
+            Assert.Equal((number, number + 1f), (level.level_id, configs.Get<ConfLevelDifficulty>($"@difficulty/level_{number}").hp_mult));
+            Assert.Equal([configs.Get<ProtoCharacter>("@gunner").id], configs.Get<ConfUnitsList>("@levels/units_list").units_datas[(int)level.units_on_level_list_id].units);
+        }
+    }
+
+    [Fact]
+    public void A_level_that_is_forgotten_or_counted_by_hand_is_told()
     {
         var problems = new Problems();
         Read(problems,
-            ("configs/difficulty.yaml", "- {strid: level_1, class: ConfLevelDifficulty}\n- {strid: level_2, class: ConfLevelDifficulty}"),
-            ("configs/levels/list.yaml", "class: ConfUnitsList\nunits_datas: [{}, {}]"),
-            ("configs/levels/town_1.yaml", "class: ConfLevel\nlevel_id: 1"),
-            ("configs/levels/town_2.yaml", "class: ConfLevel\nunits_on_level_list_id: 2\nlevel_id: 2"),
-            ("configs/levels/yard_1.yaml", "class: ConfLevel\nlevel_id: 2"),
-            ("configs/town.yaml", "{class: ConfLocation, start_level_index: 0, finish_level_index: 1}"),
-            ("configs/yard.yaml", "{class: ConfLocation, start_level_index: 1, finish_level_index: 1}")).CheckCampaign();
+            ("configs/campaign.yaml", "class: ConfGameLevels\nlocations: [\"@yard\"]"),
+            ("configs/gunner.yaml", "class: ProtoCharacter"),
+            ("configs/quay.yaml", "class: ConfLevel\nlevel_id: 2\ndifficulty: {hp_mul: 2}\nenemies: [\"@quay\"]"),
+            ("configs/ride.yaml", "class: ConfLevel"),
+            ("configs/town.yaml", "class: ConfLocation"),
+            ("configs/wall.yaml", "class: ConfLevel"),
+            ("configs/yard.yaml", "class: ConfLocation\nlevels: [\"@quay\", \"@ride\",\n  \"@quay\"]"));
         Assert.Equal(
         [
-            new("configs/levels/town_2.yaml", 2, "the last row of the list of units is 1"),
-            new("configs/levels/town_2.yaml", 3, "position 1 in the list of all levels belongs to @town and @yard"),
-            new("configs/levels/yard_1.yaml", 2, "this should be 3: levels are counted from 1 on, and each number is there once"),
-            new("configs/levels/yard_1.yaml", 2, "there is no record \"@difficulty/level_3\""),
-            new("configs/levels/yard_1.yaml", 2, "position 2 in the list of all levels belongs to no location"),
-        ], problems.All);
+            "configs/quay.yaml:2 level_id is counted from the lists \"levels\" of the locations; leave it out",
+            "configs/quay.yaml:3 ConfLevelDifficulty has no field \"hp_mul\"; did you mean \"hp_mult\"?",
+            "configs/quay.yaml:4 @quay is a ConfLevel, not a ProtoCharacter",
+            "configs/ride.yaml:1 @ride needs a list of ProtoCharacter: \"enemies: [...]\"",
+            "configs/ride.yaml:1 a level says how hard it is: \"difficulty: {hp_mult: 1, damage_mult: 1}\"",
+            "configs/town.yaml:1 @town is in no campaign; add it to the list of configs/levels/game_levels_0.yaml",
+            "configs/wall.yaml:1 @wall is in no location; add it to the list \"levels\" of one in configs/locations",
+            "configs/yard.yaml:3 @quay is in a location already",
+        ], problems.All.Select(problem => $"{problem.File}:{problem.Line} {problem.Text}").Order(StringComparer.Ordinal));
+    }
+
+    [Fact]
+    public void Rows_that_grow_evenly_are_written_once()
+    {
+        var problems = new Problems();
+        var configs = Load(Read(problems,
+            ("configs/rifle.yaml", "class: ProtoWeapon\nlevel_stats: {first: {damage_min: 8, damage_max: 12.25}, growth: 1.115, levels: 3}"),
+            ("configs/vest.yaml", "class: ProtoOutfitEquipment\nlevel_stats: {first: {hp: 14}, growth: 1.18, levels: 4, round: 1}")));
+        Assert.Empty(problems.All);
+        Assert.Equal([(8f, 12.25f), (8.9f, 13.7f), (9.9f, 15.2f)], configs.Get<ProtoWeapon>("@rifle").level_stats.Select(row => (row.damage_min, row.damage_max)));
+        Assert.Equal([14f, 17f, 19f, 23f], configs.Get<ProtoOutfitEquipment>("@vest").level_stats.Select(row => row.hp));
     }
 
     [Fact]

@@ -90,9 +90,13 @@ public class FaultTests
         ("configs/muzzle.yaml", "class: ProtoWeapon\nid: 78\nshoot_vfx: Objects/Nothing", "3 there is no template \"Objects/Nothing\""),
         ("configs/bar.yaml", "class: ProtoUnit\nid: 79\nhpPrefab: UI/Bars/Nothing", "3 there is no template \"UI/Bars/Nothing\""),
         ("configs/empty.yaml", "", "0 a record, or a list of records, was expected"),
+        ("configs/slope.yaml", "class: ConfLocation\nmap_path: Slope\nid: 80\nlevels: [\"@hill\"]", "4 each level needs its point on the map: here are 1, and the road of places/slope.txt has 2 lines \"level X Y Z\""),
+        ("configs/hill.yaml", "class: ConfLevel\nid: 81\nprefab: Levels/Hill\ndifficulty: {}\nenemies: [\"@cutter\"]", "5 @heavy comes in scenes/Levels/Hill.yaml and is not named here"),
+        ("configs/dale.yaml", "class: ConfLevel\nid: 82\nprefab: Levels/Hill\ndifficulty: {}\nenemies: [\"@cutter\", \"@heavy\", \"@wasp\"]", "5 @wasp does not come in scenes/Levels/Hill.yaml"),
 
         ("texts/xx.txt", "One = 1\nTwo = 2\nOne = 3", "3 a term once, '=' and its text were expected, not \"One = 3\""),
 
+        ("templates/Slope.yaml", "components:\n- MapView: {_model: slope, _select: $Next}\nchildren:\n- {name: Next, components: [MapSelectView]}", "2 MapView needs its _marker"),
         ("templates/bracket.yaml", "name: A\nposition: [0, 1, 2\nscale: 2", "2 this [ is never closed"),
         ("templates/key.yaml", "name: A\n[name]: B", "2 a single value was expected"),
         ("templates/component.yaml", "components:\n- Nothing", "2 there is no component \"Nothing\""),
@@ -149,6 +153,15 @@ public class FaultTests
     [
         ("shapes/lidded.txt", "lidded\n  paint lid\n  box 0 0 0  1 1 1"),
         ("poses.txt", "every\n"),
+        ("configs/campaign.yaml", "class: ConfGameLevels\nlocations: [\"@slope\", \"@flat\"]"),
+        ("configs/flat.yaml", "{class: ConfLocation, id: 83, levels: [\"@dale\"]}"),
+        ("configs/people.yaml", "- {strid: \"@cutter\", class: ProtoCharacter}\n- {strid: \"@heavy\", class: ProtoCharacter}\n- {strid: \"@wasp\", class: ProtoCharacter}"),
+        ("places/slope.txt", "road color=ffffff\n  level 0 0 0\n  bend 1 0 0\n  level 2 0 0"),
+        ("scenes/Levels/Hill.yaml", """
+            children:
+            - {name: A, components: [SpawnedStateAuthoringComponent: {_name: "@cutter"}]}
+            - {name: B, components: [SpawnedStateAuthoringComponent: {_name: "@heavy"}]}
+            """),
         ("daylight/day.txt", """
             day
               sun-from 0 1 0

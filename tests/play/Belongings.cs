@@ -16,7 +16,7 @@ static class Belongings
         int after = Math.Max(1, Array.FindIndex(Wealth, row => row.Won >= won));
         var (from, to) = (Wealth[after - 1], Wealth[after]);
         float part = Math.Clamp((won - from.Won) / (float)(to.Won - from.Won), 0, 1);
-        Improve(EnumUnitEquipmentSlot.WEAPON_2, (uint)MathF.Round(MathF.Log((from.Damage + (to.Damage - from.Damage) * part) / Wealth[0].Damage) / MathF.Log(1.115f)));
+        Improve(EnumUnitEquipmentSlot.WEAPON_2, LevelOf("@weapons/rifle/tier_1", (from.Damage + (to.Damage - from.Damage) * part) / Wealth[0].Damage));
         float health = from.Health + (to.Health - from.Health) * part;
         var worn = G.Character.Equipment;
         foreach (string piece in Clothes)
@@ -25,6 +25,13 @@ static class Belongings
         for (uint level = 1; level < 10 && G.Character.GetTotalHealth() < health - 2; level++)
             foreach (string piece in Clothes)
                 Improve(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1").equipment_slot[0], level);
+    }
+
+    /// <summary>The level at which a weapon does so many times what it did at first.</summary>
+    static uint LevelOf(string weapon, float times)
+    {
+        var rows = G.Configs.Get<ProtoWeapon>(weapon).level_stats;
+        return (uint)rows.IndexOf(rows.MinBy(row => MathF.Abs(MathF.Log(row.damage_max / rows[0].damage_max / times)))!);
     }
 
     static void Improve(EnumUnitEquipmentSlot slot, uint level)

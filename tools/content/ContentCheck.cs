@@ -21,7 +21,6 @@ public sealed class ContentCheck
     {
         _data = new DesignData(Packing.Files(content, "configs", "*.yaml"), _problems);
         _data.CheckSavedNumbers();
-        _data.CheckCampaign();
         _scripts = Packing.Compile(content, _problems);
     }
 
@@ -37,7 +36,7 @@ public sealed class ContentCheck
     void Run()
     {
         // Whatever goes wrong in one step, the others still tell what they find.
-        foreach (var step in new[] { ReadTexts, ReadTrees, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames })
+        foreach (var step in new[] { ReadTexts, ReadTrees, CompareMaps, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames })
             _problems.Try("", step);
     }
 
@@ -77,12 +76,32 @@ public sealed class ContentCheck
             else if (folder == "assets")
                 LookForGaps(file, [Resources.Load<DataAsset>(path)!]);
             else
-                LookForGaps(file, Scenes.Check(path).GetComponentsInChildren<Component>(inactive: true));
+                ReadScene(file, path);
         });
         if (!isRead)
             return;
         new TreeNames(file, Look).Read(Yaml.Read(file, Resources.Content.ReadText(file))!);
     }
+
+    void ReadScene(string file, string path)
+    {
+        var parts = Scenes.Check(path).GetComponentsInChildren<Component>(inactive: true);
+        LookForGaps(file, parts);
+        _data.Campaign.CheckCards(path, parts.OfType<Vosk.SpawnedStateAuthoringComponent>().Select(static part => part.Who).ToHashSet(),
+            (script, name) => ScriptNames.In(_scripts).Any(text => text.Name == name && Path.GetFileNameWithoutExtension(text.File) == script));
+    }
+
+    void CompareMaps() => _data.Campaign.CheckMaps(map =>
+    {
+        (string, int)? points = null;
+        _problems.Try($"templates/{map}.yaml", () =>
+        {
+            // A name that leads nowhere is told where it stands.
+            if (Resources.Content.Has($"templates/{map}.yaml") && Resources.Load<SceneObject>(map)?.GetComponent<Vosk.MapView>() is { } view && Tables.Has("places/" + view.Model))
+                points = (view.Model, new MapRoad(Tables.Read("places/" + view.Model)["road"]).Levels.Count());
+        });
+        return points;
+    });
 
     /// <summary>A field that is never null in the code must be filled in the file that has the component.</summary>
     void LookForGaps(string file, IEnumerable<object> parts)

@@ -108,6 +108,25 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
+    public void A_saved_game_goes_on_behind_a_level_that_is_newer()
+    {
+        var data = new DataGame();
+        Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation());
+        Save.Progress.Save(data);
+        var saved = data.progress.locations[0].levels;
+        saved.RemoveAt(3);
+        for (int i = 0; i < 4; i++)
+            saved[i] = saved[i] with { is_completed = true };
+        Save.Progress.Load(data);
+
+        var menu = ShowMenu();
+        Assert.Contains("LEVEL 6", TextOf(menu, Page + "Card/Title"));
+        Assert.Equal("LEVEL 6", TextOf(menu, Map + "Next/Text"));
+        Assert.Equal((true, false), (IsSeen(menu, Map + "Level4/Number"), IsSeen(menu, Map + "Level4/Stars")));
+        Assert.True(menu.Transform.Find(Map + "Level4")!.GetComponent<Button>()!.CanBePressed);
+    }
+
+    [Fact]
     public void Arrows_lead_to_the_maps_of_all_locations_that_were_reached()
     {
         var first = WorldNavigator.Locations[0];

@@ -9,7 +9,8 @@
 //
 // In a file with a list, "strid: kills" names an entry after the file; with "@" in front a name stands for itself. The number
 // of a record is the CRC-32 of its name unless "id:" gives one; what a saved game can name must have one. Where a list may hold
-// derived records, an entry says its class. After "- &pike", another entry takes over its fields by "<<: *pike".
+// derived records, an entry says its class. After "- &pike", another entry takes over its fields by "<<: *pike". Rows that grow
+// evenly are one: see Growth.
 using System.Collections;
 using System.Globalization;
 using System.Text.RegularExpressions;
@@ -23,7 +24,7 @@ namespace Korvel.Content;
 
 public sealed partial class DesignData
 {
-    public sealed record Entry(uint Id, string Name, RecordType Type, BaseMetaStruct Record, string File, YamlMappingNode Node);
+    public sealed record Entry(uint Id, string Name, RecordType Type, ConfBase Record, string File, YamlMappingNode Node);
 
     static readonly HashSet<string> HeadKeys = ["class", "id", "strid"];
 
@@ -39,6 +40,8 @@ public sealed partial class DesignData
 
     public List<OutsideName> OutsideNames { get; } = [];
 
+    public Campaign Campaign { get; }
+
     /// <param name="files">Path below the folder of the content, and text.</param>
     public DesignData(IEnumerable<(string Path, string Text)> files, Problems problems)
     {
@@ -47,14 +50,28 @@ public sealed partial class DesignData
             ReadHeads(path, text);
         foreach (var entry in Entries)
             ReadFields(entry.Record, entry.Type, entry.Node, entry.File, isEntry: true);
+        Campaign = new Campaign(this);
     }
 
     public bool Has(string name) => _byName.ContainsKey(name) || IsBroken(name);
 
     public bool IsBroken(string name) => _broken.Exists(broken => name == broken || name.StartsWith(broken + "/", StringComparison.Ordinal));
 
+    /// <summary>Whether every file could be read, so that nothing is missing only for that.</summary>
+    internal bool IsWhole => _broken.Count == 0;
+
     /// <summary>Returns the class of a record, or null when there is no such record.</summary>
     public Type? ClassOf(string name) => _byName.GetValueOrDefault(name)?.Type.Type;
+
+    internal Entry? Find(uint id) => _byId.GetValueOrDefault(id);
+
+    /// <summary>Adds a record that no file has as a whole; its fields stand in a part of one.</summary>
+    internal void Add(string name, ConfBase record, string file, YamlMappingNode fields)
+    {
+        var type = AutogenBundle.Type(record.GetType().Name)!;
+        Enter(new(name.ToCrc32(), name, type, record, file, fields));
+        ReadFields(record, type, fields, file, isEntry: true);
+    }
 
     public byte[] Pack()
     {
@@ -74,31 +91,6 @@ public sealed partial class DesignData
         foreach (var entry in Entries)
             if (Text(entry.Node, "id") == null && saved.Any(type => type.IsAssignableFrom(entry.Type.Type)))
                 Fault(entry.File, entry.Node, $"saved games name {entry.Name} by its number, which a new name must not change; add \"id: {entry.Id}\"");
-    }
-
-    /// <summary>
-    /// Levels are counted through all locations, so a new one moves those behind it: their numbers, their rows of difficulty,
-    /// and where locations begin and end. What was forgotten would show only when somebody plays that far.
-    /// </summary>
-    public void CheckCampaign()
-    {
-        var locations = Entries.FindAll(entry => entry.Record is ConfLocation);
-        var units = Entries.Select(entry => entry.Record).OfType<ConfUnitsList>().FirstOrDefault()?.units_datas;
-        uint number = 0;
-        foreach (var entry in Entries.Where(entry => entry.Record is ConfLevel).OrderBy(entry => ((ConfLevel)entry.Record).level_id))
-        {
-            var level = (ConfLevel)entry.Record;
-            number++;
-            if (level.level_id != number)
-                Fault(entry, "level_id", $"this should be {number}: levels are counted from 1 on, and each number is there once");
-            if (!Has($"@difficulty/level_{number}"))
-                Fault(entry, "level_id", $"there is no record \"@difficulty/level_{number}\"");
-            if (level.units_on_level_list_id >= units?.Count)
-                Fault(entry, "units_on_level_list_id", $"the last row of the list of units is {units.Count - 1}");
-            var holders = locations.FindAll(location => location.Record is ConfLocation { start_level_index: var first, finish_level_index: var last } && number > first && number <= last + 1);
-            if (holders.Count != 1)
-                Fault(entry, "level_id", $"position {number - 1} in the list of all levels belongs to {(holders.Count == 0 ? "no location" : string.Join(" and ", holders.Select(holder => holder.Name)))}");
-        }
     }
 
     void ReadHeads(string file, string text)
@@ -162,9 +154,13 @@ public sealed partial class DesignData
         uint id = name.ToCrc32();
         if (Text(node, "id") is { } number && (!uint.TryParse(number, CultureInfo.InvariantCulture, out id) || id == 0))
             Fault(file, node.Children["id"], $"\"{number}\" is no number for a record");
-        (record.id, record.strid) = (id, name);
+        Enter(new(id, name, type, record, file, node));
+    }
 
-        var entry = new Entry(id, name, type, record, file, node);
+    void Enter(Entry entry)
+    {
+        var (id, name, _, record, file, node) = entry;
+        (record.id, record.strid) = (id, name);
         if (!_byName.TryAdd(name, entry))
             Fault(file, node, $"{name} stands in {_byName[name].File} already");
         else if (!_byId.TryAdd(id, entry))
@@ -182,7 +178,7 @@ public sealed partial class DesignData
                 Fault(file, keyNode, "the name of a field was expected");
                 continue;
             }
-            if (isEntry ? HeadKeys.Contains(key) : key == "class")
+            if (isEntry ? HeadKeys.Contains(key) || Campaign.Reads(record, key) : key == "class")
                 continue;
             var field = type.Fields.FirstOrDefault(field => field.Name == key);
             if (field == null)
@@ -206,11 +202,31 @@ public sealed partial class DesignData
                         list.Add(read);
                 field.SetObject!(record, list);
             }
+            else if (field.Kind == FieldKind.Record && value is YamlMappingNode growth)
+            {
+                ReadGrowth(record, field, growth, file);
+            }
             else
             {
                 Fault(file, value, $"{key} takes a list: [...]");
             }
         }
+    }
+
+    void ReadGrowth(object record, RecordField field, YamlMappingNode node, string file)
+    {
+        if (Growth.In(node) is not { } growth)
+        {
+            Fault(file, node, $"{field.Name} takes a list: [...], or rows that grow evenly: {Growth.Example}");
+            return;
+        }
+        var list = (IList)Activator.CreateInstance(field.Type)!;
+        for (int level = 0; level < growth.Levels && ReadRecord(field, growth.First, file, null) is { } row; level++)
+        {
+            growth.Apply(row, level);
+            list.Add(row);
+        }
+        field.SetObject!(record, list);
     }
 
     static void Set(object record, RecordField field, object value)
@@ -303,7 +319,7 @@ public sealed partial class DesignData
         return record;
     }
 
-    object? ReadReference(string text, string note, YamlNode node, string file)
+    internal object? ReadReference(string text, string note, YamlNode node, string file)
     {
         if (text == "0")
             return 0u;
@@ -345,9 +361,9 @@ public sealed partial class DesignData
             OutsideNames.Add(new(kind, SchemaNotes.Before(note) + text, file, (int)node.Start.Line));
     }
 
-    void Fault(Entry entry, string key, string text) => Fault(entry.File, entry.Node.Children.TryGetValue(key, out var value) ? value : entry.Node, text);
+    internal void Fault(Entry entry, string key, string text) => Fault(entry.File, entry.Node.Children.TryGetValue(key, out var value) ? value : entry.Node, text);
 
-    void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
+    internal void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
 
     /// <summary>A name that does not begin with that of its file.</summary>
     [GeneratedRegex(@"\bstrid: *""?(@[^""\s,]+)")]

@@ -89,6 +89,8 @@ namespace Korvel.Vosk
     {
         [Authored, SheafConfig(typeof(ProtoCharacter))] string _name = "";
 
+        public string Who => _name;
+
         public override void Process(Entity entity)
         {
             data.Name = _name;

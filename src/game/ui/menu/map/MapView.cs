@@ -3,8 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>The map of one location: a marker over each plate of the model, and one that shows where to play next.</summary>
 public sealed class MapView : Component
 {
-    [Authored] MapLevelView[] _levels = [];
-    [Authored] MapRoadView[] _roads = [];
+    [Authored] MapLevelView _marker = null!;
     [Authored] MapSelectView _select = null!;
     [Authored] SceneObject? _blockedScreen, _tutorText;
 
@@ -14,7 +13,11 @@ public sealed class MapView : Component
     /// <summary>The shape of what drives there; none where nothing could.</summary>
     [Authored] string _truck = "";
 
+    readonly List<MapLevelView> _levels = [];
+
     public uint LocationId { get; private set; }
+
+    public string Model => _model;
 
     public RectTransform RectTransform => (RectTransform)Transform;
 
@@ -26,32 +29,34 @@ public sealed class MapView : Component
         model?.SetTruck(_truck);
         int first = (int)location.Conf.start_level_index, count = (int)location.Conf.finish_level_index - first + 1;
         model?.SetLevelCount(blocked ? 0 : count);
-        for (int i = 0; i < _roads.Length; i++)
-        {
-            _roads[i].Object.SetActive(!blocked && i < count - 1);
-            _roads[i].Init(model, i);
-        }
+        AddMarkers(count);
+        uint enabled = location.GetEnabledLevel();
+        int next = location.IsLevelCompleted(enabled) ? -1 : WorldNavigator.Levels.FindIndex(first, count, level => level.id == enabled) - first;
         int lastCompleted = -1;
-        for (int i = 0; i < _levels.Length; i++)
+        for (int i = 0; i < count; i++)
         {
-            _levels[i].Object.SetActive(!blocked && i < count);
-            if (i >= count)
-                continue;
+            var marker = _levels[i];
+            marker.Object.SetActive(!blocked);
             var level = location.GetLevel(WorldNavigator.Levels[first + i].id)!;
-            _levels[i].Init(location.ProtoID, level, i + 1, model);
-            if (!level.IsCompleted)
-                continue;
-            _levels[i].SetCompleted();
-            if (i > 0)
-                _roads[i - 1].Fill(animated: false);
-            lastCompleted = i;
+            marker.Init(location.ProtoID, level, i + 1, model);
+            if (level.IsCompleted)
+            {
+                marker.SetCompleted();
+                if (i > 0)
+                    _levels[i - 1].Road.Fill(animated: false);
+                lastCompleted = i;
+            }
+            else if (i < next)
+            {
+                marker.Reach();             // it is newer than the saved game, which goes on behind it
+            }
         }
         _tutorText.OrNull()?.SetActive(false);
         _blockedScreen.OrNull()?.SetActive(blocked);
-        bool isOpen = !blocked && lastCompleted + 1 < Math.Min(count, _levels.Length);
+        bool isOpen = !blocked && next >= 0;
         _select.Object.SetActive(isOpen);
         if (isOpen)
-            SelectLevel(lastCompleted + 1);
+            SelectLevel(next);
         else if (lastCompleted >= 0)
             model?.SetPlayer(lastCompleted);
     }
@@ -66,6 +71,18 @@ public sealed class MapView : Component
     public void ShowTutor(bool isShow) => _tutorText.OrNull()?.SetActive(isShow);
 
     public Transform GetLevelButton(int levelIndex) => _levels[levelIndex].Transform;
+
+    /// <summary>One for each level, below what shows the next one.</summary>
+    void AddMarkers(int count)
+    {
+        while (_levels.Count < count)
+        {
+            var marker = Assets.Create(_marker, Transform);
+            marker.Object.Name = $"Level{_levels.Count + 1}";
+            _levels.Add(marker);
+        }
+        _select.Transform.SiblingIndex = Transform.ChildCount - 1;
+    }
 }
 
 /// <summary>A level on the map: its number and stars, a lock or a boss's sign. What was reached can be tapped.</summary>
@@ -75,6 +92,9 @@ public sealed class MapLevelView : Component
     [Authored] Button _button = null!;
     [Authored] Label _levelNum = null!;
     [Authored] MapLevelTypeView _type = null!;
+
+    /// <summary>To the next level.</summary>
+    [Authored] public MapRoadView Road = null!;
 
     const float FlashEvery = 8, FlashSeconds = 0.3f, BetweenStars = 0.12f;
 
@@ -95,6 +115,7 @@ public sealed class MapLevelView : Component
     public void Init(uint locationId, Progress.Level level, int num, MapModel? model)
     {
         (_locationId, _level, Number, _model) = (locationId, level, num, model);
+        Road.Init(model, num - 1);
         ShowPlate(level.Conf.is_boss ? EnumMapPlate.Boss : EnumMapPlate.Locked);
         if (Place is { } place)
             Object.GetOrCreate<UpdatedAnchorToTarget>().SetTarget(place, needUpdate: true);
@@ -150,7 +171,8 @@ public sealed class MapLevelView : Component
         }
     }
 
-    void Reach()
+    /// <summary>It can be played.</summary>
+    public void Reach()
     {
         _button.Interactable = true;
         _lockIcon.SetActive(false);

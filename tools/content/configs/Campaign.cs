@@ -1,0 +1,106 @@
+// The order of the levels stands once: in the lists "levels" of the locations, which the campaign has one after another. What the
+// game wants to have counted is made from it: the numbers of levels, where locations begin and end, a record
+// "@difficulty/level_N" for each level and the list of who waits there, both from the level's own file.
+using Korvel.Autogen;
+using YamlDotNet.RepresentationModel;
+
+namespace Korvel.Content;
+
+public sealed class Campaign
+{
+    const string Levels = "levels", Difficulty = "difficulty", Enemies = "enemies";
+
+    static readonly string[] Counted = ["level_id", "units_on_level_list_id", "start_level_index", "finish_level_index"];
+
+    readonly DesignData _data;
+    readonly ConfUnitsList _cards = new();
+    readonly List<DesignData.Entry> _levels = [], _locations;
+
+    public Campaign(DesignData data)
+    {
+        _data = data;
+        _locations = [.. data.Entries.Select(entry => entry.Record).OfType<ConfGameLevels>().SelectMany(campaign => campaign.locations).Distinct().Select(data.Find).OfType<DesignData.Entry>()];
+        foreach (var entry in data.Entries.Where(entry => entry.Record is ConfLevel or ConfLocation))
+            foreach (string key in Counted.Where(key => entry.Node.Children.ContainsKey(key)))
+                data.Fault(entry, key, $"{key} is counted from the lists \"{Levels}\" of the locations; leave it out");
+        foreach (var location in _locations)
+            Count(location);
+        if (_levels.Count > 0)
+            data.Add("@levels/units_list", _cards, _levels[0].File, []);
+        if (!data.IsWhole)
+            return;
+        foreach (var entry in data.Entries)
+            if (entry.Record is ConfLocation && !_locations.Contains(entry))
+                data.Fault(entry, "", $"{entry.Name} is in no campaign; add it to the list of configs/levels/game_levels_0.yaml");
+            else if (entry.Record is ConfLevel && !_levels.Contains(entry))
+                data.Fault(entry, "", $"{entry.Name} is in no location; add it to the list \"{Levels}\" of one in configs/locations");
+    }
+
+    /// <summary>Whether a field stands in the files and not in the schema.</summary>
+    public static bool Reads(object record, string key) =>
+        record is ConfLocation && key == Levels || record is ConfLevel && key is Difficulty or Enemies;
+
+    /// <summary>The card of a level has to name everybody who comes there, and nobody else.</summary>
+    /// <param name="scripted">Whether a script of that name brings somebody.</param>
+    public void CheckCards(string scene, ICollection<string> comers, Func<string, string, bool> scripted)
+    {
+        foreach (var level in _levels.Where(level => ((ConfLevel)level.Record).prefab == scene))
+        {
+            var card = _cards.units_datas[_levels.IndexOf(level)].units.ConvertAll(id => _data.Find(id)!.Name);
+            foreach (string missing in comers.Where(_data.Has).Except(card))
+                _data.Fault(level, Enemies, $"{missing} comes in scenes/{scene}.yaml and is not named here");
+            foreach (string name in card.Except(comers).Where(name => !scripted(((ConfLevel)level.Record).script.module, name)))
+                _data.Fault(level, Enemies, $"{name} does not come in scenes/{scene}.yaml");
+        }
+    }
+
+    /// <summary>The model on which a location is shown has to have a point for each of its levels.</summary>
+    /// <param name="pointsOf">Tells the model of a map, and how many points it has; null for a map that cannot be read.</param>
+    public void CheckMaps(Func<string, (string Model, int Points)?> pointsOf)
+    {
+        foreach (var entry in _locations)
+        {
+            var location = (ConfLocation)entry.Record;
+            int levels = (int)(location.finish_level_index + 1 - location.start_level_index);
+            if (location.map_path.Length > 0 && pointsOf(location.map_path) is var (model, points) && points != levels)
+                _data.Fault(entry, Levels, $"each level needs its point on the map: here are {levels}, and the road of places/{model}.txt has {points} lines \"level X Y Z\"");
+        }
+    }
+
+    void Count(DesignData.Entry entry)
+    {
+        var location = (ConfLocation)entry.Record;
+        location.start_level_index = (uint)_levels.Count;
+        foreach (var (id, node) in References(entry, Levels, nameof(ConfLevel)))
+        {
+            var level = _data.Find(id)!;
+            if (_levels.Contains(level))
+            {
+                _data.Fault(entry.File, node, $"{level.Name} is in a location already");
+                continue;
+            }
+            var conf = (ConfLevel)level.Record;
+            conf.units_on_level_list_id = (uint)_levels.Count;
+            _levels.Add(level);
+            conf.level_id = (uint)_levels.Count;
+            _cards.units_datas.Add(new() { units = [.. References(level, Enemies, nameof(ProtoCharacter)).Select(enemy => enemy.Id)] });
+            if (level.Node.Children.TryGetValue(Difficulty, out var difficulty) && difficulty is YamlMappingNode fields)
+                _data.Add($"@difficulty/level_{_levels.Count}", new ConfLevelDifficulty { hp_mult = 1, damage_mult = 1 }, level.File, fields);
+            else
+                _data.Fault(level, Difficulty, $"a level says how hard it is: \"{Difficulty}: {{hp_mult: 1, damage_mult: 1}}\"");
+        }
+        location.finish_level_index = (uint)_levels.Count - 1;
+    }
+
+    IEnumerable<(uint Id, YamlNode Node)> References(DesignData.Entry entry, string key, string kind)
+    {
+        if (!entry.Node.Children.TryGetValue(key, out var found) || found is not YamlSequenceNode { Children.Count: > 0 } list)
+        {
+            _data.Fault(entry, key, $"{entry.Name} needs a list of {kind}: \"{key}: [...]\"");
+            yield break;
+        }
+        foreach (var item in list)
+            if (_data.ReadReference((item as YamlScalarNode)?.Value ?? "", $"-> {kind}", item, entry.File) is > 0u and uint id)
+                yield return (id, item);
+    }
+}
