@@ -91,7 +91,7 @@ sealed class GameWindows(Host host)
     {
         var clips = new ClipPlayer();
         await clips.Prepare();
-        await clips.Play();
+        await clips.Play(isForReward: true);
     }
 
     static ConfLootChest Chest => G.Configs.Get<ConfLootChest>("@chests/yard");

@@ -167,6 +167,6 @@ public class VideoTests
 
         public Task<bool> Prepare() => Task.FromResult(IsReady);
 
-        public Task<bool> Play() => Task.FromException<bool>(new InvalidOperationException("There is nothing to be seen"));
+        public Task<bool> Play(bool isForReward) => Task.FromException<bool>(new InvalidOperationException("There is nothing to be seen"));
     }
 }

@@ -222,9 +222,15 @@ public sealed class AdsTests : IDisposable
     {
         public TaskCompletionSource<bool> Playing { get; private set; } = new();
 
+        public List<bool> ForReward { get; } = [];
+
         public Task<bool> Prepare() => Task.FromResult(true);
 
-        public Task<bool> Play() => (Playing = new()).Task;
+        public Task<bool> Play(bool isForReward)
+        {
+            ForReward.Add(isForReward);
+            return (Playing = new()).Task;
+        }
     }
 
     [Theory]
@@ -251,6 +257,7 @@ public sealed class AdsTests : IDisposable
         _stage.Run(0.1f);
         Assert.Equal(isForDevelopers ? ["ready", "own ready", "banner Start", "between", "video failed: no place"] : ["ready", "own ready", "video failed: no place"], _heard);
         Assert.Equal(isForDevelopers ? [new("clip", "", "fullscreen", 0)] : [], impressions);
+        Assert.Equal(isForDevelopers ? [false, true] : [true], clips.ForReward);            // only then it promises one
     }
 
     [Fact]

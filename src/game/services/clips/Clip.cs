@@ -15,6 +15,7 @@ public sealed class Clip : Component
     [Authored] Transform _view = null!;
     [Authored] Image _ring = null!;
     [Authored] Label _left = null!, _name = null!;
+    [Authored] Localize _hint = null!;
     [Authored] Graphic _dark = null!;
     [Authored] Button _close = null!;
 
@@ -49,8 +50,9 @@ public sealed class Clip : Component
     }
 
     /// <summary>True when it was watched to its end.</summary>
-    public Task<bool> Play()
+    public Task<bool> Play(bool isForReward)
     {
+        _hint.Term = isForReward ? "Video/Hint" : "Video/Between";
         Object.SetActive(true);
         TimeService.Instance!.IsStopped = true;
         Sound.Mute();

@@ -38,11 +38,11 @@ public sealed class ClipPlayer : IClipPlayer
         return true;
     }
 
-    public async Task<bool> Play()
+    public async Task<bool> Play(bool isForReward)
     {
         if (!_ready.TryDequeue(out var clip) || !clip.IsAlive())
             throw new InvalidOperationException("No clip is ready");
-        bool isWatched = await clip.Play();
+        bool isWatched = await clip.Play(isForReward);
         if (isWatched)
             _restedAt = MathF.Max(_restedAt, Clock.UnscaledTime) + SecondsForOne;
         return isWatched;

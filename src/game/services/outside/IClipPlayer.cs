@@ -10,5 +10,6 @@ public interface IClipPlayer
     Task<bool> Prepare();
 
     /// <summary>Ends when the clip has gone: with true if it was watched to its end. It raises what keeps it from being seen.</summary>
-    Task<bool> Play();
+    /// <param name="isForReward">Whether the player gets something for it, so that the clip promises nothing else.</param>
+    Task<bool> Play(bool isForReward);
 }

@@ -5,7 +5,7 @@ namespace Korvel.Vosk.Outside;
 /// <summary>Without <paramref name="isForDevelopers"/> it has nothing that would interrupt the player: no interstitials, no banner.</summary>
 public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = false) : IMediation
 {
-    readonly Video _reward = new(clips, "rewarded video", isThere: true), _interstitial = new(clips, "fullscreen", isForDevelopers);
+    readonly Video _reward = new(clips, "rewarded video", isThere: true, isForReward: true), _interstitial = new(clips, "fullscreen", isForDevelopers, isForReward: false);
     readonly Strip _banner = new(isForDevelopers);
 
     public event Action? Started;
@@ -45,7 +45,7 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
         answer();
     }
 
-    sealed class Video(IClipPlayer clips, string kind, bool isThere) : IVideo
+    sealed class Video(IClipPlayer clips, string kind, bool isThere, bool isForReward) : IVideo
     {
         bool _isLoading;
 
@@ -93,7 +93,7 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
             bool isWatched;
             try
             {
-                var playing = clips.Play();
+                var playing = clips.Play(isForReward);
                 if (!playing.IsFaulted)
                     Opened?.Invoke();
                 isWatched = await playing;
@@ -105,7 +105,7 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
                 return;
             }
             ImpressionTracked?.Invoke(new("clip", "", kind, 0));
-            if (isWatched && kind == "rewarded video")
+            if (isWatched && isForReward)
                 Earned?.Invoke();
             Closed?.Invoke();
         }

@@ -9,6 +9,9 @@ public interface IOutsideService
 {
     /// <summary>Whether something about the player leaves the machine. Such a service starts only once the player has agreed.</summary>
     bool HandsDataOn { get; }
+
+    /// <summary>What the player reads before he agrees: which data goes to whom, as a term or in words. Only a service that hands data on needs it.</summary>
+    string Notice => "";
 }
 
 /// <summary>The services of the running game. Tests, and whoever brings another one, put theirs in before start-up.</summary>
@@ -41,6 +44,12 @@ public sealed class OutsideServices
     public IAnalyticsService SocialAnalytics { get; set; } = new AnalyticsLog("social");
 
     public IAnalyticsService StudioAnalytics { get; set; } = new AnalyticsLog("studio");
+
+    /// <summary>Those that would hand data on.</summary>
+    public IEnumerable<IOutsideService> HandingOn => new IOutsideService?[]
+    {
+        Mediation, Attribution, Social, StoreReview, CrossPromotion, Notifications, Messages, Links, CloudAnalytics, AppMetrics, SocialAnalytics, StudioAnalytics,
+    }.OfType<IOutsideService>().Where(static service => service.HandsDataOn);
 
     /// <summary>Whether it may be started now, as the player's answer stands.</summary>
     public static bool MayStart(IOutsideService service) => !service.HandsDataOn || ConsentService.IsGiven;

@@ -1,9 +1,10 @@
 using Korvel.Settings;
+using Korvel.Vosk.Outside;
 using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk;
 
-/// <summary>Asks the player once whether data may be passed on. Either button closes it.</summary>
+/// <summary>Asks the player once whether it may be counted how he plays, and names the services that would get data. Either button closes it.</summary>
 public sealed class GDPRWindow : ParameterlessWindow
 {
     [Authored] Localize _params = null!;
@@ -25,6 +26,12 @@ public sealed class GDPRWindow : ParameterlessWindow
 
     protected override void OnShowed()
     {
+        var others = OutsideServices.Current.HandingOn.ToList();
+        if (others.Count > 0)
+        {
+            _params.Term = "Consent/Others";
+            _params.SetParameter("SERVICES", string.Join('\n', others.Select(static service => LocalizationHelper.GetTranslationOrTerm(service.Notice)).Distinct()));
+        }
         _params.SetParameter("NAME", BuildSettings.CLIENT_APP_NAME);
         foreach (var link in _links)
             _params.SetParameter(link.Param, link.Markup);

@@ -1,18 +1,25 @@
+using System.Globalization;
 using Korvel.Settings;
+using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk;
 
 /// <summary>
 /// Asks how the player likes the game: stars first, then what is missing where there are fewer than all, then thanks. A store's page
-/// opens where the build names one. What is typed stays here: there is nobody to send it to.
+/// opens where the build names one. What is typed is counted like the stars, and stays in a file of the player's folder.
 /// </summary>
 [ScriptType]
 public sealed class RateUsWindow : ParameterlessWindow
 {
+    const string FeedbackFile = "feedback.txt";
+
     [Authored] RateUsStars _stars = null!;
     [Authored] SceneObject _ratingSection = null!, _feedbackSection = null!, _closingSection = null!;
     [Authored] Button _rateButton = null!, _feedbackSendButton = null!, _endCloseButton = null!, _topCloseButton = null!;
     [Authored] TextField _feedbackField = null!;
+
+    /// <summary>Says what becomes of the text.</summary>
+    [Authored] Localize _whereItGoes = null!;
     int _ratedStars;
 
     public override int ZOrder => -15;
@@ -42,6 +49,8 @@ public sealed class RateUsWindow : ParameterlessWindow
             return;
         }
         _feedbackField.Text = "";
+        _whereItGoes.Term = OutsideServices.Current.AppMetrics is { HandsDataOn: true } service && OutsideServices.MayStart(service) ? "Rate/Sent" : "Rate/Kept";
+        _whereItGoes.SetParameter("FILE", FeedbackFile);
         _feedbackSection.SetActive(true);
     }
 
@@ -49,15 +58,36 @@ public sealed class RateUsWindow : ParameterlessWindow
     {
         _feedbackSection.SetActive(false);
         _closingSection.SetActive(true);
-        SendRate(_ratedStars);
+        SendRate(_ratedStars, _feedbackField.Text.Trim());
     }
 
-    static void SendRate(int stars)
+    static void SendRate(int stars, string comment = "")
     {
         Save.Tech.WasAskedToReview = true;
-        G.Metrics.AddEvent($"rated_on_{stars}", "");
+        G.Metrics.AddEvent($"rated_on_{stars}");
+        if (comment.Length > 0)
+        {
+            G.Metrics.AddEvent("Feedback", $"rated_on_{stars}", comment);
+            Keep(stars, comment);
+        }
         if (BuildSettings.STORE_ADDRESS.Length > 0)
             Host.Current.OpenAddress(BuildSettings.STORE_ADDRESS);
+    }
+
+    /// <summary>A line for each text: when, how many stars, and what he wrote.</summary>
+    static void Keep(int stars, string comment)
+    {
+        if (Storage.Current.IsTaken)
+            return;
+        string day = DateTime.Now.ToString("yyyy-MM-dd", CultureInfo.InvariantCulture);
+        try
+        {
+            File.AppendAllText(Path.Combine(Storage.Current.Root, FeedbackFile), $"{day}  {stars}/5  {comment}\n");
+        }
+        catch (Exception failure) when (Files.IsFailure(failure))
+        {
+            Log.Error($"{FeedbackFile} cannot be written: {failure.Message}");
+        }
     }
 }
 
