@@ -11,7 +11,11 @@ public sealed class Season
     /// <summary>Scripts count operations that were won here.</summary>
     public static readonly VarName Operations = new("OperationsWon");
 
+    /// <summary>The season whose page the player has looked at last, or, below zero, the one whose end he has seen there.</summary>
+    static readonly VarName Seen = new("SeasonSeen");
+
     readonly List<Item> _given = [];
+    string _whyGiven = "";
     readonly HashSet<string> _unreadable = [];
     BattlePassSection? _page;
     long _operations;
@@ -37,6 +41,14 @@ public sealed class Season
 
     public bool HasRewards => Conf != null
         && Enumerable.Range(1, Level).Any(static tier => !Saved.IsFreeRewardCollected(tier) || !Saved.IsPassRewardCollected(tier));
+
+    /// <summary>Whether a season has begun or ended since the player last looked.</summary>
+    public bool HasNews => Now != 0 && G.LMemory.GetOrInt(Seen, 0) != Now;
+
+    static long Now => Saved.IsActiveState() ? Saved.GetBattlePassId() : -(long)Saved.GetBattlePassId();
+
+    /// <summary>The player looks at the page.</summary>
+    public static void Look() => G.LMemory.SetInt(Seen, Now);
 
     /// <summary>Begins to follow the clock, once the game is loaded.</summary>
     public void Begin()
@@ -64,9 +76,12 @@ public sealed class Season
     public void AddExp(int exp)
     {
         Roll();
-        if (Conf == null)
+        if (Conf is not { } conf)
             return;
+        int before = StepsBeyond(conf);
         Saved.AddExp(exp);
+        for (int step = before; step < StepsBeyond(conf); step++)
+            Give(conf.beyond.free_reward, "Pass/Beyond/Given");
         Refresh(isAnimate: true);
     }
 
@@ -125,9 +140,12 @@ public sealed class Season
         Refresh(isAnimate: false);
     }
 
-    /// <summary>Tells the player what the end of a season has given him, also if that was in a level or while the game was closed.</summary>
+    /// <summary>Tells the player what he was given without a tap, and why, also if that was in a level or while the game was closed.</summary>
     public void ShowWhatWasLeft()
     {
+        if (_given.Count == 0)
+            return;
+        UI.GetOrCreate<RewardOpenWindow>().SetReason(_whyGiven);
         Bindings.WindowNatives.ShowRewards(_given);
         _given.Clear();
     }
@@ -170,11 +188,22 @@ public sealed class Season
                 if (!IsCollected(i + 1, isFree))
                 {
                     Mark(i + 1, isFree);
-                    var item = Make(isFree ? conf.tiers[i].free_reward : conf.tiers[i].pass_reward);
-                    G.Character.Inventory.AddItem(item);
-                    _given.Add(item);
+                    Give(isFree ? conf.tiers[i].free_reward : conf.tiers[i].pass_reward, "Pass/Left");
                 }
     }
+
+    void Give(ConfItemAmount reward, string why)
+    {
+        var item = Make(reward);
+        G.Character.Inventory.AddItem(item);
+        _given.Add(item);
+        _whyGiven = why;
+    }
+
+    /// <summary>What was earned above the last tier.</summary>
+    static int Beyond(ConfBattlePass conf) => Math.Max(0, Saved.CurrentExp() - conf.tiers.Sum(static tier => tier.exp_required));
+
+    static int StepsBeyond(ConfBattlePass conf) => conf.beyond.exp_required > 0 ? Beyond(conf) / conf.beyond.exp_required : 0;
 
     void Refresh(bool isAnimate)
     {
@@ -196,9 +225,13 @@ public sealed class Season
             _page.InitTimer();
         }
         int level = Level, exp = Saved.CurrentExp() - conf.tiers.Take(level).Sum(static tier => tier.exp_required);
-        bool isMax = level == conf.tiers.Count;
-        int needed = isMax ? 0 : conf.tiers[level].exp_required;
+        bool isBeyond = level == conf.tiers.Count;
+        int needed = isBeyond ? conf.beyond.exp_required : conf.tiers[level].exp_required;
+        bool isMax = needed == 0;
+        if (isBeyond && !isMax)
+            exp %= needed;
         _page.UpdateProgress(isMax ? "max" : $"{exp}/{needed}", isMax ? 1 : (float)exp / needed, level, isAnimate);
+        _page.SetBeyond(isBeyond && !isMax ? conf.beyond : null);
         _page.Rewards.UpdateProgress(level);
         _page.SetRewardsAvailableToCollect(HasRewards);
     }

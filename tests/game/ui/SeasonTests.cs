@@ -63,6 +63,12 @@ public sealed class SeasonTests : WindowTests
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
         Assert.False(_menu.Transform.Find(Page + "Closed")!.Object.ActiveInScene);
+        Assert.True(IsSeen(_menu, "Menu/Pass/Notify"));             // until he opens the page again
+        _menu.SetActiveScreen(0);
+        _stage.Run(0.5f);
+        _menu.SetActiveScreen(4);
+        _stage.Run(1.5f);
+        Assert.False(IsSeen(_menu, "Menu/Pass/Notify"));
         Assert.Equal(("0/10", "0", "6D 23H "), (Text("Progress/Count"), Text("Progress/Badge/Level"), Text("Season/Time/Text")));
 
         // A won operation, two stars and a won level bring it on by 40: the first two tiers take 10 each, the third 40.
@@ -85,12 +91,15 @@ public sealed class SeasonTests : WindowTests
             Assert.Equal(50, Owned.GetTotalAmount(EnumStock.MONEY));
         }
 
-        G.Season.AddExp(5000);
-        _stage.Run(1.5f);
-        Assert.Equal(("max", "20"), (Text("Progress/Count"), Text("Progress/Badge/Level")));
+        // 910 points are all tiers; then each 50 bring coins.
+        G.Season.AddExp(910 - 70 + 110);
+        _stage.Run(2.5f);
+        Assert.Equal(("10/50", "20", 50 + 2 * 60), (Text("Progress/Count"), Text("Progress/Badge/Level"), Owned.GetTotalAmount(EnumStock.MONEY)));
+        UI.GetWindow<RewardOpenWindow>()!.Close();
+        _stage.Run(0.5f);
         Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);
         _stage.Run(2.5f);
-        Assert.Equal((840, 1), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(IdOf("@outfits/vest/season"))));
+        Assert.Equal((840 + 2 * 60, 1), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(IdOf("@outfits/vest/season"))));
         Assert.True(UI.IsShowed<RewardOpenWindow>());
         UI.GetWindow<RewardOpenWindow>()!.Close();
         _stage.Run(1.5f);

@@ -7,6 +7,9 @@ namespace Vosk;
 /// <param name="overrideTime">When the daily ones come, as "20:00" by the player's clock.</param>
 public sealed class NotificationController(ConfGameNotifications conf, string overrideTime)
 {
+    /// <summary>So long nobody is called back who has just played.</summary>
+    public static readonly TimeSpan Rest = TimeSpan.FromHours(6);
+
     readonly NotificationTimeLinker _defaultNotificationsLinker = new(conf.defaultPerDay, overrideTime);
     readonly NotificationCreators _customNotificationCreator = new(conf.custom, new());
     NotificationScheduler? _notificationScheduler;
@@ -14,7 +17,7 @@ public sealed class NotificationController(ConfGameNotifications conf, string ov
 
     public NotificationController(ConfGameNotifications conf) : this(conf, conf.time) { }
 
-    public static NotificationFilter GetFilter() => new NotificationFilter().Add(new TimeNotificationFilter(TimeSpan.Zero));
+    public static NotificationFilter GetFilter() => new NotificationFilter().Add(new TimeNotificationFilter(Rest));
 
     public void SetStorage(NotificationStorage storage) => _notificationStorage = storage;
 
@@ -25,8 +28,21 @@ public sealed class NotificationController(ConfGameNotifications conf, string ov
     {
         NotificationsHelpers.CancelAllNotifications();
         _defaultNotificationsLinker.WriteNotifications(_notificationStorage!);
-        _customNotificationCreator.WriteNotifications(_notificationStorage!);
+        _notificationStorage!.AddRange(_customNotificationCreator.GetNotifications()
+            .Select(data => new NotificationData(data.Notification, AtDailyTime(data.Date), data.ID)));
         _notificationScheduler!.ScheduleNotifications(GetFilter().Filter(_notificationStorage!.Datas));
+    }
+
+    /// <summary>Seasons begin and end at any hour, also at night: the next time that the clock shows the hour of the daily ones.</summary>
+    DateTime AtDailyTime(DateTime date)
+    {
+        if (date < DateTime.Now)
+            return date;
+        var rested = DateTime.Now + Rest;
+        if (date < rested)
+            date = rested;
+        var sameDay = date.Date + NotificationTimeLinker.GetDateTime(overrideTime).TimeOfDay;
+        return sameDay < date ? sameDay.AddDays(1) : sameDay;
     }
 }
 

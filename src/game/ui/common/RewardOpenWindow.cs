@@ -9,11 +9,20 @@ public sealed class RewardOpenWindow : ParameterlessWindow
     [Authored] Transform _container = null!, _bigItemView = null!;
     [Authored] RewardItemView _template = null!;
 
+    /// <summary>Says where it comes from, when the player has done nothing for it just now.</summary>
+    [Authored] Localize _reason = null!;
+
     readonly List<Item> _items = [];
     RewardItemView? _currentShowItem;
     int _currentItemIndex;
 
     public override int ZOrder => -10;
+
+    public void SetReason(string term)
+    {
+        _reason.Object.SetActive(true);
+        _reason.Term = term;
+    }
 
     /// <summary>Adds what the window shows; has to be called before it is shown.</summary>
     public void AddItems(Item item)

@@ -16,6 +16,9 @@ public sealed class BattlePassSection : Component
     [Authored] BattlePassTimerView _timer = null!;
     [Authored] SceneObject _quests = null!;
 
+    /// <summary>What points are for.</summary>
+    [Authored] Localize _sum = null!;
+
     readonly Dictionary<BattlePassTab, MarketTabView> _tabs = [];
     BattlePassTab _currentTab;
     bool _isLocked = true, _rewardsAvailableToCollect;
@@ -85,12 +88,13 @@ public sealed class BattlePassSection : Component
         if (progressText.Contains('/'))
         {
             int now = Read(progressText).Current;
-            Tweens.Float(shown, now < shown ? needed : now, Moving, value => _progressText.Text = $"{(int)value}/{needed}")
+            bool isNextLevel = now < shown || int.Parse(_progressLevel.Text) < level;       // the bar fills up before it begins anew
+            Tweens.Float(shown, isNextLevel ? needed : now, Moving, value => _progressText.Text = $"{(int)value}/{needed}")
                 .OwnedBy(this).OnCompleted(() => _progressText.Text = progressText);
         }
         else
             _progressText.Text = progressText;
-        bool isFull = _progressFiller.FillAmount > progress;
+        bool isFull = _progressFiller.FillAmount > progress || int.Parse(_progressLevel.Text) < level;
         Tweens.Float(_progressFiller.FillAmount, isFull ? 1 : progress, Moving, part => _progressFiller.FillAmount = part).OwnedBy(this).OnCompleted(() =>
         {
             if (int.Parse(_progressLevel.Text) >= level)
@@ -108,6 +112,16 @@ public sealed class BattlePassSection : Component
             var parts = text.Split('/');
             return (int.Parse(parts[0]), int.Parse(parts[1]));
         }
+    }
+
+    /// <summary>What further points bring once all tiers are reached; nothing before that.</summary>
+    public void SetBeyond(ConfBattlePassTier? beyond)
+    {
+        _sum.Term = beyond == null ? "Pass/Sum" : "Pass/Beyond";
+        if (beyond == null)
+            return;
+        _sum.SetParameter("POINTS", $"{beyond.exp_required}");
+        _sum.SetParameter("COINS", $"{beyond.free_reward.amount}");
     }
 
     public void SetUI(ConfBattlePassUI uiConf)

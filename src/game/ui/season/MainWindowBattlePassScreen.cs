@@ -10,7 +10,7 @@ public sealed class MainWindowBattlePassScreen : MainWindowBaseScreen
 
     public override bool IsUnlocked() => _battlePassSection.IsUnlocked();
 
-    public override bool IsAvailable() => G.Season.HasRewards;
+    public override bool IsAvailable() => G.Season.HasRewards || G.Season.HasNews;
 
     protected override void OnInit()
     {
@@ -22,6 +22,7 @@ public sealed class MainWindowBattlePassScreen : MainWindowBaseScreen
     {
         G.Metrics.AddEvent("UI", "SEASON", "Opened");
         _battlePassSection.Show();
+        Season.Look();
     }
 
     protected override void UpdateLocalization()
