@@ -33,17 +33,25 @@ sealed class GameWindows(Host host)
         ["Market"] = Menu with { Open = static () => Page(2) },
         ["MarketBest"] = Menu with { Open = static () => { Save.Upgrades.SetLevel(G.Configs.Get<ConfItemStats>("@upgrades/pistol").id, 5); Page(2); } },
         ["MarketClothes"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
-        ["Operations"] = Menu with { Open = static () => Page(3) },
+        ["Operations"] = Menu with { Open = static () => { Reach(2); Page(3); } },
         ["Pass"] = Menu with { Open = static () => { BeginSeason(); Page(4); } },
         ["PassRewards"] = Menu with { Open = static () => { BeginSeason(); Page(4); Scenes.FindFirst<BattlePassSection>()!.SetActiveTab(BattlePassSection.BattlePassTab.REWARDS); } },
+        ["PassBeyond"] = new(static game => { game.ShowMenu(); BeginSeason(); G.Season.AddExp(700); game.Run(2); UI.Close<RewardOpenWindow>(); }, static () => Page(4)),
+        ["PassLeft"] = Menu with { Open = static () => { BeginSeason(); Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1); } },
         ["PassClosed"] = Menu with { Open = static () => Page(4) },
         ["LevelInfoWindow"] = Menu with { Open = static () => ShowLevel(1) },
         ["AutoPlay"] = Menu with { Open = static () => ShowLevel(0) },
         ["SettingsWindow"] = Menu with { Open = static () => UI.Show<SettingsWindow>() },
+        ["Qualities"] = new(static game => { game.ShowMenu(); UI.Show<SettingsWindow>(); game.Run(1); }, static () => UI.GetWindow<SettingsWindow>()!.Transform.Find("Card/Quality/Choice")!.GetComponent<Dropdown>()!.OnClick()),
         ["EnergyAddWindow"] = Menu with { Open = static () => UI.Show<EnergyAddWindow>() },
         ["ProfileUpWindow"] = Menu with { Open = static () => UI.Show<ProfileUpWindow, Character, int>(G.Character, 1) },
-        ["BossDescriptionWindow"] = Menu with { Open = static () => ShowBoss(isBeaten: false) },
-        ["BossReward"] = Menu with { Open = static () => ShowBoss(isBeaten: true) },
+        ["BossDescriptionWindow"] = Menu with { Open = static () => ShowBoss(0, 150, isBeaten: false) },
+        ["SecondBoss"] = Menu with { Open = static () => ShowBoss(1, 220, isBeaten: false) },
+        ["ThirdBoss"] = Menu with { Open = static () => ShowBoss(2, 300, isBeaten: false) },
+        ["FourthBoss"] = Menu with { Open = static () => ShowBoss(3, 400, isBeaten: false) },
+        ["FifthBoss"] = Menu with { Open = static () => ShowBoss(4, 500, isBeaten: false) },
+        ["BossReward"] = Menu with { Open = static () => ShowBoss(0, 150, isBeaten: true) },
+        ["BossBeatenBefore"] = Menu with { Open = static () => ShowBoss(0, 0, isBeaten: false) },
         ["ItemInfoWindow"] = Menu with { Open = static () => { Page(1); UI.Show<ItemInfoWindow, InventoryItemView, bool>(Scenes.FindFirst<InventoryItemView>()!, true); } },
         ["OtherWeapon"] = new(static game => { game.ShowMenu(); Page(1); game.Run(1); }, static () => WearOther()),
         ["Accessory"] = Menu with { Open = static () => ShowAccessory() },
@@ -58,6 +66,7 @@ sealed class GameWindows(Host host)
         ["SliderControlWindow"] = Menu with { Open = static () => { UI.GetWindow<MainWindow>()!.Hide(); UI.Show<SliderControlWindow, IReadOnlyList<uint>>([1, 2, 3]); } },
         ["Blocks"] = Menu with { Open = static () => ShowBlocks() },
         ["RateUsWindow"] = Menu with { Open = static () => UI.Show<RateUsWindow>() },
+        ["RateWhy"] = Menu with { Open = static () => { UI.Show<RateUsWindow>(); Press("RateUsWindow", "Card/Rating/Stars/3/Full"); Press("RateUsWindow", "Card/Rating/Rate"); } },
         ["CampaignEndWindow"] = Menu with { Open = static () => UI.Show<CampaignEndWindow>() },
         ["CheatsWindow"] = Menu with { Open = static () => ShowCheats("Open") },
         ["RemoteValues"] = Menu with { Open = static () => { ShowCheats("Open"); Press("CheatsWindow", "Menu/Values"); Press("CheatsWindow", "Values/Add"); Press("CheatsWindow", "Values/Rows/Content/Row(Clone)"); } },
@@ -257,10 +266,10 @@ sealed class GameWindows(Host host)
         UI.Show<LevelInfoWindow, uint, (int, Level)>(location.ProtoID, (index + 1, location.GetLevel(WorldNavigator.Levels[index].id)!));
     }
 
-    static void ShowBoss(bool isBeaten)
+    static void ShowBoss(int number, uint reward, bool isBeaten)
     {
         var window = UI.GetOrCreate<BossDescriptionWindow>();
-        window.SetBoss(BossHelper.GetBossConf(0)!, 500);
+        window.SetBoss(BossHelper.GetBossConf(number)!, reward);
         if (isBeaten)
             window.EnableRewardState();
         else

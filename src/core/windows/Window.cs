@@ -94,6 +94,15 @@ public abstract class Window : Component
         UI.StartRoutine(CloseOnceHidden());
     }
 
+    /// <summary>Ends a close that is still to be seen, so that the window can be opened anew.</summary>
+    public void FinishClose()
+    {
+        if (!_isClosing || !_animationIsPlaying)
+            return;
+        AnimationComplete();
+        CloseImmediate();
+    }
+
     public void CloseImmediate()
     {
         if (!_isClosed)

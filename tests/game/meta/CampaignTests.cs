@@ -119,7 +119,10 @@ public class CampaignTests
         GameEventsService.MakeTaskEvent(EnumGoalsType.HEALTH, 3, 0);
         first.CalculateReward();
         Assert.Equal(("3/4", 8L, Money), (first.EvaluateProgressString(first.GetProgress()), first.Reward.Amount, first.Reward.ProtoId));
-        G.TaskTracker.Track(levels.GetLevel(Level + 4)!);
+        var again = levels.GetLevel(Level + 4)!;
+        again.StarTwo = true;
+        G.TaskTracker.Track(again);
+        Assert.Equal((0u, true), (G.TaskTracker.StarTwoTask!.GetProgress(), G.TaskTracker.Held[1]));        // he has the star, but has done nothing yet
         GameEventsService.MakeTaskEvent(EnumGoalsType.KILL_ENEMY, uint.MaxValue, 0);
         Assert.Equal((3u, false), (first.GetProgress(), first.IsFull));
     }

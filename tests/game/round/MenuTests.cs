@@ -72,6 +72,25 @@ public class MenuTests
     }
 
     [Fact]
+    public void A_boss_who_is_beaten_is_shown_so_and_promises_no_second_reward()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        RoundTests.Begin(driver);
+        var yard = WorldNavigator.Locations[0];
+        foreach (bool isBeaten in new[] { false, true })
+        {
+            Save.Progress.SetCompleted(yard.id, WorldNavigator.Levels[(int)yard.finish_level_index].id, isBeaten);
+            driver.Press("MainWindow", "Pages/Content/Level/Boss");
+            driver.Until("his card", 5, static () => GameDriver.Sees("BossDescriptionWindow"));
+            Assert.Equal((isBeaten, !isBeaten), (IsSeen("Card/Strips"), IsSeen("Card/Facts/Reward")));
+            driver.Press("BossDescriptionWindow", "Card/Close");
+            driver.Wait(0.5f);
+        }
+
+        static bool IsSeen(string part) => GameDriver.Find("BossDescriptionWindow", part).Object.ActiveInScene;
+    }
+
+    [Fact]
     public void The_card_of_a_won_level_never_covers_the_video_below_it()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);

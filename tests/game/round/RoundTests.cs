@@ -67,6 +67,19 @@ public class RoundTests
 
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
 
+    /// <summary>Help comes into the camp only after an alarm, and a boss's men as long as he stands.</summary>
+    [Theory]
+    [InlineData(6)]
+    [InlineData(21)]
+    [InlineData(27)]
+    public void The_count_above_a_fight_is_the_one_that_its_star_asks_for(int level)
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("round").FullName);
+        Assert.True(driver.Begin(level));
+        driver.Until("the goal in short", 10, static () => Scenes.FindFirst<GoalSmallView>() is { Object.ActiveInScene: true });
+        Assert.Equal($"0 <color=#9DB4C2>/ {WorldNavigator.Levels[level - 1].star_1_value}</color>", Scenes.FindFirst<GoalSmallView>()!.GetComponentInChildren<Label>()!.Text);
+    }
+
     /// <summary>The loading screen asks for consent once; behind it waits the menu.</summary>
     internal static void Begin(GameDriver driver)
     {

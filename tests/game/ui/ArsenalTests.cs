@@ -101,9 +101,14 @@ public sealed class ArsenalTests : WindowTests
         Assert.False(Worn.IsSlotEmpty(EnumUnitEquipmentSlot.WEAPON_1));
     }
 
-    [Fact]
-    public void A_weapon_without_a_free_place_asks_where_to_go()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_weapon_without_a_free_place_asks_where_to_go_if_there_is_a_choice(bool hasChoice)
     {
+        var pistol = G.Configs.Get<ProtoWeapon>("@weapons/pistol/tier_1");
+        if (hasChoice)
+            pistol.equipment_slot = [.. pistol.equipment_slot, EnumUnitEquipmentSlot.WEAPON_2];
         Give("@weapons/pistol/tier_1");
         var better = Owned.GetSlot(Owned.FindItemIdx(item => item.Weapon != null).Idx);
         better.SetCraftLevel(2);
@@ -113,6 +118,15 @@ public sealed class ArsenalTests : WindowTests
         int power = G.Character.GetTotalPower();
 
         Use(First, "Items/List/Grid/", "Equip");
+        if (!hasChoice)
+        {
+            Assert.Equal(2u, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).CraftLevel);
+            return;
+        }
+        Assert.True(_menu.Transform.Find(Page + "Items/Waiting")!.Object.ActiveInScene);
+        Assert.Equal((true, false), (IsSeen(_menu, Page + "Pistol/Glow"), IsSeen(_menu, Page + "Head/Glow")));
+        _stage.Tap(_menu, Page + "Head");                           // says that it cannot take a weapon
+        _stage.Run(0.1f);
         Assert.True(_menu.Transform.Find(Page + "Items/Waiting")!.Object.ActiveInScene);
         _stage.Tap(_menu, Page + "Title");                          // elsewhere: never mind
         _stage.Run(0.1f);
@@ -251,6 +265,16 @@ public sealed class ArsenalTests : WindowTests
         Assert.Equal(EnumColorMarkType.BLUE, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).Color);
         Assert.Equal([EnumColorMarkType.NONE, EnumColorMarkType.RED],
             Owned.GetAllItems().Where(item => item.Weapon != null).Select(item => item.Color).Order());
+    }
+
+    [Fact]
+    public void A_mark_leads_to_the_free_improvement_until_it_is_had()
+    {
+        Assert.True(_stage.Tap(_menu, Page + "Rifle/Free/View"));
+        Assert.Equal(Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_2).ProtoId, UI.GetWindow<ItemInfoWindow>()!.CurrentItem.ProtoId);
+        Save.Tutorial.AddCompleted("FreeImprovement");
+        _stage.Run(0.1f);
+        Assert.False(IsSeen(_menu, Page + "Rifle/Free/View"));
     }
 
     [Fact]

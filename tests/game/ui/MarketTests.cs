@@ -9,7 +9,7 @@ public sealed class MarketTests : WindowTests
 {
     const string Page = "Pages/Content/Market/", Clothes = Page + "Sections/Section2/List/Page/", FirstOffer = "Line(Clone)/CommonItem(Clone)";
 
-    readonly MainWindow _menu;
+    MainWindow _menu;
 
     public MarketTests()
     {
@@ -58,7 +58,23 @@ public sealed class MarketTests : WindowTests
         _stage.Run(0.1f);
         Assert.Equal((1, 50), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
         Assert.False(_menu.Transform.Find(Clothes + FirstOffer + "/Buy")!.Object.ActiveInScene);
-        Assert.True(_menu.GetMarket()!.HaveNewItem);
+        Assert.False(_menu.GetMarket()!.HaveNewItem);
+    }
+
+    [Fact]
+    public void The_mark_for_news_goes_out_when_the_player_looks()
+    {
+        Owned.AddItem(LootSpawn.Create(Helmet, 1));
+        _menu.Close();
+        _stage.Run(0.2f);
+        _menu = UI.Show<MainWindow>();
+        _stage.Run(0.1f);
+        Assert.True(IsSeen(_menu, "Menu/Market/Notify"));
+        _stage.Tap(_menu, "Menu/Market");
+        _stage.Run(1);
+        _stage.Tap(_menu, Page + "Tabs/All/Tab2");
+        _stage.Run(1.1f);
+        Assert.False(IsSeen(_menu, "Menu/Market/Notify"));
     }
 
     [Fact]

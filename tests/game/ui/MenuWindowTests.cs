@@ -26,6 +26,10 @@ public sealed class MenuWindowTests : WindowTests
         return menu;
     }
 
+    [Fact]
+    public void A_page_that_is_not_open_yet_is_locked_from_the_first_picture() =>
+        Assert.Equal((true, false), (IsSeen(UI.Show<MainWindow>(), "Menu/Operations/Locked"), IsSeen(UI.GetWindow<MainWindow>()!, "Menu/Campaign/Locked")));
+
     /// <summary>The next one, too: who beats a boss goes there without seeing its map.</summary>
     [Fact]
     public void A_location_is_photographed_for_its_loading_screen_while_the_map_is_seen()
@@ -256,6 +260,52 @@ public sealed class MenuWindowTests : WindowTests
         Assert.Equal([$"Level_Play {Location.ProtoID} {WorldNavigator.Levels[0].id}"], _stage.TakeEvents());
         Assert.Equal(1, UI.GetWindow<LevelInfoWindow>()!.Transform.Find("Card/Tasks")!.GetComponentsInChildren<StarElement>()
             .Count(row => row.Transform.Find("Star")!.Object.ActiveInScene));
+    }
+
+    [Fact]
+    public void A_card_that_still_closes_opens_again_for_whoever_taps()
+    {
+        var menu = ShowMenu();
+        _stage.Tap(menu, Page + "Card/Info");
+        _stage.Run(0.5f);
+        _stage.Tap(UI.GetWindow<LevelInfoWindow>()!, "Card/Close");
+        Assert.True(_stage.Tap(menu, Page + "Card/Info"));
+        _stage.Run(1);
+        Assert.True(UI.IsShowed<LevelInfoWindow>());
+    }
+
+    [Fact]
+    public void Several_rounds_of_loot_are_as_many_as_there_is_energy_for()
+    {
+        Win(0, stars: 3);
+        ShowMenu();
+        EnergyHelper.AddCurrentEnergy(37);
+        UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(Location.ProtoID, (1, Location.GetLevel(WorldNavigator.Levels[0].id)!));
+        _stage.Run(0.5f);
+        var info = UI.GetWindow<LevelInfoWindow>()!;
+        Assert.Equal("LOOT x7", TextOf(info, "Card/Auto10/Caption"));
+        Assert.Contains(">35<", TextOf(info, "Card/Auto10/Cost"));
+        _stage.TakeEvents();
+        Assert.True(_stage.Tap(info, "Card/Auto10"));
+        Assert.Equal([$"Level_AutoPlay 7 {Location.ProtoID} {WorldNavigator.Levels[0].id}"], _stage.TakeEvents());
+        EnergyHelper.DecreaseCurrentEnergy(30);
+        Assert.Equal((true, false), (IsSeen(info, "Card/Auto1"), IsSeen(info, "Card/Auto10")));
+    }
+
+    /// <summary>2,000 rolls of each sheet meet the least and the greatest amount, and nothing beyond them.</summary>
+    [Fact]
+    public void What_a_level_can_bring_is_what_its_card_says()
+    {
+        foreach (uint id in WorldNavigator.Levels.Select(static level => level.reward_loot_table).Distinct())
+        {
+            var sheet = G.Configs.Get<ConfLootSheet>(id);
+            var rolled = Enumerable.Range(0, 2000).SelectMany(_ => LootHelper.GenerateLoot(sheet)).ToLookup(static item => item.ProtoId, static item => item.Amount);
+            foreach (var (least, most) in LootHelper.GetPossibleLoot(sheet).Where(static possible => possible.Most.Stock != null))
+                Assert.Equal((least, most.Amount), (rolled[most.ProtoId].Min(), rolled[most.ProtoId].Max()));
+        }
+        Win(0, stars: 1);
+        var rewards = ShowMenu().Transform.Find(Page + "Card/Rewards")!.GetComponentsInChildren<Label>().Select(static label => label.Text);
+        Assert.Equal(["40–60", "1–2", "50"], rewards.Take(3));
     }
 
     [Fact]

@@ -1,6 +1,9 @@
 using Korvel.Autogen;
 using Korvel.Engine;
+using Korvel.Vosk.Advertising;
 using Korvel.Vosk.Core;
+using Korvel.Vosk.Outside;
+using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk.Tests;
 
@@ -50,6 +53,90 @@ public sealed class ResultWindowTests : WindowTests
         Assert.Equal(["LevelWinWnd_GoMapClick 0"], _stage.TakeEvents());
         Assert.True(_stage.Tap(window, "Map"));
         Assert.Equal(["LevelWinWnd_GoMapClick 1"], _stage.TakeEvents());
+    }
+
+    [Fact]
+    public void A_star_from_before_is_held_and_pays_nothing_again()
+    {
+        Save.Progress.GetLevel(WorldNavigator.GetFirstLocation(), First.id)!.StarThree = true;
+        var window = Win();
+        _stage.Run(1);
+        Assert.Equal((false, true), (IsSeen(window, "Stars/One"), IsSeen(window, "Stars/Three")));
+        _stage.Run(4);
+        Assert.Equal((true, true), (IsSeen(window, "Stars/One"), IsSeen(window, "Stars/Three")));
+        Assert.Equal((true, false, false), (IsSeen(window, "Card/Task3/Held"), IsSeen(window, "Card/Task3/Done"), IsSeen(window, "Card/Task3/Missing")));
+        Assert.Equal(First.star_1_reward + First.star_2_reward, window.TotalReward);
+    }
+
+    /// <summary>Wherever the arrow is when the finger goes down, also when the game is slow.</summary>
+    [Fact]
+    public void The_video_after_a_victory_pays_what_its_button_says()
+    {
+        var network = new FakeMediation();
+        OutsideServices.Current.Mediation = network;
+        ConsentService.Answer(true);
+        Ads.Init();
+        for (int click = 0; click < 30; click++)
+        {
+            network.Reward.Bring();
+            var window = Win(LootSpawn.Create(Money, 100));
+            _stage.Run(4.5f);
+            Slowly(3 + click);
+            long before = G.Character.Inventory.GetTotalAmount(Money);
+            var pixel = WindowStage.PixelOf((RectTransform)window.Transform.Find("Video/Button")!);
+            Pointer.Current.Press(pixel);
+            Slowly(1);
+            Pointer.Current.Release(pixel);
+            Slowly(1);
+            string promise = TextOf(window, "Video/Button/Text");
+            network.Reward.End(isWatched: true);
+            Assert.Equal(promise, $"+{UiText.Number(G.Character.Inventory.GetTotalAmount(Money) - before)} <sprite=0>");
+            window.Close();
+            _stage.Run(0.3f);
+        }
+
+        void Slowly(int frames)
+        {
+            for (; frames > 0; frames--)
+                _stage.Host.Step(0.05f);
+        }
+    }
+
+    sealed class Makers : IAnalyticsService
+    {
+        public List<string> Heard { get; } = [];
+
+        public bool HandsDataOn => true;
+
+        public string Notice => "How you play goes to the makers.";
+
+        public void Report(string name, IReadOnlyDictionary<string, object?> parameters) =>
+            Heard.AddRange(parameters.Select(pair => $"{name} {pair.Key}={pair.Value}"));
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void What_the_player_writes_goes_where_the_window_says(bool handsOn)
+    {
+        var makers = new Makers();
+        if (handsOn)
+            OutsideServices.Current.AppMetrics = makers;
+        var question = UI.Show<GDPRWindow>();
+        Assert.Equal(handsOn, TextOf(question, "Card/Notice").Contains(makers.Notice, StringComparison.Ordinal));
+        _stage.Run(0.5f);
+        _stage.Tap(question, "Card/Accept");
+        makers.Heard.Clear();
+
+        var window = UI.Show<RateUsWindow>();
+        _stage.Run(0.5f);
+        Assert.True(_stage.Tap(window, "Card/Rating/Stars/3/Full"));
+        Assert.True(_stage.Tap(window, "Card/Rating/Rate"));
+        Assert.Equal(Localization.Translate(handsOn ? "Rate/Sent" : "Rate/Kept", new Dictionary<string, string> { ["FILE"] = "feedback.txt" }), TextOf(window, "Card/Feedback/Note"));
+        window.GetComponentInChildren<TextField>()!.Text = "More boats";
+        Assert.True(_stage.Tap(window, "Card/Feedback/Send"));
+        Assert.EndsWith("  3/5  More boats\n", File.ReadAllText(Path.Combine(Storage.Current.Root, "feedback.txt")));
+        Assert.Equal(handsOn ? ["Progression rated_on_3=", "Feedback rated_on_3=More boats"] : [], makers.Heard);
     }
 
     [Fact]
@@ -128,10 +215,15 @@ public sealed class ResultWindowTests : WindowTests
         Assert.False(window.IsVisible());
         window.EnableRewardState();
         window.Show();
-        Assert.Equal("1 200", TextOf(window, "Card/Reward/Count"));
+        Assert.Equal("1 200", TextOf(window, "Card/Facts/Reward/Count"));
         Assert.False(IsSeen(window, "Card/Close"));
         Assert.True(_stage.Tap(window, "Take"));
         Assert.False(window.IsVisible());
+
+        window.SetBoss(BossHelper.GetBossConf(0)!, 0);              // he has left it already
+        window.EnableDefaultState();
+        window.Show();
+        Assert.Equal((true, false), (IsSeen(window, "Card/Strips"), IsSeen(window, "Card/Facts/Reward")));
     }
 
     [Fact]

@@ -52,6 +52,9 @@ public sealed partial class LootGenerator(ConfLootSheet lootSheet)
         ? GenerateEquipment(G.Configs.Get<ConfLootSheet>(row.item), row.priority)
         : Item.Make(row.item, Dice.Int((int)row.amount_min, (int)row.amount_max), row.priority, true);
 
+    /// <summary>The greater number of a row is not reached, unless it has only one.</summary>
+    public static uint GreatestAmount(ConfLootItem row) => row.amount_max > row.amount_min ? row.amount_max - 1 : row.amount_max;
+
     public Item GetLootById(int position) => GetLoot(lootSheet.items[position]);
 
     internal static void CheckDepth(ConfLootSheet sheet, int depth)

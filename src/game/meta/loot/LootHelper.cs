@@ -30,9 +30,12 @@ public static class LootHelper
 
     public static void AddItemToCharacter(Item item) => G.Character.Inventory.AddItemEx(item);
 
-    /// <summary>One of each, as many as there can be at once.</summary>
-    public static List<Item> GetUniqueLoot(ConfLootSheet sheet) =>
-        [.. GetLootFromSheet(sheet).DistinctBy(row => row.item).Select(row => Item.Make(row.item, row.amount_max, row.priority))];
+    /// <summary>One of each, as many as can come at once.</summary>
+    public static List<Item> GetUniqueLoot(ConfLootSheet sheet) => GetPossibleLoot(sheet).ConvertAll(static possible => possible.Most);
+
+    /// <summary>One of each, with the least and the greatest amount that is drawn.</summary>
+    public static List<(uint Least, Item Most)> GetPossibleLoot(ConfLootSheet sheet) => [.. GetLootFromSheet(sheet).DistinctBy(row => row.item)
+        .Select(row => (row.amount_min, Item.Make(row.item, LootGenerator.GreatestAmount(row), row.priority)))];
 
     public static List<ConfLootItem> GetLootFromSheet(ConfLootSheet sheet) => GetLootFromSheet(sheet, 0);
 

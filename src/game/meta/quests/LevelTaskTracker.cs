@@ -14,20 +14,24 @@ public sealed class LevelTaskTracker
     /// <summary>The level that was begun last.</summary>
     public Level? Level { get; private set; }
 
+    /// <summary>Which of the three stars the player had already when it began.</summary>
+    public IReadOnlyList<bool> Held { get; private set; } = [false, false, false];
+
     public void Track(Level level)
     {
         Release();
         Level = level;
+        Held = [level.StarOne, level.StarTwo, level.StarThree];
         uint money = G.Configs.Get<ProtoStock>("@stocks/money").id;
         var conf = level.Conf;
-        StarOneTask = New(conf.star_1_goal, conf.star_1_value, conf.star_1_reward, level.StarOne);
-        StarTwoTask = New(conf.star_2_goal, conf.star_2_value, conf.star_2_reward, level.StarTwo);
-        StarThirdTask = New(conf.star_3_goal, conf.star_3_value, conf.star_3_reward, level.StarThree);
+        StarOneTask = New(conf.star_1_goal, conf.star_1_value, conf.star_1_reward);
+        StarTwoTask = New(conf.star_2_goal, conf.star_2_value, conf.star_2_reward);
+        StarThirdTask = New(conf.star_3_goal, conf.star_3_value, conf.star_3_reward);
 
-        QuestTask New(uint goal, uint value, uint reward, bool isEarned)
+        // A star that he has already does not do its task again.
+        QuestTask New(uint goal, uint value, uint reward)
         {
             var task = QuestTask.Create(goal, value, new ConfItemAmount { amount = reward, proto_id = money });
-            task.SetNormalizedProgress(isEarned ? 1 : 0);
             GameEventsService.OnEventSent += task.Check;
             return task;
         }

@@ -81,6 +81,16 @@ public sealed class ArsenalSection : Component
         if (_skipFrame)
             _skipFrame = false;
         else if (_state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM && Pointer.Current.WentUp && Object.Tag != "Tutorial")
+            Refuse();
+    }
+
+    /// <summary>A slot that cannot take the item says so; a touch anywhere else is a no.</summary>
+    void Refuse()
+    {
+        var touched = UI.Canvas.ScreenToCanvasPosition(Pointer.Current.Position);
+        if (_equipment.GetSlots().FirstOrDefault(slot => ((RectTransform)slot.Root).Contains(touched)) is { } wrong)
+            InfoBubbleWindow.ShowBubble(Localization.Translate("Arsenal/WrongSlot"), wrong.Root.Position);
+        else
             SetDefaultState();
     }
 
@@ -117,13 +127,14 @@ public sealed class ArsenalSection : Component
 
     void Equip(Item item)
     {
-        if (item.Weapon != null && !_owner.Equipment.HasFreeSlotFor(item))
+        bool hasFreeSlot = _owner.Equipment.HasFreeSlotFor(item);
+        if (item.Weapon != null && !hasFreeSlot && _owner.Equipment.FindSlotsFor(item).Count > 1)
         {
             SetEquipItemState(item);
             return;
         }
         G.Metrics.AddEvent("Equipment", "item_equipped");
-        if (item.Weapon != null)
+        if (item.Weapon != null && hasFreeSlot)
             _owner.Equipment.EquipFromInventoryOnFreeSlot(item, _owner.Inventory);
         else
             _owner.Equipment.EquipFromInventory(item, _owner.Inventory);
@@ -135,12 +146,11 @@ public sealed class ArsenalSection : Component
         if (_state != EnumInventoryViewState.EQUIP_CONFLICT_ITEM)
             return;
         var item = _inventory.ItemForEquipment;
-        if (_owner.Equipment.CanEquipOnSlotType(item, slot.Name))
-        {
-            G.Metrics.AddEvent("Equipment", "item_equipped");
-            _owner.Equipment.EquipFromInventory(item, slot.Name, _owner.Inventory);
-            Sound.PlayOneShot(EquipSound);
-        }
+        if (!_owner.Equipment.CanEquipOnSlotType(item, slot.Name))
+            return;
+        G.Metrics.AddEvent("Equipment", "item_equipped");
+        _owner.Equipment.EquipFromInventory(item, slot.Name, _owner.Inventory);
+        Sound.PlayOneShot(EquipSound);
         SetDefaultState();
     }
 

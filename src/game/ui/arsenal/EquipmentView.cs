@@ -11,15 +11,16 @@ public sealed class SlotData
     Tween? _shaking;
     Vector3 _size;
 
-    /// <summary>Shakes the slot while it can take the item that waits.</summary>
+    /// <summary>The slot glows and beats while it can take the item that waits.</summary>
     public void Shake(bool on)
     {
         if (on == (_shaking != null))
             return;
+        Root.Find("Glow")?.Object.SetActive(on);
         if (on)
         {
             _size = Root.LocalScale;
-            _shaking = Tweens.Scale(Root, _size * 0.94f, 0.25f).Eased(Ease.Flash).Looped(backAndForth: true);
+            _shaking = Tweens.Scale(Root, _size * 1.08f, 0.25f).Eased(Ease.Flash).Looped(backAndForth: true);
             return;
         }
         _shaking!.Kill();

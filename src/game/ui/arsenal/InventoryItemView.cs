@@ -35,7 +35,7 @@ public sealed class InventoryItemView : Component
 
     public void Init()
     {
-        _firstButton.Clicked.Add(() => _onClickInfo?.Invoke(this));
+        _firstButton.Clicked.Add(ShowInfo);
         _secondButton.Clicked.Add(() => _onClickEquip?.Invoke(this));
         _itemButton.Clicked.Add(() => _onClick?.Invoke(this));
         _fakeElement.SizeDelta = ((RectTransform)Transform).Size;
@@ -91,6 +91,8 @@ public sealed class InventoryItemView : Component
         _fakeElement.SetParent(Transform, keepWorldPose: false);
         _fakeElement.Object.SetActive(false);
     }
+
+    public void ShowInfo() => _onClickInfo?.Invoke(this);
 
     public void SetupSelectPanel(SelectPanelData data) => _selectPanelData = data;
 

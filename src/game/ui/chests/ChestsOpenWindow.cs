@@ -117,6 +117,6 @@ public sealed class ChestInfoWindow : ParameterWindow<ConfLootChest>
         _chestName.Text = Localization.Translate(chest.name).ToUpperInvariant();
         _chestDesc.Text = Localization.Translate(chest.decs);
         _rewardsInfo.Clear();
-        _rewardsInfo.AddElements(Item.SortByPriority(LootHelper.GetUniqueLoot(G.Configs.Get<ConfLootSheet>(chest.loot_sheet))));
+        _rewardsInfo.AddPossible(LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(chest.loot_sheet)).OrderBy(static possible => possible.Most.Priority));
     }
 }

@@ -41,6 +41,13 @@ public sealed class RewardItemView : Component
         }
     }
 
+    /// <summary>Shows also how little it can be, where that is not certain.</summary>
+    public void SetLeast(uint least, Item most)
+    {
+        if (most.Equipment == null && least < most.Amount)
+            SetBottomText($"{UiText.Number(least)}–{UiText.Number(most.Amount)}");
+    }
+
     public void SetBottomText(string text)
     {
         _statsText.OrNull()?.Object.SetActive(false);
@@ -72,10 +79,18 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
     /// <summary>Shows everything that the level can give, an open boss level also its chest: what matters first, or as its sheet has it.</summary>
     public void SetRewards(ConfLevel level, bool isLevelCompleted, bool isSorted = true)
     {
-        var rewards = LootHelper.GetUniqueLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table));
+        var rewards = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table));
         if (level.is_boss && level.boss_chest != 0 && !isLevelCompleted)
-            rewards.Add(LootSpawn.Create(level.boss_chest, 1));
+            rewards.Add((1, LootSpawn.Create(level.boss_chest, 1)));
         Object.SetActive(true);
-        AddElements(isSorted ? Item.SortByPriority(rewards) : rewards);
+        AddPossible(isSorted ? rewards.OrderBy(static possible => possible.Most.Priority) : rewards);
+    }
+
+    /// <summary>What can come, with the limits of an amount that is drawn.</summary>
+    public void AddPossible(IEnumerable<(uint Least, Item Most)> loot)
+    {
+        foreach (var (least, most) in loot)
+            AddElement(most).SetLeast(least, most);
+        _empty.OrNull()?.SetActive(IsEmpty);
     }
 }

@@ -98,9 +98,17 @@ public sealed class MarketOfferView : MarketItemView
 
     public override bool IsNewItem()
     {
-        bool isNew = Offer.IsOwned && Offer.Config.price.amount > 0;        // what cannot be bought is no news
+        bool isNew = Offer.IsOwned && Offer.Config.price.amount > 0         // what cannot be bought is no news
+            && !G.LMemory.GetOrBool(Seen, false);
         _dot.SetActive(isNew);
         return isNew;
+    }
+
+    /// <summary>The player looks at it, so it is no news from now on.</summary>
+    public void Look()
+    {
+        if (Offer.IsOwned)
+            G.LMemory.SetBool(Seen, true);
     }
 
     /// <summary>Shakes the price: there is too little money.</summary>
@@ -114,6 +122,8 @@ public sealed class MarketOfferView : MarketItemView
     }
 
     public Transform GetButtonTransform() => _button.Transform;
+
+    VarName Seen => new("MarketSeen" + Offer.Proto.strid);
 
     void SetSelected(bool isSelected)
     {

@@ -76,7 +76,14 @@ public sealed class MarketSectionView : Component
         _items.ForEach(item => item.UpdateLocalization());
     }
 
-    public bool CheckForNewItem() => _items.Count(item => item.IsNewItem()) > 0;
+    /// <summary>What the player looks at just now is no news.</summary>
+    public bool CheckForNewItem()
+    {
+        if (Object.ActiveSelf)
+            foreach (var view in Offers)
+                view.Look();
+        return _items.Count(item => item.IsNewItem()) > 0;
+    }
 
     public Transform? GetItemTransform(uint itemId) => Offers.FirstOrDefault(view => view.Offer.Config.offer.proto_id == itemId)?.Transform;
 

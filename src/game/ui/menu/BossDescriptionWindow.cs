@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Who holds a location: to be read, or with the reward for having beaten him.</summary>
+/// <summary>Who holds a location: to be read, or with the reward for having beaten him. Whoever was beaten before has no reward left.</summary>
 [ScriptType]
 public sealed class BossDescriptionWindow : ParameterlessWindow
 {
@@ -8,15 +8,19 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
 
     [Authored] Label _title = null!, _info = null!, _age = null!, _diff = null!, _bossReward = null!;
     [Authored] Image _icon = null!;
-    [Authored] SceneObject _strips = null!;
+    [Authored] SceneObject _strips = null!, _reward = null!;
     [Authored] Button _getRewardButton = null!, _closeButton = null!;
 
     Tween? _hint;
+    bool _isBeaten;
 
     public override int ZOrder => -5;
 
+    /// <param name="reward_amount">0 when he is beaten and his reward was given.</param>
     public void SetBoss(ConfBoss boss_conf, uint reward_amount)
     {
+        _isBeaten = reward_amount == 0;
+        _reward.SetActive(!_isBeaten);
         _title.Text = Localization.Translate(boss_conf.name).ToUpperInvariant();
         _info.Text = Localization.Translate(boss_conf.description);
         _icon.Sprite = Resources.Load<Sprite>(boss_conf.icon);
@@ -49,7 +53,7 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
 
     void SetRewardState(bool isRewarded)
     {
-        _strips.SetActive(isRewarded);
+        _strips.SetActive(isRewarded || _isBeaten);
         _getRewardButton.Object.SetActive(isRewarded);
         _closeButton.Object.SetActive(!isRewarded);
     }

@@ -8,12 +8,16 @@ namespace Korvel.Vosk;
 public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progress.Level Level)>
 {
     const int STARS_FOR_AUTOPLAY = 3;
+    const uint MostInARow = 10;
     const string OnAmber = "on-amber";
 
     [Authored] Localize _locationInfo = null!, _playerPower = null!, _requiredPower = null!;
     [Authored] Label? _energyInfo, _energyX1Info, _energyX10Info;
     [Authored] Button _closeButton = null!, _playButton = null!;
     [Authored] Button? _playAutoX1Button, _playAutoX10Button;
+
+    /// <summary>Says how often it will play.</summary>
+    [Authored] Localize? _playAutoX10Text;
     [Authored] EnemiesInfo _enemiesInfo = null!;
     [Authored] ColorLabels _labels = new();
     [Authored] ChallengesInfo _challengesInfo = null!;
@@ -21,6 +25,10 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
 
     ConfLevel _showedLevel = null!;
     uint _locationId;
+    bool _playsItself;
+
+    /// <summary>As often as there is energy for.</summary>
+    uint TimesInARow => Math.Min(MostInARow, EnergyHelper.GetCurrentEnergy() / Math.Max(_showedLevel.energy_cost, 1));
 
     public override int ZOrder => -3;
 
@@ -34,7 +42,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
             GameEventsService.MakeEvent("Level_Play", Number(_locationId), Number(_showedLevel.id));
         });
         _playAutoX1Button.OrNull()?.Clicked.Add(() => AutoPlay(1));
-        _playAutoX10Button.OrNull()?.Clicked.Add(() => AutoPlay(10));
+        _playAutoX10Button.OrNull()?.Clicked.Add(() => AutoPlay(TimesInARow));
     }
 
     protected override void OnShow(uint locationId, (int Number, Progress.Level Level) shown)
@@ -47,7 +55,6 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         ShowPower(_playerPower, _requiredPower, _showedLevel);
         G.Character.Inventory.OnChange -= OnEnergyChange;
         G.Character.Inventory.OnChange += OnEnergyChange;
-        ShowEnergy();
 
         _challengesInfo.Clear();
         _challengesInfo.AddElements([
@@ -55,10 +62,10 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
             Challenge(_showedLevel.star_2_goal, _showedLevel.star_2_value, level.StarTwo),
             Challenge(_showedLevel.star_3_goal, _showedLevel.star_3_value, level.StarThree),
         ]);
-        bool playsItself = level.GetStars() == STARS_FOR_AUTOPLAY;
-        _playButton.Object.SetActive(!playsItself || !_playAutoX1Button.IsAlive());
-        _playAutoX1Button.OrNull()?.Object.SetActive(playsItself);
-        _playAutoX10Button.OrNull()?.Object.SetActive(playsItself);
+        _playsItself = level.GetStars() == STARS_FOR_AUTOPLAY;
+        _playButton.Object.SetActive(!_playsItself || !_playAutoX1Button.IsAlive());
+        _playAutoX1Button.OrNull()?.Object.SetActive(_playsItself);
+        ShowEnergy();
         _enemiesInfo.Clear();
         _enemiesInfo.SetEnemies(_showedLevel);
         _rewardsInfo.Clear();
@@ -68,7 +75,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
     protected override void OnHidden() => G.Character.Inventory.OnChange -= OnEnergyChange;
 
     /// <summary>Which level it is stands behind the count.</summary>
-    void AutoPlay(int count) => GameEventsService.MakeEvent("Level_AutoPlay", Number(count), Number(_locationId), Number(_showedLevel.id));
+    void AutoPlay(uint count) => GameEventsService.MakeEvent("Level_AutoPlay", Number(count), Number(_locationId), Number(_showedLevel.id));
 
     static quill.Val Number(long number) => quill.Val.NewInt(G.VM, number);
 
@@ -77,11 +84,20 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
 
     void OnEnergyChange(Inventory inventory, InventoryEvent change) => ShowEnergy();
 
+    /// <summary>Playing several times at once is only offered to whoever has the energy for two.</summary>
     void ShowEnergy()
     {
+        bool canRepeat = _playsItself && TimesInARow > 1;
+        if (_playAutoX10Button.IsAlive() && _playAutoX1Button.IsAlive())
+        {
+            _playAutoX10Button.Object.SetActive(canRepeat);
+            var (one, more) = ((RectTransform)_playAutoX1Button.Transform, (RectTransform)_playAutoX10Button.Transform);
+            one.AnchoredPosition = one.AnchoredPosition with { X = canRepeat ? -more.AnchoredPosition.X : 0 };
+        }
+        _playAutoX10Text.OrNull()?.SetParameter("COUNT", $"{TimesInARow}");
         Write(_energyInfo, 1, OnAmber);
         Write(_energyX1Info, 1, OnAmber);
-        Write(_energyX10Info, 10, "text");
+        Write(_energyX10Info, TimesInARow, "text");
 
         void Write(Label? label, uint times, string color)
         {

@@ -57,6 +57,7 @@ public sealed class MainWindow : ParameterlessWindow
         _menu.OnClickLockedButton += index =>
             InfoBubbleWindow.ShowBubble(_screens[index].GetUnlockText(), _menu.GetMenuButtonTransform(index).Position);
         _menu.Init();
+        ShowStates();
         UpdateLocalization();
         OnClose += _ =>
         {
@@ -95,6 +96,11 @@ public sealed class MainWindow : ParameterlessWindow
         G.Season.Roll();
         if (!IsCovered())
             G.Season.ShowWhatWasLeft();
+        ShowStates();
+    }
+
+    void ShowStates()
+    {
         for (int i = 0; i < _screens.Length; i++)
         {
             _menu.SetUnlockState(i, _screens[i].IsUnlocked());

@@ -79,13 +79,13 @@ public sealed class OperationView : Component
     [Authored] string _availableText = "START", _unavailableText = "Required lvl";
     [Authored] Color _availableTextColor = Color.Black, _unavailableTextColor = Color.White;
     [Authored] Image _world = null!;
-    [Authored] SceneObject _glow = null!, _lock = null!, _recordPlate = null!;
-    [Authored] Label _record = null!, _coins = null!, _tokens = null!;
+    [Authored] SceneObject _glow = null!, _lock = null!, _recordPlate = null!, _price = null!;
+    [Authored] Label _record = null!, _coins = null!, _tokens = null!, _energy = null!;
 
     /// <summary>Under which scripts keep the best wave.</summary>
     [Authored] string _recordName = "";
 
-    ConfSpecialOperation _config = null!;
+    ConfSpecialOperation? _config;
 
     public void Init(ConfSpecialOperation config, Action onClick)
     {
@@ -96,6 +96,7 @@ public sealed class OperationView : Component
 
     public void Refresh(uint requireLevel)
     {
+        var config = _config!;
         bool isLocked = (long)Save.Progress.GetCompletedLevels() + 1 < requireLevel;
         _button.Interactable = !isLocked;
         if (_button.GetComponentInChildren<Gleam>() is { } shine)
@@ -105,9 +106,12 @@ public sealed class OperationView : Component
         _world.Color = _world.Color.WithAlpha(isLocked ? Faint : 1);
         _glow.SetActive(!isLocked);
         _lock.SetActive(isLocked);
-        bool isPaid = G.LMemory.GetOrBool(new VarName("Paid" + _config.strid), false);      // after that it pays a quarter
-        _coins.Text = $"<sprite=coin> {(isPaid ? _config.coins / 4 : _config.coins)}";
-        _tokens.Text = $"<sprite=token> {(isPaid ? 1 : _config.tokens)}";
+        _price.SetActive(!isLocked);
+        _description.Rect.AnchoredPosition = _description.Rect.AnchoredPosition with { X = isLocked ? 0 : -((RectTransform)_price.Transform).Width / 2 };
+        ShowPrice();
+        bool isPaid = G.LMemory.GetOrBool(new VarName("Paid" + config.strid), false);      // after that it pays a quarter
+        _coins.Text = $"<sprite=coin> {(isPaid ? config.coins / 4 : config.coins)}";
+        _tokens.Text = $"<sprite=token> {(isPaid ? 1 : config.tokens)}";
         long best = G.LMemory.GetOrInt(new VarName(_recordName), 0);
         _recordPlate.SetActive(best > 0);
         _record.Text = $"{Localization.Translate("Operations/Best")} {best}";
@@ -118,4 +122,16 @@ public sealed class OperationView : Component
         _button.Object.Name = $"PlayOperationButton_{index}";
         Transform.SiblingIndex = index;
     }
+
+    protected override void OnEnabled() => G.Character.Inventory.OnChange += OnInventoryChange;
+
+    protected override void OnDisabled() => G.Character.Inventory.OnChange -= OnInventoryChange;
+
+    void OnInventoryChange(Inventory inventory, InventoryEvent change)
+    {
+        if (change.Item.ProtoId == (uint)EnumStock.ENERGY)
+            ShowPrice();
+    }
+
+    void ShowPrice() => _energy.Text = _config is { } operation ? LevelInfoWindow.EnergyText(operation.energy_cost) : "";
 }

@@ -5,7 +5,7 @@ public sealed class TaskResultView : Component
 {
     [Authored] Label _name = null!, _result = null!;
     [Authored] Label? _reward;
-    [Authored] SceneObject? _done, _missing;
+    [Authored] SceneObject? _done, _held, _missing;
 
     public void SetName(string text) => _name.Text = text;
 
@@ -17,10 +17,12 @@ public sealed class TaskResultView : Component
             _reward.Text = value == 0 ? "" : $"+{value}";
     }
 
-    public void SetDone(bool isDone)
+    /// <param name="isHeld">The player has its star from before, whatever he did this time.</param>
+    public void SetDone(bool isDone, bool isHeld)
     {
         _done.OrNull()?.SetActive(isDone);
-        _missing.OrNull()?.SetActive(!isDone);
+        _held.OrNull()?.SetActive(isHeld && !isDone);
+        _missing.OrNull()?.SetActive(!isHeld && !isDone);
         _result.Shade = isDone ? "good" : "quiet";
     }
 }

@@ -93,11 +93,14 @@ public sealed class WinWindow : ParameterlessWindow
         _arsenalPin.SetActive(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
 
         int levelInLocation = ShowPlace(locationId, levelId);
-        foreach (var (task, view) in tasks)
+        for (int i = 0; i < tasks.Length; i++)
         {
+            var (task, view) = tasks[i];
             view.SetName(task.GetDescription());
             FillTask(task, view, 0);
-            view.SetDone(false);
+            bool isHeld = G.TaskTracker.Held[i];
+            view.SetDone(false, isHeld);
+            ShowStar(i, isHeld);
         }
         var all = Item.SortByPriority(Item.StackItems([.. loot, .. tasks.Select(row => row.Task.Reward)])).FindAll(item => item.Amount > 0);
         _rewardsInfo.AddElements(all);
@@ -221,13 +224,20 @@ public sealed class WinWindow : ParameterlessWindow
         sequence.Append(Tweens.Float(0, 1, 0.5f, alpha => Array.ForEach(buttons, button => GroupOf(button).Alpha = alpha)));
     }
 
+    void ShowStar(int index, bool isLit)
+    {
+        if (index >= _stars.Length)
+            return;
+        _stars[index].SetActive(isLit);
+        _missingStars[index].SetActive(!isLit);
+    }
+
     void Land(int index, bool isFull, TaskResultView view)
     {
-        view.SetDone(isFull);
+        view.SetDone(isFull, G.TaskTracker.Held[index]);
         if (!isFull || index >= _stars.Length)
             return;
-        _missingStars[index].SetActive(false);
-        _stars[index].SetActive(true);
+        ShowStar(index, true);
         Sound.SetPitch("star", MathF.Pow(Third, index));
         Sound.PlayOneShot("star");
         _flash.Object.SetActive(true);
