@@ -9,7 +9,6 @@ static unsafe class QualityChoice
 {
     const int Frames = 4;
     const double MostMilliseconds = 11;
-    const string ScalePreference = "graphics_scale";
 
     /// <summary>Sizes of the drawn world that are tried at the lowest quality, in hundredths of the window's.</summary>
     static readonly int[] Scales = [70, 60, 50];
@@ -33,16 +32,13 @@ static unsafe class QualityChoice
             ChooseScale(renderer);
     }
 
-    /// <summary>The largest one that is quick enough, measured once.</summary>
+    /// <summary>The largest one that is quick enough. Each start measures it anew: the machine may have been busy the last time.</summary>
     static void ChooseScale(GameRenderer renderer)
     {
-        var preferences = Storage.Current.Preferences;
-        int kept = preferences.GetInt(ScalePreference, 0);
-        foreach (int scale in kept > 0 ? [kept] : Scales)
+        foreach (int scale in Scales)
         {
             renderer.Scale = scale / 100f;
-            preferences.SetInt(ScalePreference, scale);
-            if (kept > 0 || Measure(renderer) < MostMilliseconds)
+            if (Measure(renderer) < MostMilliseconds)
                 return;
         }
     }

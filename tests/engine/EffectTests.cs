@@ -24,4 +24,21 @@ public class EffectTests
             Assert.Equal(0.02f, effect.Age, 0.001f);
         }
     }
+
+    [Theory]
+    [InlineData(30)]
+    [InlineData(90)]
+    [InlineData(400)]
+    public void A_trail_is_as_long_on_every_machine(int frameRate)
+    {
+        using var host = new Host();
+        var trail = new SceneObject("Bullet").AddComponent<Trail>();
+        for (int i = 0; i < frameRate; i++)
+        {
+            trail.Transform.Position += new Vector3(10f / frameRate, 0, 0);
+            host.Step(1f / frameRate);
+        }
+        float length = trail[0].Place.X - trail[trail.Count - 1].Place.X;
+        Assert.InRange(length, 10 * trail.Seconds * 0.85f, 10 * trail.Seconds * 1.01f);
+    }
 }

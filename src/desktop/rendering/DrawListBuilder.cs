@@ -17,6 +17,9 @@ sealed class DrawListBuilder
     /// <summary>Metres. Whatever is nearer to the eye is drawn, since its shadow may be in the picture; nothing that moves is larger.</summary>
     const float Surroundings = 30, Largest = 12;
 
+    /// <summary>The light of things that are shown by themselves.</summary>
+    const string Studio = "icons";
+
     readonly Dictionary<(Place Place, string Light), LoadedPlace> _places = [];
     readonly Dictionary<string, (DaylightTable Day, uint Sky, string Air)> _lights = [];
     readonly Models _models = new();
@@ -139,7 +142,7 @@ sealed class DrawListBuilder
         }
         else
         {
-            drawList.Day = LightOf("icons").Day;
+            drawList.Day = LightOf(Studio).Day;
             (drawList.Sky, drawList.FogReach, drawList.StillShadows) = (0, drawList.Day.FogReach, -2);
             drawList.Fog = (drawList.Day.Fog, drawList.Day.FogToSun);
             drawList.ToShadow = View.Sunward(drawList.Day.Sun, drawList.View.Eye + drawList.View.Ahead * 4, 4);
@@ -191,6 +194,19 @@ sealed class DrawListBuilder
             _places.Remove(place);
         _gone.Clear();
         _models.Tidy();
+        ForgetLights(list);
+    }
+
+    /// <summary>A sky takes 11 MB of the graphics card. One that comes back is read from the disk.</summary>
+    void ForgetLights(PlaceList list)
+    {
+        foreach (var (name, light) in _lights)
+            if (name != Studio && name != list.Light?.Light && name != list.FormerLight?.Light && name != list.Biome?.Light && name != list.Biome?.Sky
+                && !list.BakedLights.Contains(name) && !list.Places.Concat(list.Coming).Any(place => place.Light == name))
+            {
+                Rlgl.UnloadTexture(light.Sky);
+                _lights.Remove(name);
+            }
     }
 
     static bool Contains(IReadOnlyList<Place> places, Place wanted)

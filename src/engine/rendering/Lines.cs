@@ -5,6 +5,9 @@ public sealed class Trail : Component
 {
     const int Most = 24;
 
+    /// <summary>Least difference in age between two points that stay.</summary>
+    const float Apart = 1f / (Most - 2);
+
     readonly Vector3[] _points = new Vector3[Most];
     readonly float[] _ages = new float[Most];
     int _first;
@@ -50,10 +53,15 @@ public sealed class Trail : Component
             Drop();
         if (!IsEmitting || (Count > 0 && this[0].Place == Transform.Position))
             return;
-        if (Count == Most)
-            Drop();
-        int next = (_first + Count++) % Most;
-        (_points[next], _ages[next]) = (Transform.Position, 0);
+        // The newest point goes along until it is far enough from the one before: so the points last, however many frames a second has.
+        if (Count < 2 || this[1].Age - this[0].Age >= Apart)
+        {
+            if (Count == Most)
+                Drop();
+            Count++;
+        }
+        int newest = (_first + Count - 1) % Most;
+        (_points[newest], _ages[newest]) = (Transform.Position, 0);
 
         void Drop() => (_first, Count) = ((_first + 1) % Most, Count - 1);
     }
