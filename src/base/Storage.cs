@@ -43,6 +43,9 @@ public sealed class Storage
     /// <summary>The folder of what can be made again at any time.</summary>
     public string CacheFolder => MakeFolder(Path.Combine(Root, "cache"));
 
+    /// <summary>Where lines of the log go that nobody needs to see.</summary>
+    public string LogFile => Path.Combine(MakeFolder(Root), "log.txt");
+
     public Preferences Preferences => _preferences.Value;
 
     /// <summary>Another running game has the folder, so nothing is written here.</summary>

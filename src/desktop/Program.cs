@@ -1,8 +1,10 @@
 // Starts the game in its window.
 using Korvel.Desktop;
+using Korvel.Logs;
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 
+using var log = new LogFile(Korvel.Storage.Current);
 G.AddComponentTypes();
 using var host = new Host(new HostOptions { Content = FolderContent.OfGame(), Seed = Environment.TickCount, AskTime = NetTime.GetTimeAsync });
 using var window = new GameWindow(host);

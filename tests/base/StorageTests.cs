@@ -116,4 +116,28 @@ public sealed class StorageTests : IDisposable
             Log.MakeMsgAndAddToHistory(line);
         Assert.InRange(Log.history.Length, 1 << 20, 1 << 21);
     }
+
+    [Fact]
+    public void The_log_goes_to_a_file_and_only_errors_to_the_terminal()
+    {
+        var (before, shown) = (Log.Sink, new List<string>());
+        Log.Sink = (line, isError) => shown.Add($"{isError}: {line.Split(' ')[^1]}");
+        try
+        {
+            var storage = new Storage(_root);
+            using (new LogFile(storage))
+            {
+                Log.InfoSafe("info");
+                using (new LogFile(storage))        // the file is taken: it only hands on
+                    Log.ErrorSafe("error");
+                Log.InfoSafe("more");
+            }
+            Assert.Equal(["True: error\n"], shown);
+            Assert.Equal(["info", "error", "more"], File.ReadLines(storage.LogFile).Select(line => line.Split(' ')[^1]));
+        }
+        finally
+        {
+            Log.Sink = before;
+        }
+    }
 }

@@ -40,7 +40,7 @@ public sealed class StartFailure : Component
     /// <summary>The first one counts: what fails after it is mostly its consequence.</summary>
     public static void Report(Exception cause)
     {
-        Log.Error($"The game cannot go on: {cause}");
+        Log.Error(cause is StartRefusal { InnerException: null } refusal ? Localization.Translate(refusal.Term) : $"The game cannot go on: {cause}");
         if (Of.Cause != null)
             return;
         Of.Cause = cause;

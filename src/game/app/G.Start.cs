@@ -30,6 +30,10 @@ public sealed partial class G
         {
             await StartUp();
         }
+        catch (StartRefusal refusal)
+        {
+            StartFailure.Report(refusal);
+        }
         catch (Exception failure)
         {
             StartFailure.Report(failure);

@@ -28,13 +28,13 @@ public sealed partial class G : Singleton<G>
 
     protected override void OnPhysicsStep() => ECS?.FixedUpdate();
 
-    protected override void OnApplicationQuit() => SaveGameState();
+    protected override void OnApplicationQuit() => SaveLoadedGame();
 
     protected override void OnApplicationFocus(bool focused)
     {
         Advertising.Ads.SetApplicationPaused(!focused);
         if (!focused)
-            SaveGameState();
+            SaveLoadedGame();
         else if (State.Character is { } character)
             character.EnergyRegeneration.OnApplicationFocus();
     }
@@ -43,9 +43,16 @@ public sealed partial class G : Singleton<G>
     {
         Advertising.Ads.SetApplicationPaused(paused);
         if (paused)
-            SaveGameState();
+            SaveLoadedGame();
         else
             SDK.Reconnect();
+    }
+
+    /// <summary>Closed while it still loads, the game has nothing to save.</summary>
+    static void SaveLoadedGame()
+    {
+        if (State.GameData != null)
+            SaveGameState();
     }
 
     /// <summary>Whenever the game may be closed, and after each thing that the player has won. It fails as long as no game is loaded.</summary>
