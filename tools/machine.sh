@@ -42,6 +42,7 @@ need_display() {
   has libXinerama.so.1 libxinerama1
   has libXcursor.so.1 libxcursor1
   has libXi.so.6 libxi6
+  has libXtst.so.6 libxtst6
   [ -n "$(find /usr/lib -name 'swrast_dri.so' -o -name 'libgallium*.so' 2>/dev/null | head -n 1)" ] || wanted+=(libgl1-mesa-dri)
   if [ "${1:-}" = virtual ] && ! command -v Xvfb >/dev/null; then wanted+=(xvfb); fi
   [ ${#wanted[@]} -eq 0 ] && return 0

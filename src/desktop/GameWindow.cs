@@ -11,7 +11,7 @@ namespace Korvel.Desktop;
 public sealed class GameWindow : IDisposable
 {
     const float Shape = 9f / 16, PartOfScreen = 0.9f;
-    const int SmallestWidth = 360, SmallestHeight = 640;
+    const int SmallestWidth = 270, SmallestHeight = 480;
 
     /// <summary>After a longer stall the game goes on as if this much time had passed.</summary>
     const float LongestFrame = 0.1f;
@@ -20,7 +20,7 @@ public sealed class GameWindow : IDisposable
     readonly Stopwatch _clock = new();
     readonly GameRenderer _renderer;
     readonly Speakers _speakers;
-    Vector2 _pointer;
+    readonly Mouse _mouse;
     bool _focused = true, _hidden;
     int _frameRate;
     volatile bool _closes;
@@ -33,6 +33,7 @@ public sealed class GameWindow : IDisposable
         ShowWait();
         _renderer = new GameRenderer(QualityChoice.Load());
         _speakers = new Speakers();
+        _mouse = new Mouse();
         host.ScreenSize = Size;
         host.Draw = Draw;
     }
@@ -68,9 +69,9 @@ public sealed class GameWindow : IDisposable
             _clock.Restart();
             return;
         }
-        ReadPointer();
-        ReadKeys();
         _host.ScreenSize = Size;
+        _mouse.Read(Pointer.Current, Size);
+        ReadKeys();
         float time = MathF.Min((float)_clock.Elapsed.TotalSeconds, LongestFrame);
         _clock.Restart();
         _host.Step(time);
@@ -98,6 +99,7 @@ public sealed class GameWindow : IDisposable
         Raylib.SetTraceLogCallback(null);
         Gl.Load();
         Raylib.SetExitKey(KeyboardKey.Null);
+        SetIcon();
         Raylib.SetWindowMinSize(SmallestWidth, SmallestHeight);
         int monitor = Raylib.GetCurrentMonitor();
         int height = (int)(Raylib.GetMonitorHeight(monitor) * PartOfScreen), width = (int)(height * Shape);
@@ -120,15 +122,41 @@ public sealed class GameWindow : IDisposable
     {
         string line = Logging.GetLogMessage((nint)format, (nint)values);
         Log.Info(line);
-        if (!line.Contains("Failed to create", StringComparison.Ordinal) && !line.Contains("Failed to initialize", StringComparison.Ordinal))
+        string[] last = ["Failed to create", "Failed to initialize", "Error: 65542"];       // the number says that there is no OpenGL at all
+        if (!Array.Exists(last, part => line.Contains(part, StringComparison.Ordinal)))
             return;
+        bool hasScreen = !OperatingSystem.IsLinux() || !string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY"));
+        string reason = hasScreen
+            ? "Vosk needs a screen with OpenGL 3.3; a newer driver for the graphics card may help."
+            : "Vosk needs a desktop to open its window on, and here is none.";
+        Console.Error.WriteLine(reason);
         if (OperatingSystem.IsWindows())
-            MessageBox(0, "Vosk needs a screen with OpenGL 3.3. A newer driver for the graphics card may help.\n\n" + line, "Vosk", 0x10);
+            MessageBox(0, reason + "\n\n" + line, "Vosk", 0x10);
         Environment.Exit(1);
     }
 
     [DllImport("user32", EntryPoint = "MessageBoxW", CharSet = CharSet.Unicode)]
     static extern int MessageBox(nint owner, string text, string title, uint kind);
+
+    /// <summary>The largest picture of the icon's file comes first, and whole; the system takes the size that it needs.</summary>
+    static unsafe void SetIcon()
+    {
+        using var resource = typeof(GameWindow).Assembly.GetManifestResourceStream("Vosk.ico")!;
+        var file = new byte[resource.Length];
+        resource.ReadExactly(file);
+        int length = BitConverter.ToInt32(file, 14), from = BitConverter.ToInt32(file, 18);
+        int[] sizes = [256, 64, 48, 32, 16];
+        var icons = stackalloc Raylib_cs.Image[sizes.Length];
+        for (int i = 0; i < sizes.Length; i++)
+        {
+            icons[i] = Raylib.LoadImageFromMemory(".png", file.AsSpan(from, length).ToArray());
+            Raylib.ImageFormat(&icons[i], PixelFormat.UncompressedR8G8B8A8);
+            Raylib.ImageResize(&icons[i], sizes[i], sizes[i]);
+        }
+        Raylib.SetWindowIcons(icons, sizes.Length);
+        for (int i = 0; i < sizes.Length; i++)
+            Raylib.UnloadImage(icons[i]);
+    }
 
     /// <summary>
     /// The first start makes letters and the first place before it can draw anything: seconds in which the window would show what
@@ -156,17 +184,18 @@ public sealed class GameWindow : IDisposable
     void TellApplicationEvents()
     {
         bool focused = Raylib.IsWindowFocused(), hidden = Raylib.IsWindowMinimized();
-        if (hidden != _hidden)
-        {
-            _host.Pause(hidden);
-            if (hidden)
-                Pointer.Current.Release(_pointer);      // it goes up where nobody sees it
-            if (hidden)
-                _host.Step(0);      // the game hears of it before it stands still
-        }
+        if ((focused, hidden) == (_focused, _hidden))
+            return;
+        if (!focused || hidden)
+            _mouse.Lift(Pointer.Current);
         if (focused != _focused)
             _host.Focus(focused);
+        if (hidden != _hidden)
+            _host.Pause(hidden);
         (_focused, _hidden) = (focused, hidden);
+        _speakers.IsSilent = hidden;
+        if (hidden)
+            _host.Step(0);      // the game hears of it before it stands still
     }
 
     /// <summary>Letters and digits have the numbers of their characters. A key that went up again within the frame counts, too.</summary>
@@ -176,30 +205,19 @@ public sealed class GameWindow : IDisposable
         for (int key = Raylib.GetKeyPressed(); key != 0; key = Raylib.GetKeyPressed())
             if (key < 128)
                 Keyboard.Current.Press((char)key);
-            else if (key is (int)KeyboardKey.Backspace or (int)KeyboardKey.Enter)
-                editing += key == (int)KeyboardKey.Enter ? '\r' : '\b';
+            else if (key == (int)KeyboardKey.Escape)
+                Keyboard.Current.Press(Keyboard.Escape);
+            else if (key == (int)KeyboardKey.Backspace)
+                editing += '\b';
+            else if (key is (int)KeyboardKey.Enter or (int)KeyboardKey.KpEnter)
+            {
+                Keyboard.Current.Press(Keyboard.Enter);
+                editing += '\r';
+            }
         for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed())
             if (letter <= char.MaxValue)
                 Keyboard.Current.Type((char)letter);
         foreach (char letter in editing)
             Keyboard.Current.Type(letter);
-    }
-
-    void ReadPointer()
-    {
-        var window = new Vector2(Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
-        var place = Raylib.GetMousePosition() / window;
-        var pixel = new Vector2(place.X, 1 - place.Y) * Size;
-        var pointer = Pointer.Current;
-        if (pixel != _pointer)
-            pointer.Move(_pointer = pixel);
-        if (Raylib.IsMouseButtonPressed(MouseButton.Left))
-            pointer.Press(pixel);
-        if (Raylib.IsMouseButtonReleased(MouseButton.Left))
-            pointer.Release(pixel);
-        if (Raylib.IsMouseButtonPressed(MouseButton.Right))
-            pointer.PressOther(1);
-        if (Raylib.IsMouseButtonPressed(MouseButton.Middle))
-            pointer.PressOther(2);
     }
 }

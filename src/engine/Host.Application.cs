@@ -7,6 +7,9 @@ public sealed partial class Host
     /// <summary>Whether nothing is left to do and the program can end.</summary>
     public bool HasQuit { get; private set; }
 
+    /// <summary>Whether the player is with the game, and not with another program.</summary>
+    public bool HasFocus { get; private set; } = true;
+
     /// <summary>Asked to show an address in the player's browser; the window does, tests listen.</summary>
     public event Action<Uri>? AddressOpened;
 
@@ -20,7 +23,11 @@ public sealed partial class Host
 
     public void Pause(bool paused) => _applicationEvents.Enqueue((static (part, state) => part.OnApplicationPaused(state), paused));
 
-    public void Focus(bool focused) => _applicationEvents.Enqueue((static (part, state) => part.OnApplicationFocus(state), focused));
+    public void Focus(bool focused)
+    {
+        HasFocus = focused;
+        _applicationEvents.Enqueue((static (part, state) => part.OnApplicationFocus(state), focused));
+    }
 
     /// <summary>Tells everybody at once and writes the preferences; afterwards the process may end.</summary>
     public void Quit()

@@ -19,6 +19,10 @@ public sealed class TextWindow : ParameterWindow<string>
     protected override void OnShow(string argument) => Taken.Add(argument);
 }
 
+public sealed class LowerCard : ParameterlessWindow;
+
+public sealed class UpperCard : ParameterlessWindow;
+
 public sealed class FailingWindow : ParameterlessWindow
 {
     protected override void OnInit() => throw new InvalidOperationException("no");
@@ -42,6 +46,8 @@ public sealed class FrameworkTests : IDisposable
             content[$"templates/UI/Windows/{name}.yaml"] = $"rect: {{size: [10, 10]}}\ncomponents: [{name}]";
         content["templates/UI/Windows/SlidingWindow.yaml"] =
             "rect: {size: [10, 10]}\ncomponents:\n- Animator\n- WindowAnimationSettings: {openAnimation: Left}\n- SlidingWindow";
+        content["templates/UI/Windows/LowerCard.yaml"] = Card("LowerCard", 400);
+        content["templates/UI/Windows/UpperCard.yaml"] = Card("UpperCard", 200);
         content["templates/Main/CameraController.yaml"] = """
             components:
             - CameraController: {_cameras: [{type: PLAY, camera: $Play}], _uiCamera: $InterfaceCamera, _initialFollowType: TOWARDS}
@@ -57,6 +63,46 @@ public sealed class FrameworkTests : IDisposable
     }
 
     public void Dispose() => _host.Dispose();
+
+    /// <summary>A window over the whole screen with a closing button, two quiet ones, and the amber one.</summary>
+    static string Card(string name, int height) => $$$"""
+        rect: {anchor: [0, 0, 1, 1], size: [0, 0]}
+        components: [{Panel: {IsTarget: true}}, {{{name}}}]
+        children:
+        - {name: Close, rect: {position: [0, {{{height}}}], size: [100, 100]}, components: [{Panel: {Style: plate, IsTarget: true}}, Button]}
+        - {name: Quiet, rect: {position: [0, {{{height - 110}}}], size: [100, 100]}, components: [{Panel: {Style: button, Shade: mint, IsTarget: true}}, Button]}
+        - {name: Main, rect: {position: [0, {{{height - 220}}}], size: [100, 100]}, components: [{Panel: {Style: button, IsTarget: true}}, Button]}
+        - {name: Later, active: false, rect: {position: [0, {{{height - 330}}}], size: [100, 100]}, components: [{Panel: {Style: button, IsTarget: true}}, Button]}
+        """;
+
+    [Fact]
+    public void Keys_press_what_a_finger_could_press_in_the_topmost_window()
+    {
+        var pressed = new List<string>();
+        foreach (var window in new Window[] { UI.Show<LowerCard>(), UI.Show<UpperCard>() })
+            foreach (var button in window.GetComponentsInChildren<Button>(inactive: true))
+                button.Clicked.Add(() => pressed.Add($"{window.Object.Name} {button.Name}"));
+
+        void Press(params ReadOnlySpan<char> keys)
+        {
+            pressed.Clear();
+            foreach (char key in keys)
+            {
+                Keyboard.Current.Press(key);
+                for (int i = 0; i < 3; i++)
+                    _host.Step(0.02f);
+            }
+        }
+
+        Press(Keyboard.Escape, Keyboard.Enter, Keyboard.Space, 'A');
+        Assert.Equal(["UpperCard Close", "UpperCard Main", "UpperCard Main"], pressed);
+        UI.GetWindow<UpperCard>()!.GetComponentsInChildren<Button>(inactive: true).Find(button => button.Name == "Later")!.Object.SetActive(true);
+        Press(Keyboard.Enter);                      // which of the two?
+        Assert.Empty(pressed);
+        UI.Hide<UpperCard>();
+        Press(Keyboard.Escape, Keyboard.Enter);
+        Assert.Equal(["LowerCard Close", "LowerCard Main"], pressed);
+    }
 
     void Run(float seconds)
     {

@@ -61,4 +61,28 @@ public class ScrollTests
         Assert.Equal((1, 1), (clicks, pages.Page));
         Assert.Empty(host.Errors);
     }
+
+    [Fact]
+    public void A_wheel_turns_the_list_under_the_pointer_as_far_as_it_goes()
+    {
+        using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window }, ScreenSize = new(1080, 1920) });
+        var list = EngineObject.Instantiate(Resources.Load<Canvas>("W")!).GetComponentInChildren<ScrollView>()!;
+        host.Step(0.02f);
+
+        float Turn(Vector2 at, float steps)
+        {
+            Pointer.Current.Move(at);
+            Pointer.Current.Turn(steps);
+            for (int i = 0; i < 60; i++)
+                host.Step(0.02f);
+            return list.Offset;
+        }
+
+        Assert.Equal(0, Turn(new(540, 100), 2));    // beside it
+        float one = Turn(new(540, 960), 1);
+        Assert.InRange(one, 50, 300);
+        Assert.Equal(3 * one, Turn(new(540, 960), 2), 1f);
+        Assert.Equal(list.Longest, Turn(new(540, 960), 50), 1f);
+        Assert.Equal(0, Turn(new(540, 960), -50), 1f);
+    }
 }

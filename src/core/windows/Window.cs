@@ -27,6 +27,14 @@ public abstract class Window : Component
 
     public virtual bool CanBeClosedByBackground => false;
 
+    /// <summary>What Escape presses: the button that its template names "Close", unless a window knows better.</summary>
+    public virtual Button? ClosingButton => GetComponentsInChildren<Button>().Find(static button => button.Name == "Close" && CanReach(button));
+
+    /// <summary>What Enter and the space bar press: its amber button, as long as there is only one.</summary>
+    public virtual Button? MainButton =>
+        GetComponentsInChildren<Button>().FindAll(static button => button.GetComponent<Panel>() is { IsMainButton: true } && CanReach(button)) is [var button]
+            ? button : null;
+
     public virtual string WindowOpenSfx => "window_open";
 
     public virtual string WindowCloseSfx => "window_close";
@@ -141,6 +149,8 @@ public abstract class Window : Component
     protected virtual void OnShowed() { }
 
     protected virtual void OnHidden() { }
+
+    static bool CanReach(Button button) => Pointer.CanReach((RectTransform)button.Transform);
 
     void FinishHiding()
     {

@@ -59,10 +59,21 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         Mixer.Stop(source);
     }
 
+    /// <summary>While nobody sees the game, whatever the game itself wants to be heard.</summary>
+    public bool IsSilent
+    {
+        get;
+        set
+        {
+            field = value;
+            Changed(null);
+        }
+    }
+
     public void Changed(AudioSource? source)
     {
         if (source is null)
-            Mixer.SetAll(_output.Volume, _output.IsPaused, _output.Pace);
+            Mixer.SetAll(_output.Volume, _output.IsPaused || IsSilent, _output.Pace);
         else
             Mixer.Change(source, source.Volume, source.Pitch);
     }

@@ -30,6 +30,9 @@ public sealed class Panel : Graphic
     /// <summary>Height of a card's colored head.</summary>
     [Authored] public float Head;
 
+    /// <summary>Whether it is the amber button, of which a window has one: what the player most likely wants next.</summary>
+    public bool IsMainButton => Style == "button" && ButtonShade == "amber";
+
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {
         painter.Strength *= Color.A;
@@ -46,13 +49,15 @@ public sealed class Panel : Graphic
         }
     }
 
+    string ButtonShade => Shade == "plate" ? "amber" : Shade;
+
     /// <summary>Draws the plate of a button, faint while it cannot be pressed.</summary>
     void DrawButton(ICanvasPainter painter, Vector2 size)
     {
         var button = GetComponent<Button>();
         if (button is { Interactable: false })
             painter.Strength *= 0.4f;
-        painter.Button(size.X, size.Y, Shade == "plate" ? "amber" : Shade, button?.Pressed ?? 0);
+        painter.Button(size.X, size.Y, ButtonShade, button?.Pressed ?? 0);
     }
 }
 

@@ -1,11 +1,13 @@
 namespace Korvel.Engine;
 
 /// <summary>
-/// The keys that were pressed since the last frame, by their capital letter or digit. While a text field has the keyboard, what is
-/// typed goes there, and no key counts as pressed.
+/// The keys that were pressed since the last frame, by their capital letter or digit; the space bar, Enter and Escape by their signs.
+/// While a text field has the keyboard, what is typed goes there, and no key counts as pressed.
 /// </summary>
 public sealed class Keyboard
 {
+    public const char Space = ' ', Enter = '\r', Escape = '\e';
+
     readonly Queue<char> _events = new(), _typed = new();
     readonly HashSet<char> _pressed = [];
 

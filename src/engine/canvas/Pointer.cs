@@ -23,6 +23,9 @@ public interface IPointerTarget
 
     /// <summary>Takes a drag in this direction away from an element that stands on it.</summary>
     bool TakesDrag(Vector2 way) => false;
+
+    /// <summary>Moves by the wheel's steps, down or to the right if they are positive; false leaves it to whoever is above.</summary>
+    bool TakesWheel(float steps) => false;
 }
 
 public sealed class Pointer
@@ -33,6 +36,7 @@ public sealed class Pointer
     readonly List<IPointerTarget> _pressed = [];
     readonly HashSet<int> _otherEvents = [], _others = [];
     Vector2 _pressedAt;
+    float _wheel;
     bool _dragged;
 
     public static Pointer Current => Host.Current.Store<Pointer>();
@@ -58,6 +62,49 @@ public sealed class Pointer
     public void Release(Vector2 pixel) => _events.Enqueue((Kind.Release, pixel));
 
     public void PressOther(int button) => _otherEvents.Add(button);
+
+    /// <summary>Turns the wheel towards the player if the steps are positive.</summary>
+    public void Turn(float steps) => _wheel += steps;
+
+    /// <summary>
+    /// Set while only the pointer's way counts, not its place: the window then hides the system's arrow, and puts it back where it was
+    /// when this ends.
+    /// </summary>
+    public bool IsHidden { get; set; }
+
+    /// <summary>
+    /// Taps an element for a key that stands for it, in this frame or the next; a finger that is down is lifted before. False, and nothing
+    /// happens, where a finger could not reach it.
+    /// </summary>
+    public bool Tap(RectTransform element)
+    {
+        if (!CanReach(element, out var pixel))
+            return false;
+        var place = new Vector2(Position.X, Position.Y);
+        Release(place);
+        Press(pixel);
+        Release(pixel);
+        Move(place);
+        return true;
+    }
+
+    /// <summary>Whether an element is on the screen, and its middle covered by no other.</summary>
+    public static bool CanReach(RectTransform element) => CanReach(element, out _);
+
+    static bool CanReach(RectTransform element, out Vector2 pixel)
+    {
+        pixel = default;
+        if (!element.Object.ActiveInScene || element.Object.GetComponentInParent<Canvas>() is not { } canvas)
+            return false;
+        pixel = canvas.ToScreen(element.ToWorldPoint(new(element.Rect.Center, 0)));
+        var screen = Host.Current.ScreenSize;
+        if (pixel.X < 0 || pixel.Y < 0 || pixel.X >= screen.X || pixel.Y >= screen.Y)
+            return false;
+        for (Transform? at = Find(pixel)?.Transform; at is not null; at = at.Parent)
+            if (ReferenceEquals(at, element))
+                return true;
+        return false;
+    }
 
     /// <summary>The topmost element under a point that takes the pointer.</summary>
     public static Graphic? Find(Vector2 pixel)
@@ -88,6 +135,17 @@ public sealed class Pointer
             else if (next.Kind == Kind.Release && IsDown)
                 Up(next.Pixel);
         }
+        if (_wheel != 0 && !IsDown)
+            Scroll(_wheel);
+        _wheel = 0;
+    }
+
+    void Scroll(float steps)
+    {
+        for (Transform? at = Find(new(Position.X, Position.Y))?.Transform; at is not null; at = at.Parent)
+            foreach (var component in at.Object.ComponentList)
+                if (component is IPointerTarget target && component.IsActiveAndEnabled && target.TakesWheel(steps))
+                    return;
     }
 
     void Down(Vector2 pixel)

@@ -1,12 +1,15 @@
 namespace Korvel.Engine;
 
 /// <summary>
-/// Shows a part of something higher, or wider, than itself, dragged by the finger. It goes on for a while when it is let go, and comes
-/// back when it was drawn past its end. Put a <see cref="Mask"/> beside it.
+/// Shows a part of something higher, or wider, than itself, dragged by the finger or turned by a wheel. It goes on for a while when it
+/// is let go, and comes back when it was drawn past its end. Put a <see cref="Mask"/> beside it.
 /// </summary>
 public sealed class ScrollView : Component, IPointerTarget
 {
     const float Friction = 4, Return = 14, Resistance = 0.4f;
+
+    /// <summary>Units of a wheel's step.</summary>
+    const float Step = 140;
 
     float _speed;
     double _movedAt;
@@ -35,6 +38,15 @@ public sealed class ScrollView : Component, IPointerTarget
     public bool LetsDragGo => true;
 
     public bool TakesDrag(Vector2 way) => Longest > 0 && MathF.Abs(way.X) > MathF.Abs(way.Y) == IsSideways;
+
+    /// <summary>Steps that come while it still glides add up.</summary>
+    public bool TakesWheel(float steps)
+    {
+        if (Longest <= 0)
+            return false;
+        GlideTo((_glidesTo ?? Offset) + steps * Step);
+        return true;
+    }
 
     public void OnPress(Vector2 pixel) => (_dragging, _speed, _glidesTo) = (true, 0, null);
 

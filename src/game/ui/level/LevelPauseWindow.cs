@@ -11,6 +11,8 @@ public sealed class LevelPauseWindow : ParameterlessWindow
 
     public override int ZOrder => -10;
 
+    public override Button ClosingButton => _pausePanel.IsOpen ? _pausePanel.ClosingButton : _pauseButton;
+
     public void HideMapButton() => _pausePanel.HideButtons();
 
     protected override void OnInit()
@@ -25,6 +27,13 @@ public sealed class LevelPauseWindow : ParameterlessWindow
     {
         if (_pausePanel.IsOpen)
             _pausePanel.Close();
+    }
+
+    /// <summary>A fight does not go on unseen, nor does it begin so while the player waits elsewhere.</summary>
+    protected override void OnUpdate()
+    {
+        if (!Host.Current.HasFocus && !_pausePanel.IsOpen)
+            Pointer.Current.Tap((RectTransform)_pauseButton.Transform);
     }
 
     void OnClickGoMainButton(int screen)
@@ -53,6 +62,8 @@ public sealed class LevelPausePanel : Component
     public event Action? OnClose;
 
     public bool IsOpen => Object.ActiveSelf;
+
+    public Button ClosingButton => _closeButton;
 
     /// <summary>The switches may have been changed in the menu's settings since the last time.</summary>
     public void Open()

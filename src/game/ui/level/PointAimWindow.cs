@@ -19,10 +19,13 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>It takes some frames at least, however long they are.</summary>
     const int GlidingFrames = 4;
 
+    /// <summary>Units from the bottom to the top of the upright canvas. A lying one shows as much of the world on fewer.</summary>
+    const float Upright = 1920;
+
     [Authored] RectTransform _target = null!;
     [Authored] Button _button = null!;
 
-    /// <summary>Units of the canvas for each pixel of the finger's way.</summary>
+    /// <summary>Units of the upright canvas for each pixel of the finger's way.</summary>
     [Authored] float _sensitivity = 1;
 
     /// <summary>Margins that the indicator keeps by hand: left and right, bottom and top.</summary>
@@ -82,14 +85,14 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     public void StartAiming()
     {
-        _inAiming = true;
+        _inAiming = Pointer.Current.IsHidden = true;
         _startAimPoint = _prevMousePos = Finger;
         GameEventsService.MakeEvent("Weapon_EnterCombat");
     }
 
     public void StopAiming()
     {
-        _inAiming = _isHeld = false;
+        _inAiming = _isHeld = Pointer.Current.IsHidden = false;
         GameEventsService.MakeEvent("Weapon_CloseCombat");
     }
 
@@ -150,7 +153,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         EndEffects();
         RestZoomCamera();
         _heldPoint = null;                          // the view goes elsewhere
-        _inAiming = _isHeld = false;
+        _inAiming = _isHeld = Pointer.Current.IsHidden = false;
     }
 
     protected override void OnDestroyed()
@@ -217,7 +220,9 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         StartAiming();
     }
 
-    /// <summary>The whole way since the touch counts once the finger has taken over.</summary>
+    /// <summary>
+    /// The whole way since the touch counts once the finger has taken over. The same way turns the aim by the same angle in every window.
+    /// </summary>
     void Aim()
     {
         var finger = Finger;
@@ -227,7 +232,8 @@ public sealed partial class PointAimWindow : ParameterlessWindow
                 SetAutoAim(false);
             return;
         }
-        _targetPos = Clamp(_targetPos + (finger - _prevMousePos) * _sensitivity + _stabilityForce + _drift);
+        float units = _sensitivity * MathF.Min(1, UI.Canvas.Size.Y / Upright);
+        _targetPos = Clamp(_targetPos + (finger - _prevMousePos) * units + _stabilityForce + _drift);
         _prevMousePos = finger;
     }
 

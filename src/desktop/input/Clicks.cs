@@ -1,0 +1,68 @@
+// The window library knows whether the button is down when a frame begins. A click that is over by then never was, and one that is not
+// counts where the pointer has got to meanwhile. So a layer for each system also hears the button itself; this one makes a whole of both.
+using System.Collections.Concurrent;
+
+namespace Korvel.Desktop;
+
+/// <param name="heard">What the system's layer hears, from any thread; empty where there is none.</param>
+sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
+{
+    /// <summary>Milliseconds in which the layer hears at the latest what the library has seen before it.</summary>
+    const long Latest = 1000;
+
+    readonly Queue<(bool IsDown, long Until)> _seenBefore = new();
+    bool _isDown, _waits;
+
+    /// <summary>
+    /// Returns what the game hears of in this frame: nothing, or one change, so that a click lasts a frame at least. The place is where
+    /// the pointer is now, unless more is to come: then it stays where the button was.
+    /// </summary>
+    public ButtonEvent? Next(bool isDown, Vector2 place, out bool isComplete)
+    {
+        ForgetSeen();
+        isComplete = true;
+        if (heard.TryPeek(out var next))
+        {
+            // Either the library agrees, or it was over too soon for it.
+            if (isDown == next.IsDown || heard.Count > 1)
+            {
+                heard.TryDequeue(out _);
+                _waits = false;
+                isComplete = heard.IsEmpty;
+                return Change(next);
+            }
+            // It may have come just after the library looked. If not, somebody else took it: a system moves windows by the mouse, too.
+            if (_waits)
+                heard.TryDequeue(out _);
+            _waits = !_waits;
+            return null;
+        }
+        if (isDown == _isDown)
+            return null;
+        _seenBefore.Enqueue((isDown, Environment.TickCount64 + Latest));
+        return Change(new(isDown, place));
+    }
+
+    ButtonEvent? Change(ButtonEvent next)
+    {
+        if (next.IsDown == _isDown)
+            return null;
+        _isDown = next.IsDown;
+        return next;
+    }
+
+    /// <summary>What was told already is not told again when the layer hears it.</summary>
+    void ForgetSeen()
+    {
+        while (_seenBefore.TryPeek(out var seen))
+            if (seen.Until < Environment.TickCount64)
+                _seenBefore.Dequeue();
+            else if (heard.TryPeek(out var late) && late.IsDown == seen.IsDown)
+            {
+                heard.TryDequeue(out _);
+                _seenBefore.Dequeue();
+            }
+            else
+                return;
+    }
+}

@@ -1,0 +1,96 @@
+// The mouse is the game's finger.
+using System.Collections.Concurrent;
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+sealed unsafe class Mouse
+{
+    static readonly ConcurrentQueue<ButtonEvent> Heard = new();
+
+    readonly Clicks _clicks = new(Heard);
+    Vector2 _told, _hiddenAt, _jumps;
+    Vector2? _jumpedFrom;
+    bool _isHidden;
+
+    /// <summary>Has to be made after the window, on its thread.</summary>
+    public Mouse()
+    {
+        if (OperatingSystem.IsWindows())
+            WindowsButton.Listen((nint)Raylib.GetWindowHandle(), Heard);
+        else if (OperatingSystem.IsLinux())
+            X11Button.Listen(Heard);
+    }
+
+    static Vector2 Window => new(Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
+
+    /// <summary>Tells the game what has happened since the last frame.</summary>
+    /// <param name="screen">Size of the game's picture in pixels.</param>
+    public void Read(Pointer pointer, Vector2 screen)
+    {
+        Hide(pointer.IsHidden);
+        var place = Place();
+        var change = _clicks.Next(Raylib.IsMouseButtonDown(MouseButton.Left), place - _jumps, out bool isComplete);
+        if (change is { } button)
+        {
+            _told = ToPixel(button.Place + _jumps);
+            if (button.IsDown)
+                pointer.Press(_told);
+            else
+                pointer.Release(_told);
+        }
+        if (isComplete && ToPixel(place) is var pixel && pixel != _told)
+            pointer.Move(_told = pixel);
+        if (Raylib.IsMouseButtonPressed(MouseButton.Right))
+            pointer.PressOther(1);
+        if (Raylib.IsMouseButtonPressed(MouseButton.Middle))
+            pointer.PressOther(2);
+        pointer.Turn(-Raylib.GetMouseWheelMove());
+
+        Vector2 ToPixel(Vector2 place) => new Vector2(place.X, Window.Y - place.Y) / Window * screen;
+    }
+
+    /// <summary>Lifts the finger, where nobody sees it any more.</summary>
+    public void Lift(Pointer pointer) => pointer.Release(_told);
+
+    /// <summary>The arrow would run away from what is aimed at. Afterwards it stands where it was.</summary>
+    void Hide(bool hides)
+    {
+        if (hides == _isHidden)
+            return;
+        _isHidden = hides;
+        if (OperatingSystem.IsLinux())
+            X11Button.ShowArrow(!hides);
+        else if (hides)
+            Raylib.HideCursor();
+        else
+            Raylib.ShowCursor();
+        if (hides)
+        {
+            _hiddenAt = Raylib.GetMousePosition();
+            return;
+        }
+        Raylib.SetMousePosition((int)_hiddenAt.X, (int)_hiddenAt.Y);
+        (_jumps, _jumpedFrom) = (default, null);
+    }
+
+    /// <summary>Hidden, it jumps back into the middle before it leaves the window, or the hand's way would end at the edge of the screen.</summary>
+    Vector2 Place()
+    {
+        var (place, middle) = (Raylib.GetMousePosition(), Window / 2);
+        if (!_isHidden)
+            return place;
+        if (_jumpedFrom is { } from)
+        {
+            if (Vector2.Distance(place, from) < Vector2.Distance(place, middle))
+                return middle + _jumps;     // that was before the jump
+            _jumpedFrom = null;
+        }
+        if (place.X > 1 && place.Y > 1 && place.X < Window.X - 2 && place.Y < Window.Y - 2)
+            return place + _jumps;
+        Raylib.SetMousePosition((int)middle.X, (int)middle.Y);
+        middle = Raylib.GetMousePosition();
+        (_jumpedFrom, _jumps) = (place, _jumps + place - middle);
+        return middle + _jumps;
+    }
+}

@@ -1,0 +1,143 @@
+// Hears the left button on X11. The window library keeps what it gets on its own connection to itself, so this has others: one on which
+// the X server records what the buttons do, wherever the pointer was then, and one to ask whose window lay there.
+using System.Collections.Concurrent;
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+
+namespace Korvel.Desktop;
+
+static unsafe partial class X11Button
+{
+    const string X11 = "libX11.so.6", Recording = "libXtst.so.6";
+    const int Press = 4, Release = 5, Left = 1, AllClients = 3, FromServer = 0, Cardinal = 6;
+
+    static ConcurrentQueue<ButtonEvent> _heard = new();
+    static nint _display, _pid, _noArrow, _hiddenOn;
+    static delegate* unmanaged[Cdecl]<nint, nint, int> _otherErrors;
+
+    /// <summary>The window of the game on which the button went down.</summary>
+    static nint _pressed;
+
+    /// <summary>Listens as long as the program runs, for all windows that it opens. Where it cannot, nothing is ever heard.</summary>
+    public static void Listen(ConcurrentQueue<ButtonEvent> heard)
+    {
+        if (_display != 0 || !NativeLibrary.TryLoad(X11, out _) || !NativeLibrary.TryLoad(Recording, out _))
+            return;
+        (_display, _heard) = (XOpenDisplay(0), heard);
+        nint recorder = XOpenDisplay(0);
+        if (_display == 0 || recorder == 0 || XRecordQueryVersion(_display, out _, out _) == 0)
+            return;
+        _otherErrors = XSetErrorHandler(&Forgive);
+        _pid = XInternAtom(_display, "_NET_WM_PID", 0);
+        var range = XRecordAllocRange();
+        (range->FirstOfDevice, range->LastOfDevice) = (Press, Release);
+        nint clients = AllClients, context = XRecordCreateContext(_display, 0, &clients, 1, &range, 1);
+        XFree(range);
+        XSync(_display, 0);
+        if (context != 0)
+            new Thread(() => XRecordEnableContext(recorder, context, &Hear, 0)) { IsBackground = true, Name = "Mouse button" }.Start();
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static void Hear(nint nothing, Record* record)
+    {
+        if (record->Category == FromServer && record->Event != null && record->Event->Button == Left)
+        {
+            var (isDown, x, y) = ((record->Event->Kind & 0x7f) == Press, record->Event->X, record->Event->Y);
+            if (isDown)
+                _pressed = OwnWindowAt(x, y);
+            if (_pressed != 0 && XTranslateCoordinates(_display, XDefaultRootWindow(_display), _pressed, x, y, out int left, out int top, out _) != 0)
+                _heard.Enqueue(new(isDown, new(left, top)));
+        }
+        XRecordFreeData(record);
+    }
+
+    /// <summary>
+    /// Hides the arrow on the window that was pressed. The library can do so as well, but then the server forgets that the button is
+    /// held: once outside the window, the pointer would be lost.
+    /// </summary>
+    public static void ShowArrow(bool shows)
+    {
+        if (!shows)
+            _hiddenOn = _pressed;
+        if (_hiddenOn == 0)
+            return;
+        if (_noArrow == 0)
+        {
+            byte nothing = 0;
+            var color = default(Color);
+            nint picture = XCreateBitmapFromData(_display, _hiddenOn, &nothing, 1, 1);
+            _noArrow = XCreatePixmapCursor(_display, picture, picture, &color, &color, 0, 0);
+        }
+        XDefineCursor(_display, _hiddenOn, shows ? 0 : _noArrow);
+        XFlush(_display);
+    }
+
+    /// <summary>Returns the innermost window at a place of the screen, or 0 if it is another program's.</summary>
+    static nint OwnWindowAt(int x, int y)
+    {
+        nint root = XDefaultRootWindow(_display), window = root;
+        while (XTranslateCoordinates(_display, root, window, x, y, out _, out _, out nint child) != 0 && child != 0)
+            window = child;
+        if (XGetWindowProperty(_display, window, _pid, 0, 1, 0, Cardinal, out _, out _, out nint count, out _, out nint* data) != 0 || data == null)
+            return 0;
+        bool isOwn = count == 1 && (int)*data == Environment.ProcessId;
+        XFree(data);
+        return isOwn ? window : 0;
+    }
+
+    /// <summary>A window that was just asked about may have been closed meanwhile; the library would end the program for it.</summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int Forgive(nint display, nint error) => display == _display || _otherErrors == null ? 0 : _otherErrors(display, error);
+
+    /// <summary>What is to be recorded.</summary>
+    struct Range
+    {
+        fixed byte _others[18];
+        public byte FirstOfDevice, LastOfDevice;
+    }
+
+    struct Color
+    {
+        public nint Number;
+        public short Red, Green, Blue;
+        public byte Flags, Nothing;
+    }
+
+    struct Record
+    {
+        public nint Client, Time, Number;
+        public int Category, IsSwapped;
+        public DeviceEvent* Event;
+    }
+
+    struct DeviceEvent
+    {
+        public byte Kind, Button;
+        fixed byte _others[18];
+        public short X, Y;
+    }
+
+    [LibraryImport(X11)] private static partial nint XOpenDisplay(nint name);
+    [LibraryImport(X11)] private static partial nint XDefaultRootWindow(nint display);
+    [LibraryImport(X11)] private static partial int XSync(nint display, int discard);
+    [LibraryImport(X11)] private static partial int XFlush(nint display);
+    [LibraryImport(X11)] private static partial int XDefineCursor(nint display, nint window, nint cursor);
+    [LibraryImport(X11)] private static partial nint XCreateBitmapFromData(nint display, nint window, byte* data, uint width, uint height);
+    [LibraryImport(X11)]
+    private static partial nint XCreatePixmapCursor(nint display, nint picture, nint mask, Color* ink, Color* paper, uint x, uint y);
+    [LibraryImport(X11)] private static partial int XFree(void* data);
+    [LibraryImport(X11, StringMarshalling = StringMarshalling.Utf8)] private static partial nint XInternAtom(nint display, string name, int onlyIfExists);
+    [LibraryImport(X11)] private static partial delegate* unmanaged[Cdecl]<nint, nint, int> XSetErrorHandler(delegate* unmanaged[Cdecl]<nint, nint, int> handler);
+    [LibraryImport(X11)]
+    private static partial int XTranslateCoordinates(nint display, nint from, nint to, int x, int y, out int toX, out int toY, out nint child);
+    [LibraryImport(X11)]
+    private static partial int XGetWindowProperty(nint display, nint window, nint property, nint offset, nint length, int delete, nint wantedType,
+        out nint type, out int format, out nint count, out nint left, out nint* data);
+    [LibraryImport(Recording)] private static partial int XRecordQueryVersion(nint display, out int major, out int minor);
+    [LibraryImport(Recording)] private static partial Range* XRecordAllocRange();
+    [LibraryImport(Recording)] private static partial nint XRecordCreateContext(nint display, int flags, nint* clients, int clientCount, Range** ranges, int rangeCount);
+    [LibraryImport(Recording)]
+    private static partial int XRecordEnableContext(nint display, nint context, delegate* unmanaged[Cdecl]<nint, Record*, void> hear, nint closure);
+    [LibraryImport(Recording)] private static partial void XRecordFreeData(Record* record);
+}
