@@ -166,6 +166,7 @@ public sealed partial class Host : IDisposable
         {
             Clock.PhysicsTime += Clock.PhysicsStep;
             Lifecycle.PhysicsStep();
+            Store<Tweens>().Step(Clock.PhysicsStep, Clock.PhysicsStep, inPhysics: true);
             physics.Step(Clock.PhysicsStep);
         }
     }

@@ -97,6 +97,11 @@ public class CanvasTests
         host.Step(0.1f);
         Assert.False(orphan.IsActive);
 
+        var ways = new List<float>();
+        Tweens.Float(0, 1, 0.1f, ways.Add).Eased(Ease.Linear).InPhysics();
+        host.Step(0.05f);                           // two steps of the physics and a half
+        Assert.Equal([0.2f, 0.4f], ways, (a, b) => MathF.Abs(a - b) < 0.001f);
+
         log.Clear();
         new Sequence().Append(Tweens.Float(0, 1, 1, x => value = x)).Call(() => log.Add($"a {value}"))
             .Append(Tweens.Float(1, 3, 1, x => value = x)).Join(Tweens.Float(0, 1, 0.5f, _ => { }).OnCompleted(() => log.Add("b")))

@@ -39,6 +39,9 @@ public sealed class Tween : Wait
     /// <summary>Lets the tween run on while the game is paused.</summary>
     public Tween Unscaled() { _unscaled = true; return this; }
 
+    /// <summary>Goes on with each step of the physics and not with each frame: for what moves a rigid body.</summary>
+    public Tween InPhysics() { IsInPhysics = true; return this; }
+
     public Tween OwnedBy(EngineObject owner) { _owner = owner; return this; }
 
     public Tween OnCompleted(Action call) { _completed += call; return this; }
@@ -60,6 +63,8 @@ public sealed class Tween : Wait
         }
         Die();
     }
+
+    internal bool IsInPhysics { get; private set; }
 
     internal EngineObject? Owner => _owner;
 
@@ -268,13 +273,14 @@ public sealed class Tweens
 
     internal void Add(Tween tween) => _all.Add(tween);
 
-    internal void Step(float scaled, float unscaled)
+    /// <param name="inPhysics">Only those that go with the physics; otherwise only the others.</param>
+    internal void Step(float scaled, float unscaled, bool inPhysics = false)
     {
         int count = _all.Count;
         for (int i = 0; i < count; i++)
         {
             var tween = _all[i];
-            if (tween.IsInner)
+            if (tween.IsInner || tween.IsInPhysics != inPhysics)
                 continue;
             try
             {

@@ -40,13 +40,13 @@ public static class MovementNatives
             agent.Get<ecs.UnitView>().Model?.Jump(duration);
     }
 
-    /// <param name="isFixedUpdate">Moves the rigid body instead of the object.</param>
+    /// <param name="isFixedUpdate">Moves the rigid body instead of the object, with each step of the physics.</param>
     public static Coroutine Move_DashTo(VM vm, NativeInfo info, Entity agent, Vector3 target_pos, float duration, Ease ease, bool isFixedUpdate = false)
     {
         var tfm = TransformOf(agent, info);
         var body = isFixedUpdate ? agent.Get<ecs.RB>().rb! : null;
         var tween = body == null ? Tweens.Move(tfm, target_pos, duration)
-            : Tweens.Vector(() => body.Position, value => body.Position = value, target_pos, duration);
+            : Tweens.Vector(() => body.Position, value => body.Position = value, target_pos, duration).InPhysics();
         return CoroutinePool.New<TweenWait>(vm).For(tween.Eased(ease).OwnedBy(tfm));
     }
 
