@@ -6,6 +6,8 @@
 // plays the whole campaign in a row, and says what the player earns and how much of the game he has met.
 //   dotnet run -c Release --project tests/balance operations [RUNS]
 // plays the special operations.
+//   dotnet run -c Release --project tests/balance bodies [LEVEL..]
+// plays these levels once, or all, and says how bodies fell, turned and hid.
 using Korvel.Vosk.Tests;
 
 const float LongestLevel = 300;
@@ -15,6 +17,8 @@ if (args.Length > 0 && args[0] == "campaign")
     return Campaign.Run(args.Length > 1 ? int.Parse(args[1]) : 3);
 if (args.Length > 0 && args[0] == "operations")
     return Operations.Run(args.Length > 1 ? int.Parse(args[1]) : 20);
+if (args.Length > 0 && args[0] == "bodies")
+    return Bodies.Run(args.Length > 1 ? [.. args[1..].Select(int.Parse)] : [.. Enumerable.Range(1, 27)]);
 if (args.Length > 0 && args[0] == "life")
     return Life.Run(args);
 if (args.Length > 0 && args[0] == "auto")

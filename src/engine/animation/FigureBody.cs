@@ -17,6 +17,24 @@ public sealed class FigureBody : Component, ISkin
     /// <summary>Before a body rises it dips, by metres and for seconds.</summary>
     const float Dip = 0.03f, DipSeconds = 0.07f;
 
+    /// <summary>Seconds in which legs go over from a pose into a run, and back.</summary>
+    const float RunBegins = 0.1f;
+
+    /// <summary>Degrees a second by which a chest turns at most: faster it would be another picture and no turn.</summary>
+    const float FastestTurn = 660;
+
+    /// <summary>Sine of the lean from which on a chest looks at the ground or at the sky, and in no other direction.</summary>
+    const float Upright = 0.85f;
+
+    /// <summary>Metres in a frame that are no way but another place.</summary>
+    const float Leap = 0.5f;
+
+    /// <summary>Further down the knees do not bend.</summary>
+    const float LowestDuck = 0.2f;
+
+    /// <summary>In the frame of the head.</summary>
+    static readonly Vector3 Eyes = new(0, 0.08f, -0.1f);
+
     readonly Skeleton _skeleton = new();
     readonly Transform[] _bones = new Transform[(int)Bone.Count];
     readonly Pose _pose = new(), _from = new(), _to = new(), _shown = new(), _over = new();
@@ -24,9 +42,10 @@ public sealed class FigureBody : Component, ISkin
     [Authored] string _poseName = "stand";
     BodyMove? _move, _upper;
     float _time, _blend, _rate = 1, _upperTime, _upperRate = 1;
-    float _stride = -1, _breathTime, _hardTime;
+    float _stride = -1, _runs, _breathTime, _hardTime;
     int _nextEvent, _nextUpperEvent;
-    Vector3 _place, _placeFrom;
+    Vector3 _place, _placeFrom, _at;
+    float _heading;
 
     struct AddedMove
     {
@@ -73,6 +92,12 @@ public sealed class FigureBody : Component, ISkin
 
     /// <summary>How deep and how fast it breathes: 0 not at all, 1 calmly, 2 after a run or with little health left.</summary>
     public float Breath { get; set; } = 1;
+
+    /// <summary>It bends its knees until its eyes are no higher than this above the ground.</summary>
+    public float HighestEyes { get; set; }
+
+    /// <summary>How strictly it does so, from 0 to 1.</summary>
+    public float Ducks { get; set; }
 
     /// <summary>Raised when a foot touches the ground.</summary>
     public Action? Stepped { get; set; }
@@ -196,7 +221,9 @@ public sealed class FigureBody : Component, ISkin
         Run(_shown, time);
         Aim(_shown);
         Breathe(_shown, time);
+        TurnSlowly(_shown, time);
         AddMoves(_shown, time);
+        Duck(_shown);
         _skeleton.Solve(_shown);
         for (int i = 0; i < _bones.Length; i++)
             Write(_bones[i], _skeleton.Bones[i], _place);
@@ -273,36 +300,48 @@ public sealed class FigureBody : Component, ISkin
         pose[Handle.Grip].Y = 1;
     }
 
-    /// <summary>Legs of a run: each foot swings from ahead to behind on the ground, and back through the air.</summary>
+    /// <summary>
+    /// Legs of a run. A foot that stands stays where it is, so below the body it goes back exactly as fast as the body goes ahead; then
+    /// it swings through the air to where it will stand next. The faster the run, the longer both feet are off the ground.
+    /// </summary>
     void Run(Pose pose, float time)
     {
-        if (RunSpeed < 0.1f)
+        _runs = Maths.MoveToward(_runs, RunSpeed < 0.1f ? 0 : 1, time / RunBegins);
+        if (_runs <= 0)
         {
             _stride = -1;
             return;
         }
         if (_stride < 0)
             _stride = StrideOffset > 0 ? StrideOffset % 1 : Dice.Float(0, 1);
-        const float step = 1.55f;       // metres that a whole cycle covers, at 4 m/s
+        float cycle = 1.55f * (0.6f + RunSpeed * 0.1f) / StrideRate;        // metres that two steps cover
+        float stands = Math.Clamp(0.62f - RunSpeed * 0.045f, 0.34f, 0.58f), reach = cycle * stands / 2;
         float before = _stride;
-        _stride = (_stride + RunSpeed * StrideRate * time / (step * (0.6f + RunSpeed * 0.1f))) % 1;
+        _stride = (_stride + RunSpeed * time / cycle) % 1;
         if ((int)(before * 2) != (int)(_stride * 2))
             Stepped?.Invoke();
-        float reach = MathF.Min(0.56f, 0.2f + RunSpeed * 0.09f), bob = MathF.Min(0.055f, 0.008f * RunSpeed);
+        float high = MathF.Min(0.35f, 0.1f + RunSpeed * 0.05f), bob = MathF.Min(0.055f, 0.008f * RunSpeed) * _runs;
         Foot(Handle.LeftFoot, -0.10f, _stride);
-        Foot(Handle.RightFoot, 0.10f, _stride + 0.5f);
-        float twist = MathF.Cos(_stride * MathF.Tau);
-        pose[Handle.Hips].Y += bob * MathF.Cos(_stride * 2 * MathF.Tau) - 0.01f;
+        Foot(Handle.RightFoot, 0.10f, (_stride + 0.5f) % 1);
+        float twist = MathF.Cos(_stride * MathF.Tau) * _runs, sinks = MathF.Cos((_stride - stands / 2) * 2 * MathF.Tau);        // onto the leg that stands
+        pose[Handle.Hips].Y -= bob * sinks + 0.01f * _runs;
         pose[Handle.HipsTurn].X += 9 * twist;
         pose[Handle.ChestTurn].X -= 13 * twist;
-        pose[Handle.Weapon].Y += 0.03f * MathF.Cos(_stride * 2 * MathF.Tau + 0.6f);
+        pose[Handle.Weapon].Y -= 0.03f * _runs * MathF.Cos((_stride - stands / 2) * 2 * MathF.Tau - 0.6f);
 
         void Foot(Handle foot, float side, float phase)
         {
-            float angle = phase * MathF.Tau, lift = MathF.Max(0, -MathF.Sin(angle));
-            float along = MathF.Cos(angle) * reach;
-            pose[foot] = new(side + RunDirection.X * along, lift * reach * 0.62f, -RunDirection.Y * along);
-            pose[foot + 1] = new(0, MathF.Cos(angle) > 0 ? 14 * MathF.Cos(angle) : 70 * MathF.Cos(angle) * (0.4f + 0.6f * lift), 0);
+            float along = reach * (1 - 2 * phase / stands), lift = 0;
+            if (phase > stands)
+            {
+                // It leaves the ground and meets it again at the ground's own speed: so it swings out behind the body and ahead of it.
+                float part = (phase - stands) / (1 - stands), speed = -2 * reach / stands * (1 - stands);
+                along = reach * (part * part * (6 - 4 * part) - 1) + speed * part * (1 - part) * (1 - 2 * part);
+                lift = MathF.Sin(part * MathF.PI);
+            }
+            pose[foot] = Vector3.Lerp(pose[foot], new(side + RunDirection.X * along, lift * high, -RunDirection.Y * along), _runs);
+            float ahead = Math.Clamp(along / MathF.Max(reach, 0.01f), -1, 1);
+            pose[foot + 1] = Vector3.Lerp(pose[foot + 1], new(0, ahead > 0 ? 14 * ahead : 70 * ahead * (0.4f + 0.6f * lift), 0), _runs);
         }
     }
 
@@ -318,6 +357,26 @@ public sealed class FigureBody : Component, ISkin
         pose[Handle.ChestTurn] += new Vector3(-AimYaw * 0.4f, AimPitch * 0.35f + Recoil * 6, 0);
         pose[Handle.HeadTurn] += new Vector3(-AimYaw * 0.8f, AimPitch * 0.7f, 0);
         pose[Handle.Hips].Z += 0.016f * Recoil;
+    }
+
+    /// <summary>
+    /// Poses, the aim and the unit itself may all turn the chest in the same moment; together they are no faster than a body is. The
+    /// hips make up for the rest, while weapon and feet are where they have to be. Whoever has been shot is thrown about as it comes.
+    /// </summary>
+    void TurnSlowly(Pose pose, float time)
+    {
+        var (ahead, at) = (Transform.Forward, Transform.Position);
+        _skeleton.SolveTrunk(pose);
+        var chest = _skeleton[Bone.Chest];
+        float heading = (MathF.Atan2(ahead.X, ahead.Z) - MathF.Atan2(chest.M31, chest.M33)) * 180 / MathF.PI;
+        float left = Maths.DeltaAngle(_heading, heading);
+        if (Breath > 0 && time > 0 && MathF.Abs(chest.M32) < Upright && Vector3.Distance(at, _at) < Leap)
+        {
+            float late = left - Math.Clamp(left, -FastestTurn * time, FastestTurn * time);
+            pose[Handle.HipsTurn].X += late;
+            heading -= late;
+        }
+        (_heading, _at) = (heading, at);
     }
 
     void Breathe(Pose pose, float time)
@@ -354,6 +413,16 @@ public sealed class FigureBody : Component, ISkin
             added.Move.Sample(added.Time, _over);
             pose.Add(_over, added.Strength);
         }
+    }
+
+    void Duck(Pose pose)
+    {
+        if (Ducks <= 0)
+            return;
+        _skeleton.SolveTrunk(pose);
+        float sinks = Math.Clamp(Vector3.Transform(Eyes, _skeleton[Bone.Head]).Y - HighestEyes, 0, LowestDuck) * Ducks;
+        foreach (var handle in (ReadOnlySpan<Handle>)[Handle.Hips, Handle.Weapon, Handle.LeftHand, Handle.RightHand])
+            pose[handle].Y -= sinks;
     }
 
     /// <summary>Tables are written with what is ahead at negative z; bones stand in the world.</summary>

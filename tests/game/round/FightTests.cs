@@ -10,14 +10,14 @@ public class FightTests
     const float LongestLevel = 300;
 
     [Fact]
-    public void Nobody_walks_through_walls_or_gets_lost_and_every_hit_that_is_seen_counts()
+    public void Nobody_walks_or_falls_into_walls_or_gets_lost_and_every_hit_that_is_seen_counts()
     {
         var faults = new List<string>();
         int played = 0;
         Parallel.For(1, 100, new() { MaxDegreeOfParallelism = 2 }, (level, rest) =>
         {
             string folder = Directory.CreateTempSubdirectory("fight").FullName;
-            var referee = new Referee();
+            var (referee, watch) = (new Referee(), new BodyWatch());
             using (var driver = new GameDriver(folder, seed: level))
             {
                 if (!driver.Begin(level))
@@ -25,6 +25,7 @@ public class FightTests
                     rest.Break();
                     return;
                 }
+                Host.Current.Draw = watch.Look;
                 var person = new HumanBot(driver, level);
                 for (float seconds = 0; GameDriver.Sees("PlayerWindow") && seconds < LongestLevel; seconds += GameDriver.Frame)
                 {
@@ -33,16 +34,36 @@ public class FightTests
                     driver.Step();
                     referee.After();
                 }
+                Host.Current.Draw = null;
             }
             Directory.Delete(folder, recursive: true);
             lock (faults)
             {
                 played++;
-                faults.AddRange(referee.Faults.Select(fault => $"Level {level}: {fault}"));
+                faults.AddRange(referee.Faults.Concat(watch.Faults).Select(fault => $"Level {level}: {fault}"));
             }
         });
         Assert.True(faults.Count == 0, string.Join('\n', faults));
         Assert.True(played >= 11);
+    }
+
+    [Fact]
+    public void Whoever_falls_on_his_way_lies_there_and_goes_on_when_he_has_got_up()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        driver.Begin(1);
+        driver.Until("he runs", 5, static () => GameDriver.State(GameDriver.Unit) == "run");
+        driver.Wait(0.3f);
+        GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Unit, data = new() { Amount = 100000 } });
+        driver.Wait(0.1f);
+        var fell = GameDriver.Unit.Get<ecs.TRS>().pos;
+        driver.Until("the offer", 3, static () => GameDriver.Sees("ReviveWindow"));
+        Assert.Equal(fell, GameDriver.Unit.Get<ecs.TRS>().pos);
+        GameEventsService.MakeEvent("Revive_Accept");
+        driver.Until("he hides", 8, static () => GameDriver.Unit.Get<ecs.CurrentCover>().InCover);
+        var unit = GameDriver.Unit;
+        Assert.InRange(Vector3.Distance(unit.Get<ecs.TRS>().pos, unit.Get<ecs.CurrentCover>().Entity.Get<ecs.TRS>().pos), 0, 0.1f);
+        Assert.InRange(Vector3.Distance(unit.Get<ecs.TRS>().pos, unit.Get<ecs.UnitView>().Model!.Transform.Position), 0, 0.1f);
     }
 
     [Fact]

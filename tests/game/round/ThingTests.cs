@@ -225,10 +225,14 @@ public class ThingTests
         driver.Until("the level is won", 10, static () => GameDriver.Sees("WinWindow"));
     }
 
+    /// <summary>Who falls by a shot at the head stays down, so nobody shoots while only heads look out.</summary>
     static void AimLow(GameDriver driver)
     {
         GameDriver.Unit.Get<ecs.Health>().Current = 100;
-        driver.Fight("Chest");                  // who falls by a shot at the head stays down
+        if (GameDriver.Enemies.Exists(static enemy => GameDriver.IsSeen(enemy, "Chest")))
+            driver.Fight("Chest");
+        else
+            driver.Hide();
     }
 
     [Fact]

@@ -8,6 +8,12 @@ sealed class BodyPoser
 {
     const float SlowestStep = 0.35f, Leap = 20, SlideSpeed = 5, SlideLength = 2.6f, HeavyHit = 0.3f, ShotSwing = 0.055f;
 
+    /// <summary>Where the eyes of somebody are who hides behind an edge that the player sees: while he looks out, while he does not, and in danger.</summary>
+    const float EyesOut = 0.05f, EyesIn = -0.04f, EyesDown = -0.12f;
+
+    /// <summary>Degrees by which a loosely held weapon is beside the aim: while that moves, and while it rests.</summary>
+    const float MostSway = 2.5f, Drift = 0.35f;
+
     /// <summary>When the feet touch the ground in "jump-down".</summary>
     const float Landing = 0.7f;
 
@@ -46,7 +52,11 @@ sealed class BodyPoser
         new(body => body._aims && body.Holds(Arms.Launcher), "shoulder", 0.3f),
         new(body => body._aims && body.Holds(Arms.Heavy), "hip", 0.25f),
         new(body => body._aims && body.Holds(Arms.Blade), "blade-ready", 0.2f),
-        new(body => body._aims && body._state.AimsDown && body.Holds(Arms.Long), "scope", 0.25f),
+        new(body => body.UsesSight && body._state.AimsAtPoint && body.IsBehindLowCover, "point-over-cover", 0.2f),
+        new(body => body.UsesSight && body._state.AimsAtPoint, "point", 0.25f),
+        new(body => body.UsesSight && body.IsBehindLowCover && body.IsLeft, "scope-over-cover-left", 0.2f),
+        new(body => body.UsesSight && body.IsBehindLowCover, "scope-over-cover", 0.2f),
+        new(body => body.UsesSight, "scope", 0.25f),
         new(body => body._aims && body.IsBehindLowCover && body.IsLeft, "aim-over-cover-left", 0.16f),
         new(body => body._aims && body.IsBehindLowCover, "aim-over-cover", 0.16f),
         new(body => body._aims && body._state.HoldsWeaponLeft, "aim-left", 0.2f),
@@ -87,7 +97,8 @@ sealed class BodyPoser
     int _idle = -1;
     string _shows = "", _name = "";
     bool _isMove;
-    float _speed, _look, _glance, _hurt;
+    float _speed, _look, _glance, _hurt, _sway = 1, _swayTime = Dice.Float(0, 9);
+    Vector2 _trail;
     Vector3 _position;
 
     public BodyPoser(FigureBody figure, Animator animator, BodyState state)
@@ -128,9 +139,22 @@ sealed class BodyPoser
     /// <summary>Less than a third of its health is left.</summary>
     public bool IsWeak { get; set; }
 
+    /// <summary>Height of the edge behind which it keeps its head; without one the poses alone say how high that is.</summary>
+    public float? Edge { get; set; }
+
+    /// <summary>It knows better than to look out of its cover.</summary>
+    public bool IsAimedAt { get; set; }
+
+    /// <summary>It holds its weapon on somebody.</summary>
+    public bool IsAiming => _aims && !IsDead;
+
+    bool IsInDanger => IsAimedAt || Edge != null && (IsWeak || _hurt > 0);
+
     bool IsInCover => _animator.GetBool(BodyParameter.InCoverBool);
 
     bool IsLeft => _animator.GetFloat(BodyParameter.CoverSide) > 0.75f;
+
+    bool UsesSight => _aims && _state.AimsDown && Holds(Arms.Long);
 
     bool Is(string parameter) => _animator.GetBool(parameter);
 
@@ -231,12 +255,13 @@ sealed class BodyPoser
         _aims = !Holds(Arms.None) && !IsInCover && !_runs && !_state.IsUpperBodyOff && (_state.HoldsUp ?? (_state.Look > 0 && _state.Ready == 0));
         if (!IsDead)
             Choose(time);
+        Duck(time);
 
         // Aim and recoil fade in and out with the pose, or the weapon would jump.
         bool points = _aims && !IsDead && !_isActing && Held != Arms.Blade;
         _look = Maths.MoveToward(_look, points ? 1 : 0, time / 0.15f);
-        _figure.AimYaw = _state.AimInput.X * _look;
-        _figure.AimPitch = -_state.AimInput.Y * _look;
+        var aim = Sway(time) * _look;
+        (_figure.AimYaw, _figure.AimPitch) = (aim.X, -aim.Y);
         float shot = _state.SinceShot;
         _figure.Recoil = IsDead || shot > 1 ? 0 : MathF.Exp(-shot / ShotSwing) * MathF.Cos(16 * shot);
         _hurt = Maths.MoveToward(_hurt, 0, time / 4);
@@ -245,6 +270,19 @@ sealed class BodyPoser
         _figure.StrideOffset = _animator.GetFloat(BodyParameter.MoveAnimationOffset);
         string pace = _state.Movement == MovementState.Sprinting ? BodyParameter.SprintMultiplier : BodyParameter.MoveMultiplier;
         _figure.StrideRate = _animator.GetFloat(pace) is > 0 and var rate ? rate : 1;
+    }
+
+    /// <summary>Whoever does not look through his sight holds the weapon loosely: it trails behind his aim and never quite rests.</summary>
+    Vector2 Sway(float time)
+    {
+        _sway = Maths.MoveToward(_sway, _state.SwaysFreely ? 1 : 0, time / 0.25f);
+        _swayTime += time;
+        var aim = _state.AimInput;
+        _trail = Vector2.Lerp(_trail, aim, 1 - MathF.Exp(-14 * time));
+        var behind = _trail - aim;
+        if (behind.Length() > MostSway)
+            behind *= MostSway / behind.Length();
+        return aim + (behind + new Vector2(MathF.Sin(1.3f * _swayTime), MathF.Sin(2.1f * _swayTime)) * Drift) * _sway;
     }
 
     void Choose(float time)
@@ -293,13 +331,24 @@ sealed class BodyPoser
         if (_posture.Shows != "hide" || _figure.IsUpperMoving)
             return false;
         if (_figure.PoseName == "look-over")
-            return _figure.IsMoving;
+            return _figure.IsMoving && !IsInDanger;
         _glance -= time;
-        if (_glance > 0)
+        if (_glance > 0 || IsInDanger)
             return false;
         _glance = Dice.Float(3, 5);
         _figure.Play("look-over", 0, 0.1f);
         return true;
+    }
+
+    /// <summary>Covers differ in height, and whatever the body does behind one, reloading too, its head stays down.</summary>
+    void Duck(float time)
+    {
+        bool hides = Edge != null && !IsDead && IsCrouching && IsInCover;
+        _figure.Ducks = Maths.MoveToward(_figure.Ducks, hides ? 1 : 0, time / 0.12f);
+        if (!hides)
+            return;
+        float eyes = Edge!.Value + (IsInDanger ? EyesDown : _figure.PoseName == "look-over" ? EyesOut : EyesIn);
+        _figure.HighestEyes = _figure.Ducks < 1 ? eyes : Maths.MoveToward(_figure.HighestEyes, eyes, time * 0.6f);
     }
 
     /// <summary>Scripts can play every movement by setting a trigger of its name.</summary>

@@ -15,8 +15,8 @@ public sealed partial class UnitModelController
     /// <summary>So long one sees the hit before the fall, and the fall before the body lies still.</summary>
     const float HitSeconds = 0.11f, RestsAfter = 2;
 
-    /// <summary>How far ahead the edge is that a body can hang over.</summary>
-    const float SlumpAhead = 0.55f;
+    /// <summary>When a body that falls turns to where it has room: after the hit, before it lies.</summary>
+    const float TurnsAfter = 0.1f, TurnsFor = 0.42f;
 
     readonly List<ConfAnimationPack> _possibleAnimations = [];
     List<ConfAnimationPack> _deathConfigs = [], _hitConfigs = [];
@@ -94,34 +94,60 @@ public sealed partial class UnitModelController
         {
             // Whoever stands is hit first; from the ground or a seat there is no such moment.
             bool stands = !_isSit && !_animator.GetBool(BodyParameter.IsPilot);
-            _poser?.Die(stands ? SideOf(data.Force) : "");
+            _poser?.Die(stands ? DeathBy(data.Force) : "");
             _falls.Add(StartRoutine(FallWith(data.Force, stands ? HitSeconds : 0)));
             return;
         }
         FindPossibleAnimations(data.Collider, data.Force, _deathConfigs);
         if (_possibleAnimations.Count > 0)
             ApplyAnimationData(AwayFromWall(_possibleAnimations.RandomValue()), BodyParameter.Die);
-        _poser?.Die(SideOf(data.Force));        // in any case, or the dead would stand
+        FallDown(data.Force);                   // in any case, or the dead would stand
     }
 
-    /// <summary>How it falls when the hit that killed it had this force.</summary>
-    string SideOf(Vector3 force)
+    /// <summary>Falls where there is room for a body.</summary>
+    void FallDown(Vector3 force)
+    {
+        if (_poser == null)
+            return;
+        string wanted = DeathBy(force, CanHang());
+        var fall = wanted == "death-cover" ? FallRoom.FindOnCover(Transform) : null;
+        if (fall == null && wanted == "death-cover")
+            wanted = DeathBy(force);
+        fall ??= FallRoom.Find(Transform, wanted, "death-side", "death-back", "death-face");
+        _poser.Die(fall?.Move ?? wanted);
+        if (fall == null)
+            _falls.Add(StartRoutine(FallWith(force, HitSeconds)));      // limp, he finds the room that there is
+        else if (fall.Value.Turn != 0 || fall.Value.Way != default)
+            _falls.Add(StartRoutine(TurnInFall(fall.Value)));
+    }
+
+    /// <summary>How it falls when the hit that killed it had this force, wherever it stands.</summary>
+    string DeathBy(Vector3 force, bool canHang = false)
     {
         var from = Transform.ToLocalDirection(-force);
-        return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, CanSlump(), HasWallBehind);
+        return _poser!.DeathFrom(new(from.X, from.Z), force.Length() > BlastForce, canHang, HasWallBehind);
     }
 
     /// <summary>
     /// Every third one who looked over a low cover falls onto it, where the player sees what he has done. The player himself is seen from
     /// behind, where that looks as if he stood.
     /// </summary>
-    bool CanSlump()
+    bool CanHang() => _poser is { IsBehindLowCover: true } && !Unit.Has<ecs.IsPlayerControlTag>() && Dice.Int(0, 3) == 0;
+
+    IEnumerator TurnInFall(Fall fall)
     {
-        if (Unit.Has<ecs.IsPlayerControlTag>() || _poser is not { IsBehindLowCover: true } || _isSit || Dice.Int(0, 3) != 0)
-            return false;
-        var ahead = Transform.Position + Transform.Forward * SlumpAhead;
-        return Physics.Raycast(ahead + new Vector3(0, 1.6f, 0), -Vector3.UnitY, out var top, 1.5f)
-            && top.Point.Y - Transform.Position.Y is > 0.75f and < 1.05f;
+        yield return new WaitSeconds(TurnsAfter);
+        var way = Transform.ToWorldDirection(fall.Way);
+        for (float time = 0, done = 0; done < 1; )
+        {
+            time += Clock.DeltaTime * _animatorSpeed;
+            float part = Maths.Clamp01(time / TurnsFor);
+            float step = part * part * (3 - 2 * part) - done;
+            done += step;
+            Transform.Rotation = Maths.AngleAxis(fall.Turn * step, Vector3.UnitY) * Transform.Rotation;
+            Transform.Position += way * step;
+            yield return null;
+        }
     }
 
     float PartOfHealth(float amount) => Unit.Has<ecs.Health>() && Unit.Get<ecs.Health>().Max is > 0 and var most ? amount / most : 0;
@@ -140,7 +166,23 @@ public sealed partial class UnitModelController
         EndFall();
         _animator.ResetTrigger(BodyParameter.Die);
         _poser?.Revive();
+        if (Unit.Has<ecs.TRS>() && !ReferenceEquals(Unit.Get<ecs.TRS>().tfm, Transform))
+            _falls.Add(StartRoutine(ComeBack()));
         Object.SetLayer(VisibleBodyLayer);
+    }
+
+    /// <summary>The player's body is a part of him, and fell away from where he stood. While it gets up it comes back there.</summary>
+    IEnumerator ComeBack()
+    {
+        const float seconds = 1.2f;
+        var (place, turn) = (Transform.LocalPosition, Transform.LocalRotation);
+        for (float part = 0; part < 1; )
+        {
+            part = MathF.Min(1, part + Clock.DeltaTime / seconds);
+            Transform.LocalPosition = Vector3.Lerp(place, Vector3.Zero, part);
+            Transform.LocalRotation = Maths.Slerp(turn, Quaternion.Identity, part);
+            yield return null;
+        }
     }
 
     public void ActiveRagdoll() => ActiveRagdoll(0);

@@ -29,6 +29,7 @@ public sealed partial class UnitModelController : Component
     HitReaction _hitReaction = null!;
     BodyPoser? _poser;
     InHands? _hands;
+    Hideout? _hideout;
     Renderer? _renderer;
     AnimEvents? _animEvents;
 
@@ -53,6 +54,10 @@ public sealed partial class UnitModelController : Component
     /// <summary>What it was last told to do.</summary>
     [NotForScripts]
     public BodyState State => _state;
+
+    /// <summary>It holds its weapon on somebody.</summary>
+    [NotForScripts]
+    public bool IsAiming => _poser is { IsAiming: true };
 
     AnimEvents Events => _animEvents ??= Object.GetOrCreate<AnimEvents>();
 
@@ -116,6 +121,12 @@ public sealed partial class UnitModelController : Component
         poser.WayLeft = _navAgent is { IsActiveAndEnabled: true, HasPath: true } ? _navAgent.RemainingDistance : float.MaxValue;
         poser.IsHeld = Unit.Has<ecs.Hostage>() && Unit.Get<ecs.Hostage>().Kidnapper.IsAlive;
         poser.IsWeak = Unit.Has<ecs.Health>() && Unit.Get<ecs.Health>() is { Current: > 0, Normalize: < Weak };
+        if (Unit.Has<ecs.IsPlayerControlTag>())
+        {
+            _hideout ??= new Hideout(Unit);
+            _hideout.Step(time, _isSit && _animator.GetBool(BodyParameter.InCoverBool));
+            (poser.Edge, poser.IsAimedAt) = (_hideout.Edge, _hideout.IsAimedAt);
+        }
         poser.Figure.Speed = _animatorSpeed;
         poser.Step(time * _animatorSpeed);
         if (Settings.BuildSettings.CHEATS_ENABLE)

@@ -1,0 +1,46 @@
+// What the player's body has to know while he hides, because he is seen from behind: how high the edge before him is, and whether
+// somebody aims at him. It looks a few times a second; covers can break.
+namespace Korvel.Vosk;
+
+sealed class Hideout(Entity unit)
+{
+    const float Interval = 0.2f, Highest = 1.5f, Lowest = 0.6f;
+
+    static readonly FilterQuery Units = new FilterQuery().With<ecs.UnitView>().With<ecs.Party>().With<ecs.Health>().Without<ecs.DisabledTag>();
+
+    float _wait;
+
+    /// <summary>Metres above his feet; nothing where he does not hide behind a low cover.</summary>
+    public float? Edge { get; private set; }
+
+    public bool IsAimedAt { get; private set; }
+
+    public void Step(float time, bool isHidden)
+    {
+        if (!isHidden)
+        {
+            (_wait, Edge, IsAimedAt) = (0, null, false);
+            return;
+        }
+        _wait -= time;
+        if (_wait > 0)
+            return;
+        _wait = Interval;
+        Edge = FindEdge();
+        IsAimedAt = false;
+        foreach (var other in Units.In(unit.World!))
+            IsAimedAt |= other.Get<ecs.Party>().type == EnumParty.EVIL && other.Get<ecs.Health>().IsAlive && other.Get<ecs.UnitView>().Model is { IsAiming: true };
+    }
+
+    float? FindEdge()
+    {
+        if (unit.Get<ecs.CurrentCover>().Entity is not { IsAlive: true } cover)
+            return null;
+        var (at, ahead) = (unit.Get<ecs.TRS>().pos, cover.Get<ecs.TRS>().forward);
+        float edge = 0;
+        for (float way = 0.5f; way < 1; way += 0.2f)
+            if (Physics.Raycast(at + ahead * way + Vector3.UnitY * Highest, -Vector3.UnitY, out var top, Highest, Layers.MaskOf("Wall")))
+                edge = MathF.Max(edge, top.Point.Y - at.Y);
+        return edge > Lowest ? edge : null;
+    }
+}

@@ -1,0 +1,65 @@
+using Korvel.Engine;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Plays levels once and says what their bodies did: how many of the dead lie in something, who turned too fast, how far the player looked out.</summary>
+static class Bodies
+{
+    const float Longest = 200;
+
+    public static int Run(int[] levels)
+    {
+        var all = new BodyWatch[levels.Length];
+        Parallel.For(0, levels.Length, new() { MaxDegreeOfParallelism = 3 }, i => all[i] = Play(levels[i]));
+        for (int i = 0; i < levels.Length; i++)
+        {
+            Console.WriteLine($"level {levels[i]}");
+            foreach (var fallen in all[i].Fallen.Where(static fallen => fallen.Parts.Length > 0))
+                Console.WriteLine($"       {fallen.Who}, {fallen.Fall}: {fallen.Parts}");
+            foreach (var turns in all[i].Turns.GroupBy(static turn => (turn.Who, turn.State)))
+                Console.WriteLine($"       {turns.Key.Who} in \"{turns.Key.State}\" turned {turns.Count()} times too fast, by up to {turns.Max(static turn => turn.Degrees):0} degrees a frame");
+        }
+        var falls = all.SelectMany(static watch => watch.Fallen).ToList();
+        Console.WriteLine($"{falls.Count} fell, {falls.Count(static fallen => fallen.Parts.Length > 0)} of them into something:");
+        foreach (var kind in falls.GroupBy(static fallen => fallen.Fall))
+            Console.WriteLine($"{kind.Key,16} {kind.Count(),4}, {kind.Count(static fallen => fallen.Parts.Length > 0)} into something");
+        var eyes = all.SelectMany(static watch => watch.Eyes).ToList();
+        Say("hiding, calm", eyes.Where(static eye => !eye.Reloads && !eye.IsInDanger).Select(static eye => eye.Height));
+        Say("hiding, in danger", eyes.Where(static eye => !eye.Reloads && eye.IsInDanger).Select(static eye => eye.Height));
+        Say("reloading", eyes.Where(static eye => eye.Reloads).Select(static eye => eye.Height));
+        Say("feet on the ground", all.SelectMany(static watch => watch.Slides));
+        return falls.Exists(static fallen => fallen.Parts.Length > 0) || all.Any(static watch => watch.Turns.Count > 0) ? 1 : 0;
+    }
+
+    static void Say(string what, IEnumerable<float> values)
+    {
+        float[] sorted = [.. values.Order()];
+        if (sorted.Length > 0)
+            Console.WriteLine($"{what,-20} half {sorted[sorted.Length / 2]:0.00}, 90 % {sorted[sorted.Length * 9 / 10]:0.00}, at most {sorted[^1]:0.00}");
+    }
+
+    static BodyWatch Play(int level)
+    {
+        string folder = Directory.CreateTempSubdirectory("balance").FullName;
+        var watch = new BodyWatch();
+        try
+        {
+            using var driver = new GameDriver(folder, level);
+            if (!driver.Begin(level))
+                return watch;
+            var person = new HumanBot(driver, level);
+            Host.Current.Draw = watch.Look;         // a person who moves his finger lets a frame pass, too
+            for (float seconds = 0; GameDriver.Sees("PlayerWindow") && seconds < Longest; seconds += GameDriver.Frame)
+            {
+                person.Fight();
+                driver.Step();
+            }
+            Host.Current.Draw = null;
+            return watch;
+        }
+        finally
+        {
+            Directory.Delete(folder, recursive: true);
+        }
+    }
+}
