@@ -103,6 +103,50 @@ public class EarnedTests
         });
     }
 
+    /// <summary>The game may be closed in any frame between the last hit and the window that shows the win.</summary>
+    [Fact]
+    public void A_level_is_won_with_the_last_hit_and_shown_once()
+    {
+        var states = new List<(int Frame, string Folder)>();
+        string won;
+        using (var driver = new GameDriver(_folder))
+        {
+            RoundTests.Begin(driver);
+            driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+            driver.Until("the level", 15, RoundTests.InLevel);
+            driver.Until("all enemies are beaten", 150, () => !GameDriver.Sees("PlayerWindow"), () => driver.Fight("Head"));
+            string? last = null;
+            int frame = 0;
+            driver.Until("the window", 10, () => GameDriver.Sees("WinWindow"), () =>
+            {
+                string file = Path.Combine(_folder, "data", "game.dat"), now = File.Exists(file) ? Convert.ToHexString(File.ReadAllBytes(file)) : "";
+                if (now != last)
+                    states.Add((frame, Killed()));
+                (last, frame) = (now, frame + 1);
+            });
+            won = Everything();
+            Assert.True(frame > 40, "nobody could have closed it in between");
+        }
+        Assert.InRange(states[^1].Frame, 0, 3);         // from then on nothing of it can be lost
+        string killed = states[^1].Folder;
+        StartsWith(killed, won, driver =>
+        {
+            InMenu(driver);
+            driver.Until("what was won", 5, () => GameDriver.Sees("RewardOpenWindow"));
+            Assert.Equal(won, Everything());
+            while (!GameDriver.Find("RewardOpenWindow", "Claim").Object.ActiveInScene)
+                driver.Press("RewardOpenWindow", "Next");
+            driver.Press("RewardOpenWindow", "Claim");
+            driver.Press("UnlockFeaturesWindow", "Close");
+        });
+        StartsWith(killed, won, driver =>
+        {
+            InMenu(driver);
+            driver.Wait(1);
+            Assert.False(GameDriver.Sees("RewardOpenWindow"));
+        });
+    }
+
     /// <summary>Two and a half chests' worth of points lie in a location that the player has left.</summary>
     [Fact]
     public void Full_chests_open_in_the_menu_and_what_is_left_goes_on_where_the_player_does()

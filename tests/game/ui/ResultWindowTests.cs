@@ -37,7 +37,7 @@ public sealed class ResultWindowTests : WindowTests
         var window = Win(LootSpawn.Create(Money, 120), LootSpawn.Create(Money, 80), LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 2));
         long ofStars = First.star_1_reward + First.star_2_reward;
         Assert.Equal(200 + ofStars, window.TotalReward);
-        Assert.Equal(ofStars, G.Character.Inventory.GetTotalAmount(Money));      // the loot is already the player's
+        Assert.Equal(0, G.Character.Inventory.GetTotalAmount(Money));      // it is the player's already: the window only shows it
         Assert.Equal(2, window.Transform.Find("Card/Rewards")!.ChildCount);
         Assert.False(IsSeen(window, "Next"));
         _stage.Run(1.3f);
@@ -187,10 +187,13 @@ public sealed class ResultWindowTests : WindowTests
         window.Show();
         _stage.Run(0.1f);
         Assert.True(IsSeen(window, "Hint"));
+        _stage.Tap(window, "Revive");                   // he reached for his medkit, which lay there
+        Assert.Empty(_stage.TakeEvents());
+        _stage.Run(0.5f);
         Assert.True(_stage.Tap(window, "Revive"));
         Assert.Equal(["Revive_Accept"], _stage.TakeEvents());
         Assert.False(IsSeen(window, "No"));
-        _stage.Run(2);
+        _stage.Run(1.6f);
         Assert.Equal("2", TextOf(window, "Time/Left"));
         Assert.True(_stage.Tap(window, "No"));
         Assert.Equal(["Revive_Cancel"], _stage.TakeEvents());
@@ -201,6 +204,27 @@ public sealed class ResultWindowTests : WindowTests
         window.Show();
         _stage.Run(5.1f);
         Assert.Equal(["Revive_Cancel"], _stage.TakeEvents());
+    }
+
+    [Fact]
+    public void Whoever_touches_the_button_as_the_time_ends_gets_up()
+    {
+        for (float touch = 4.9f; touch < 5.05f; touch += 0.02f)
+        {
+            var window = UI.GetOrCreate<ReviveWindow>();
+            window.SetFreeRevive(true);
+            window.Show();
+            _stage.Run(touch);
+            var button = WindowStage.PixelOf((RectTransform)window.Transform.Find("Revive")!);
+            Pointer.Current.Press(button);
+            _stage.Run(0.1f);
+            Pointer.Current.Release(button);
+            _stage.Run(0.02f);
+            string first = _stage.TakeEvents()[0];
+            Assert.True(first == "Revive_Accept" || touch >= 5, $"{first} after {touch} s");
+            window.Close();
+            _stage.Run(0.1f);
+        }
     }
 
     [Fact]

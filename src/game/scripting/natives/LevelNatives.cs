@@ -54,21 +54,27 @@ public static class LevelNatives
 
     public static Coroutine WaitLevelResult(VM vm) => CoroutinePool.New<LevelResultWait>(vm).In(Worlds.Level);
 
-    /// <summary>Gives the level the stars whose tasks are done; one that it has stays.</summary>
+    /// <summary>Gives the level the stars whose tasks are done, and the player their money; a star that it has stays.</summary>
     public static void CompleteLevel(uint location_id, uint level_id)
     {
         var level = FindLevel(location_id, level_id);
         if (G.TaskTracker is not { StarOneTask: { } one, StarTwoTask: { } two, StarThirdTask: { } three })
             throw new InvalidOperationException("No level has been started");
-        one.CalculateReward();
-        two.CalculateReward();
-        three.CalculateReward();
+        foreach (var task in new[] { one, two, three })
+        {
+            task.CalculateReward();
+            if (task.Reward.Amount > 0)
+                G.Character.Inventory.AddItem(task.Reward);
+        }
         level.StarOne |= one.IsFull;
         level.StarTwo |= two.IsFull;
         level.StarThree |= three.IsFull;
         level.IsCompleted = true;
         G.Season.AddExp(Season.WinExp);
     }
+
+    /// <summary>What the player has by now is on the disk, whatever happens to the program.</summary>
+    public static void SaveGame() => G.SaveGameState();
 
     public static ConfLevelDifficulty GetLevelDifficultyConf() => G.DifficultyProgression.GetMapLevelStats(-1);
 

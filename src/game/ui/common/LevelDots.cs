@@ -39,6 +39,9 @@ public sealed class FillerItem : Component
 /// <summary>Reuses its dots. The last child of the container stays the last.</summary>
 public sealed class ItemsFiller : Component
 {
+    /// <summary>Seconds from one step that is heard to the next.</summary>
+    const float Step = 0.07f;
+
     readonly List<FillerItem> _items = [];
 
     [Authored] Transform _itemsContainer = null!;
@@ -58,12 +61,15 @@ public sealed class ItemsFiller : Component
         }
     }
 
+    /// <summary>The steps that have been made are heard one after the other.</summary>
     public void ChangeCurrentLevel(int current)
     {
+        var steps = new Sequence().OwnedBy(this);
         for (int i = 0; i < _items.Count; i++)
         {
             _items[i].SetState(StateOf(i, current), animated: true);
-            Sound.Play("button_click");
+            if (i <= current && _items[i].Object.ActiveSelf)
+                steps.Call(static () => Sound.PlayOneShot("button_click")).Pause(Step);
         }
     }
 

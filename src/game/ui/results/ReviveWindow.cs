@@ -65,6 +65,11 @@ public sealed class ReviveWindow : ParameterlessWindow
                 _noThanksButton.Object.SetActive(true);
             yield return null;
         }
+        while (IsAnswered)
+            yield return null;
         GameEventsService.MakeEvent("Revive_Cancel");
     }
+
+    /// <summary>A finger lies on a button, has just left it, or has begun a video: that counts, though the time is over.</summary>
+    bool IsAnswered => Clock.Scale == 0 || GetComponentsInChildren<Button>().Exists(static button => button.Pressed > 0);
 }

@@ -1,4 +1,4 @@
-// After a level that was won: what it took, what it gave, and where to go from here.
+// After a level that was won: what it took, what it gave, and where to go from here. The player has it all already.
 using InterstitialRemotes;
 using Korvel.Vosk.Advertising;
 
@@ -15,6 +15,13 @@ public sealed class WinWindow : ParameterlessWindow
 
     /// <summary>How much faster the window counts while a finger is down.</summary>
     const float Hurry = 4;
+
+    /// <summary>Lies under the fanfare and goes on for as long as the window is open.</summary>
+    const string Music = "bgm_win";
+
+    /// <summary>So often a number is heard that counts up, each time a little higher.</summary>
+    const int Ticks = 5;
+    const float TickRise = 0.06f;
 
     [Authored] Localize _locationInfo = null!;
     [Authored] RewardsInfo _rewardsInfo = null!;
@@ -78,6 +85,7 @@ public sealed class WinWindow : ParameterlessWindow
     public void ShowAppear(uint locationId, uint levelId, List<Item> loot)
     {
         Sound.Play("rewards_window");
+        Sound.Play(Music);
         if (InterstitialPlacements.Get().LevelEnd)
             Ads.ShowInterstitialWindow("LevelEnd");
         var counters = UI.GetWindow<StockCountersWindow>();
@@ -87,9 +95,6 @@ public sealed class WinWindow : ParameterlessWindow
             (G.TaskTracker.StarOneTask!, _firstTaskResultView), (G.TaskTracker.StarTwoTask!, _secondTaskResultView),
             (G.TaskTracker.StarThirdTask!, _thirdTaskResultView),
         ];
-        foreach (var (task, _) in tasks)
-            if (task.Reward.Amount > 0)
-                G.Character.Inventory.AddItem(task.Reward);
         _arsenalPin.SetActive(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
 
         int levelInLocation = ShowPlace(locationId, levelId);
@@ -110,7 +115,7 @@ public sealed class WinWindow : ParameterlessWindow
         _chestProgress.Object.SetActive(points != 0);
         if (points != 0)
             _chestProgress.Init(locationId, points);
-        G.SaveGameState();      // everything has been given: whoever closes the game now keeps it
+        G.SaveGameState();      // from now on it counts as seen
     }
 
     protected override void OnInit()
@@ -137,6 +142,7 @@ public sealed class WinWindow : ParameterlessWindow
     protected override void OnHidden()
     {
         SetBackground(true);
+        Sound.Stop(Music);
         Tweens.KillAll(this);                       // whoever left early has seen enough
         EndAppearing();
     }
@@ -196,7 +202,13 @@ public sealed class WinWindow : ParameterlessWindow
         {
             int index = i;
             var (task, view) = tasks[i];
-            sequence.Append(Tweens.Float(0, 1, Row, part => FillTask(task, view, part)))
+            int heard = 0;
+            sequence.Append(Tweens.Float(0, 1, Row, part =>
+                {
+                    FillTask(task, view, part);
+                    if (task.GetProgress() > 1 && (int)(part * Ticks) > heard)
+                        Tick(++heard);
+                }))
                 .Call(() => Land(index, task.IsFull, view))
                 .Pause(i < tasks.Length - 1 ? 0.1f : 0.15f);
         }
@@ -245,6 +257,12 @@ public sealed class WinWindow : ParameterlessWindow
         Tweens.Float(0, 1, FlashSeconds, part => (_flash.Alpha, _flash.Transform.LocalScale) = (1 - part, new(1 + (FlashSize - 1) * part))).Eased(Ease.OutQuad).OwnedBy(_flash);
         var window = (RectTransform)Transform;
         Tweens.Float(0, 1, ShakeSeconds, part => window.AnchoredPosition = new(0, ShakeBy * (1 - part) * MathF.Sin(part * 5 * MathF.PI))).OwnedBy(this);
+    }
+
+    static void Tick(int number)
+    {
+        Sound.SetPitch("count", 1 + TickRise * number);
+        Sound.PlayOneShot("count");
     }
 
     /// <summary>What is done or not done has nothing to count.</summary>
