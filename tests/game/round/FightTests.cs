@@ -137,6 +137,98 @@ public class FightTests
         Assert.False(Sound.IsPlaying("rotor"));
     }
 
+    [Fact]
+    public void He_is_never_out_of_his_cover_with_a_weapon_that_cannot_fire()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        Assert.True(driver.Begin(2));
+        driver.Until("enemies", 30, static () => GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
+        driver.ComeOut();
+        driver.Until("half a magazine", 5, static () => Clip.Current < Clip.Max / 2);
+        driver.Hide();
+        driver.Until("he reloads", 3, Reloads);
+        driver.ComeOut();                           // the finger stays where it is
+        for (int magazine = 0; magazine < 2; magazine++)
+        {
+            driver.Until("the weapon is ready", 5, static () => !Reloads(), static () => Assert.Equal("cover", GameDriver.State(GameDriver.Unit)));
+            driver.Until("he is out", 0.1f, static () => GameDriver.State(GameDriver.Unit) == "fire");
+            driver.Until("all of it is fired", 6, static () => Clip.Current == 0, static () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
+            driver.Until("he is down", 0.5f, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        }
+
+        static bool Reloads() => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene;
+    }
+
+    static ecs.WeaponClip Clip => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>();
+
+    [Fact]
+    public void Abilities_share_a_charge_and_a_medkit_waits_until_it_is_needed()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        driver.Prepare = static () =>
+        {
+            foreach (string piece in (string[])["vest", "belt"])
+                G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1"));
+        };
+        Assert.True(driver.Begin(1));
+        driver.Until("enemies", 30, static () => GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
+        const string medkit = "Boosters/BoosterView_Abilities/Medkit", grenade = "Boosters/BoosterView_Abilities/Grenade";
+        GameDriver.Unit.Get<ecs.Stamina>().current = 80;
+        driver.Step();
+        Assert.Equal((true, false), (CanUse(grenade), CanUse(medkit)));
+        GameDriver.Unit.Get<ecs.Health>().Current -= 40;
+        driver.Step();
+        Assert.Equal((true, true), (CanUse(grenade), CanUse(medkit)));
+        Assert.Equal("50", ViewOf(medkit).Find("Cost/Count")!.GetComponent<Label>()!.Text);
+        float health = GameDriver.Unit.Get<ecs.Health>().Current;
+        driver.Touch(ViewOf(medkit));
+        driver.Wait(0.1f);
+        Assert.InRange(GameDriver.Number("BoostersWindow", "Charge/Number"), 30, 31);
+        Assert.Equal((false, false), (CanUse(grenade), CanUse(medkit)));
+        driver.Wait(2);
+        Assert.True(GameDriver.Unit.Get<ecs.Health>().Current > health);
+
+        static Transform ViewOf(string path)
+        {
+            var buttons = GameDriver.Find("BoostersWindow", "Boosters");
+            return Enumerable.Range(0, buttons.ChildCount).Select(buttons.GetChild).First(view => path.EndsWith(view.Name, StringComparison.Ordinal));
+        }
+
+        static bool CanUse(string path) => ViewOf(path).GetComponent<Button>()!.CanBePressed;
+    }
+
+    [Fact]
+    public void A_lesson_that_nobody_follows_comes_three_times_and_never_outlives_its_level()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        driver.Prepare = static () =>
+        {
+            Save.Tutorial.AddCompleted("Arsenal");              // a lesson of the menu
+            G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
+        };
+        Assert.True(driver.Begin(3));
+        string lesson = Localization.Translate("Teach/Ability");
+        for (int level = 0; level < 4; level++)
+        {
+            bool isTold = false;
+            for (float seconds = 0; seconds < 45 && !isTold; seconds += GameDriver.Frame)
+            {
+                GameDriver.Unit.Get<ecs.Health>().Current = 100;
+                isTold = GameDriver.Sees("TutorialWindow") && UI.GetWindow<TutorialWindow>()!.GetComponentsInChildren<Label>().Exists(label => label.Text == lesson);
+                driver.Step();
+            }
+            Assert.Equal(level < 3, isTold);
+            if (level < 2)
+                driver.Wait(8);
+            Leave(driver);
+            Assert.False(GameDriver.Sees("TutorialWindow"));
+            if (level == 3)
+                return;
+            driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+            driver.Until("the level", 15, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
+        }
+    }
+
     static void Leave(GameDriver driver)
     {
         driver.Press("LevelPauseWindow", "Pause");

@@ -190,6 +190,28 @@ public class ThingTests
     }
 
     [Fact]
+    public void Whoever_gets_up_in_a_cover_that_has_burnt_down_runs_on_and_no_fire_grows()
+    {
+        using var driver = Play("thing-fire");
+        driver.Until("the first cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Wait(16);
+        GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Unit, data = new() { Amount = 100000 } });
+        driver.Until("the question", 3, static () => GameDriver.Sees("ReviveWindow"));
+        var post = EntityOf("PlayerCover0");
+        driver.Until("his cover has burnt down", 4.5f, () => post.Has<ecs.Health>() && !post.Get<ecs.Health>().IsAlive);
+        GameEventsService.MakeEvent("Revive_Accept");
+        driver.Until("he is at the next one", 10, static () => GameDriver.State(GameDriver.Unit) == "cover"
+            && GameDriver.Unit.Get<ecs.CurrentCover>().Entity == EntityOf("PlayerCover0B"));
+
+        driver.Wait(4);
+        var unit = GameDriver.Unit;
+        (unit.Get<ecs.Health>().Max, unit.Get<ecs.Health>().Current) = (1000, 1000);
+        unit.Get<ecs.TRS>().tfm!.Position = post.Get<ecs.TRS>().pos;
+        driver.Wait(10);
+        Assert.InRange(1000 - unit.Get<ecs.Health>().Current, 40, 66);
+    }
+
+    [Fact]
     public void A_medic_leaves_those_of_an_earlier_stage_where_they_lie()
     {
         using var driver = Play("thing-medic");
@@ -229,8 +251,8 @@ public class ThingTests
     static void AimLow(GameDriver driver)
     {
         GameDriver.Unit.Get<ecs.Health>().Current = 100;
-        if (GameDriver.Enemies.Exists(static enemy => GameDriver.IsSeen(enemy, "Chest")))
-            driver.Fight("Chest");
+        if (GameDriver.Enemies.TrueForAll(static enemy => GameDriver.Look(enemy) == null || GameDriver.IsSeen(enemy, "Chest")))
+            driver.Fight("Chest");              // who falls by a shot at the head stays down
         else
             driver.Hide();
     }

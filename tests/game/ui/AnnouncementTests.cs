@@ -51,6 +51,7 @@ public sealed class AnnouncementTests : WindowTests
             (TextOf(cards.GetChild(0), "Header"), TextOf(cards.GetChild(0), "Text"), TextOf(cards.GetChild(0), "Progress")));
         Assert.Equal((true, false), (lines.GetChild(0).Find("Done")!.Object.ActiveInScene, lines.GetChild(0).Find("Progress")!.Object.ActiveInScene));
         Assert.Equal((false, "2/3"), (lines.GetChild(1).Find("Done")!.Object.ActiveInScene, TextOf(lines.GetChild(1), "Progress/Text")));
+        _stage.Run(0.4f);                               // the cards give way to the lines
         Assert.False(cards.Object.ActiveInScene);
     }
 
@@ -70,7 +71,7 @@ public sealed class AnnouncementTests : WindowTests
             """, new ProtoAbility { id = 7, name = "heal", icon_button = "medkit" }, new ProtoAbility { id = 8, name = "blast", icon_button = "grenade" });
         _stage.Run(0.1f);
         var window = UI.GetOrCreate<BoostersWindow>();
-        Assert.True(_stage.Tap(window, "Boosters/BoosterView_heal"));
+        Assert.False(_stage.Tap(window, "Boosters/BoosterView_heal"));
         Assert.True(_stage.Tap(window, "Boosters/BoosterView_blast"));
         Assert.Equal(["BoosterActivated 8 0"], _stage.TakeEvents());
 

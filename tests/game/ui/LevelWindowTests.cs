@@ -214,6 +214,23 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
+    public void A_finger_on_an_ability_that_cannot_be_used_aims()
+    {
+        UI.Show<PointAimWindow>();
+        var window = UI.Show<BoostersWindow>();
+        var view = window.AddBoosterView(G.Configs.Get<ProtoAbility>("@abilities/grenade"));
+        view.Object.Name = "Grenade";
+        _stage.Run(0.1f);
+        const string path = "Boosters/Grenade";
+        view.SetCanActive(false);
+        Assert.False(_stage.Tap(window, path));
+        Assert.Equal(["Weapon_EnterCombat", "Weapon_CloseCombat"], _stage.TakeEvents());
+        view.SetCanActive(true);
+        Assert.True(_stage.Tap(window, path));
+        Assert.StartsWith("BoosterActivated", Assert.Single(_stage.TakeEvents()));
+    }
+
+    [Fact]
     public void A_level_stands_still_while_the_pause_is_open()
     {
         var window = UI.Show<LevelPauseWindow>();
@@ -283,6 +300,32 @@ public sealed class LevelWindowTests : WindowTests
         var banner = UI.Show<HeadShotWindow>();
         _stage.Run(1.2f);
         Assert.False(banner.IsAlive());
+    }
+
+    [Fact]
+    public void Numbers_of_automatic_fire_do_not_lie_on_each_other()
+    {
+        var window = UI.Show<FloatTextWindow>();
+        float next = 0;
+        int hidden = 0, seen = 0;
+        for (float time = 0; time < 4; time += 0.02f)
+        {
+            if (time >= next)
+            {
+                window.ShowUIText(new() { text = "17", fontSize = 55, color = Color.White, duration = 0.7f });
+                next += 0.125f;
+            }
+            _stage.Run(0.02f);
+            var texts = window.GetComponentsInChildren<Label>().FindAll(static text => text.Color.A > 0.4f);
+            for (int i = 0; i < texts.Count; i++)
+                for (int k = 0; k < i; k++)
+                {
+                    var apart = Vector2.Abs(texts[i].Rect.AnchoredPosition - texts[k].Rect.AnchoredPosition);
+                    hidden += apart.X < 50 && apart.Y < 30 ? 1 : 0;
+                    seen++;
+                }
+        }
+        Assert.True(hidden < seen * 0.05f, $"{hidden} of {seen}");
     }
 
     [Fact]

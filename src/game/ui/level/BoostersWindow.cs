@@ -2,7 +2,10 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>The abilities that the player can use in a fight. Scripts say what a tap does.</summary>
+/// <summary>
+/// What the player can use in a fight beside his weapons. Abilities share one charge, boosters are counted. Scripts say what a
+/// tap does.
+/// </summary>
 [ScriptType]
 public sealed class BoostersWindow : ParameterlessWindow
 {
@@ -10,6 +13,11 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     [Authored] RectTransform _buttonsContainer = null!;
     [Authored] BoosterView _boosterViewTemplate = null!;
+    [Authored] SceneObject _charge = null!;
+    [Authored] Image _chargeBar = null!;
+    [Authored] Label _chargeText = null!;
+
+    int _shownCharge = -1;
 
     public BoosterView AddBoosterView(ProtoAbility config)
     {
@@ -21,6 +29,17 @@ public sealed class BoostersWindow : ParameterlessWindow
     }
 
     public void HideBoosters() => _boosters.ForEach(static view => view.Object.SetActive(false));
+
+    /// <summary>Shows what all abilities draw from.</summary>
+    public void ShowCharge(int charge, int most)
+    {
+        if (charge == _shownCharge)
+            return;
+        _shownCharge = charge;
+        _charge.SetActive(true);
+        _chargeBar.FillAmount = most > 0 ? (float)charge / most : 0;
+        _chargeText.Text = $"{charge}";
+    }
 }
 
 [ScriptType]
@@ -31,7 +50,12 @@ public sealed class BoosterView : Component
     [Authored] Button _button = null!;
     [Authored] Graphic _back = null!;
     [Authored] Image _icon = null!;
-    [Authored] Label _countText = null!;
+
+    /// <summary>The outline of the icon, behind it: what is left to see while the button is dimmed.</summary>
+    [Authored] Image _outline = null!;
+    [Authored] TouchArea _touchArea = null!;
+    [Authored] Label _countText = null!, _costText = null!;
+    [Authored] SceneObject _countTag = null!, _costTag = null!;
     [Authored] BoosterCooldownView _cooldown = null!;
     [Authored] BoosterActiveView _active = null!;
 
@@ -42,12 +66,20 @@ public sealed class BoosterView : Component
 
     public void SetConfigId(uint configId) => _configId = configId;
 
-    public void SetIcon(string iconPath) => _icon.Sprite = Assets.Load<Sprite>(iconPath);
+    public void SetIcon(string iconPath) => _icon.Sprite = _outline.Sprite = Assets.Load<Sprite>(iconPath);
 
     public void SetCount(int count) => _countText.Text = $"{count}";
 
-    /// <summary>Whether it takes taps; how it looks is another matter.</summary>
-    public void SetCanActive(bool can_active) => _button.Interactable = can_active;
+    /// <summary>Shows what one use takes of the charge, in the place of a count.</summary>
+    public void SetCost(int cost)
+    {
+        _costText.Text = $"{cost}";
+        _costTag.SetActive(true);
+        _countTag.SetActive(false);
+    }
+
+    /// <summary>Whether it takes taps; how it looks is another matter. Otherwise a finger on it aims, as beside it.</summary>
+    public void SetCanActive(bool can_active) => _button.Interactable = _touchArea.IsTarget = can_active;
 
     public void ShowCooldown()
     {

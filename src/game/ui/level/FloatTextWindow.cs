@@ -7,6 +7,17 @@ public sealed class FloatTextWindow : ParameterlessWindow
     [Authored] FloatTextUIItem _uiTextTemplate = null!;
     [Authored] float _floatWorldHeight, _floatUIHeight, _floatUIWidth, _floatAnimDuration, _floatWaitDuration;
 
+    /// <summary>Numbers that come this soon after each other, in seconds, get places beside each other.</summary>
+    const float Together = 0.4f;
+
+    /// <summary>Rows above each other, as parts of the height to which a number rises.</summary>
+    const float RowHeight = 0.8f;
+
+    static readonly int[] Columns = [0, -1, 1];
+
+    float _lastNumber;
+    int _place;
+
     public override int ZOrder => 2;
 
     public void ShowUIText(in ecs.FloatTextEvent evt)
@@ -21,7 +32,16 @@ public sealed class FloatTextWindow : ParameterlessWindow
         item.SetColor(evt.color);
         item.SetSize(evt.fontSize);
         item.SetStyle(evt.isCritical);
-        item.DoAnimation(_floatUIHeight, _floatUIWidth, evt.duration, _floatWaitDuration, OnTextCompleted);
+        var place = item.IsNumber ? NextPlace() : default;
+        item.DoAnimation(_floatUIHeight * (1 + RowHeight * place.Row), _floatUIWidth * place.Column, evt.duration, _floatWaitDuration, OnTextCompleted);
+    }
+
+    /// <summary>Under automatic fire each number stays readable until the third one after it has come.</summary>
+    (int Column, int Row) NextPlace()
+    {
+        _place = Clock.Time - _lastNumber < Together ? _place + 1 : 0;
+        _lastNumber = Clock.Time;
+        return (Columns[_place % 3], _place / 3 % 2);
     }
 
     public void ShowWorldText(in ecs.FloatTextEvent textEvent)
@@ -72,6 +92,8 @@ public sealed class FloatTextUIItem : Component
     Vector3 _worldPosition, _target;
     Sequence? _motion;
 
+    public bool IsNumber => _text.Text.Length > 0 && char.IsAsciiDigit(_text.Text[0]);
+
     RectTransform Rect => (RectTransform)Transform;
 
     public void SetPosition(Vector3 worldPosition, Vector3 target, float offset)
@@ -90,9 +112,8 @@ public sealed class FloatTextUIItem : Component
     /// <summary>Sets how the text moves; has to be called after text, color and size.</summary>
     public void SetStyle(bool isCritical)
     {
-        bool isNumber = _text.Text.Length > 0 && char.IsAsciiDigit(_text.Text[0]);
         int sign = _text.Text.IndexOf('<');
-        var style = isNumber ? isCritical ? _criticalNumber : _number : sign < 0 ? _caption : _captionWithSign;
+        var style = IsNumber ? isCritical ? _criticalNumber : _number : sign < 0 ? _caption : _captionWithSign;
         if (style.IsInCapitals)
             _text.Text = sign < 0 ? _text.Text.ToUpperInvariant() : _text.Text[..sign].ToUpperInvariant() + _text.Text[sign..];
         _text.Size *= style.Scale;
@@ -103,9 +124,10 @@ public sealed class FloatTextUIItem : Component
             _text.Shade = "ffffff";
     }
 
-    public void DoAnimation(float height, float width, float duration, float wait, Action<SceneObject> callback)
+    /// <param name="aside">To the right of where it would rise to.</param>
+    public void DoAnimation(float height, float aside, float duration, float wait, Action<SceneObject> callback)
     {
-        var end = new Vector2(width * Dice.Int(-1, 1), height);
+        var end = new Vector2(aside, height);
         if (_target.LengthSquared() >= 1e-10f)
             end += OnCanvas(_target) - Rect.AnchoredPosition;
         _text.Rect.AnchoredPosition = Inside(default);

@@ -18,8 +18,11 @@ public sealed class GoalsWindow : ParameterlessWindow
 
     const float StarsGlide = 0.25f, StarsStay = 1.4f, StarsTop = -176;
 
-    Vector2 _starsHome;
-    Sequence? _starsGo;
+    /// <summary>The band shrinks into the corner where the short line then stands.</summary>
+    const float HandOver = 0.3f, Shrunk = 0.3f;
+
+    Vector2 _starsHome, _bigHome;
+    Sequence? _starsGo, _handOver;
 
     /// <summary>Scripts write the progress themselves, into the views that they get.</summary>
     public GoalView AddGoal(ConfScriptLevelGoal config)
@@ -48,14 +51,21 @@ public sealed class GoalsWindow : ParameterlessWindow
     public void ShowBig()
     {
         _starsGo?.Tween.Kill();
-        Choose(big: true);
+        _handOver?.Tween.Kill();
+        Hand(0);
+        _bigView.Object.SetActive(true);
+        _smallView.Object.SetActive(false);
         ShowStars();
     }
 
     /// <summary>The band makes room for the fight; the stars can still be read for a moment, in the sky above it.</summary>
     public void ShowSmall()
     {
-        Choose(big: false);
+        _smallView.Object.SetActive(true);
+        if (_bigView.Object.ActiveSelf)
+            _handOver = new Sequence().OwnedBy(this)
+                .Append(Tweens.Float(0, 1, HandOver, Hand).Eased(Ease.InOutQuad))
+                .Call(() => _bigView.Object.SetActive(false));
         if (!_stars.Object.ActiveSelf)
             return;
         var group = _stars.Object.GetOrCreate<CanvasGroup>();
@@ -81,12 +91,16 @@ public sealed class GoalsWindow : ParameterlessWindow
             _banner.Show($"{Localization.Translate("Fight/Stage")} {stage} / {count}");
     }
 
-    protected override void OnInit() => _starsHome = _stars.AnchoredPosition;
+    protected override void OnInit() => (_starsHome, _bigHome) = (_stars.AnchoredPosition, _bigView.AnchoredPosition);
 
-    void Choose(bool big)
+    /// <param name="part">0 shows the band alone, 1 the line.</param>
+    void Hand(float part)
     {
-        _bigView.Object.SetActive(big);
-        _smallView.Object.SetActive(!big);
+        var corner = new Vector2(_smallView.Width * (1 - Shrunk) / 2 - UI.Canvas.Size.X / 2, _smallView.AnchoredPosition.Y);
+        _bigView.AnchoredPosition = Vector2.Lerp(_bigHome, corner, part);
+        _bigView.LocalScale = new(Maths.Lerp(1, Shrunk, part));
+        _bigView.Object.GetOrCreate<CanvasGroup>().Alpha = 1 - part;
+        _smallView.Object.GetOrCreate<CanvasGroup>().Alpha = part;
     }
 
     /// <summary>The tasks of the level that is played. What is announced above them needs no second line.</summary>

@@ -8,6 +8,8 @@ public sealed class PlayerAmmoView : Component
     [Authored] SceneObject _reloadContainer = null!;
     [Authored] Image _reloadProgress = null!;
 
+    const float Nod = 1.12f, NodSeconds = 0.25f;
+
     readonly Dictionary<EnumUnitEquipmentSlot, WeaponItemView> _weaponViews = [];
     WeaponItemView? _currentWeapon;
 
@@ -91,6 +93,16 @@ public sealed class PlayerAmmoView : Component
         _container.DestroyChilds();
         _weaponViews.Clear();
         _currentWeapon = null;
+    }
+
+    /// <summary>Whoever wants to shoot meanwhile is told by the bar why he has to wait.</summary>
+    protected override void OnUpdate()
+    {
+        if (!_reloadContainer.ActiveSelf || !Pointer.Current.WentDown)
+            return;
+        var bar = _reloadContainer.Transform;
+        Tweens.KillAll(this, complete: true);
+        Tweens.Float(Nod, 1, NodSeconds, size => bar.LocalScale = new(size)).Eased(Ease.OutCubic).OwnedBy(this);
     }
 
     void EndReload()
