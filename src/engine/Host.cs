@@ -36,6 +36,7 @@ public sealed partial class Host : IDisposable
     readonly Dictionary<Type, object> _stores = [];
     readonly List<string> _errors = [];
     readonly Storage? _formerStorage;
+    Exception? _logged;
 
     public Host(HostOptions? options = null)
     {
@@ -140,6 +141,14 @@ public sealed partial class Host : IDisposable
     {
         string text = $"{where}: {failure}";
         _errors.Add(text);
+        if (!ReferenceEquals(failure, _logged))
+            Log.Error(text);
+    }
+
+    /// <summary>Logs a failure on its way to whoever handles it, who does not log it again.</summary>
+    public void LogOnTheWay(Exception failure, string text)
+    {
+        _logged = failure;
         Log.Error(text);
     }
 

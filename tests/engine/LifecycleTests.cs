@@ -29,6 +29,24 @@ public sealed class Diary : Component
     protected override void OnDestroyed() => Note("destroyed");
 }
 
+/// <summary>Ends itself, or its object, as soon as it is switched off.</summary>
+public sealed class Farewell : Component
+{
+    public bool TakesObject, AtOnce;
+    public int Destroyed;
+
+    protected override void OnDisabled()
+    {
+        EngineObject subject = TakesObject ? Object : this;
+        if (AtOnce)
+            DestroyNow(subject);
+        else
+            Destroy(subject);
+    }
+
+    protected override void OnDestroyed() => Destroyed++;
+}
+
 public class LifecycleTests
 {
     static Host NewHost(MemoryContent? content = null)
@@ -64,6 +82,44 @@ public class LifecycleTests
         host.Step(0.1f);
         Assert.Equal("a update, a late, a disabled, a destroyed", Take());
         Assert.True(subject == null && reference == null && !reference.IsAlive());
+        Assert.Empty(host.Errors);
+    }
+
+    /// <summary>Whatever switches it off: somebody else, the end of its object, or the end of what is above it.</summary>
+    [Theory]
+    [InlineData(true, true)]
+    [InlineData(true, false)]
+    [InlineData(false, true)]
+    [InlineData(false, false)]
+    public void Whoever_ends_himself_when_he_is_switched_off_is_gone_once(bool takesObject, bool atOnce)
+    {
+        for (int how = 0; how < 5; how++)
+            End(takesObject, atOnce, how);
+    }
+
+    static void End(bool takesObject, bool atOnce, int how)
+    {
+        using var host = NewHost();
+        SceneObject above = new("above"), subject = new("a");
+        subject.Transform.SetParent(above.Transform);
+        var farewell = subject.AddComponent<Farewell>();
+        var other = subject.AddComponent<Diary>();
+        (farewell.TakesObject, farewell.AtOnce) = (takesObject, atOnce);
+        host.Step(0.1f);
+        if (how == 0)
+            subject.SetActive(false);
+        else if (how == 1)
+            EngineObject.DestroyNow(subject);
+        else if (how == 2)
+            EngineObject.Destroy(subject);
+        else if (how == 3)
+            EngineObject.DestroyNow(above);
+        else
+            EngineObject.DestroyNow(farewell);
+        host.Step(0.1f);
+        host.Step(0.1f);
+        Assert.Equal((1, false), (farewell.Destroyed, farewell.IsAlive()));
+        Assert.Equal(how is 0 or 4 && !takesObject, other.IsAlive());
         Assert.Empty(host.Errors);
     }
 

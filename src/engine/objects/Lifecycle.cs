@@ -121,6 +121,8 @@ sealed class Lifecycle(Host host)
         else if (subject is SceneObject || subject is Transform)
         {
             var root = subject as SceneObject ?? ((Transform)subject).Object;
+            if (root.IsLeaving)
+                return;                         // it ends itself while it is being ended
             root.IsLeaving = true;
             root.SetActive(false);
             End(root);

@@ -111,7 +111,7 @@ public abstract class BaseScriptSystem : EntitySystem
         }
         catch (Exception failure)
         {
-            Log.Error($"ERROR:{failure}");
+            Host.Current.LogOnTheWay(failure, $"ERROR:{failure}");
             throw;
         }
         finally
