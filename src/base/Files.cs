@@ -1,8 +1,13 @@
+using System.Runtime.InteropServices;
+
 namespace Korvel;
 
 /// <summary>Files that must never be half there.</summary>
 public static class Files
 {
+    /// <summary>About what a first game needs for its files.</summary>
+    const int TrialSize = 64 << 10;
+
     /// <summary>
     /// Beside the old file, which stays until the new one is complete. On a failure nothing of the new one is left. Only the
     /// owner can read it.
@@ -36,6 +41,7 @@ public static class Files
             try
             {
                 File.Move(complete, file, overwrite: true);
+                FlushFolderOf(file);
                 return;
             }
             catch (Exception failure) when (tries > 0 && IsFailure(failure))
@@ -52,35 +58,65 @@ public static class Files
         int number = 1;
         while (File.Exists($"{file}.unread{number}"))
             number++;
-        string copy = $"{file}.unread{number}";
-        try
+        Write($"{file}.unread{number}", stream =>
         {
-            File.Copy(file, copy);
-        }
-        catch
-        {
-            Discard(copy);
-            throw;
-        }
+            using var old = File.OpenRead(file);
+            old.CopyTo(stream);
+        });
     }
 
-    public static bool CanWriteTo(string folder)
+    /// <summary>Returns what keeps a file of some size from being written into a folder, or null. A folder that is missing is made.</summary>
+    public static Exception? FindObstacle(string folder)
     {
         string trial = Path.Combine(folder, Path.GetRandomFileName());
         try
         {
-            File.WriteAllText(trial, "");
-            return true;
+            Directory.CreateDirectory(folder);
+            using var file = File.Create(trial);
+            file.Write(new byte[TrialSize]);
+            file.Flush(flushToDisk: true);
+            return null;
         }
         catch (Exception failure) when (IsFailure(failure))
         {
-            return false;
+            return failure;
         }
         finally
         {
             Discard(trial);
         }
     }
+
+    /// <summary>
+    /// A file is renamed in its folder, which is written to the disk by itself, and later: after a power cut the old file could be back.
+    /// Windows offers no such thing.
+    /// </summary>
+    static void FlushFolderOf(string file)
+    {
+        if (OperatingSystem.IsWindows())
+            return;
+        try
+        {
+            int folder = OpenOnUnix(Path.GetDirectoryName(Path.GetFullPath(file))!, 0);
+            if (folder < 0)
+                return;
+            _ = FlushOnUnix(folder);
+            _ = CloseOnUnix(folder);
+        }
+        catch (DllNotFoundException)
+        {
+            // A system whose library has another name does it later.
+        }
+    }
+
+    [DllImport("libc", EntryPoint = "open")]
+    static extern int OpenOnUnix(string path, int forReading);
+
+    [DllImport("libc", EntryPoint = "fsync")]
+    static extern int FlushOnUnix(int file);
+
+    [DllImport("libc", EntryPoint = "close")]
+    static extern int CloseOnUnix(int file);
 
     /// <summary>A failure of the disk or of a permission, not one of the program.</summary>
     public static bool IsFailure(Exception failure) => failure is IOException or UnauthorizedAccessException;

@@ -36,7 +36,14 @@ public sealed class LogFile : IDisposable
     {
         Log.Sink = _terminal;
         lock (_lock)
-            _file?.Dispose();
+            try
+            {
+                _file?.Dispose();
+            }
+            catch (IOException)
+            {
+                // The last lines found no room on the disk.
+            }
     }
 
     void Write(string line, bool isError)

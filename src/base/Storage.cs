@@ -34,7 +34,7 @@ public sealed class Storage
         set => _current = value;
     }
 
-    /// <summary>The player's data folder, without a trailing separator.</summary>
+    /// <summary>The player's data folder, without a trailing separator. Where it cannot be made, whoever writes into it learns why.</summary>
     public string Root { get; }
 
     /// <summary>The folder of saved games.</summary>
@@ -142,7 +142,7 @@ public sealed class Storage
         string? chosen = Environment.GetEnvironmentVariable("VOSK_HOME");
         return string.IsNullOrEmpty(chosen)
             ? Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData,
-                Environment.SpecialFolderOption.Create), "vosk")
+                Environment.SpecialFolderOption.DoNotVerify), "vosk")
             : chosen;
     }
 
@@ -150,10 +150,17 @@ public sealed class Storage
     {
         if (Directory.Exists(path))
             return path;
-        if (OperatingSystem.IsWindows())
-            Directory.CreateDirectory(path);
-        else
-            Directory.CreateDirectory(path, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
+        try
+        {
+            if (OperatingSystem.IsWindows())
+                Directory.CreateDirectory(path);
+            else
+                Directory.CreateDirectory(path, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
+        }
+        catch (Exception failure) when (Files.IsFailure(failure))
+        {
+            // Files.FindObstacle says why, to whoever can tell the player.
+        }
         return path;
     }
 }

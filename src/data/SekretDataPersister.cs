@@ -23,8 +23,11 @@ public readonly record struct PersistError(PersistCode Code, string? Descr = nul
 {
     public bool IsOk => Code == PersistCode.OK;
 
-    /// <summary>It was read, but some of it has no place in the record: damage, or another version wrote it.</summary>
-    public bool IsPartial => IsOk && Descr != null;
+    /// <summary>It was read, but it is not what was once written.</summary>
+    public bool IsDamaged => IsOk && Descr != null;
+
+    /// <summary>It was read, and has fields that this version does not know.</summary>
+    public bool HasUnknown { get; init; }
 
     public static implicit operator int(PersistError error) => (int)error.Code;
 
@@ -121,7 +124,7 @@ public static class SekretDataPersister
             var rest = bytes.AsSpan(reader.Position);
             if (rest.Length >= CipherBlock + ChecksumSize)      // damage can turn a long record into a short one
                 return new(PersistCode.DATA_ERR, $"The record ends after {record.Length} of {bytes.Length} bytes");
-            return new(PersistCode.OK, !IsSound(record, rest) ? "The checksum does not match" : !HoldsAll(data, record) ? "Some of it is unknown" : null, record.Length);
+            return new(PersistCode.OK, IsSound(record, rest) ? null : "The checksum does not match", record.Length) { HasUnknown = reader.HasSkipped };
         }
         catch (Exception failure)
         {
@@ -132,14 +135,6 @@ public static class SekretDataPersister
     /// <summary>The cipher fills up with zeros; older files have nothing else behind the record.</summary>
     static bool IsSound(ReadOnlySpan<byte> record, ReadOnlySpan<byte> rest) => !rest.ContainsAnyExcept((byte)0)
         || rest.Length >= ChecksumSize && BinaryPrimitives.ReadUInt32LittleEndian(rest) == Crc32.Compute(record);
-
-    /// <summary>Written again, it would be the same.</summary>
-    static bool HoldsAll<M>(M data, ReadOnlySpan<byte> record) where M : IMetaStruct, new()
-    {
-        var again = new MsgPackDataWriter();
-        MetaIO.Write(data, again, MetaSyncOpts.NONE);
-        return again.Written.SequenceEqual(record);
-    }
 
     static FileStream Open(string path)
     {

@@ -54,8 +54,32 @@ public sealed class SaveTests : IDisposable
             using (var file = File.Create(Game))
                 AES.Encrypt(new MemoryStream(record), file, Phrase);
             var read = new DataSave();
-            return (Load(read, Game).IsPartial, read.local.ext_id);
+            return (Load(read, Game).IsDamaged, read.local.ext_id);
         }
+    }
+
+    /// <summary>A field that this version does not know is no damage, and neither is one that the file lacks.</summary>
+    [Theory]
+    [InlineData("ext_id", false)]
+    [InlineData("from_tomorrow", true)]
+    public void Files_of_other_versions_are_sound(string field, bool isUnknown)
+    {
+        var writer = new sheaf.MsgPackDataWriter();
+        writer.Advance("");
+        writer.PushStruct(1);
+        writer.Advance("local");
+        writer.PushStruct(1);
+        writer.Advance(field);
+        writer.SetString("precious");
+        writer.PopStruct();
+        writer.PopStruct();
+        Directory.CreateDirectory(Path.GetDirectoryName(Game)!);
+        using (var file = File.Create(Game))
+            AES.Encrypt(new MemoryStream([.. writer.Written, .. BitConverter.GetBytes(Crc32.Compute(writer.Written))]), file, Phrase);
+        var read = new DataSave();
+        var result = Load(read, Game);
+        Assert.Equal((true, false, isUnknown), (result.IsOk, result.IsDamaged, result.HasUnknown));
+        Assert.Equal(isUnknown ? "" : "precious", read.local.ext_id);
     }
 
     [Fact]

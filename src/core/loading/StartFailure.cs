@@ -1,10 +1,13 @@
 namespace Korvel.Vosk.Core;
 
 /// <summary>The game does not start now, for a reason that the player can do something about.</summary>
-/// <param name="term">Says what.</param>
-public sealed class StartRefusal(string term, Exception? inner = null) : Exception(term, inner)
+/// <param name="term">Says what; {FOLDER} in its text is the folder that it is about.</param>
+public sealed class StartRefusal(string term, Exception? inner = null, string folder = "")
+    : Exception(Localization.Translate(term, new Dictionary<string, string> { ["FOLDER"] = folder }), inner)
 {
-    public string Term { get; } = term;
+    public string Term => term;
+
+    public string Folder => folder;
 }
 
 /// <summary>
@@ -40,7 +43,9 @@ public sealed class StartFailure : Component
     /// <summary>The first one counts: what fails after it is mostly its consequence.</summary>
     public static void Report(Exception cause)
     {
-        Log.Error(cause is StartRefusal { InnerException: null } refusal ? Localization.Translate(refusal.Term) : $"The game cannot go on: {cause}");
+        Log.Error(cause is StartRefusal ? cause.Message : $"The game cannot go on: {cause}");
+        if (cause is StartRefusal { InnerException: { } reason })
+            Log.Info(reason.Message);
         if (Of.Cause != null)
             return;
         Of.Cause = cause;
@@ -58,6 +63,7 @@ public sealed class StartFailure : Component
         if (Cause is StartRefusal refusal)
         {
             (_title.Term, _notice.Term) = ("Failure/NotNow", refusal.Term);
+            _notice.SetParameter("FOLDER", refusal.Folder);
             _reason.Object.SetActive(false);
         }
         _quit.Clicked.Add(Host.Current.Quit);

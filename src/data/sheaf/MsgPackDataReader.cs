@@ -45,6 +45,9 @@ public sealed class MsgPackDataReader : IDataReader
 
     public int BytesLeft => _end - _at;
 
+    /// <summary>A record that was read has fields that nobody asked for.</summary>
+    public bool HasSkipped { get; private set; }
+
     /// <summary>Begins anew with other bytes.</summary>
     public void Reset(ReadOnlyMemory<byte> source)
     {
@@ -54,6 +57,7 @@ public sealed class MsgPackDataReader : IDataReader
         _end = _begin + array.Count;
         container_stack.AsSpan(0, _depth).Clear();
         _depth = 0;
+        HasSkipped = false;
     }
 
     public void Configure(MetaSyncOpts opts) =>
@@ -152,6 +156,7 @@ public sealed class MsgPackDataReader : IDataReader
     public void PopStruct()
     {
         var record = Close();
+        HasSkipped |= record.curr_idx < record.size;
         if (record.key2voffset != null)
             _at = record.end;
         else

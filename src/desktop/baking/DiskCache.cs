@@ -14,6 +14,8 @@ static class DiskCache
     /// <summary>Raise it when code changes what is made from the same tables.</summary>
     const int Version = 2;
 
+    static bool _isTold;
+
     /// <param name="name">Without a path; what is in the cache under this name and another key is deleted.</param>
     /// <param name="inputs">All that decides the result: texts, or files of the content as "@path".</param>
     public static T Get<T>(string name, IEnumerable<string> inputs, Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write) =>
@@ -49,7 +51,7 @@ static class DiskCache
                     return true;
                 }
             }
-            catch (Exception damage) when (damage is IOException or ArgumentException or FormatException or OverflowException)
+            catch (Exception damage) when (Files.IsFailure(damage) || damage is ArgumentException or FormatException or OverflowException)
             {
                 Log.InfoSafe($"The cache \"{name}\" cannot be read and is made anew: {damage.Message}");
             }
@@ -78,7 +80,8 @@ static class DiskCache
             }
             catch (Exception failure) when (Files.IsFailure(failure))
             {
-                Log.InfoSafe($"The cache \"{name}\" cannot be written: {failure.Message}");
+                if (!Interlocked.Exchange(ref _isTold, true))
+                    Log.InfoSafe($"Nothing can be kept in {folder}, and every start takes as long as the first: {failure.Message}");
                 Files.Discard(unfinished);
             }
         }

@@ -2,6 +2,7 @@
 using System.Reflection;
 using Korvel.Config;
 using Korvel.Settings;
+using Korvel.Util;
 using Korvel.Vosk.Advertising;
 using Korvel.Vosk.Core.SDK;
 using Korvel.Vosk.Outside;
@@ -43,6 +44,7 @@ public sealed partial class G
 
     static async Task StartUp()
     {
+        CheckThatItCanBeSaved();
         if (!Storage.Current.TryClaim())
             throw new StartRefusal("Failure/Running");
         LoadConfigs();
@@ -101,6 +103,20 @@ public sealed partial class G
         UI.GetWindow<MainWindow>()?.Appear(BlendSeconds, withPicture: !asks);       // behind the question it was dark
         loader.Close();
         State.MainLoaderIsVisible = false;
+    }
+
+    /// <summary>
+    /// Better no start than a first evening that is gone afterwards. A full disk keeps nobody from a game that is there already: he is told
+    /// in the menu when something cannot be saved.
+    /// </summary>
+    static void CheckThatItCanBeSaved()
+    {
+        string folder = GameData.StateFileDir;
+        if (Files.FindObstacle(folder) is not { } obstacle)
+            return;
+        bool isFull = obstacle.IsStorageFullException();
+        if (!isFull || !File.Exists(GameData.DefaultDataFile))
+            throw new StartRefusal(isFull ? "Failure/FolderFull" : "Failure/Folder", obstacle, folder);
     }
 
     /// <summary>Whoever runs the game may choose another campaign; one that this version does not have changes nothing.</summary>

@@ -180,7 +180,7 @@ public sealed partial class Equipment
                 continue;
             var item = Item.Load(saved, true);
             if (item.Equipment == null)
-                Log.Info($"A worn item is left out: {saved.protoId} cannot be worn");
+                GameData.LeaveOut($"Item {saved.protoId} cannot be worn");
             else if (HasFreeSlotFor(item))
                 EquipOnFreeSlot(item);
             else

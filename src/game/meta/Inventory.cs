@@ -189,7 +189,7 @@ public sealed partial class Inventory
     {
         if (data.protoId != 0 && G.Configs.Find<ConfBase>(data.protoId) != null)
             return true;
-        Log.Info($"A saved item is left out: there is no {data.protoId} any more");
+        GameData.LeaveOut($"There is no item {data.protoId}");
         return false;
     }
 

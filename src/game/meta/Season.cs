@@ -59,11 +59,11 @@ public sealed class Season
             if (type == EnumGoalsType.LOCATION_COLLECT_STAR)
                 AddExp((int)amount * StarExp);
         };
-        G.LMemory.OnSet += key =>
+        G.LMemory.OnSet += (key, value) =>
         {
             if (key.n != Operations.n)
                 return;
-            long won = G.LMemory.GetOrInt(Operations, 0);
+            long won = Numbers.ToInt64(value.num);
             if (won > _operations)
                 AddExp((int)(won - _operations) * OperationExp);
             _operations = won;
@@ -89,13 +89,13 @@ public sealed class Season
     public void Roll()
     {
         var now = DateTime.UtcNow;
+        FollowClock(now);
         if (Saved.RollTimestamp == DateTime.FromFileTimeUtc(0))
             Saved.RollTimestamp = now + Span(RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS);
         if (Saved.IsEnded())
         {
             GiveWhatIsLeft();
-            Saved.SetStartTimestamp(DateTime.FromFileTimeUtc(0));
-            Saved.SetEndTimestamp(DateTime.FromFileTimeUtc(0));
+            Saved.PutAside();
             Refresh(isAnimate: false);
         }
         if (Conf != null || now < Saved.RollTimestamp)
@@ -115,6 +115,34 @@ public sealed class Season
             var next = G.Configs.Get<ConfBattlePass>(variants[(int)Math.Clamp(variant, 0, variants.Count - 1)]);
             Saved.SetBattlePass(next, start + duration + pause, start, start + duration, resetProgress: true);
         }
+        Refresh(isAnimate: false);
+    }
+
+    /// <summary>
+    /// A clock may be wrong for a while: then seasons end and begin that should not. Once it is right again, what counted before goes on;
+    /// and what has begun, or is waited for, never lies further ahead than a season and a pause are long.
+    /// </summary>
+    void FollowClock(DateTime now)
+    {
+        if (Saved.IsActiveState())
+            return;
+        var most = now + (Saved.GetBattlePassId() == 0 ? Span(RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS)
+            : Span(RemoteConfigs.BATTLE_PASS_DURATION, canBeNone: false) + Span(RemoteConfigs.TIME_BETWEEN_BATTLE_PASSES));
+        bool waits = Saved.StartTimestamp == DateTime.FromFileTimeUtc(0) && Saved.RollTimestamp <= most;
+        if (Saved.IsOtherActive(now) || !waits && Saved.IsOtherWaiting(now, most))
+        {
+            GiveWhatIsLeft();
+            Saved.TakeOther();
+        }
+        else if (!waits && !Saved.IsEnded())
+        {
+            var next = Saved.NextAfterOther(now);
+            GiveWhatIsLeft();
+            Saved.PutAside();
+            Saved.RollTimestamp = next > now && next <= most ? next : now;
+        }
+        else
+            return;
         Refresh(isAnimate: false);
     }
 

@@ -1,11 +1,14 @@
 namespace Korvel.Vosk;
 
-/// <summary>The season that runs, and what the player has collected of it. Tiers count from 1.</summary>
+/// <summary>
+/// The season that runs, and what the player has collected of it. Tiers count from 1. One more season is remembered whole: a clock that is
+/// wrong for a while ends seasons and begins others, and once it is right again, they go on as they were.
+/// </summary>
 public sealed class BattlePassSave : IPersistent
 {
     static readonly DateTime NotSet = DateTime.FromFileTimeUtc(0);
 
-    DataBattlePassProgress _progress = new();
+    DataBattlePassProgress _progress = new(), _other = new();
 
     public DateTime RollTimestamp { get; set; } = NotSet;
 
@@ -15,17 +18,44 @@ public sealed class BattlePassSave : IPersistent
 
     public void Load(DataGame data)
     {
-        _progress = data.battle_pass_progress;
-        _progress.collected = [.. _progress.collected];
-        (StartTimestamp, EndTimestamp, RollTimestamp) =
-            (Time(_progress.start_timestamp), Time(_progress.end_timestamp), Time(_progress.roll_timestamp));
+        (Present, _other) = (data.battle_pass_progress, data.battle_pass_other);
+        if (_progress.id != 0 && G.Configs.Find<ConfBattlePass>(_progress.id) == null)
+            GameData.LeaveOut($"There is no season {_progress.id}");
     }
 
-    public void Save(DataGame data)
+    public void Save(DataGame data) => (data.battle_pass_progress, data.battle_pass_other) = (Present, _other);
+
+    DataBattlePassProgress Present
     {
-        (_progress.start_timestamp, _progress.end_timestamp, _progress.roll_timestamp) =
-            (StartTimestamp.ToFileTimeUtc(), EndTimestamp.ToFileTimeUtc(), RollTimestamp.ToFileTimeUtc());
-        data.battle_pass_progress = _progress with { collected = [.. _progress.collected] };
+        get => _progress with
+        {
+            collected = [.. _progress.collected], roll_timestamp = RollTimestamp.ToFileTimeUtc(),
+            start_timestamp = StartTimestamp.ToFileTimeUtc(), end_timestamp = EndTimestamp.ToFileTimeUtc(),
+        };
+        set
+        {
+            _progress = value with { collected = [.. value.collected] };
+            (RollTimestamp, StartTimestamp, EndTimestamp) = (Time(value.roll_timestamp), Time(value.start_timestamp), Time(value.end_timestamp));
+        }
+    }
+
+    /// <summary>When the season after the remembered one begins, if that one has begun; else the least time.</summary>
+    public DateTime NextAfterOther(DateTime now) => Time(_other.start_timestamp) <= now ? Time(_other.roll_timestamp) : NotSet;
+
+    public bool IsOtherActive(DateTime now) => Time(_other.start_timestamp) <= now && now < Time(_other.end_timestamp);
+
+    /// <summary>What is remembered is a pause, and the season after it begins by then.</summary>
+    public bool IsOtherWaiting(DateTime now, DateTime most) =>
+        _other.start_timestamp == 0 && Time(_other.roll_timestamp) is var next && now < next && next <= most;
+
+    /// <summary>What is remembered counts again, and the present season is remembered; of a pause its season knows the end.</summary>
+    public void TakeOther() => (Present, _other) = (_other, StartTimestamp == NotSet ? new() : Present);
+
+    /// <summary>Remembers the season as it is. From now on none runs.</summary>
+    public void PutAside()
+    {
+        _other = Present;
+        (StartTimestamp, EndTimestamp) = (NotSet, NotSet);
     }
 
     /// <summary>Begins a season, or goes on with one whose tiers may have changed.</summary>

@@ -33,7 +33,7 @@ public sealed class ChestsSave : IPersistent
         {
             if (G.Configs.Find<ConfLootChest>(chest.proto_id) == null)
             {
-                Log.Info($"A saved chest is left out: there is no {chest.proto_id} any more");
+                GameData.LeaveOut($"There is no chest {chest.proto_id}");
                 continue;
             }
             _chests.Add(new()

@@ -46,8 +46,8 @@ public sealed class GameData
     DataSave _lastSave = new();
     int _forbidSaves;
 
-    /// <summary>The file holds something that this game does not: it is kept under another name before a new one takes its place.</summary>
-    bool _keepsOldFile;
+    /// <summary>Files that hold something which this game does not: each is kept under another name before a new one takes its place.</summary>
+    readonly List<string> _toKeep = [];
 
     public GameData(string appVersion, string dataFile)
     {
@@ -106,16 +106,21 @@ public sealed class GameData
     {
         ForbidSaves();
         CheckThatItOpens();
-        var (save, error) = Read(DataFile);
+        string file = DataFile;
+        var (save, error) = Read(file);
         bool isLost = error.Code == PersistCode.NO_FILE && File.Exists(SecondFile);
-        bool isDamaged = error.IsPartial || !error.IsOk && error.Code != PersistCode.NO_FILE;
+        bool isDamaged = error.IsDamaged || !error.IsOk && error.Code != PersistCode.NO_FILE;
         if (isDamaged || isLost)
         {
             Log.Info(isLost ? "The saved game is gone; its copy takes its place"
-                : $"The saved game is damaged, or another version wrote it; the file is kept: {error.Code} {error.Descr}");
+                : $"The saved game is damaged and the file is kept; its copy takes its place: {error.Code} {error.Descr}");
+            if (isDamaged)
+                _toKeep.AddUnique(file);
             var second = Read(SecondFile);
-            if (second.Error.IsOk && (!error.IsOk || !second.Error.IsPartial))
-                (save, error) = second;
+            if (second.Error.IsDamaged || !second.Error.IsOk)
+                _toKeep.AddUnique(SecondFile);
+            if (second.Error.IsOk && (!error.IsOk || !second.Error.IsDamaged))
+                (file, (save, error)) = (SecondFile, second);
         }
         if (!error.IsOk)
         {
@@ -123,7 +128,10 @@ public sealed class GameData
                 Log.Error($"The saved game cannot be read and a new one begins; the old file is kept: {Diagnose(error)}");
             (save.local, save.remote) = (CreateInitial(), CreateInitial());
         }
-        _keepsOldFile = isDamaged || isLost && (!error.IsOk || error.IsPartial);
+        var leftOut = Host.Current.Store<LeftOut>();
+        leftOut.Any = false;
+        if (error.HasUnknown)
+            LeaveOut("The saved game has fields of another version");
         try
         {
             Load(save);
@@ -133,9 +141,20 @@ public sealed class GameData
             Log.Error("A part of the saved game cannot be loaded; this game will not be saved");
             throw;
         }
-        _keepsOldFile |= _persistentStructures.OfType<Migration>().Any(section => section.HasReset);
+        if (leftOut.Any)
+            _toKeep.AddUnique(file);
         AllowSaves();
         return new(error.IsOk ? LoadOrCreateStatus.LOAD : LoadOrCreateStatus.NEW, error);
+    }
+
+    /// <summary>
+    /// Sections call it for whatever they cannot take over, because another version wrote it: the next save lacks it, and so the file is
+    /// kept as it was.
+    /// </summary>
+    public static void LeaveOut(string what)
+    {
+        Log.Info($"{what}; the file is kept as it was");
+        Host.Current.Store<LeftOut>().Any = true;
     }
 
     /// <summary>
@@ -255,7 +274,7 @@ public sealed class GameData
     {
         var preferences = Storage.Current.Preferences;
         return new(preferences.GetString(FileKey), preferences.GetString(DeviceKey), preferences.GetString(VersionKey),
-            StateFileDir, DataFile, Files.CanWriteTo(StateFileDir), error);
+            StateFileDir, DataFile, Files.FindObstacle(StateFileDir) == null, error);
     }
 
     public static string GetLastSuccessfulSaveExtId() => Storage.Current.Preferences.GetString(ExtIdKey);
@@ -265,9 +284,8 @@ public sealed class GameData
         try
         {
             Storage.Current.KeepInstallationId();
-            if (_keepsOldFile)
-                Files.KeepAside(File.Exists(DataFile) ? DataFile : SecondFile);
-            _keepsOldFile = false;
+            for (; _toKeep.Count > 0; _toKeep.RemoveAt(0))
+                Files.KeepAside(_toKeep[0]);
         }
         catch (Exception failure) when (Files.IsFailure(failure))
         {
@@ -284,5 +302,10 @@ public sealed class GameData
         var copy = new DataGame();
         source.CloneTo(ref copy);
         return copy;
+    }
+
+    sealed class LeftOut
+    {
+        public bool Any;
     }
 }

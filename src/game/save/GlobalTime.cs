@@ -9,16 +9,12 @@ public sealed class Migration : IPersistent
 
     List<string> _tags = [];
 
-    /// <summary>The player's old game has just been wiped.</summary>
-    public bool HasReset { get; private set; }
-
     public void Load(DataGame data)
     {
         bool isNew = data.globalTime.firstEntryTime.Length == 0;
-        HasReset = !isNew && !data.migration.tags.Contains(MIGRATION_RESET_SAVE_STATE_TO_0_3_0);
-        if (HasReset)
+        if (!isNew && !data.migration.tags.Contains(MIGRATION_RESET_SAVE_STATE_TO_0_3_0))
         {
-            Log.Info("The saved game is too old and a new one begins; the old file is kept");
+            GameData.LeaveOut("The saved game is too old and a new one begins");
             data.Reset();
         }
         _tags = [.. data.migration.tags];

@@ -22,7 +22,10 @@ public sealed class PersistentMemory : IPersistent
 {
     readonly Dictionary<uint, DataVar> _vars = [];
 
-    public event Action<VarName>? OnSet, OnUnset;
+    /// <summary>Raised after each change; the value is lent for the call.</summary>
+    public event Action<VarName, Val>? OnSet;
+
+    public event Action<VarName>? OnUnset;
 
     /// <summary>Returns a value of the caller's own; without one it is an error to ask.</summary>
     public Val Get(VarName key) => TryGet(key, out var value) ? value : throw new KeyNotFoundException($"Variable {key.s}(h:{key.n}) not set");
@@ -38,6 +41,15 @@ public sealed class PersistentMemory : IPersistent
         else
             (value._num, value._num2, value._num3, value._num4) = (saved.num, saved.num2, saved.num3, saved.num4);
         return true;
+    }
+
+    /// <summary>Returns a value of the caller's own, or the given one.</summary>
+    public Val GetOr(VarName key, Val otherwise)
+    {
+        if (TryGet(key, out var value))
+            return value;
+        value.Release();
+        return otherwise;
     }
 
     public bool IsSet(VarName key) => _vars.ContainsKey(key.n);
@@ -64,7 +76,11 @@ public sealed class PersistentMemory : IPersistent
     {
         value.id = key.n;
         _vars[key.n] = value;
-        OnSet?.Invoke(key);
+        if (OnSet == null)
+            return;
+        TryGet(key, out var stored);
+        OnSet(key, stored);
+        stored.Release();
     }
 
     public void Unset(VarName key)

@@ -174,7 +174,7 @@ public class ItemsTests
             Log.OnInfo = null;
             Assert.Equal(0, Inventory.GetAllItems().Find(item => item.ProtoId == Rifle).Affixes.Length);
             Assert.Equal(4, Inventory.GetTotalAmount(EnumStock.MONEY));
-            Assert.Equal(4, lines.Count(line => line.Contains("any more") || line.Contains("no longer")));
+            Assert.Equal(4, lines.Count(line => line.Contains("any more") || line.Contains("kept as it was")));
             Assert.Equal(1, Inventory.GetTotalAmount(Item.RESERVED_SLOT_ID));       // that of the helmet is free again
         }
     }

@@ -1,5 +1,7 @@
 using Korvel.Autogen;
 using Korvel.Engine;
+using Korvel.MetaData;
+using Korvel.Util;
 using Korvel.Vosk.Core;
 using Korvel.Vosk.Outside;
 
@@ -62,6 +64,9 @@ public class VideoTests
         driver.Press("EnergyAddWindow", "Card/Video/Button");
         Watch(driver);
         Assert.Equal(energy + G.Configs.Get<ConfAddEnergy>("@add_energy_parameters").energy_for_ads_amount, Energy);
+        var saved = new DataSave();
+        SekretDataPersister.LoadFromFile(saved, GameData.DefaultDataFile, AESSekret.Resolve(), AutogenBundle.createById);
+        Assert.Equal(Energy, saved.local.items.Single(static item => item.protoId == (uint)EnumStock.ENERGY).amount);
         driver.Press("EnergyAddWindow", "Card/Close");
 
         G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));

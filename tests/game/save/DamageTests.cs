@@ -99,6 +99,7 @@ public class DamageTests
                 Assert.True(G.SaveGameState());
                 Assert.Equal(damaged, File.ReadAllBytes(SaveFile + ".unread1"));
                 File.Delete(SaveFile + ".unread1");
+                File.Delete(SaveFile + ".copy.unread1");
             }
 
             byte[] Damage()

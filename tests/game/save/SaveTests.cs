@@ -106,6 +106,37 @@ public class SaveTests
         Assert.False(File.Exists(_file + ".unread2"));
     }
 
+    /// <summary>An older version lacks a weapon, a chest and a level: the newer one finds them in the file that was kept.</summary>
+    [Fact]
+    public void What_this_version_does_not_know_is_kept_once_under_another_name()
+    {
+        IPersistent[] Sections() => [G.LMemory, Save.Progress, Save.Chests, G.Character];
+        var newer = New(Sections());
+        newer.TryLoadOrCreateNew();
+        G.Character.Inventory.AddItem(LootSpawn.Create(ModelHost.Rifle, 1));
+        Save.Chests.SaveChest(EnumChestPlacement.LOOT, ModelHost.ChestId, ModelHost.Location, 1, 2);
+        Save.Progress.SetCompleted(ModelHost.Location, ModelHost.Level + 5, true);
+        Assert.True(newer.SaveLocal().IsOk);
+        byte[] before = File.ReadAllBytes(_file);
+        string secret = newer.AESSekret;
+
+        foreach (uint gone in (uint[])[0, ModelHost.Rifle, ModelHost.ChestId, ModelHost.Level + 5])
+        {
+            using var older = new ModelHost(gone);
+            File.WriteAllBytes(_file, before);
+            for (int start = 0; start < 2; start++)
+            {
+                var data = New(Sections());
+                data.AESSekret = secret;
+                Assert.Equal(LoadOrCreateStatus.LOAD, data.TryLoadOrCreateNew().Status);
+                Assert.True(data.SaveLocal().IsOk);
+            }
+            Assert.Equal(gone != 0, File.Exists(_file + ".unread1") && before.AsSpan().SequenceEqual(File.ReadAllBytes(_file + ".unread1")));
+            Assert.False(File.Exists(_file + ".unread2"));
+            File.Delete(_file + ".unread1");
+        }
+    }
+
     [Fact]
     public void A_section_that_cannot_load_keeps_the_good_file_from_being_written_over()
     {
@@ -141,7 +172,10 @@ public class SaveTests
         G.VM = new VM(types, new ModuleLoader(types, ModuleLoader.Pack([])));
         VarName number = new("number"), text = new("text"), missing = new("missing");
         var memory = new PersistentMemory();
+        double heard = 0;
+        memory.OnSet += (key, value) => heard += key.n == number.n ? value.num : 0;
         memory.Set(number, Val.NewFlt(G.VM, 2.5));
+        Assert.Equal(2.5, heard);
         memory.Set(text, Val.NewStr(G.VM, "abc"));
         memory.Set(new("share"), 0.25f);
         var saved = new DataGame();
@@ -150,6 +184,7 @@ public class SaveTests
         again.Load(saved);
         Assert.Equal((2.5, "abc", 0.25), (again.Get(number).num, again.Get(text).str, again.Get(new("share")).num));
         Assert.False(again.TryGet(missing, out _));
+        Assert.Equal((2.5, 7), (again.GetOr(number, Val.NewFlt(G.VM, 7)).num, again.GetOr(missing, Val.NewFlt(G.VM, 7)).num));
         Assert.Contains($"missing(h:{missing.n})", Assert.Throws<KeyNotFoundException>(() => again.Get(missing)).Message);
     }
 

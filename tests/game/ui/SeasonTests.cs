@@ -54,6 +54,54 @@ public sealed class SeasonTests : WindowTests
         Assert.Equal(DateTime.UtcNow.AddDays(7), Save.BattlePass.RollTimestamp, TimeSpan.FromMinutes(1));
     }
 
+    /// <summary>A clock that is wrong by so many days, and right again: during a season, and in the pause behind it.</summary>
+    [Theory]
+    [InlineData(365)]
+    [InlineData(8)]
+    [InlineData(-8)]
+    [InlineData(-365)]
+    public void A_wrong_clock_takes_no_season_away(int days)
+    {
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
+        G.Season.AddExp(15);
+        G.Season.Collect(1, isFree: true);
+        BeWrong();
+        Assert.True(Save.BattlePass.IsActiveState() && Save.BattlePass.CurrentExp() == 15 && Save.BattlePass.IsFreeRewardCollected(1));
+
+        var next = DateTime.UtcNow.AddDays(2);
+        (Save.BattlePass.EndTimestamp, Save.BattlePass.RollTimestamp) = (DateTime.UtcNow.AddSeconds(-1), next);
+        G.Season.Roll();
+        BeWrong();
+        Assert.Equal((false, next), (Save.BattlePass.IsActiveState(), Save.BattlePass.RollTimestamp));
+
+        void BeWrong()
+        {
+            Move(-days);
+            G.Season.Roll();
+            G.Season.Roll();
+            Move(days);
+            G.Season.Roll();
+        }
+
+        // The clock goes ahead when all that is saved goes back.
+        static void Move(int days)
+        {
+            var data = new DataGame();
+            Save.BattlePass.Save(data);
+            Move(ref data.battle_pass_progress, days);
+            Move(ref data.battle_pass_other, days);
+            Save.BattlePass.Load(data);
+
+            static void Move(ref DataBattlePassProgress season, int days)
+            {
+                long ticks = TimeSpan.TicksPerDay * days;
+                season.roll_timestamp += ticks;
+                season.start_timestamp += season.start_timestamp == 0 ? 0 : ticks;
+                season.end_timestamp += season.end_timestamp == 0 ? 0 : ticks;
+            }
+        }
+    }
+
     [Fact]
     public void Every_reward_is_given_once_and_the_last_ones_when_the_season_ends()
     {

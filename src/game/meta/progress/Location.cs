@@ -27,7 +27,7 @@ public sealed class Location
         {
             if (WorldNavigator.FindConf<ConfLevel>(saved.id) == null)
             {
-                Log.Info($"The progress in level {saved.id} is left out: there is no such level any more");
+                GameData.LeaveOut($"There is no level {saved.id}");
                 continue;
             }
             var level = new Level();

@@ -91,6 +91,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     void AddEnergy(uint amount)
     {
         EnergyHelper.AddCurrentEnergy(amount);
+        G.SaveGameState();
         UI.GetWindow<StockCountersWindow>()?.ShowScreenEnergy((int)amount);
         UpdateInfo();
     }
