@@ -1,6 +1,7 @@
 // The season of the battle pass: when it begins and ends, what brings it on, and that each reward is given once. What is saved of
 // it lies in Save.BattlePass; the page is filled from here.
 using System.Globalization;
+using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk;
 
@@ -264,15 +265,13 @@ public sealed class Season
         _page.SetRewardsAvailableToCollect(HasRewards);
     }
 
-    /// <summary>Days, hours, minutes and seconds, with colons between them.</summary>
     TimeSpan Span(string key, bool canBeNone = true)
     {
-        const string Form = @"d\:hh\:mm\:ss";
         string text = G.RemoteConfigs.GetValue(key)!.StringValue;
-        if (TimeSpan.TryParseExact(text, Form, CultureInfo.InvariantCulture, out var span) && (canBeNone || span > TimeSpan.Zero))
+        if (TimeSpan.TryParseExact(text, Wanted.LengthForm, CultureInfo.InvariantCulture, out var span) && (canBeNone || span > TimeSpan.Zero))
             return span;
         if (_unreadable.Add(key))
             Log.Error($"{key} is to be a time like \"7:00:00:00\", not \"{text}\"; the built-in one counts");
-        return TimeSpan.ParseExact((string)RemoteConfigs.GetDefault(key), Form, CultureInfo.InvariantCulture);
+        return TimeSpan.ParseExact((string)RemoteConfigs.GetDefault(key), Wanted.LengthForm, CultureInfo.InvariantCulture);
     }
 }

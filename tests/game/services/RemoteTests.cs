@@ -97,6 +97,38 @@ public class RemoteTests
         Assert.Equal((true, true, true), (broken.hold, broken.release, broken.move));
     }
 
+    /// <summary>Each of these once ended the game, or a level never.</summary>
+    [Fact]
+    public void A_mistyped_value_leaves_the_built_in_one_and_a_line_says_what_is_wanted()
+    {
+        using var stage = new WindowStage();
+        string[] wrong = ["PushRequestLevel = soon", "AndroidQualitySettingDefault = 9", "BattlePassSeasonVariant = 1.5", "GameDifficulty = hard", "ReloadType = -1",
+            "HostageHP = 0", "BannerEnabled = maybe", "PushTime = 25:00", "BattlePassDuration = 99999999:00:00:00", "InterstitialSettings = {\"start\":2}"];
+        File.WriteAllLines(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), [.. wrong, "MissionsDifficulty = 2", "Hostages = 3"]);
+        var told = new List<string>();
+        Log.OnError = told.Add;
+        G.RemoteConfigs = new();
+        var loading = G.RemoteConfigs.Init();
+        Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.02f); return loading.IsCompleted; }, 10_000));
+        Log.OnError = null;
+        Assert.All(wrong, line => Assert.Contains(told, text => text.Contains(line + " is to be ")));
+        Assert.Contains("nobody reads Hostages", told[^1]);
+        Assert.Equal(wrong.Length + 1, told.Count);
+        foreach (string key in G.RemoteConfigs.GetKeys())
+            Assert.Equal(key == "MissionsDifficulty" ? "2" : new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue, G.RemoteConfigs.GetValue(key)!.StringValue);
+        Assert.All(G.RemoteConfigs.GetKeys(), static key => Assert.True(RemoteConfigs.GetWanted(key)?.IsMet(new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue) ?? true, key));
+        Assert.True(RemoteConfigs.GetWanted("AndroidQualitySettingDefault")!.IsMet($"{new QualityPresetController().Presets.Count - 1}"));
+
+        // Keys and secrets are not told.
+        told.Clear();
+        File.WriteAllText(Path.Combine(Storage.Current.Root, LocalSettings.ServicesFile), "MediationKey = two words\nAttribution.app = abc\nMediationkey = abc");
+        Log.OnError = told.Add;
+        Assert.Equal(("", "abc"), (LocalSettings.Services["MediationKey"], LocalSettings.Services["Attribution.app"]));
+        Log.OnError = null;
+        Assert.Equal(2, told.Count);
+        Assert.DoesNotContain(told, static text => text.Contains("two words") || text.Contains("abc"));
+    }
+
     [Theory]
     [InlineData("on", true)]
     [InlineData("1", true)]

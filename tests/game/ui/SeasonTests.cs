@@ -40,11 +40,11 @@ public sealed class SeasonTests : WindowTests
     public void Lengths_from_afar_that_are_none_leave_the_built_in_ones_and_are_told_once()
     {
         File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), "BattlePassDuration = 0:00:00:00\nTimeBetweenBattlePasses = soon\n");
+        var told = new List<string>();
+        Log.OnError = told.Add;
         G.RemoteConfigs = new();
         var loading = G.RemoteConfigs.Init();
         Assert.True(SpinWait.SpinUntil(() => { _stage.Run(0.02f); return loading.IsCompleted; }, 10_000));
-        var told = new List<string>();
-        Log.OnError = told.Add;
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddDays(-20);           // two seasons were missed
         _stage.Run(2.5f);
         Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);

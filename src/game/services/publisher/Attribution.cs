@@ -67,7 +67,13 @@ public static class AttributionWrapper
         ConsentService.WhenGiven(() => Start(state));
     }
 
-    public static void Track(string eventToken) => ConsentService.WhenGiven(() => OutsideServices.Current.Attribution?.Track(eventToken));
+    /// <param name="told">What the log says then.</param>
+    public static void Track(string eventToken, string? told = null) => ConsentService.WhenGiven(() =>
+    {
+        OutsideServices.Current.Attribution?.Track(eventToken);
+        if (told != null)
+            global::Orvano.Orvano.WriteLogMessage(told);
+    });
 
     /// <summary>Reported, but not written into the log: it says something about the player.</summary>
     public static void AttributionChangedDelegate(AttributionData? attribution)
@@ -92,7 +98,7 @@ public static class AttributionWrapper
         state.Heard = service;
         service.Start(new(AttributionConstants.AppToken, AttributionConstants.Environment, allowSuppressLogLevel: true)
         {
-            LogLevel = AttributionLogLevel.Verbose, IsPreinstallTrackingEnabled = true,
+            IsPreinstallTrackingEnabled = true,
         });
     }
 }

@@ -10,8 +10,7 @@ public sealed class OpenEventScript : Component
 
     protected override void OnFirstRun()
     {
-        AttributionWrapper.Track(AttributionConstants.StartAppEventId);
-        global::Orvano.Orvano.WriteLogMessage("App open event tracked");
+        AttributionWrapper.Track(AttributionConstants.StartAppEventId, "App open event tracked");
         Persist(Object);
         RetentionEvent();
     }
@@ -25,7 +24,6 @@ public sealed class OpenEventScript : Component
             preferences.SetString(LaunchDateKey, (first = now).ToString("G", CultureInfo.InvariantCulture));
         if ((now - first).Days != 1)
             return;
-        AttributionWrapper.Track(AttributionConstants.Retention);
-        global::Orvano.Orvano.WriteLogMessage("Retention event tracked");
+        AttributionWrapper.Track(AttributionConstants.Retention, "Retention event tracked");
     }
 }

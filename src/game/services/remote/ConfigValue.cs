@@ -23,6 +23,8 @@ public readonly partial struct RemoteConfigValue(object data) : IConfigValue
     public bool BooleanValue => True().IsMatch(StringValue) || (False().IsMatch(StringValue) ? false
         : throw new FormatException($"[Korvel] RemoteDataValue \"{StringValue}\" is not a boolean value."));
 
+    public bool IsBoolean => True().IsMatch(StringValue) || False().IsMatch(StringValue);
+
     public double DoubleValue => double.Parse(StringValue, CultureInfo.InvariantCulture);
 
     public long LongValue => long.Parse(StringValue, CultureInfo.InvariantCulture);

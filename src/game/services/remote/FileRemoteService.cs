@@ -30,10 +30,8 @@ public sealed class FileRemoteService : IRemoteService
     {
         try
         {
-            _fetched = LocalSettings.Read(FileName).Values;
+            _fetched = LocalSettings.Read(FileName, RemoteConfigs.GetWanted).Values;
             Info = new(RemoteFetchStatus.Success, FetchTime: DateTime.UtcNow);
-            if (_fetched.Keys.Where(key => !_defaults.ContainsKey(key)).ToArray() is { Length: > 0 } unknown)
-                Log.Error($"{FileName} has values that nobody reads: {string.Join(", ", unknown)}");
         }
         catch (Exception failure) when (failure is FormatException || Files.IsFailure(failure))
         {

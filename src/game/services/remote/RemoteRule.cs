@@ -6,7 +6,22 @@ namespace Korvel.Vosk;
 /// <summary>Remote values that hold several fields, written as JSON. A field that is missing is 0 or false.</summary>
 public static class RemoteRule
 {
-    static readonly JsonSerializerOptions Fields = new() { IncludeFields = true, Converters = { new SwitchConverter() } };
+    static readonly JsonSerializerOptions
+        Fields = new() { IncludeFields = true, Converters = { new SwitchConverter() } },
+        NoOtherFields = new(Fields) { UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow };
+
+    /// <summary>Whether a text has only fields of that type, each as it has to be.</summary>
+    public static bool CanRead<T>(string text) where T : struct
+    {
+        try
+        {
+            return JsonSerializer.Deserialize<T?>(text, NoOtherFields) != null;
+        }
+        catch (JsonException)
+        {
+            return false;
+        }
+    }
 
     /// <summary>Reads the present value at each call. One that cannot be read is reported, and the given one counts.</summary>
     public static T Get<T>(string key, T otherwise, string name) where T : struct
