@@ -76,16 +76,44 @@ public sealed partial class Inventory
     {
         if (Holds(idx))
             ListOf(idx)[idx.Idx] = item;
+        else
+            WarnInvalidIndex(idx);
         Notify(InventoryEvent.Added(item, item.Amount));
     }
+
+    /// <summary>Says nothing: whoever shows an item may name a place that is gone.</summary>
+    public static void WarnInvalidIndex(Index idx) { }
 
     /// <summary>Every place, slots first, empty ones included.</summary>
     public IEnumerable<Index> GetItemIndices()
     {
-        for (int i = 0; i < _slots.Count; i++)
-            yield return new(i, true);
-        for (int i = 0; i < _stocks.Count; i++)
-            yield return new(i, false);
+        for (var places = GetItemIterator(); places.Next();)
+            yield return places.Index;
+    }
+
+    public ItemIterator GetItemIterator() => new() { Inv = this };
+
+    /// <summary>Walks all places without a list of them. Before the first step it stands at none.</summary>
+    public struct ItemIterator
+    {
+        public Index Index { get; private set; }
+
+        public Inventory Inv { get; init; }
+
+        public int CurrIdx { get; private set; }
+
+        /// <summary>0 in the slots, 1 in the stocks.</summary>
+        public int IteratorType { get; private set; }
+
+        public bool Next()
+        {
+            if (IteratorType == 0 && CurrIdx >= Inv._slots.Count)
+                (IteratorType, CurrIdx) = (1, 0);
+            if (IteratorType == 1 && CurrIdx >= Inv._stocks.Count)
+                return false;
+            Index = new(CurrIdx++, IteratorType == 0);
+            return true;
+        }
     }
 
     public List<Item> GetAllItems() => [.. _slots.Concat(_stocks).Where(item => item.IsValid())];
@@ -148,11 +176,13 @@ public sealed partial class Inventory
         info.total_slots = (uint)TotalSlots;
     }
 
+    public void Load(List<DataItem> items, DataInventoryInfo info) => LoadNew(items, info.total_slots);
+
     /// <summary>Every item returns to its slot; one whose slot is gone or taken finds another.</summary>
-    public void Load(List<DataItem> items, DataInventoryInfo info)
+    public void LoadNew(List<DataItem> items, uint totalSlots)
     {
         Reset();
-        TotalSlots = (int)Math.Clamp(info.total_slots, (uint)_defaultTotalSlots, Math.Max(LargestSaved, (uint)_defaultTotalSlots));
+        TotalSlots = (int)Math.Clamp(totalSlots, (uint)_defaultTotalSlots, Math.Max(LargestSaved, (uint)_defaultTotalSlots));
         var homeless = new List<Item>();
         foreach (var data in items)
         {

@@ -14,7 +14,10 @@ public struct Unit
     public readonly bool HasStats() => true;
 
     /// <summary>Levels count from 1; beyond the last one the last one holds.</summary>
-    public readonly ConfUnitClassStats GetLevelStats() => proto!.level_stats.AtLevel(level - 1L) ?? new();
+    public readonly ConfUnitClassStats GetLevelStats() => GetLevelStatsList().AtLevel(level - 1L) ?? new();
+
+    [NotForScripts]
+    public readonly List<ConfUnitClassStats> GetLevelStatsList() => proto!.level_stats;
 
     public readonly ConfUnitClass GetClassStats() => proto!.class_stats;
 

@@ -48,6 +48,9 @@ public static class WorldNavigator
 
     public static ConfLocation? GetLocationConf(uint location) => Locations.Find(conf => conf.id == location);
 
+    /// <summary>Whether this is a place in the campaign, not an id.</summary>
+    public static bool IsDefaultLocation(uint location) => location < Locations.Count;
+
     /// <summary>Another than the current one, if there is another.</summary>
     public static int RandomLocationIdx(int current, int count)
     {

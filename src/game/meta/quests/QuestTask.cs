@@ -29,6 +29,9 @@ public sealed class QuestTask : IProgressionItem
         _conf = G.Configs.Get<ConfTask>(spec.task);
     }
 
+    /// <summary>Offered by all that makes progress. A task does not raise it: the stage that holds it looks by itself.</summary>
+    public event Action<QuestTask> OnCompleted { add { } remove { } }
+
     /// <summary>Set by <see cref="CalculateReward"/>.</summary>
     public Item Reward { get; set; }
 

@@ -1,0 +1,35 @@
+namespace Korvel.Vosk;
+
+public sealed partial class Inventory
+{
+    /// <summary>What is chosen of one type: clothes side by side, of all else the last. The saved game keeps the equipment instead.</summary>
+    public sealed class InventoryEquipItem(EnumItemType type)
+    {
+        public EnumItemType Type { get; } = type;
+
+        public List<uint> Items { get; private init; } = [];
+
+        /// <summary>Shares the list of the record.</summary>
+        public static InventoryEquipItem FromSaveData(DataEquipItem data) => new(data.type) { Items = data.items };
+
+        public DataEquipItem ToSaveData() => new() { type = Type, items = Items };
+
+        public void Add(uint protoId)
+        {
+            switch (Type)
+            {
+                case EnumItemType.GEAR:
+                    Items.AddUnique(protoId);
+                    break;
+                case EnumItemType.CHAIN_GUN:
+                    break;
+                case < EnumItemType.KNIFE:
+                    Items.Clear();
+                    Items.Add(protoId);
+                    break;
+                default:
+                    throw new ArgumentOutOfRangeException(nameof(protoId), Type, "Nothing of this type is chosen here");
+            }
+        }
+    }
+}
