@@ -128,8 +128,7 @@ public sealed class Character : IPersistent
 
     public int GetTotalPower() => Equipment.Slots.Sum(slot => slot.Empty ? 0 : slot.Item.CalculatePower());
 
-    public float GetEquipHp() =>
-        Equipment.Slots.Sum(slot => slot.Item.OutfitEquipment?.level_stats.AtLevel(slot.Item.GetEffectiveLevel())?.hp ?? 0);
+    public float GetEquipHp() => Equipment.Slots.Sum(slot => StatsHelper.GetOutfitHealth(slot.Item));
 
     public ProtoUnit? GetEquippedUnit() => Equipment.GetUnitFromSlot();
 
@@ -137,7 +136,7 @@ public sealed class Character : IPersistent
     {
         float increase = StatsHelper.GetAffixesOwnerTypeInfluence(Equipment, EnumModifier.HP_INCREASE);
         float boost = StatsHelper.GetAffixesOwnerTypeInfluence(Equipment, EnumModifier.HP_BOOST);
-        return Numbers.ToInt32((1 + increase) * (boost + GetEquipHp()) + StatsHelper.GetBasePlayerInfo().hp);
+        return Numbers.ToInt32(StatsHelper.GetPlayerHealth(StatsHelper.GetBasePlayerInfo().hp, StatsHelper.GetMultiplierHpSumTotal(boost + GetEquipHp(), increase)));
     }
 
     public int GetMiddleWeaponDps()

@@ -249,13 +249,14 @@ public sealed partial class Inventory
         return false;
     }
 
+    /// <summary>Never something that cannot be had again: it is only sold by the player himself.</summary>
     public Item GetSlotWithSmallPower()
     {
         Item weakest = default;
         foreach (var slot in _slots)
         {
             var item = slot;
-            if (!item.IsEmpty() && !item.IsReserved() && (weakest.IsEmpty() || item.CalculatePower() < weakest.CalculatePower()))
+            if (!item.IsEmpty() && !item.IsReserved() && (weakest.IsEmpty() || item.CalculatePower() < weakest.CalculatePower()) && ItemHelper.CanBeHadAgain(item))
                 weakest = item;
         }
         return weakest;

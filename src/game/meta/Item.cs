@@ -24,7 +24,7 @@ public struct Item
     AffixInfo[]? _affixes;
     long _amount;
     Sprite? _overridenIcon;
-    int _cachedPower;
+    int _cachedPower, _improvements;
 
     public Item(uint protoId, long amount)
     {
@@ -130,16 +130,17 @@ public struct Item
     public readonly uint GetEffectiveLevel() =>
         (uint)Math.Max(0, (int)Level + (int)CraftLevel + ItemHelper.ConvertQualityToLevel(Grade));
 
+    /// <summary>It is reckoned once, and again after the market has improved something.</summary>
     public int CalculatePower()
     {
-        if (_cachedPower == 0)
-            _cachedPower = StatsHelper.CalculateEquipmentPower(this);
+        if (_cachedPower == 0 || _improvements != Korvel.Vosk.Save.Upgrades.Changes)
+            SetPower(StatsHelper.CalculateEquipmentPower(this));
         return _cachedPower;
     }
 
-    public void SetPower(int power) => _cachedPower = power;
+    public void SetPower(int power) => (_cachedPower, _improvements) = (power, Korvel.Vosk.Save.Upgrades.Changes);
 
-    public uint GetSellCost() => (uint)(CalculatePower() * 0.1f);
+    public readonly uint GetSellCost() => StatsHelper.GetPrice(this);
 
     /// <summary>Returns the value of the first affix that changes this.</summary>
     public readonly float TryGetAffixValue(EnumModifier type)
@@ -346,6 +347,9 @@ public readonly record struct AffixInfo(uint ID, EnumItemQuality Quality, uint L
         var conf = Conf!;
         return new() { type = conf.type, value = conf.GetValue(Quality, Level) };
     }
+
+    /// <summary>None: an affix adds to an item's power by being there.</summary>
+    public int GetPower() => 0;
 
     public DataAffix Save() => new() { proto_id = ID, level = Level, quality = Quality };
 }

@@ -15,6 +15,18 @@ public static class ItemHelper
     public static uint GetMaxCraftLevel() => GetGradesInfo().grades_info.Select(row => row.max_craft_level).DefaultIfEmpty().Max();
 
     /// <summary>
+    /// Whether the player could come by another one: the market sells it, or it is among the clothes that are found. Weapons are won
+    /// once, and so is what a season gives.
+    /// </summary>
+    public static bool CanBeHadAgain(Item item) => item.Equipment == null || item.Color == EnumColorMarkType.NONE && IsSold(item.ProtoId)
+        || G.Configs.Find<ConfEquipmentOutfitTiersInfo>("@equipment/outfit/equipment_tiers_info")?.equipments_info
+            .Exists(kind => kind.tiers_info.Exists(tier => tier.proto == item.ProtoId)) == true;
+
+    static bool IsSold(uint protoId) =>
+        G.Configs.GetList().Where(static entry => entry.Value == typeof(ConfMarketOffer)).Select(static entry => G.Configs.Get<ConfMarketOffer>(entry.Key))
+            .Any(offer => offer.offer.proto_id == protoId && offer.type == EnumMarketItemType.DEFAULT && offer.price.amount > 0);
+
+    /// <summary>
     /// Figures by level end with a last row, which then serves every level above it: design data may shrink, and an old
     /// item must not keep the game from starting.
     /// </summary>

@@ -1,61 +1,90 @@
-// The numbers of equipment: what a weapon does, what an item is worth, what the worn items give together.
+// The numbers of equipment: what an item is worth, what the worn items give together. Whoever shows such a number asks here, and
+// so does the fight: no number is reckoned twice.
 namespace Korvel.Vosk;
 
 public static partial class StatsHelper
 {
     public const float MultiplierDamageCrit = 0.3f, MultiplierDamageHead = 0.5f, MultiplierDamageElement = 0.5f;
-    public const float KtShareWeapon = 0.05f, KtShareWeaponStep = 275, KtShareEquipment = 0.3f, KtShareEquipmentStep = 71;
-    public const float KtShareAffix = 0.05f;
+    public const float KtShareWeapon = 6, KtShareWeaponStep = 6, KtShareEquipment = 5, KtShareEquipmentStep = 2.5f;
+    public const float KtShareAffix = 0.05f, KtShareAbility = 0.2f;
 
-    /// <summary>Damage in a second, reloading included. With a character, what that wears counts too.</summary>
-    public static int GetPlayerWeaponDps(Item item, Character? character = null)
+    readonly record struct Weights(float Damage, float WeaponLevel, float Health, float OutfitLevel, float Affix);
+
+    static readonly Weights Power = new(KtShareWeapon, KtShareWeaponStep, KtShareEquipment, KtShareEquipmentStep, KtShareAffix);
+
+    /// <summary>A merchant looks at the level, and hardly at what a thing does.</summary>
+    static readonly Weights Price = new(0.05f, 275, 0.3f, 71, 0.05f);
+
+    /// <summary>The one number by which items are compared: nearly all of it is what they do in a fight.</summary>
+    public static int CalculateEquipmentPower(Item item, Character? character = null) =>
+        Numbers.ToInt32(Weigh(item, item.Weapon != null ? GetPlayerWeaponDps(item, character) : GetOutfitWorth(item), Power));
+
+    /// <summary>What the market has improved for a whole kind is not the item's own, and of a row a merchant takes each bullet for a shot.</summary>
+    public static uint GetPrice(Item item)
     {
-        if (item.Weapon is not { } weapon || weapon.level_stats.AtLevel(item.GetEffectiveLevel()) is not { } row)
-            return 0;
-        var stats = weapon.tech_stats;
-        float bonus = Affix(EnumModifier.BONUS_DAMAGE), factor = Affix(EnumModifier.MULTIPLIER_DAMAGE) + 1;
-        float damage = (factor * (bonus + row.damage_min) + factor * (bonus + row.damage_max)) * 0.5f;
-        int magazine = GetMagazineTotal((int)stats.magazine, Affix(EnumModifier.MAGAZINE_INCREASE));
-        float shot = GetShootDurationTotal(stats.shot_duration, Affix(EnumModifier.SHOOT_ACCELERATION));
-        float reload = GetDurationReloadTotal(stats.duration_reload, Affix(EnumModifier.RELOAD_ACCELERATION));
-        float crit = Affix(EnumModifier.SHOT_CRIT_CHANCE_INCREASE) + stats.shot_crit_chance;
-        float timePerShot = (magazine * shot + reload) / magazine;
-        if (magazine <= 0 || timePerShot <= 0)
-            return 0;
-        return Numbers.ToInt32(damage * stats.shot_bullet / timePerShot * (1 - crit + crit * (1 + MultiplierDamageCrit)));
-
-        float Affix(EnumModifier type) => item.TryGetAffixValue(type)
-            + (character == null ? 0 : GetAffixesOwnerTypeInfluence(character.Equipment, type));
+        float does = item.Weapon != null ? (int)(GetWeaponFigures(item, isImproved: false) with { IsRow = false }).Dps : GetOutfitHealth(item);
+        return (uint)(Numbers.ToInt32(Weigh(item, does, Price)) * 0.1f);
     }
 
-    /// <summary>The one number by which items are compared and sold.</summary>
-    public static int CalculateEquipmentPower(Item item, Character? character = null)
+    static float Weigh(Item item, float does, Weights weights)
     {
-        uint level = item.GetEffectiveLevel();
-        float power = item.Equipment switch
+        uint level = item.GetEffectiveLevel() + 1;
+        float sum = item.Equipment switch
         {
-            ProtoOutfitEquipment outfit => (outfit.level_stats.AtLevel(level)?.hp ?? 0) * KtShareEquipment + (level + 1) * KtShareEquipmentStep,
-            ProtoWeapon => GetPlayerWeaponDps(item, character) * KtShareWeapon + (level + 1) * KtShareWeaponStep,
+            ProtoOutfitEquipment => does * weights.Health + level * weights.OutfitLevel,
+            ProtoWeapon => does * weights.Damage + level * weights.WeaponLevel,
             _ => 0,
         };
-        return Numbers.ToInt32(power * (item.Affixes.Length * KtShareAffix + 1));
+        return sum * (item.Affixes.Length * weights.Affix + 1);
     }
 
+    /// <summary>The health that would help a player as much as a piece of clothing does with its affixes.</summary>
+    static float GetOutfitWorth(Item item)
+    {
+        float worth = GetOutfitHealth(item);
+        foreach (var affix in item.Affixes)
+        {
+            var modifier = affix.GetAffixModifier();
+            worth += modifier.value * HealthFor(modifier.type);
+        }
+        return worth;
+
+        // For somebody of about 200 health it is as good to do a tenth more damage as to have 20 more of that.
+        static float HealthFor(EnumModifier type) => type switch
+        {
+            EnumModifier.HP_BOOST => 1,
+            EnumModifier.SHOOT_ACCELERATION => 140,
+            EnumModifier.RELOAD_ACCELERATION => 75,
+            EnumModifier.SHOT_CRIT_CHANCE_INCREASE => 60,
+            EnumModifier.MAGAZINE_INCREASE => 55,
+            EnumModifier.DAMAGE_MULTIPLIER_HEAD_INCREASE => 45,
+            EnumModifier.HP_COVER_INCREASE => 30,
+            EnumModifier.ABILITY_RELOAD_ACCELERATION => 20,
+            EnumModifier.DAMAGE_MULTIPLIER_ELEMENT_INCREASE => 15,
+            _ => 0,
+        };
+    }
+
+    /// <summary>What a piece of clothing adds to the health of who wears it, before its affixes.</summary>
+    public static float GetOutfitHealth(Item item) => item.OutfitEquipment?.level_stats.AtLevel(item.GetEffectiveLevel())?.hp ?? 0;
+
     /// <summary>What the rolled affixes of the worn items do for the one who wears them.</summary>
-    public static float GetAffixesOwnerTypeInfluence(Equipment equipment, EnumModifier modifier)
+    public static float GetAffixesOwnerTypeInfluence(Equipment equipment, EnumModifier modifier) => GetAffixesOwnerTypeInfluence(equipment, modifier, null);
+
+    static float GetAffixesOwnerTypeInfluence(Equipment equipment, EnumModifier modifier, EquipmentSlot? except)
     {
         float sum = 0;
         foreach (var slot in equipment.Slots)
-        {
-            var proto = slot.GetProtoEquipment();
-            if (proto is not (ProtoOutfitEquipment or ProtoWeapon))
-                continue;
-            foreach (var affix in slot.Item.Affixes)
-                if (affix.Conf is { } conf && conf.type == modifier && (proto is ProtoOutfitEquipment || conf.influence_type == EnumAffixInfluence.OWNER))
-                    sum += affix.GetAffixModifier().value;
-        }
+            if (slot != except)
+                foreach (var affix in slot.Item.Affixes)
+                    if (affix.Conf is { } conf && conf.type == modifier && ActsOn(slot.GetProtoEquipment(), conf, EnumAffixInfluence.OWNER))
+                        sum += affix.GetAffixModifier().value;
         return sum;
     }
+
+    /// <summary>Clothes and bodies always act on who wears them; for a weapon each affix says on whom.</summary>
+    static bool ActsOn(ProtoEquipment? equipment, ConfAffix affix, EnumAffixInfluence influence) =>
+        equipment is ProtoOutfitEquipment or ProtoUnit || equipment is ProtoWeapon && affix.influence_type == influence;
 
     /// <summary>What every piece of the worn prototypes brings along.</summary>
     public static float GetModificatorFromAdditionalEquipmentAffixes(Equipment equipment, EnumModifier modifier)
@@ -77,9 +106,15 @@ public static partial class StatsHelper
 
     public static int GetMagazineTotal(int magazine, float increase) => Numbers.ToInt32((increase + 1) * magazine);
 
-    public static float GetShootDurationTotal(float duration, float acceleration) => (1 - acceleration) * duration;
+    /// <param name="improvement">So many shots more in a second.</param>
+    public static float GetShootDurationTotal(float duration, float acceleration, float improvement = 0)
+    {
+        float total = (1 - acceleration) * duration;
+        return improvement == 0 ? total : 1 / (1 / total + improvement);
+    }
 
-    public static float GetDurationReloadTotal(float duration, float acceleration) => (1 - acceleration) * duration;
+    /// <param name="improvement">So many seconds more.</param>
+    public static float GetDurationReloadTotal(float duration, float acceleration, float improvement = 0) => (1 - acceleration) * duration + improvement;
 
     public static float GetTotalMeleeDuration(float duration, float acceleration) => (1 - acceleration) * duration;
 
@@ -99,9 +134,9 @@ public static partial class StatsHelper
 
     public static float GetHpCoverTotal(float hp, float increase) => (increase + 1) * hp;
 
-    public static float GetShotDamageMin(float damage, float bonus, float multiplier) => (damage + bonus) * (multiplier + 1);
+    public static float GetShotDamageMin(float damage, float bonus, float multiplier, float improvement = 0) => (damage + bonus) * (multiplier + 1) + improvement;
 
-    public static float GetShotDamageMax(float damage, float bonus, float multiplier) => (damage + bonus) * (multiplier + 1);
+    public static float GetShotDamageMax(float damage, float bonus, float multiplier, float improvement = 0) => (damage + bonus) * (multiplier + 1) + improvement;
 
     public static float GetPlayerHealth(float hp, float equipment) => hp + equipment;
 

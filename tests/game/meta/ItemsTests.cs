@@ -47,14 +47,14 @@ public class ItemsTests
         using var host = new ModelHost();
         var pistol = new Item(Pistol, 1);
         Assert.Equal(22, StatsHelper.GetPlayerWeaponDps(pistol));
-        Assert.Equal(276, pistol.CalculatePower());
+        Assert.Equal((138, 27u), (pistol.CalculatePower(), pistol.GetSellCost()));
         pistol.SetAffixes([new(Affix, EnumItemQuality.COMMON, 0)]);
         Assert.Equal(33, StatsHelper.GetPlayerWeaponDps(pistol));
         pistol.SetCraftLevel(40);       // far beyond the last row
         Assert.Equal((44, 40u), (StatsHelper.GetPlayerWeaponDps(pistol), pistol.Affixes[0].Level));
         var helmet = new Item(Helmet, 1);
         helmet.SetAffixes([new(Affix, 0, 0), new(Affix, 0, 0)]);
-        Assert.Equal((111, 11u, (20, 0)), (helmet.CalculatePower(), helmet.GetSellCost(), helmet.GetCurrentCraftPrice()));
+        Assert.Equal((552, 11u, (20, 0)), (helmet.CalculatePower(), helmet.GetSellCost(), helmet.GetCurrentCraftPrice()));
         Assert.Equal((0, (0, 0)), (new Item(Money, 5).CalculatePower(), new Item(Money, 5).GetCurrentCraftPrice()));
     }
 
@@ -101,6 +101,7 @@ public class ItemsTests
         Inventory.AddItem(new Item(Pistol, 1));
         Assert.True(Inventory.AddItemEx(new Item(Rifle, 1)).IsEmpty());
         Assert.Equal((20L, 0L, 27L), (Inventory.GetTotalAmount(Rifle), Inventory.GetTotalAmount(Pistol), Inventory.GetTotalAmount(EnumStock.MONEY)));
+        Assert.False(Inventory.AddItemEx(new Item(Pistol, 1)).IsEmpty());      // nobody sells rifles, so none of them goes by itself
 
         Inventory.Reset();
         for (int i = 0; i < 20; i++)

@@ -52,6 +52,7 @@ sealed class ModelHost : IDisposable
             scale_info = [Scale(1, 30, 100), Scale(2, 40, 300), Scale(3, 50, 600)],
         });
         Add(53, "@game_bosses", new ConfBosses { bosses = [new() { name = "a" }, new() { name = "b" }, new() { name = "c" }] });
+        Add(56, "", new ConfMarketOffer { offer = new() { proto_id = Pistol, amount = 1 }, price = new() { proto_id = Money, amount = 5 } });
         Add(54, "@levels/game_levels_0", new ConfGameLevels { locations = [.. new[] { Location, Location + 1, Location + 2 }.Except(withoutIds)] });
         Add(55, "@characters/player", new ProtoCharacter
         {

@@ -46,10 +46,12 @@ public class AffixTests
         Touch();
         driver.Wait(0.2f);
         Assert.Equal((48, 48), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
+        Assert.Equal("48 / 48", Strip());
         Assert.Equal(usual / 1.3f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
         Assert.Equal(usual / 1.3f, StatsHelper.GetTotalFirerate(weapon), 0.0001f);
         driver.Until("it is over", 10.2f, () => weapon.Get<ecs.WeaponClip>().Max == 24, Stand);
         Assert.Equal(usual, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
+        Assert.Equal("24 / 24", Strip());
 
         Touch();
         driver.Wait(3);
@@ -59,6 +61,9 @@ public class AffixTests
         Assert.Equal((24, 24), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
 
         void Touch() => driver.Touch(UI.GetWindow<BoostersWindow>()!.GetComponentsInChildren<BoosterView>()[0].GetComponentInChildren<Button>()!.Transform);
+        static string Strip() => GameDriver.Text("PlayerWindow", "Weapons/Strip/WeaponItemView1/Numbers/Count") + " "
+            + GameDriver.Text("PlayerWindow", "Weapons/Strip/WeaponItemView1/Chosen/Magazine");
+
         static void Stand() => GameDriver.Unit.Get<ecs.Health>().Current = 100;
     }
 

@@ -92,6 +92,19 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
+    public void What_the_market_has_improved_is_seen_at_the_next_visit()
+    {
+        string Damage() => _menu.Transform.Find(Page + "Stats/Damage")!.GetComponent<Label>()!.Text;
+        Assert.Equal("<color=quiet>DAMAGE</color>  45", Damage());
+        _stage.Tap(_menu, "Menu/Campaign");
+        _stage.Run(1);
+        Save.Upgrades.SetLevel(IdOf("@upgrades/pistol"), 5);
+        _stage.Tap(_menu, "Menu/Arsenal");
+        _stage.Run(1);
+        Assert.Equal("<color=quiet>DAMAGE</color>  52", Damage());
+    }
+
+    [Fact]
     public void The_only_weapon_of_its_kind_stays_in_the_hand()
     {
         Assert.True(_stage.Tap(_menu, Page + "Pistol/Item/Cell"));
@@ -309,7 +322,17 @@ public sealed class ArsenalTests : WindowTests
             uint kind = window.CurrentItem.ProtoId;
             long before = Owned.GetTotalAmount(kind);
             Assert.True(_stage.Tap(window, "Card/Sell"));
-            _stage.Run(0.7f);                     // a second tap at once would sell nothing
+            if (window.CurrentItem.Weapon != null && Owned.GetTotalAmount(kind) == before)      // the market does not sell it
+            {
+                _stage.Run(0.6f);
+                Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes"));
+            }
+            for (int tap = 0; tap < 4 && left > 1; tap++)     // none of these sells anything
+            {
+                _stage.Run(0.3f);
+                _stage.Tap(window, "Card/Sell");
+            }
+            _stage.Run(0.7f);
             Assert.Equal((money + price, before - 1), (Owned.GetTotalAmount(Money), Owned.GetTotalAmount(kind)));
         }
         Assert.False(UI.IsShowed<ItemInfoWindow>());
@@ -371,7 +394,7 @@ public sealed class ArsenalTests : WindowTests
 
         static bool IsOfArsenal(Transform? at)
         {
-            while (at is not null && at.Name is not ("Arsenal" or nameof(ItemInfoWindow)))
+            while (at is not null && at.Name is not ("Arsenal" or nameof(ItemInfoWindow) or nameof(SimpleConfirmationWindow)))
                 at = at.Parent;
             return at is not null;
         }

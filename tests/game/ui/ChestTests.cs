@@ -39,6 +39,20 @@ public sealed class ChestTests : WindowTests
     }
 
     [Fact]
+    public void What_a_chest_shows_is_the_least_that_it_gives()
+    {
+        foreach (string name in (string[])["yard", "snow", "deep"])
+        {
+            var sheet = G.Configs.Get<ConfLootSheet>(G.Configs.Get<ConfLootChest>("@chests/" + name).loot_sheet);
+            var shown = LootHelper.GetUniqueLoot(sheet).Where(static item => item.Equipment != null).ToDictionary(static item => item.ProtoId);
+            var given = Enumerable.Range(0, 400).SelectMany(_ => LootHelper.GenerateLoot(sheet)).Where(static item => item.Equipment != null).ToLookup(static item => item.ProtoId);
+            Assert.NotEmpty(given);
+            Assert.All(given, same => Assert.Equal((shown[same.Key].GetEffectiveLevel(), shown[same.Key].CalculatePower()),
+                (same.Min(static item => item.GetEffectiveLevel()), same.Min(static item => item.CalculatePower()))));
+        }
+    }
+
+    [Fact]
     public void A_chest_gives_its_things_one_after_the_other()
     {
         var window = UI.GetOrCreate<ChestsOpenWindow>();

@@ -78,18 +78,16 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
-    public void Whoever_wears_something_stronger_is_told_before_he_pays()
+    public void Before_he_pays_the_player_sees_what_it_does_and_what_his_own_does()
     {
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
         _stage.Tap(_menu, Page + "Tabs/All/Tab2");
         _stage.Run(0.1f);
-        string warning = Localization.Translate("Market/Weaker");
-        Assert.DoesNotContain(warning, Question());
-
+        Assert.Equal("<color=quiet>Health</color>  8", Question());
         var better = LootSpawn.Create(Helmet, 1);
         better.SetCraftLevel(3);
         G.Character.Equipment.EquipInSlot(better, better.Equipment!.equipment_slot[0]);
-        Assert.Contains(warning, Question());
+        Assert.Equal("<color=quiet>Health</color>  8   <color=amber>Yours  13</color>", Question());
 
         string Question()
         {
@@ -159,6 +157,7 @@ public sealed class MarketTests : WindowTests
 
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 5000));
         Assert.Equal(Color.White, price.Color);
+        Assert.Equal("<color=quiet>Damage per second</color>  39", Text(Page + "Stats"));
         foreach (var row in table.levels.Skip(1))
         {
             Assert.True(_stage.Tap(_menu, Panel + "Buy/Button"));
@@ -167,6 +166,7 @@ public sealed class MarketTests : WindowTests
         }
         Assert.Equal((5199 - table.levels.Sum(row => row.price.Sum(part => part.amount)), "Max"), (Owned.GetTotalAmount(EnumStock.MONEY), Text(Panel + "Head/Level")));
         Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
+        Assert.Equal("<color=quiet>Damage per second</color>  53", Text(Page + "Stats"));
     }
 
     [Fact]

@@ -13,13 +13,10 @@ public struct EquipmentData
 
     public readonly List<WeaponData> GetEquippedWeaponsData() => WeaponDates ?? [];
 
-    public static List<WeaponData> GetEquippedWeaponsData(Equipment equipment)
-    {
-        float bonus = StatsHelper.GetAffixesOwnerTypeInfluence(equipment, EnumModifier.MAGAZINE_INCREASE);
-        return equipment.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2)
+    public static List<WeaponData> GetEquippedWeaponsData(Equipment equipment) =>
+        equipment.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2)
             .FindAll(slot => slot.Occupied)
-            .ConvertAll(slot => CreateWeaponData(slot.Item, slot.Conf.name, bonus));
-    }
+            .ConvertAll(slot => CreateWeaponData(slot.Item, slot.Conf.name, equipment));
 
     /// <summary>Raises, and changes nothing, when the item does not belong into that slot.</summary>
     public void EquipOnSlot(Item item, EnumUnitEquipmentSlot name)
@@ -31,7 +28,7 @@ public struct EquipmentData
 
     public void ChangeWeaponDataForSlot(EnumUnitEquipmentSlot slot, Item newItem)
     {
-        var data = CreateWeaponData(newItem, slot, StatsHelper.GetAffixesOwnerTypeInfluence(Equipment!, EnumModifier.MAGAZINE_INCREASE));
+        var data = CreateWeaponData(newItem, slot, Equipment!);
         int known = GetWeaponDataIndexForSlot(slot);
         if (known >= 0)
             WeaponDates![known] = data;
@@ -44,13 +41,8 @@ public struct EquipmentData
 
     public readonly WeaponData GetWeaponDataForSlot(EnumUnitEquipmentSlot slot) => GetEquippedWeaponsData()[GetWeaponDataIndexForSlot(slot)];
 
-    public static WeaponData CreateWeaponData(Item item, EnumUnitEquipmentSlot slotType, float additionalIncreaseAffix) => new()
-    {
-        Item = item,
-        EquipmentSlot = slotType,
-        Ammo = StatsHelper.GetMagazineTotal((int)((ProtoWeapon)item.Equipment!).tech_stats.magazine,
-            item.TryGetAffixValue(EnumModifier.MAGAZINE_INCREASE) + additionalIncreaseAffix),
-    };
+    public static WeaponData CreateWeaponData(Item item, EnumUnitEquipmentSlot slotType, Equipment worn) =>
+        new() { Item = item, EquipmentSlot = slotType, Ammo = StatsHelper.GetWeaponFigures(item, worn).Magazine };
 }
 
 /// <summary>What a unit wears: each piece is an entity of its own, in the order in which they were put on.</summary>

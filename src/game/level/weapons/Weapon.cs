@@ -137,9 +137,12 @@ public struct WeaponUIIndicators
 {
     [NotForScripts] public PlayerAmmoView? View;
 
+    /// <summary>The weapon itself: what its magazine holds may change in a fight.</summary>
+    [NotForScripts] public Entity Weapon;
+
     public readonly bool HasView => View.IsAlive();
 
-    public readonly void SetActiveCount(EnumUnitEquipmentSlot proto, int count) => View!.SetActiveCount(proto, count);
+    public readonly void SetActiveCount(EnumUnitEquipmentSlot proto, int count) => View!.SetActiveCount(proto, count, Weapon.Get<WeaponClip>().Max);
 
     public readonly void ShowReload() => View!.ShowReload();
 

@@ -35,7 +35,23 @@ public static class LootHelper
 
     /// <summary>One of each, with the least and the greatest amount that is drawn.</summary>
     public static List<(uint Least, Item Most)> GetPossibleLoot(ConfLootSheet sheet) => [.. GetLootFromSheet(sheet).DistinctBy(row => row.item)
-        .Select(row => (row.amount_min, Item.Make(row.item, LootGenerator.GreatestAmount(row), row.priority)))];
+        .Select(row => (row.amount_min, Preview(row)))];
+
+    /// <summary>Equipment that is made only when it is given is at least as good as this.</summary>
+    static Item Preview(ConfLootItem row)
+    {
+        var item = Item.Make(row.item, LootGenerator.GreatestAmount(row), row.priority);
+        if (row is MadeLoot made)
+            (item.Level, item.Grade) = (made.LeastLevel, made.LeastGrade);
+        return item;
+    }
+
+    /// <summary>A row for something that a sheet can make.</summary>
+    sealed class MadeLoot : ConfLootItem
+    {
+        public uint LeastLevel;
+        public EnumItemQuality LeastGrade;
+    }
 
     public static List<ConfLootItem> GetLootFromSheet(ConfLootSheet sheet) => GetLootFromSheet(sheet, 0);
 
@@ -59,11 +75,14 @@ public static class LootHelper
     {
         var rows = GetLootFromSheet(sheet, depth);
         var tiers = rows.FindAll(row => row.type == EnumLootType.TAG_TIER).ConvertAll(row => G.Configs.Get<ConfEnumItemTier>(row.item).item_tier);
+        var grades = rows.FindAll(row => row.type == EnumLootType.TAG_GRADE).ConvertAll(row => G.Configs.Get<ConfEnumQuality>(row.item).quality);
+        uint level = rows.Find(row => row.type == EnumLootType.BASE_LEVEL)?.amount_min ?? 0;
         return [.. from row in rows
             where row.type is EnumLootType.ITEM_WEAPON_CLASS or EnumLootType.ITEM_EQUIPMENT_CLASS
             from tier in tiers
-            select new ConfLootItem
+            select new MadeLoot
             {
+                LeastLevel = Math.Max(1, level == 0 ? GetTierInfo(tier)?.min_base_level ?? 1 : level) - 1, LeastGrade = grades.DefaultIfEmpty().Min(),
                 type = EnumLootType.EQUIPMENT, item = LootGenerator.ProtoOf(row, tier).id, drop_chance = 100, weight = 100, amount_min = 1, amount_max = 1,
             }];
     }

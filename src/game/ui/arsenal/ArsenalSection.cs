@@ -46,7 +46,13 @@ public sealed class ArsenalSection : Component
 
     public void UpdateLocalization() => _refreshEquipmentDelayed = _refreshInventoryDelayed = true;
 
-    public void SetOpen(bool isOpen) => _equipment.SetPreviewActive(isOpen);
+    /// <summary>What the market has improved meanwhile is no news here, but it changes the numbers.</summary>
+    public void SetOpen(bool isOpen)
+    {
+        _equipment.SetPreviewActive(isOpen);
+        _prevOwnerPower = _owner.GetTotalPower();
+        _refreshEquipmentDelayed = _refreshInventoryDelayed = isOpen;
+    }
 
     public void SetDefaultState()
     {
@@ -180,7 +186,13 @@ public sealed class ArsenalSection : Component
             if (!(isWorn ? _equipment.TryShowNextItem(shown, arrow) : _inventory.TryShowNextItem(shown, arrow)))
                 window.Close();
         });
-        window.SetActionButtonClickAction(item => Sell(cell, item, window));
+        window.SetActionButtonClickAction(item =>
+        {
+            if (ItemHelper.CanBeHadAgain(item))
+                Sell(cell, item, window);
+            else
+                WindowsHelper.ShowConfirmationWindow("Arsenal/SellForGood", () => Sell(cell, item, window));
+        });
     }
 
     /// <summary>The item that now stands in its place is shown next; after the last one the first.</summary>
@@ -190,6 +202,7 @@ public sealed class ArsenalSection : Component
         int place = PlaceOf(cell, item, _inventory.GetShownItems());
         if (!_owner.Inventory.SellSlot(item))
             return;
+        window.RestSelling();
         G.Metrics.AddEvent("Equipment", "item_sold");
         UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
         ShowChanges();

@@ -66,10 +66,10 @@ public sealed class InventoryView : Component
         var inventory = _owner.Inventory;
         inventory.FillItems(_itemsSortedByPower, _showItemPredicate);
         inventory.SortByPowerAndImportance(_itemsSortedByPower, _owner.Equipment);
-        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";
         if (_inverseSortDirection)
             _itemsSortedByPower.Reverse();
         int count = _itemsSortedByPower.Count;
+        _capacityInfo.Text = $"{count}/{inventory.TotalSlots - (inventory.CountBusySlots() - count)}";      // what is worn keeps its place
         for (int i = 0; i < count; i++)
         {
             var cell = GetSlot(i);

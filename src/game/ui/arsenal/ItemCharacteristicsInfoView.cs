@@ -31,22 +31,24 @@ public sealed class ItemCharacteristicsInfoView : Component
         _abilitiesInfo.Clear();
     }
 
+    /// <summary>What the player would have of it in a fight, and what the next improvement adds.</summary>
     public static string GetMainCharacteristic(Item item)
     {
         var next = item;
         next.SetCraftLevel(item.CraftLevel + 1);
-        if (item.OutfitEquipment is { } outfit)
-            return $"{Localization.Translate("Health")}: {Gain(outfit.level_stats.AtLevel(item.GetEffectiveLevel())?.hp ?? 0, outfit.level_stats.AtLevel(next.GetEffectiveLevel())?.hp ?? 0)}";
-        if (item.Weapon is not { } weapon)
+        if (item.OutfitEquipment != null)
+            return $"{Localization.Translate("Health")}: {Gain(StatsHelper.GetOutfitHealth(item), StatsHelper.GetOutfitHealth(next))}";
+        if (item.Weapon == null)
             return "";
-        float bonus = item.TryGetAffixValue(EnumModifier.BONUS_DAMAGE), factor = item.TryGetAffixValue(EnumModifier.MULTIPLIER_DAMAGE) + 1;
-        var (now, then) = (weapon.level_stats.AtLevel(item.GetEffectiveLevel()) ?? new(), weapon.level_stats.AtLevel(next.GetEffectiveLevel()) ?? new());
-        return $"{Localization.Translate("Damage")}: {Gain((now.damage_min + bonus) * factor, (then.damage_min + bonus) * factor)}"
-            + $" - {Gain((now.damage_max + bonus) * factor, (then.damage_max + bonus) * factor)}";
+        var (now, then) = (StatsHelper.GetWeaponFigures(item, G.Character.Equipment), StatsHelper.GetWeaponFigures(next, G.Character.Equipment));
+        return $"{Localization.Translate("Damage")}: {Gain(now.DamageMin, then.DamageMin)} - {Gain(now.DamageMax, then.DamageMax)}";
 
-        string Gain(float now, float then) => item.IsMaxCraftLevel() ? $"{MathF.Ceiling(now)}"
-            : $"{MathF.Ceiling(now)} {UiText.Colored("good", $"+{MathF.Ceiling(then - now)}")}";
+        string Gain(float now, float then) => item.IsMaxCraftLevel() ? $"{RoundUp(now)}"
+            : $"{RoundUp(now)} {UiText.Colored("good", $"+ {RoundUp(then) - RoundUp(now)}")}";
     }
+
+    /// <summary>Fifteen percent are no sixteen because a float holds a little more.</summary>
+    internal static int RoundUp(float value) => (int)MathF.Ceiling(value - 0.001f);
 }
 
 public class CharacteristicInfoBlock : Component
@@ -68,14 +70,14 @@ public sealed class AdditionalInfoBlock : LayoutElementKeeper<CharacteristicInfo
 {
     public override CharacteristicInfoBlock AddElement(Item data)
     {
-        var stats = data.Weapon!.tech_stats;
-        Add("dps", StatsHelper.GetPlayerWeaponDps(data));
-        Add("Speed", StatsHelper.GetShootDurationTotal(stats.shot_duration, data.TryGetAffixValue(EnumModifier.SHOOT_ACCELERATION)), "0.##");
-        if (stats.shot_bullet > 1)
-            Add("BulletsPerShot", stats.shot_bullet);
-        Add("Magazine", StatsHelper.GetMagazineTotal((int)stats.magazine, data.TryGetAffixValue(EnumModifier.MAGAZINE_INCREASE)));
-        Add("DurationReload", StatsHelper.GetDurationReloadTotal(stats.duration_reload, data.TryGetAffixValue(EnumModifier.RELOAD_ACCELERATION)), "0.##");
-        var last = Add("CritChance", (stats.shot_crit_chance + data.TryGetAffixValue(EnumModifier.SHOT_CRIT_CHANCE_INCREASE)) * 100);
+        var figures = StatsHelper.GetWeaponFigures(data, G.Character.Equipment);
+        Add("dps", (int)figures.Dps);
+        Add("Speed", figures.ShotDuration, "0.##");
+        if (figures.Bullets > 1)
+            Add("BulletsPerShot", figures.Bullets);
+        Add("Magazine", figures.Magazine);
+        Add("DurationReload", figures.ReloadDuration, "0.##");
+        var last = Add("CritChance", figures.CritChance * 100);
         if (data.Color != EnumColorMarkType.NONE)
             (last = AddElement()).Init("Characteristic/ColorDescription", Localization.Translate(data.Color.ToString()));
         return last;
@@ -96,7 +98,7 @@ public sealed class AffixesInfoBlock : LayoutElementKeeper<CharacteristicInfoBlo
     {
         var row = AddElement();
         float value = data.GetAffixModifier().value * (data.Conf!.value_type == EnumValueType.MULTIPLIER ? 100 : 1);
-        row.Init("AffixDescription/" + data.Conf.description, $"{MathF.Ceiling(value)}");
+        row.Init("AffixDescription/" + data.Conf.description, $"{ItemCharacteristicsInfoView.RoundUp(value)}");
         return row;
     }
 }

@@ -35,6 +35,9 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     [NotForScripts]
     public void SetEquipButtonClickAction(Action<Item>? action) => _onEquipClickAction = action;
 
+    [NotForScripts]
+    public void RestSelling() => _previewContainer.RestSelling();
+
     /// <summary>The item that is shown, as it is now.</summary>
     [NotForScripts]
     public Item CurrentItem => _currentItem;
@@ -171,14 +174,22 @@ public sealed class ItemPreviewContainer : Component
             _price.Text = UiText.Number(item.GetSellCost());
     }
 
-    /// <summary>The next item then stands in its place: a finger that trembles must not sell that one too.</summary>
-    void Sell()
+    /// <summary>After a sale the next item stands in the same place. It can be sold when no finger has been down for a moment.</summary>
+    public void RestSelling()
     {
         const float rest = 0.6f;
-        if (Clock.Time < _sellsFrom)
-            return;
         _sellsFrom = Clock.Time + rest;
-        _onActionButtonClick?.Invoke(_item);
+        _actionButton.Interactable = false;
+    }
+
+    protected override void OnUpdate()
+    {
+        if (_actionButton.Interactable)
+            return;
+        if (Pointer.Current.IsDown)
+            RestSelling();
+        else if (Clock.Time >= _sellsFrom)
+            _actionButton.Interactable = true;
     }
 
     /// <summary>Once more while it still plays, it begins again from the full size.</summary>
@@ -192,6 +203,6 @@ public sealed class ItemPreviewContainer : Component
     {
         _leftArrow.Clicked.Add(() => _onArrowClick?.Invoke(_cell, EnumArrow.LEFT));
         _rightArrow.Clicked.Add(() => _onArrowClick?.Invoke(_cell, EnumArrow.RIGHT));
-        _actionButton.Clicked.Add(Sell);
+        _actionButton.Clicked.Add(() => _onActionButtonClick?.Invoke(_item));
     }
 }

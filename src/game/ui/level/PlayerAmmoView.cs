@@ -44,10 +44,11 @@ public sealed class PlayerAmmoView : Component
         HideReload();
     }
 
-    public void SetActiveCount(EnumUnitEquipmentSlot slot, int count)
+    /// <param name="magazine">How many there can be; 0: as before.</param>
+    public void SetActiveCount(EnumUnitEquipmentSlot slot, int count, int magazine = 0)
     {
         if (_weaponViews.TryGetValue(slot, out var view))
-            view.SetActiveCount(count);
+            view.SetActiveCount(count, magazine);
         TellWhetherFull();
     }
 

@@ -32,9 +32,7 @@ public sealed class WeaponItemView : Component
     {
         _icon.Sprite = Assets.Load<Sprite>(icon_path);
         _isInfinityView |= count == -1;
-        _most = data is { Ammo: > 0 } ? data.Ammo : count;
-        if (_magazine.IsAlive())
-            _magazine.Text = _isInfinityView ? "" : $"/ {_most}";
+        SetMagazine(data is { Ammo: > 0 } ? data.Ammo : count);
         if (!_isInfinityView)
             Write(count);
         ShowCounts();
@@ -44,9 +42,11 @@ public sealed class WeaponItemView : Component
     }
 
     /// <summary>A shot makes the number jump; the last one shakes the plate.</summary>
-    public void SetActiveCount(int count)
+    public void SetActiveCount(int count, int magazine = 0)
     {
         int before = _count;
+        if (magazine > 0)
+            SetMagazine(magazine);
         Write(count);
         if (count >= before)
             return;
@@ -84,6 +84,13 @@ public sealed class WeaponItemView : Component
     }
 
     protected override void OnFirstRun() => _button.Clicked.Add(OnButtonClick);
+
+    void SetMagazine(int most)
+    {
+        _most = most;
+        if (_magazine.IsAlive())
+            _magazine.Text = _isInfinityView ? "" : $"/ {_most}";
+    }
 
     void Write(int count)
     {

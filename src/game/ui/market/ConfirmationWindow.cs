@@ -21,11 +21,15 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
         image.Sprite = Assets.Load<Sprite>(item.Offer.Proto.icon);
         var offered = LootSpawn.Create(item.Offer.Config.offer.proto_id, 1);
-        int power = offered.CalculatePower();
-        bool isWeaker = item.Offer.Proto.equipment_slot.Exists(slot => G.Character.Equipment.GetSlotItem(slot) is { Equipment: not null } worn && worn.CalculatePower() > power);
-        worthText.Text = UiText.Colored("health", Localization.Translate("ItemView/Pwr", new Dictionary<string, string> { ["VALUE"] = UiText.Number(power) }))
-            + (isWeaker ? "   " + UiText.Colored("amber", Localization.Translate("Market/Weaker")) : "");
+        int worth = WorthOf(offered);
+        worthText.Text = UiText.Fact(offered.Weapon != null ? "Characteristic/dps" : "Health", worth);
+        if (G.Character.Equipment.FindSlotsFor(offered).Find(static slot => slot.Occupied) is { } worn && WorthOf(worn.Item) is var own)
+            worthText.Text += "   " + UiText.Colored(own > worth ? "amber" : "quiet", $"{Localization.Translate("Market/Yours")}  {UiText.Number(own)}");
     }
+
+    /// <summary>What it does for the player: damage in a second, or health.</summary>
+    static int WorthOf(Item item) => item.Weapon != null ? StatsHelper.GetPlayerWeaponDps(item, G.Character)
+        : (int)(StatsHelper.GetOutfitHealth(item) + item.TryGetAffixValue(EnumModifier.HP_BOOST));
 
     protected override void OnInit()
     {

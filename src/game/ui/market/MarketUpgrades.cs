@@ -1,5 +1,5 @@
 // Improves a whole kind of weapon: what it does now, what the next level adds, and what that costs. The level is saved by the
-// kind's table; the player's weapons ask for it when they are made (content/scripts/weapon.quill).
+// kind's table; what it does for a weapon is reckoned with all else that acts on it (meta/StatsHelper.Weapons.cs).
 using System.Globalization;
 using quill;
 
@@ -11,13 +11,15 @@ public sealed class MarketUpgradeSectionView : Component
     [Authored] MarketUpgradeLevelView _level = null!;
     [Authored] MarketUpgradeButtonSection _button = null!;
 
-    ConfGameUpgrades _gameUpgrades = null!;
+    MarketOffer _offer = null!;
     ConfItemStats? _itemUpgrades;
     ConfUpgradeLevel? _nextLevelConfig;
 
+    /// <summary>With the offer that is shown: it now does more.</summary>
+    public event Action<MarketOffer>? Improved;
+
     public void Init()
     {
-        _gameUpgrades = G.Configs.Get<ConfGameUpgrades>("@game_upgrades");
         _button.Init();
         _button.OnUpgradeBought += Buy;
     }
@@ -27,7 +29,7 @@ public sealed class MarketUpgradeSectionView : Component
     {
         _stats.Clear();
         var proto = offer.Proto;
-        _itemUpgrades = _gameUpgrades.all.Select(G.Configs.Get<ConfItemStats>).FirstOrDefault(table => table.type == proto.type);
+        (_offer, _itemUpgrades) = (offer, StatsHelper.FindImprovements(proto));
         Object.SetActive(HasUpgrade());
         if (_itemUpgrades == null)
             return;
@@ -71,6 +73,7 @@ public sealed class MarketUpgradeSectionView : Component
         G.Metrics.AddEvent("weapon_upgrades", _itemUpgrades.type.ToString(), $"{_itemUpgrades.strid}_lvl_{level}");
         GameEventsService.MakeEvent("Quests_InvokeTask", Val.NewStr(G.VM, "Task_WeaponUpgrade"), Val.NewInt(G.VM, 1));
         UpdateView();
+        Improved?.Invoke(_offer);
     }
 }
 

@@ -38,6 +38,7 @@ public sealed class MarketWindow : Component
         _previewArea.Pressed += _ => OpenSection?.Previewer.StartDrag();
         _previewArea.Released += _ => OpenSection?.Previewer.StopDrag();
         _upgrades.Init();
+        _upgrades.Improved += ShowStats;
         _leftArrow.Clicked.Add(() => _tabsScroll.GlideTo(0));
         _rightArrow.Clicked.Add(() => _tabsScroll.GlideTo(_tabsScroll.Longest));
     }
@@ -130,12 +131,18 @@ public sealed class MarketWindow : Component
 
     void ShowItem(MarketOffer offer)
     {
-        var item = LootSpawn.Create(offer.Config.offer.proto_id, 1);
         _itemName.Text = Localization.Translate(offer.Proto.name).ToUpperInvariant();
-        _itemStats.Text = item.Weapon != null ? UiText.Fact("Characteristic/dps", StatsHelper.GetPlayerWeaponDps(item)) : UiText.Fact("Stats/Power", item.CalculatePower());
+        ShowStats(offer);
         _upgrades.SetItem(offer);
         CheckForNewItems();
         MakeRoom();
+    }
+
+    void ShowStats(MarketOffer offer)
+    {
+        var item = LootSpawn.Create(offer.Config.offer.proto_id, 1);
+        _itemStats.Text = item.Weapon != null ? UiText.Fact("Characteristic/dps", StatsHelper.GetPlayerWeaponDps(item, G.Character))
+            : UiText.Fact("Stats/Power", item.CalculatePower());
     }
 
     /// <summary>On an upright screen the list goes up to where the panel for upgrades would be; on a wide one it stands beside that.</summary>

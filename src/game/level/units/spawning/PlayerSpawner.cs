@@ -68,7 +68,7 @@ public static class Script_SpawnPlayer
     public static void InitEquipmentOutfitMainAffix(ref ecs.Modifiers modifiers, Equipment equipment)
     {
         foreach (var slot in equipment.Slots)
-            if (slot.Item.OutfitEquipment is { } outfit && outfit.level_stats.AtLevel(slot.Item.GetEffectiveLevel())?.hp is > 0 and var hp)
+            if (StatsHelper.GetOutfitHealth(slot.Item) is > 0 and var hp)
                 modifiers.Add(new ConfModifier { type = EnumModifier.HP_BOOST, value = hp });
     }
 }

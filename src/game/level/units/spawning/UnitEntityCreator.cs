@@ -66,7 +66,7 @@ public sealed class UnitEntityCreator : Component
         int magazine = isPlayerWeapon ? StatsHelper.GetMagazineTotal(owner, weapon) : Numbers.ToInt32(proto.capacity);
         weapon.Set(new ecs.WeaponClip { Current = magazine, Max = magazine });
         if (isPlayerWeapon)
-            weapon.Get<ecs.WeaponUIIndicators>().View = UI.GetOrCreate<PlayerWindow>().Ammo;
+            weapon.Set(new ecs.WeaponUIIndicators { View = UI.GetOrCreate<PlayerWindow>().Ammo, Weapon = weapon });
         weapon.Get<ecs.WeaponView>();
         float rate = isPlayerWeapon ? Numbers.ToInt32(stats.shot_duration) : proto.fireRate;
         weapon.Set(new ecs.FireRateProgress { Current = rate, Max = rate });

@@ -1,0 +1,276 @@
+using System.Globalization;
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Vosk.Bindings;
+using Korvel.Vosk.Core;
+using quill;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Whatever number a window shows of a thing, the fight keeps: for all things of all grades.</summary>
+public class PromiseTests
+{
+    static readonly string[] Helpful = ["tough", "deft", "keen", "roomy", "brisk", "sturdy"];
+
+    static Equipment Worn => G.Character.Equipment;
+
+    static IEnumerable<T> All<T>() where T : ProtoEquipment => G.Configs.GetList().Where(static entry => entry.Value == typeof(T))
+        .Select(static entry => G.Configs.Get<T>(entry.Key)).Where(static proto => proto.upgrade_resource != 0 && proto.equipment_slot.Count > 0);
+
+    /// <summary>Each grade, as it is found and as far as it can be improved, without and with what makes it special.</summary>
+    static IEnumerable<Item> Kinds(ProtoEquipment proto) =>
+        from grade in Enum.GetValues<EnumItemQuality>()
+        from craft in new[] { 0, ItemHelper.GetMaxCraftLevelByQuality(grade) }
+        from special in new[] { false, true }
+        select Make(proto, grade, (uint)craft, special);
+
+    static Item Make(ProtoEquipment proto, EnumItemQuality grade, uint craft, bool isSpecial)
+    {
+        var item = new Item(proto.id, 1) { Grade = grade };
+        if (isSpecial)
+            item.SetAffixes([.. Helpful.Select(name => new AffixInfo(G.Configs.Get<ConfAffix>("@affixes/" + name).id, grade, 0))]);
+        item.SetCraftLevel(craft);
+        return item;
+    }
+
+    static void ImproveAllKinds(uint level)
+    {
+        foreach (uint table in G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all)
+            Save.Upgrades.SetLevel(table, level);
+    }
+
+    /// <summary>The rows of the window for an item, by their terms; the first line as "Main".</summary>
+    static Dictionary<string, string> Shown(Item item)
+    {
+        var view = UI.GetOrCreate<ItemInfoWindow>().GetComponentInChildren<ItemCharacteristicsInfoView>(inactive: true)!;
+        view.Clear();
+        view.Init(item);
+        var rows = new Dictionary<string, string> { ["Main"] = ItemCharacteristicsInfoView.GetMainCharacteristic(item) };
+        foreach (var row in view.GetComponentsInChildren<CharacteristicInfoBlock>(inactive: true))
+            if (row.IsAlive() && row.GetComponentInChildren<Localize>(inactive: true)!.Term is var term && term.StartsWith("Characteristic/", StringComparison.Ordinal))
+                rows[term["Characteristic/".Length..]] = row.Transform.Find("Value")!.GetComponent<Label>()!.Text;
+        return rows;
+    }
+
+    static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
+
+    [Fact]
+    public void What_windows_say_of_a_thing_is_what_it_does_in_a_level()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("promises").FullName);
+        Assert.True(driver.Begin(1));
+        driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        var faults = new List<string>();
+        int cases = 0;
+        var place = new SceneObject("Place").Transform;
+        var clothes = Make(G.Configs.Get<ProtoEquipment>("@outfits/gloves/tier_1"), EnumItemQuality.RARE, 0, isSpecial: true);
+        foreach (uint improved in (uint[])[0, 3, 5])
+        {
+            ImproveAllKinds(improved);
+            foreach (var weapon in All<ProtoWeapon>())
+                foreach (var item in Kinds(weapon))
+                {
+                    if (cases % 2 == 0)
+                        Worn.EquipInSlot(clothes, EnumUnitEquipmentSlot.GLOVES);
+                    else
+                        Worn.FindSlot(EnumUnitEquipmentSlot.GLOVES)!.Reset();
+                    Worn.EquipInSlot(item, weapon.equipment_slot[0]);
+                    Check(item);
+                }
+        }
+        foreach (var piece in All<ProtoOutfitEquipment>())
+            foreach (var item in Kinds(piece))
+            {
+                Worn.FindSlot(piece.equipment_slot[0])!.Reset();
+                int without = G.Character.GetTotalHealth();
+                Worn.EquipInSlot(item, piece.equipment_slot[0]);
+                int given = G.Character.GetTotalHealth() - without;
+                Expect(item, "health", given, Number(Shown(item)["Main"].Split(' ')[1]) + item.TryGetAffixValue(EnumModifier.HP_BOOST));
+                Check(item);
+            }
+        Assert.True(faults.Count == 0, $"{faults.Count} of {cases} things\n" + string.Join('\n', faults.Take(30)));
+        Assert.True(cases > 600);
+
+        void Check(Item item)
+        {
+            cases++;
+            var unit = Script_SpawnPlayer.SpawnPlayer(GameDriver.Level, place, useStats: true, previewer: true);
+            Expect(item, "his health", unit.Get<ecs.Health>().Max, G.Character.GetTotalHealth());
+            if (item.Weapon is { } proto)
+            {
+                var weapon = UnitEntityCreator.CreateWeaponEntity(proto, unit, (int)item.GetEffectiveLevel(), null, isPlayerWeapon: true);
+                driver.Step();                          // its script sets the gauges
+                var shown = Shown(item);
+                string[] damage = shown["Main"].Replace("<color=good>", "").Replace("</color>", "").Split(' ');
+                int most = Array.IndexOf(damage, "-") + 1;
+                Expect(item, "least damage", StatsHelper.GetShotDamageMin(weapon), Number(damage[1]), 1);
+                Expect(item, "greatest damage", StatsHelper.GetShotDamageMax(weapon), Number(damage[most]), 1);
+                Expect(item, "time between shots", weapon.Get<ecs.FireRateProgress>().Max, Number(shown["Speed"]), 0.006f);
+                Expect(item, "time to reload", weapon.Get<ecs.ReloadingProgress>().Max, Number(shown["DurationReload"]), 0.006f);
+                Expect(item, "critical chance", StatsHelper.GetShotCritChanceTotal(weapon) * 100, Number(shown["CritChance"]), 0.51f);
+                Expect(item, "magazine", weapon.Get<ecs.WeaponClip>().Max, Number(shown["Magazine"]));
+                Expect(item, "strip of ammunition", weapon.Get<ecs.WeaponClip>().Max, unit.Get<ecs.EquipmentData>().GetWeaponDataForSlot(proto.equipment_slot[0]).Ammo);
+                if (!item.IsMaxCraftLevel())
+                {
+                    var next = item;
+                    next.SetCraftLevel(item.CraftLevel + 1);
+                    string[] then = Shown(next)["Main"].Replace("<color=good>", "").Replace("</color>", "").Split(' ');
+                    Expect(item, "damage after the next improvement", Number(then[1]), Number(damage[1]) + Number(damage[3]));
+                }
+                weapon.Destroy();
+            }
+            ecs.Integration.DestroyEntity(unit);
+        }
+
+        void Expect(Item item, string what, float real, float shown, float tolerance = 0.01f)
+        {
+            if (MathF.Abs(real - shown) > tolerance)
+                faults.Add($"{item.Equipment!.strid} {item.Grade} +{item.CraftLevel}, {item.Affixes.Length} affixes: {what} is {real}, shown {shown}");
+        }
+    }
+
+    /// <summary>
+    /// Two things of the same kind are drawn, one is worn and the other found. The better one is with which a player lasts longer and
+    /// does more: of his shots a quarter hit heads and one in twelve the color of its weapon, and a tenth of the damage is done by abilities.
+    /// </summary>
+    [Fact]
+    public void What_the_arsenal_marks_as_better_is_better()
+    {
+        using var stage = new WindowStage();
+        WindowStage.BeginCampaign();
+        var rifle = new Item(G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").id, 1);
+        var weapons = All<ProtoWeapon>().ToList();
+        string[] grades = ["common", "uncommon", "rare", "epic", "legend"];
+        var series = new (string Sheet, EnumItemTier Tier, uint Level)[]
+            { ("generate_item_any_", EnumItemTier.TIER_1, 0), ("tier_2_", EnumItemTier.TIER_2, 3), ("tier_3_", EnumItemTier.TIER_3, 6) };
+        int right = 0, drawn = 0;
+        foreach (var (sheet, tier, level) in series)
+        {
+            foreach (var slot in Worn.Slots)
+                if (slot.Conf.name is EnumUnitEquipmentSlot.HEAD or EnumUnitEquipmentSlot.BODY or EnumUnitEquipmentSlot.BELT or EnumUnitEquipmentSlot.GLOVES
+                    or EnumUnitEquipmentSlot.PANTS or EnumUnitEquipmentSlot.ACCESSORY)
+                    slot.Item = new(ConfQuillExtensions.GetOutfitProtoByTier(slot.Conf.name, tier).id, 1) { Level = level };
+            for (int i = 0; i < 1000; i++)
+            {
+                Item found = Draw(), worn;
+                do
+                    worn = Draw();
+                while (worn.Equipment!.equipment_slot[0] != found.Equipment!.equipment_slot[0]);
+                var slot = Worn.FindSlot(worn.Equipment!.equipment_slot[0])!;
+                var before = slot.Item;
+                slot.Item = found;
+                double worthFound = Worth(found);
+                slot.Item = worn;
+                double worthWorn = Worth(worn);
+                G.Character.Inventory.Reset();
+                G.Character.Inventory.AddItem(found);
+                bool isMarked = G.Character.Inventory.IsBestItemForEquip(found, Worn);
+                slot.Item = before;
+                if (worthFound == worthWorn)
+                    continue;
+                drawn++;
+                right += isMarked == worthFound > worthWorn ? 1 : 0;
+            }
+
+            Item Draw()
+            {
+                Item item;
+                if (Dice.Int(0, 4) == 0)
+                    item = new(weapons[Dice.Int(0, weapons.Count)].id, 1) { Level = level };
+                else
+                {
+                    var made = G.Configs.Get<ConfLootSheet>($"@loot/generate_sheet/{sheet}{grades[Dice.Int(0, grades.Length)]}");
+                    item = new LootGenerator(made).GenerateEquipment(made, 0);
+                }
+                item.SetCraftLevel((uint)Dice.Int(0, ItemHelper.GetMaxCraftLevelByQuality(item.Grade) + 1));
+                return item;
+            }
+        }
+        Assert.True(drawn > 2500);
+        Assert.InRange((double)right / drawn, 0.95, 1);
+
+        double Worth(Item item)
+        {
+            if (item.Weapon != null)
+                return StatsHelper.GetWeaponFigures(item, Worn).Dps;
+            double heads = StatsHelper.MultiplierDamageHead + Sum(EnumModifier.DAMAGE_MULTIPLIER_HEAD_INCREASE);
+            double colors = StatsHelper.MultiplierDamageElement + Sum(EnumModifier.DAMAGE_MULTIPLIER_ELEMENT_INCREASE);
+            double damage = StatsHelper.GetWeaponFigures(rifle, Worn).Dps * (1 + heads / 4) * (1 + colors / 12) * (1 + 0.1 / (1 - Sum(EnumModifier.ABILITY_RELOAD_ACCELERATION)));
+            return damage * (G.Character.GetTotalHealth() + StatsHelper.GetHpCoverTotal(Worn) / 5);
+        }
+
+        static double Sum(EnumModifier type) => StatsHelper.GetAffixesOwnerTypeInfluence(Worn, type);
+    }
+
+    [Fact]
+    public void Nothing_is_made_with_a_bonus_that_gives_no_bullet()
+    {
+        using var stage = new WindowStage();
+        WindowStage.BeginCampaign();
+        uint roomy = G.Configs.Get<ConfAffix>("@affixes/roomy").id;
+        var sheet = G.Configs.Get<ConfLootSheet>("@loot/generate_sheet/generate_item_any_rare");
+        Assert.True(CountRoomy() > 20);                                 // the rifle gains
+        foreach (string small in (string[])["@weapons/crossbow/tier_1", "@weapons/sniper_rifle/tier_1"])
+            Worn.Equip(new Item(G.Configs.Get<ProtoWeapon>(small).id, 1));
+        Assert.Equal(0, CountRoomy());
+
+        int CountRoomy() => Enumerable.Range(0, 300).Select(_ => new LootGenerator(sheet).GenerateEquipment(sheet, 0).Affixes.ToArray())
+            .Count(affixes => affixes.Length == 2 ? affixes.Any(affix => affix.ID == roomy) : throw new InvalidOperationException("It has two bonuses"));
+    }
+
+    [Fact]
+    public void A_magazine_after_the_other_does_the_damage_a_second_that_was_promised()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("promises").FullName);
+        Assert.True(driver.Begin(1));
+        driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        ImproveAllKinds(5);
+        var player = GameDriver.Unit;
+        var faults = new List<string>();
+        foreach (var proto in All<ProtoWeapon>().Where(static proto => proto.shoot_type == EnumWeaponShootType.ALWAYS && proto.strid.EndsWith("tier_1", StringComparison.Ordinal)))
+        {
+            var item = new Item(proto.id, 1);
+            Worn.EquipInSlot(item, proto.equipment_slot[0]);
+            var shown = Shown(item);
+            var weapon = Call("Arm", player.ToVal(G.VM), Val.NewObj(G.VM, proto, (IType)G.VM.types.ResolveNamedByPath(nameof(ProtoWeapon))!), Val.NewInt(G.VM, (int)proto.equipment_slot[0]), Val.NewInt(G.VM, 0), Val.NewBool(G.VM, true));
+            Call("Take", player.ToVal(G.VM), weapon.ToVal(G.VM));
+            int fired = 0, left = weapon.Get<ecs.WeaponClip>().Current;
+            Reload();
+            (float began, fired) = (Clock.Time, 0);
+            Reload();
+            float damage = (StatsHelper.GetShotDamageMin(weapon) + StatsHelper.GetShotDamageMax(weapon)) / 2 * (1 + StatsHelper.GetShotCritChanceTotal(weapon) * StatsHelper.GetMultiplierDamageCritTotal(weapon));
+            float bullets = proto.shootType == EnumShootType.IN_A_ROW ? 1 : proto.tech_stats.shot_bullet;
+            float real = fired * bullets * damage / (Clock.Time - began);
+            if (MathF.Abs(real / Number(shown["dps"]) - 1) > 0.04f)
+                faults.Add($"{proto.strid}: {real} damage a second, shown {shown["dps"]}");
+
+            void Reload() => driver.Until($"{proto.strid} is empty and full again", 30, IsFilled, Stand);
+
+            bool IsFilled()
+            {
+                int before = left;
+                left = weapon.Get<ecs.WeaponClip>().Current;
+                fired += Math.Max(0, before - left);
+                return left > before;
+            }
+
+            void Stand()
+            {
+                driver.ComeOut();
+                player.Get<ecs.Health>().Current = player.Get<ecs.Health>().Max;
+                foreach (var enemy in GameDriver.Enemies)
+                    (enemy.Get<ecs.Health>().Max, enemy.Get<ecs.Health>().Current) = (1e9f, 1e9f);
+            }
+        }
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+
+        static Entity Call(string function, params ReadOnlySpan<Val> args)
+        {
+            var fiber = new ConfQuill { module = "unit", fn = "unit." + function }.Execute(args);
+            var result = function == "Arm" ? ScriptValue.ToEntity(fiber.result.PopRelease()) : default;
+            fiber.Release();
+            return result;
+        }
+    }
+}
