@@ -67,6 +67,28 @@ public class FightTests
     }
 
     [Fact]
+    public void Whoever_was_out_of_reach_for_ten_seconds_comes_to_another_hiding_place()
+    {
+        string folder = Directory.CreateTempSubdirectory("reach").FullName;
+        using (var driver = new GameDriver(folder))
+        {
+            driver.Begin(1);
+            driver.Until("somebody in his cover", 20, static () => GameDriver.Enemies.Exists(static enemy => GameDriver.State(enemy) == "cover"));
+            var lost = GameDriver.Enemies.Find(static enemy => GameDriver.State(enemy) == "cover");
+            var post = lost.Get<ecs.CurrentCover>().Entity;
+            lost.Get<ecs.TRS>().pos = post.Get<ecs.TRS>().pos = new(40, 0, 10);
+            driver.Until("another hiding place", 30, () => lost.Get<ecs.CurrentCover>().Entity != post, () =>
+            {
+                GameDriver.Unit.Get<ecs.Health>().Current = GameDriver.Unit.Get<ecs.Health>().Max;
+                foreach (var other in GameDriver.Enemies.Where(enemy => enemy != lost))
+                    GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = other, inflictor = GameDriver.Unit, data = new() { Amount = 1000, Collider = other.Get<ecs.UnitView>().Model!.GetColliderFromEffector("Chest") } });
+            });
+            driver.Until("him in the picture", 25, () => GameDriver.Look(lost) != null, driver.Hide);
+        }
+        Directory.Delete(folder, recursive: true);
+    }
+
+    [Fact]
     public void Whoever_runs_the_game_can_make_enemies_tougher()
     {
         Assert.Equal(1.5f * HealthOfTheFirst(""), HealthOfTheFirst("GameDifficulty = 2"), 0.01f);

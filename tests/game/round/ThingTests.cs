@@ -128,7 +128,7 @@ public class ThingTests
     }
 
     [Fact]
-    public void A_convoy_comes_one_after_another()
+    public void A_convoy_comes_one_after_another_when_those_of_the_one_before_have_fallen()
     {
         using var driver = Play("thing-convoy", "convoy_level.Level");
         var second = SceneObject.Find("Crawler1")!.Transform;
@@ -136,7 +136,9 @@ public class ThingTests
         Assert.Equal(-17, second.Position.X, 0.01f);
         EntityOf("Crawler0").Get<ecs.Health>().Current = 0;
         driver.Wait(4);
-        Assert.InRange(second.Position.X, -9, 0);
+        Assert.True(GameDriver.Enemies.Count > 1);
+        Assert.Equal(-17, second.Position.X, 0.01f);
+        driver.Until("the second one", 4, () => second.Position.X > -9, static () => GameDriver.Enemies.ForEach(static enemy => enemy.Get<ecs.Health>().Current = 0));
     }
 
     [Fact]

@@ -28,7 +28,11 @@ public sealed class DamageSystem : EntitySystem
             {
                 receiver.Get<LastDamageData>().Data = data;
                 ref var health = ref receiver.Get<Health>();
-                health.Current = health.Current <= data.Amount ? 0 : health.Current - (int)MathF.Round(data.Amount);
+                float left = health.Current <= data.Amount ? 0 : health.Current - (int)MathF.Round(data.Amount);
+                // Here, and not where a hit is asked for: a shotgun's shot is many hits in one frame.
+                if (receiver.Has<ImmortalHealthActivator>())
+                    left = MathF.Max(left, MathF.Min(health.Current, receiver.Get<ImmortalHealthActivator>().HealthForActivate));
+                health.Current = left;
             }
             hit.Get<NeedDestroy>();
         }

@@ -15,6 +15,7 @@ public struct Health
     public readonly float Normalize => Current / Max;
 }
 
+/// <summary>Hits leave so much, for what he does next.</summary>
 public struct ImmortalHealthActivator
 {
     public float HealthForActivate;
