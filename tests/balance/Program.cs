@@ -8,6 +8,8 @@
 // plays the special operations.
 //   dotnet run -c Release --project tests/balance bodies [LEVEL..]
 // plays these levels once, or all, and says how bodies fell, turned and hid.
+//   dotnet run -c Release --project tests/balance endless LEVEL,LEVEL.. [FIGHTS [SEED]]
+// plays fights as nobody has planned them, and names those that do not end.
 using Korvel.Vosk.Tests;
 
 const float LongestLevel = 300;
@@ -19,6 +21,8 @@ if (args.Length > 0 && args[0] == "operations")
     return Operations.Run(args.Length > 1 ? int.Parse(args[1]) : 20);
 if (args.Length > 0 && args[0] == "bodies")
     return Bodies.Run(args.Length > 1 ? [.. args[1..].Select(int.Parse)] : [.. Enumerable.Range(1, 27)]);
+if (args.Length > 1 && args[0] == "endless")
+    return Endless.Run([.. args[1].Split(',').Select(int.Parse)], args.Length > 2 ? int.Parse(args[2]) : 100, args.Length > 3 ? int.Parse(args[3]) : 1);
 if (args.Length > 0 && args[0] == "life")
     return Life.Run(args);
 if (args.Length > 0 && args[0] == "auto")

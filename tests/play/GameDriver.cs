@@ -37,6 +37,9 @@ sealed class GameDriver : IDisposable
     /// <summary>What the player puts on or buys before the level begins.</summary>
     public Action? Prepare { get; set; }
 
+    /// <summary>Seconds that a frame takes.</summary>
+    public float Pace { get; set; } = Frame;
+
     public bool IsDown => Pointer.Current.IsDown;
 
     public static EntityWorld Level => G.ECS!.Get(EnumWorld.LEVEL).World;
@@ -100,7 +103,7 @@ sealed class GameDriver : IDisposable
 
     public void Step()
     {
-        _host.Step(Frame);
+        _host.Step(Pace);
         _errors.RemoveAll(line => Expected != null && line.Contains(Expected, StringComparison.Ordinal));
         if (_errors.Count > 0)
             throw new InvalidOperationException(string.Join('\n', _errors));
@@ -108,14 +111,14 @@ sealed class GameDriver : IDisposable
 
     public void Wait(float seconds)
     {
-        for (float left = seconds; left > 0; left -= Frame)
+        for (float left = seconds; left > 0; left -= Pace)
             Step();
     }
 
     /// <summary>Plays on until something has happened; fails when it takes longer.</summary>
     public void Until(string what, float seconds, Func<bool> done, Action? meanwhile = null)
     {
-        for (float left = seconds; !done(); left -= Frame)
+        for (float left = seconds; !done(); left -= Pace)
         {
             if (left <= 0)
                 throw new TimeoutException($"Not within {seconds} s: {what}. Seen: {string.Join(", ", Windows.Select(window => window.Name))}");
@@ -228,7 +231,7 @@ sealed class GameDriver : IDisposable
     {
         var seen = CameraManager.Main.WorldToScreen(point) + new Vector3(miss * UI.Canvas.ScaleFactor, 0);
         var aim = UI.GetWindow<PointAimWindow>()!.GetScreenAimPos();
-        _finger += (new Vector2(seen.X, seen.Y) - new Vector2(aim.X, aim.Y)) * 0.15f;
+        _finger += (new Vector2(seen.X, seen.Y) - new Vector2(aim.X, aim.Y)) * (Pace == Frame ? 0.15f : 1 - MathF.Pow(0.85f, Pace / Frame));
         Pointer.Current.Move(_finger);
     }
 

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
+using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
@@ -15,6 +16,9 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>For each glint that he looks at before the right one.</summary>
     const float Doubt = 0.6f;
 
+    /// <summary>Seconds without anybody to be seen; then he comes out to look.</summary>
+    const float Patience = 5;
+
     const float Reaction = 0.3f, Exposure = 2, Rest = 0.8f, LosesSight = 0.4f, LosesInterest = 5;
 
     /// <summary>Units of the canvas by which the aim misses: at first, and once it has settled.</summary>
@@ -25,7 +29,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     List<Entity> _targets = [], _redParts = [];
     Entity _target;
     Vector2 _side;
-    float _aimed, _out, _rest, _blind, _yellow, _red;
+    float _aimed, _out, _rest, _blind, _yellow, _red, _unseen;
 
     /// <summary>There was something to shoot at when he last looked.</summary>
     public bool SeesAnybody { get; private set; }
@@ -45,7 +49,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         {
             bool isSeen = GameDriver.Look(enemy) != null;
             SeesAnybody |= isSeen;
-            _seen[enemy] = isSeen ? _seen.GetValueOrDefault(enemy) + GameDriver.Frame : -Doubt * _random.Next(GameDriver.CountDolls(enemy) + 1);
+            _seen[enemy] = isSeen ? _seen.GetValueOrDefault(enemy) + driver.Pace : -Doubt * _random.Next(GameDriver.CountDolls(enemy) + 1);
         }
         bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
         if (Switches && Environment.GetEnvironmentVariable("NOSWITCH") == null)
@@ -54,21 +58,27 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         if (!_target.IsAlive || !Noticed(_target) || (_target.Has<ecs.Shootable>() ? !_targets.Contains(_target) : _redParts.Exists(Noticed)))
             Choose();
         if (isCurious && _target.IsAlive && _target.Has<ecs.Shootable>() && !_redParts.Contains(_target)
-            && (_tried[_target] = _tried.GetValueOrDefault(_target) + GameDriver.Frame) > LosesInterest)
+            && (_tried[_target] = _tried.GetValueOrDefault(_target) + driver.Pace) > LosesInterest)
             _target = default;                      // a rocket that misses is one shot, too
         float before = _yellow;
         _yellow = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && !sign.Name.StartsWith("Cover", StringComparison.Ordinal))
-            ? _yellow + GameDriver.Frame : 0;
+            ? _yellow + driver.Pace : 0;
         if (before <= Reaction && _yellow > Reaction && !(_target.IsAlive && _target.Has<ecs.Shootable>()))
             Choose();                               // what comes for him is near
-        _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + GameDriver.Frame : 0;
+        _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + driver.Pace : 0;
         if (isFree && _yellow > Reaction)
             driver.ComeOut();
         else if (_red > Reaction && driver.IsDown)
             _out = Exposure + 1;
-        _rest -= GameDriver.Frame;
-        _blind = _target.IsAlive ? 0 : _blind + GameDriver.Frame;
-        bool isShot = driver.IsDown && GameDriver.WaitsForRelease && _target.IsAlive && _aimed > Settling * 1.5f;
+        _rest -= driver.Pace;
+        _unseen = _target.IsAlive || !canFight ? 0 : _unseen + driver.Pace;
+        if (_unseen is > Patience and < Patience + Exposure && _red <= Reaction && GameDriver.Enemies.Count > 0)
+        {
+            driver.ComeOut();
+            return;
+        }
+        _blind = _target.IsAlive ? 0 : _blind + driver.Pace;
+        bool isShot = driver.IsDown && GameDriver.WaitsForRelease && _target.IsAlive && _aimed > Settling * 1.5f && _out > Settling;
         if (!isFree || _yellow <= Reaction && (!canFight || _out > Exposure || _blind > LosesSight || isShot))
         {
             if (driver.IsDown)
@@ -85,11 +95,26 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         if (_rest > 0 && _yellow <= Reaction || !_target.IsAlive || GameDriver.Look(_target) is not { } point)
             return;
         driver.ComeOut();
-        _out += GameDriver.Frame;
-        _aimed += GameDriver.Frame;
-        driver.AimAt(point, _side * (MissAtFirst + (MissAtLast - MissAtFirst) * Math.Min(1, _aimed / Settling)));
+        _out += driver.Pace;
+        _aimed += driver.Pace;
+        float miss = MissAtFirst + (MissAtLast - MissAtFirst) * Math.Min(1, _aimed / Settling);
+        if (HeldBy(_target) is { IsAlive: true } held)
+            driver.AimAt(GameDriver.PartOf(_target, "Head"), FreeSide(_target, held) * miss * 1.2f);
+        else
+            driver.AimAt(point, _side * miss);
         if (GameDriver.WaitsForRelease && _aimed > Settling * 1.4f && _out > Settling)
             _out = Exposure + 1;                    // lets go, which is the shot
+    }
+
+    /// <summary>Whom this enemy holds before him.</summary>
+    static Entity HeldBy(Entity enemy) => enemy.Has<ecs.Kidnapper>() ? enemy.Get<ecs.Kidnapper>().Hostage : default;
+
+    /// <summary>He comes to the head from where nobody else stands, and rather misses there.</summary>
+    static Vector2 FreeSide(Entity enemy, Entity held)
+    {
+        var camera = CameraManager.Main;
+        float aside = camera.WorldToScreen(GameDriver.PartOf(enemy, "Head")).X - camera.WorldToScreen(GameDriver.PartOf(held, "Head")).X;
+        return new(MathF.Sign(aside), 0);
     }
 
     public bool Switches { get; set; }
@@ -99,7 +124,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Takes the other weapon while the first one would have to be reloaded, and the first one again on the run.</summary>
     void ChangeWeapon(bool reloads)
     {
-        _changed += GameDriver.Frame;
+        _changed += driver.Pace;
         if (_changed < 1.2f || !GameDriver.Sees("PlayerWindow"))
             return;
         var unit = GameDriver.Unit;

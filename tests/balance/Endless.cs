@@ -1,0 +1,127 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>
+/// Fights as nobody has planned them, of which each has to end: with half and twice the strength, any weapon, 12 to 144 frames a
+/// second, pauses, falls at any moment, and getting up or not. Names those that do not end.
+/// </summary>
+static class Endless
+{
+    /// <summary>Seconds. A weak player who hides well needs five minutes.</summary>
+    const float Longest = 420;
+
+    static readonly int[] Rates = [12, 24, 60, 144];
+    static readonly float[] Strengths = [0.5f, 1, 2];
+    static readonly string[] Weapons =
+        ["rifle", "pistol", "shotgun", "submachine_gun", "sniper_rifle", "machine_gun", "revolver", "burst_rifle", "crossbow", "automatic_shotgun"];
+
+    /// <param name="first">Seed of the first fight; the others follow.</param>
+    public static int Run(int[] levels, int fights, int first)
+    {
+        int endless = 0, won = 0;
+        Parallel.For(first, first + fights, new() { MaxDegreeOfParallelism = Math.Clamp(Environment.ProcessorCount / 2, 1, 3) }, seed =>
+        {
+            var random = new Random(seed);
+            var fight = new Fight(levels[seed % levels.Length], seed, random.GetItems(Strengths, 1)[0], random.GetItems(Weapons, 1)[0], random.GetItems(Rates, 1)[0]);
+            string? fault = null;
+            try
+            {
+                if (fight.Play(random))
+                    Interlocked.Increment(ref won);
+            }
+            catch (Exception failure) when (failure is TimeoutException or InvalidOperationException)
+            {
+                fault = failure.Message;
+            }
+            if (fault == null)
+                return;
+            Interlocked.Increment(ref endless);
+            Console.WriteLine($"{fight}\n    {fault}");
+        });
+        Console.WriteLine($"{fights} fights, {won} won, {endless} without an end");
+        return endless == 0 ? 0 : 1;
+    }
+
+    sealed record Fight(int Level, int Seed, float Strength, string Weapon, int Rate)
+    {
+        /// <summary>Returns whether it was won.</summary>
+        public bool Play(Random random)
+        {
+            string folder = Directory.CreateTempSubdirectory("endless").FullName;
+            try
+            {
+                using var driver = new GameDriver(folder, Seed) { Prepare = Arm };
+                driver.Begin(Level);
+                driver.Pace = 1f / Rate;
+                var person = new HumanBot(driver, Seed);
+                for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); seconds += driver.Pace)
+                {
+                    if (seconds > Longest)
+                        throw new TimeoutException(Describe());
+                    if (GameDriver.Sees("ReviveWindow"))
+                    {
+                        if (random.NextSingle() < driver.Pace / 2)
+                            GameEventsService.MakeEvent(random.Next(4) > 0 ? "Revive_Accept" : "Revive_Cancel");
+                    }
+                    else if (GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive)
+                    {
+                        person.Fight();
+                        if (random.NextSingle() < driver.Pace / 25)
+                            Pause(driver, random.NextSingle() * 3);
+                        if (random.NextSingle() < driver.Pace / 150)
+                            Fall();
+                    }
+                    driver.Step();
+                }
+                return GameDriver.Sees("WinWindow");
+            }
+            finally
+            {
+                Directory.Delete(folder, recursive: true);
+            }
+        }
+
+        void Arm()
+        {
+            var worn = G.Character.Equipment;
+            uint improved = worn.FindSlot(EnumUnitEquipmentSlot.WEAPON_2)!.Item.GetEffectiveLevel();
+            foreach (var slot in worn.Slots.Where(static slot => slot.Occupied && slot.Item.Weapon != null))
+                slot.Reset();
+            var proto = G.Configs.Get<ProtoWeapon>($"@weapons/{Weapon}/tier_1");
+            foreach (var row in proto.level_stats)
+                (row.damage_min, row.damage_max) = (row.damage_min * Strength, row.damage_max * Strength);
+            var item = LootSpawn.Create(proto.id, 1);
+            item.SetCraftLevel(improved);
+            worn.Equip(worn.FindSlot(proto.equipment_slot[0]), item);
+            G.Configs.Get<ConfLevelDifficulty>($"@difficulty/level_{Level}").damage_mult /= Strength;
+        }
+
+        static void Pause(GameDriver driver, float seconds)
+        {
+            if (!GameDriver.Sees("LevelPauseWindow") || !GameDriver.Sees("PointAimWindow"))
+                return;
+            var panel = GameDriver.Find("LevelPauseWindow", "Panel").GetComponent<LevelPausePanel>()!;
+            panel.Open();
+            driver.Wait(seconds);
+            panel.Close();
+        }
+
+        static void Fall()
+        {
+            if (GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true, IsImmortal: false } && GameDriver.Enemies is [var enemy, ..])
+                GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = enemy, data = new() { Amount = 100000 } });
+        }
+
+        static string Describe()
+        {
+            var weapon = GameDriver.Unit.IsAlive ? GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity : default;
+            return $"player: {(GameDriver.Unit.IsAlive ? GameDriver.State(GameDriver.Unit) : "gone")}, {GameDriver.Unit.Get<ecs.Health>().Current:0} health"
+                + $"{(weapon.IsAlive ? $", {weapon.Get<ecs.WeaponClip>().Current} shots" : "")}; sees {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}; enemies: "
+                + string.Join("; ", GameDriver.Enemies.Select(static enemy => $"{enemy.Get<ecs.Unit>().proto!.strid} {GameDriver.State(enemy)} at {enemy.Get<ecs.TRS>().pos:0.0}, {enemy.Get<ecs.Health>().Current:0} health"));
+        }
+    }
+}
