@@ -255,10 +255,13 @@ public sealed class UnitCreationTests : IDisposable
         _stage.Run(0.1f);
         var before = ((RectTransform)view.Transform).AnchoredPosition;
         Hit(friend, default, "Chest", friend.Get<ecs.Health>().Current / 2, default);
-        friend.Get<ecs.TRS>().pos += new Vector3(1, 0, 0);
+        friend.Get<ecs.TRS>().pos += new Vector3(0, 1, 0);
         _stage.Run(0.1f);
         Assert.Equal(0.5f, view.HealthBar.Transform.Find("Now")!.GetComponent<Image>()!.FillAmount, 0.01f);
         Assert.NotEqual(before, ((RectTransform)view.Transform).AnchoredPosition);
+        friend.Get<ecs.TRS>().pos += new Vector3(50, 0, 0);
+        _stage.Run(0.1f);
+        Assert.InRange(((RectTransform)view.Transform).AnchoredPosition.X, 0, UI.Canvas.Size.X / 2);        // at the edge of the picture
 
         WindowNatives.HideHPBars();
         Assert.False(view.Object.ActiveInScene);

@@ -59,10 +59,14 @@ public sealed class HeroView : Component
 
     public void SetIcon(string path) => _icon.Sprite = Assets.Load<Sprite>(path);
 
+    /// <summary>Whoever is outside the picture has it at the edge.</summary>
     public void SetPosition(Vector3 worldPosition, Vector3 offset)
     {
+        const float edge = 28;
+        var rect = (RectTransform)Transform;
         var place = UI.Canvas.WorldToCanvasPosition(worldPosition) + offset;
-        ((RectTransform)Transform).AnchoredPosition = new(place.X, place.Y);
+        float most = (UI.Canvas.Size.X - rect.Rect.Width) / 2 - edge;
+        rect.AnchoredPosition = new(Math.Clamp(place.X, -most, most), place.Y);
     }
 
     public void Show() => Object.SetActive(true);

@@ -38,7 +38,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     {
         var place = _operation != null ? G.Configs.Get<ConfLocation>(_operation.location)
             : (G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null) ?? WorldNavigator.GetCurrentLocation();
-        ShowPicture(place.id);
+        ShowPicture(place);
         _title.Text = Localization.Translate(_operation?.name ?? place.name).ToUpperInvariant();
         _operation = null;
         _group.Alpha = 0;
@@ -54,9 +54,12 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         return Tweens.Float(() => _loaderView.Amount, _loaderView.Fill, value, duration).OwnedBy(_loaderView);
     }
 
-    void ShowPicture(uint location)
+    /// <summary>That of the place which loads, or none: the first one has that of the game's beginning.</summary>
+    void ShowPicture(ConfLocation place)
     {
-        if (!LoadingPicture.FillScreen(_picture, location))
+        bool isTaken = place.start_level_index == 0 || LocationPicture.Of(place.id) != null;
+        _picture.Object.SetActive(isTaken);
+        if (!isTaken || !LoadingPicture.FillScreen(_picture, place.id))
             return;
         _picture.Transform.LocalScale = Vector3.One;
         Tweens.Scale(_picture.Transform, new(1.04f), 4).Eased(Ease.Linear).Unscaled().OwnedBy(_picture);
