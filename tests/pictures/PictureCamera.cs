@@ -14,16 +14,24 @@ public sealed unsafe class PictureCamera : IDisposable
     public PictureCamera(int width, int height, int quality)
     {
         _size = new(width, height);
-        Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
-        Raylib.SetConfigFlags(ConfigFlags.HiddenWindow);
-        Raylib.InitWindow(64, 64, "Vosk");
-        Gl.Load();
+        OpenWindow();
         _target = new Target(_size, 0);
         _renderer = new GameRenderer(quality);
         _renderer.Complete();
     }
 
     public GameRenderer Renderer => _renderer;
+
+    /// <summary>Whoever draws needs a window, although nobody sees it. It closes with the camera.</summary>
+    public static void OpenWindow()
+    {
+        if (Raylib.IsWindowReady())
+            return;
+        Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
+        Raylib.SetConfigFlags(ConfigFlags.HiddenWindow);
+        Raylib.InitWindow(64, 64, "Vosk");
+        Gl.Load();
+    }
 
     public Vector2 Size
     {

@@ -13,9 +13,12 @@
 //   seed=1         the same seed gives the same fight                  seconds=180     the longest fight
 //   pictures=12    of each strip                                       apart=33        milliseconds between them
 //   size=360x640   of a picture; piece=.3,.2,.4,.4 cuts one out (left, top, width, height)
+//   weapon=pistol  who plays has only this one
+//   falls=SECOND   from then on the next hit is his last
 //   stands=yes     who plays cannot fall                           quality=0..3   to=FOLDER
 //   triangles=yes  says in place of strips how many triangles the fullest picture has at the lowest quality
 using System.Globalization;
+using Korvel.Autogen;
 using Korvel.Desktop;
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
@@ -34,6 +37,12 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>Whoever plays gets his health back before it is gone, so that the end can be seen.</summary>
     public bool Stands { get; init; }
 
+    /// <summary>Whoever plays has only this one: "pistol".</summary>
+    public string Weapon { get; init; } = "";
+
+    /// <summary>From this second on the next hit is his last.</summary>
+    public float Falls { get; init; } = float.MaxValue;
+
     /// <summary>A strip begins so many pictures before what it shows.</summary>
     const int Before = 2;
 
@@ -45,6 +54,8 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
 
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
     {
+        if (words is ["views", ..])
+            return Views.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
         if (words.Length == 0)
         {
             Console.Error.WriteLine("reel LEVEL [WHAT[:NUMBER] | SECOND]..");
@@ -64,7 +75,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         var reel = new Reel(isLevel ? level : int.Parse(Option("as", "1")), int.Parse(Option("seed", "1")), float.Parse(Option("seconds", "180")), new(size[0], size[1]))
         {
             Scene = isLevel ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))), Aim = Option("at", ""),
-            Stands = Option("stands", "no") == "yes",
+            Stands = Option("stands", "no") == "yes", Weapon = Option("weapon", ""), Falls = float.Parse(Option("falls", "1000")),
         };
         if (isOperation)
             reel.Operation = words[0];
@@ -158,6 +169,8 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             using var driver = new GameDriver(folder, seed, Scene);
             Host.Current.ScreenSize = screen;
             onStart?.Invoke();
+            if (Weapon.Length > 0)
+                driver.Prepare = GiveWeapon;
             var watcher = new Watcher();
             int frame = 0, end = Math.Min(last, (int)(longest / GameDriver.Frame));
             Host.Current.Draw = () =>
@@ -177,6 +190,8 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             {
                 if (Stands && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
                     unit.Get<ecs.Health>().Current = health.Max * 0.6f;
+                if (frame * GameDriver.Frame > Falls && GameDriver.Unit is { IsAlive: true } weak && weak.Get<ecs.Health>().IsAlive)
+                    weak.Get<ecs.Health>().Current = 1;
                 if (GameDriver.Sees("PlayerWindow") && !ShootsAtThing(driver))
                     person.Fight();
                 driver.Step();
@@ -194,6 +209,14 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
                 // A place that is made for later still writes into the cache; temporary files go by themselves.
             }
         }
+    }
+
+    void GiveWeapon()
+    {
+        var worn = G.Character.Equipment;
+        foreach (var slot in worn.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2))
+            slot.Reset();
+        worn.Equip(LootSpawn.Create(G.Configs.Get<ProtoEquipment>($"@weapons/{Weapon}/tier_1").id, 1));
     }
 
     bool ShootsAtThing(GameDriver driver)

@@ -1,0 +1,112 @@
+// What the player can see of a point in the world. Colliders do not decide it, but what is drawn: a frame's depth is kept
+// twice, once of the world without the player's own unit, and once of that unit's body alone, without its weapon.
+using Korvel.Autogen;
+using Korvel.Desktop;
+using Korvel.Vosk;
+using Raylib_cs;
+using Renderer = Korvel.Engine.Renderer;
+using Transform = Korvel.Engine.Transform;
+
+namespace Korvel.Pictures;
+
+sealed unsafe class Sight : IDisposable
+{
+    const uint DepthComponent = 0x1902, Float = 0x1406;
+    const int Width = 180, Height = 320;
+
+    /// <summary>Part of the picture's width and height at its edge in which nothing counts as seen.</summary>
+    const float Edge = 0.02f;
+
+    readonly DrawListBuilder _world;
+    readonly GpuProgram _still, _moving;
+    readonly Target _target;
+    readonly float[] _others = new float[Width * Height], _self = new float[Width * Height];
+    Camera _camera = null!;
+
+    public Sight()
+    {
+        PictureCamera.OpenWindow();
+        _world = new() { IsPatient = true, IsPlain = true };
+        (_still, _moving) = (new("shadow"), new("shadow", "FIGURE"));
+        _target = new(new(Width, Height), 0);
+    }
+
+    /// <summary>Has to be called where a frame is drawn, before anything is asked about it.</summary>
+    /// <param name="unit">The player's; its weapon hides nothing.</param>
+    public void Look(Transform unit, Transform? weapon)
+    {
+        _camera = Camera.Main!;
+        int seen = _camera.Layers;
+        var held = weapon?.GetComponentsInChildren<Renderer>() ?? [];          // or stands before him
+        var own = unit.GetComponentsInChildren<Renderer>().Union(held).Select(static part => (part.Object, part.Object.Layer)).ToList();
+        try
+        {
+            foreach (var (part, _) in own)
+                part.Layer = Layers.IndexOf("PlayerBody");
+            Draw(_others, hasWorld: true);
+            foreach (var part in held)
+                part.Object.Layer = Layers.IndexOf("UI");
+            _camera.Layers = 1 << Layers.IndexOf("PlayerBody");
+            Draw(_self, hasWorld: false);
+        }
+        finally
+        {
+            _camera.Layers = seen;
+            foreach (var (part, layer) in own)
+                part.Layer = layer;
+        }
+    }
+
+    /// <summary>It is in the picture, and nothing but the player's own body may stand before it.</summary>
+    /// <param name="depth">How far inside of a body it lies.</param>
+    public bool Sees(Vector3 point, float depth = 0.05f) => IsBefore(_others, point, depth);
+
+    /// <summary>It is in the picture, and the player's own body does not stand before it.</summary>
+    public bool IsBeside(Vector3 point) => IsBefore(_self, point, 0.02f);
+
+    public void Dispose()
+    {
+        _still.Dispose();
+        _moving.Dispose();
+        _target.Dispose();
+    }
+
+    bool IsBefore(float[] depths, Vector3 point, float depth)
+    {
+        var at = _camera.WorldToViewport(point);
+        if (at.Z <= 0 || at.X is < Edge or > 1 - Edge || at.Y is < Edge or > 1 - Edge)
+            return false;
+        float drawn = depths[(int)(at.Y * Height) * Width + (int)(at.X * Width)];
+        var (near, far) = (_camera.Near, _camera.Far);
+        return at.Z < near * far / (far - drawn * (far - near)) + depth;
+    }
+
+    void Draw(float[] depths, bool hasWorld)
+    {
+        _world.Read();
+        var (list, view) = (_world.DrawList, _world.DrawList.View);
+        Gl.BindFramebuffer(Gl.Framebuffer, _target.Framebuffer);
+        Rlgl.Viewport(0, 0, Width, Height);
+        Rlgl.EnableDepthTest();
+        Rlgl.EnableDepthMask();
+        Rlgl.EnableBackfaceCulling();
+        Rlgl.ClearScreenBuffers();
+        if (hasWorld)
+        {
+            _still.Use();
+            _still.Set("toShadow", view.ToScreen);
+            foreach (var mesh in list.World)
+                mesh.DrawSeen(view.Eye, view.ToScreen, _target.Size);
+        }
+        _moving.Use();
+        _moving.Set("toShadow", view.ToScreen);
+        foreach (var model in list.Models)
+        {
+            _moving.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
+            model.Mesh.Draw();
+        }
+        Rlgl.DisableDepthTest();
+        fixed (void* data = depths)
+            Gl.ReadPixels(0, 0, Width, Height, DepthComponent, Float, data);
+    }
+}

@@ -1,0 +1,126 @@
+// Whether the view shows what it should: tests/reel views [LEVEL..] plays these levels, or all of them, and says of each
+//
+//   runs       how long they last, and whether the player is in every picture of them
+//   weapon     in which part of the frames in which he fires it and its muzzle are seen
+//   hidden     in which part of them an enemy stands behind the player's own body
+//   victory    whether he is seen above the window; all of these pictures come into views-victory.png
+//
+// and names the seconds that tests/reel LEVEL SECOND stands=yes shows. It fails where he is lost. seconds=60 ends each fight sooner.
+using Korvel.Autogen;
+using Korvel.Engine.Animation;
+using Korvel.Vosk;
+using Korvel.Vosk.Core;
+using Korvel.Vosk.Tests;
+
+namespace Korvel.Pictures;
+
+sealed class Views(int level, int seed, float longest, string weapon)
+{
+    /// <summary>Seconds after a run in which the view still moves, and after which the picture of a victory stands.</summary>
+    const float Arriving = 0.4f, Standing = 1.2f;
+
+    /// <summary>From its middle to its side.</summary>
+    const float Helmet = 0.15f;
+
+    /// <summary>While he stands one frame of so many is enough.</summary>
+    const int Apart = 8;
+
+    const int Width = 270, Height = 480;
+
+    /// <summary>Of these two have to be seen, or he is not in the picture.</summary>
+    static readonly Bone[] Body = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftForearm, Bone.RightForearm, Bone.LeftShin, Bone.RightShin];
+
+    readonly List<string> _lost = [];
+    readonly List<float> _runs = [];
+    int _fired, _weapon, _hidden, _stands, _cut;
+    float _run = -1, _rest;
+    int _won = -1;
+    bool _isSeenAtEnd;
+    byte[]? _victory;
+
+    public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)
+    {
+        int[] levels = words.Length > 0 ? [.. words.Select(int.Parse)] : [.. Enumerable.Range(1, 27)];
+        int seed = int.Parse(options.GetValueOrDefault("seed", "1"));
+        float longest = float.Parse(options.GetValueOrDefault("seconds", "300"));
+        var victories = new List<byte[]>();
+        bool isGood = true;
+        Console.WriteLine("level  runs                       weapon seen  enemies hidden  helmet cut  victory");
+        foreach (int level in levels)
+        {
+            var views = new Views(level, seed, longest, options.GetValueOrDefault("weapon", ""));
+            isGood &= views.Play();
+            if (views._victory != null)
+                victories.Add(views._victory);
+        }
+        if (victories.Count > 0)
+            PictureCamera.Save(victories, Width, Height, Path.Combine(folder, "views-victory.png"), 9);
+        return isGood ? 0 : 1;
+    }
+
+    bool Play()
+    {
+        Sight? sight = null;                        // needs the running game
+        new Reel(level, seed, longest, new(360, 640)) { Stands = true, Weapon = weapon }.Play(frame => Look(frame, sight ??= new()));
+        Console.WriteLine($"{level,5}  {string.Join(' ', _runs.Select(static run => $"{run:0.0}")),-26} {Part(_weapon, _fired)} of {_fired,-5} {Part(_hidden, _fired)}"
+            + $"           {Part(_cut, _stands)}     {(_won < 0 ? "not won" : _isSeenAtEnd ? "seen" : "NOT SEEN")}");
+        foreach (string lost in _lost)
+            Console.WriteLine($"       not in the picture: {lost}");
+        return _lost.Count == 0 && (_isSeenAtEnd || _won < 0);
+
+        static string Part(int some, int all) => $"{100f * some / Math.Max(all, 1),4:0} %";
+    }
+
+    void Look(int frame, Sight sight)
+    {
+        if (_victory != null || !G.ECS!.Has(EnumWorld.LEVEL) || GameDriver.Unit is not { IsAlive: true } unit || unit.Get<ecs.UnitView>().Model is not { Skin: { } body } model)
+            return;
+        string state = GameDriver.State(unit);
+        bool isRunning = state == "run", isFollowed = GameDriver.Sees("PointAimWindow");
+        if (isRunning)
+            (_run, _rest) = (Math.Max(_run, 0) + GameDriver.Frame, Arriving);
+        else if (_run >= 0)
+        {
+            _runs.Add(_run);
+            _run = -1;
+        }
+        var gun = unit.Get<ecs.ActiveWeapon>().Entity;
+        bool fires = state == "fire" && isFollowed && !unit.Has<ecs.BlockShotTag>() && gun.IsAlive && gun.Get<ecs.WeaponClip>().Current > 0;
+        _won = _won < 0 && GameDriver.Sees("WinWindow") ? frame : _won;
+        bool isEnd = _won >= 0 && frame == _won + (int)(Standing / GameDriver.Frame);
+        bool hides = state == "cover" && isFollowed && _rest <= 0;
+        if (!isRunning && _rest <= 0 && !isEnd && !((fires || hides) && frame % Apart == 0))
+            return;
+        var weapon = gun.IsAlive ? gun.Get<ecs.WeaponFirePoint>().Point!.Parent : null;
+        sight.Look(model.Transform, weapon);
+        bool[] seen = [.. Body.Select(bone => sight.Sees(body.Bones[(int)bone].Position))];
+        if (isEnd)
+        {
+            _isSeenAtEnd = seen[0] && seen[1];
+            sight.Dispose();
+            using var camera = new PictureCamera(Width, Height, 2);
+            _victory = camera.Take();
+        }
+        if (isFollowed && (isRunning || _rest > 0))
+        {
+            _rest -= GameDriver.Frame;
+            if (seen.Count(static part => part) < 2)
+                _lost.Add($"{frame * GameDriver.Frame:0.00}");
+        }
+        if (fires || hides)
+        {
+            _stands++;
+            _cut += sight.Sees(body.Bones[(int)Bone.Head].Position - CameraManager.Main.Transform.Right * Helmet) ? 0 : 1;
+        }
+        if (!fires)
+            return;
+        _fired++;
+        var (muzzle, grip) = (gun.Get<ecs.WeaponFirePoint>().Point!.Position, body.Bones[(int)Bone.Weapon].Position);
+        int parts = Enumerable.Range(0, 8).Count(i => IsClear(Vector3.Lerp(muzzle, grip, i / 8f)));
+        _weapon += IsClear(muzzle) && parts >= 4 ? 1 : 0;
+        _hidden += GameDriver.Enemies.Exists(enemy => enemy.Get<ecs.UnitView>().Model is { Skin: { } other } && other.Bones[(int)Bone.Head].Position is var head
+            && sight.Sees(head, 0.3f) && !sight.IsBeside(head)) ? 1 : 0;
+
+        bool IsClear(Vector3 point) => sight.Sees(point) && sight.IsBeside(point);
+    }
+}
