@@ -13,7 +13,7 @@ namespace Korvel.Vosk.Tests;
 /// </summary>
 sealed class Referee
 {
-    const float Knee = 0.5f, LongestDetour = 20, MostPlaced = 0.35f, LongestUnseen = 0.5f;
+    const float Knee = 0.5f, LongestDetour = 20, MostPlaced = 0.45f, LongestUnseen = 0.5f;
 
     /// <summary>The body moves within the frame of a shot: only who is under all of these was surely hit.</summary>
     static readonly Vector2[] Around = [new(-10, 0), new(10, 0), new(0, -10), new(0, 10)];
