@@ -149,7 +149,7 @@ static class Campaign
     static void PlayOperation(GameDriver driver, int seed, string card, int place)
     {
         driver.Press("MainWindow", "Menu/Operations");
-        driver.Press("MainWindow", $"Pages/Content/Operations/Cards/{card}/PlayOperationButton_{place}");
+        driver.Press("MainWindow", $"Pages/Content/Operations/List/Cards/{card}/PlayOperationButton_{place}");
         driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
         Fight(driver, seed, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal));
         driver.Press("LevelPauseWindow", "Pause");

@@ -222,7 +222,7 @@ static class Life
         float PlayOperation(string card, int place)
         {
             _driver.Press("MainWindow", "Menu/Operations");
-            _driver.Press("MainWindow", $"Pages/Content/Operations/Cards/{card}/PlayOperationButton_{place}");
+            _driver.Press("MainWindow", $"Pages/Content/Operations/List/Cards/{card}/PlayOperationButton_{place}");
             _driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
             var person = new HumanBot(_driver, seed, isCurious: false);
             float seconds = 0;

@@ -193,9 +193,9 @@ sealed class GameDriver : IDisposable
         Wait(1.5f);
         Press("MainWindow", "Menu/Operations");
         Wait(1);
-        string button = Find("MainWindow", $"Pages/Content/Operations/Cards/{card}").GetComponentsInChildren<Button>()
+        string button = Find("MainWindow", $"Pages/Content/Operations/List/Cards/{card}").GetComponentsInChildren<Button>()
             .First(static button => button.Name.StartsWith("PlayOperationButton", StringComparison.Ordinal)).Name;
-        Press("MainWindow", $"Pages/Content/Operations/Cards/{card}/{button}");
+        Press("MainWindow", $"Pages/Content/Operations/List/Cards/{card}/{button}");
         Until("the operation", 15, static () => Sees("OperationWindow") && !Sees("LoadLevelWindow"));
     }
 

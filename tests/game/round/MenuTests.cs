@@ -61,7 +61,7 @@ public class MenuTests
         G.Character.Inventory.ConsumeItem((uint)EnumStock.ENERGY, EnergyHelper.GetCurrentEnergy());
         driver.Wait(1.5f);
         driver.Press("MainWindow", "Menu/Operations");
-        driver.Press("MainWindow", "Pages/Content/Operations/Cards/DeadCalm/PlayOperationButton_1");
+        driver.Press("MainWindow", "Pages/Content/Operations/List/Cards/DeadCalm/PlayOperationButton_1");
         driver.Press("EnergyAddWindow", "Card/Close");
         EnergyHelper.AddCurrentEnergy(20);
         driver.Press("MainWindow", "Menu/Campaign");

@@ -24,9 +24,9 @@ public class OperationTests
         {
             driver.Wait(1.5f);
             driver.Press("MainWindow", "Menu/Operations");
-            Assert.EndsWith($" {(time == 0 ? coins : coins / 4)}", GameDriver.Text("MainWindow", $"Pages/Content/Operations/Cards/{name}/Pay/Coins"), StringComparison.Ordinal);
+            Assert.EndsWith($" {(time == 0 ? coins : coins / 4)}", GameDriver.Text("MainWindow", $"Pages/Content/Operations/List/Cards/{name}/Pay/Coins"), StringComparison.Ordinal);
             long before = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
-            driver.Press("MainWindow", $"Pages/Content/Operations/Cards/{name}/PlayOperationButton_{place}");
+            driver.Press("MainWindow", $"Pages/Content/Operations/List/Cards/{name}/PlayOperationButton_{place}");
             driver.Until("its name", 2, () => GameDriver.Sees("LoadLevelWindow") && GameDriver.Text("LoadLevelWindow", "Title") == Localization.Translate("Operations/" + name));
             driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
             driver.Until("seven waves", 400, () => GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal), () =>
@@ -61,7 +61,7 @@ public class OperationTests
             Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => WorldNavigator.Levels.IndexOf(level) <= location.finish_level_index)!.id, level.id, true);
         driver.Wait(1.5f);
         driver.Press("MainWindow", "Menu/Operations");
-        driver.Press("MainWindow", "Pages/Content/Operations/Cards/DeadCalm/PlayOperationButton_1");
+        driver.Press("MainWindow", "Pages/Content/Operations/List/Cards/DeadCalm/PlayOperationButton_1");
         driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && GameDriver.Enemies.Count > 0);
         GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Enemies[0], data = new() { Amount = 100000 } });
         driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"), static () => Assert.False(GameDriver.Sees("ReviveWindow")));

@@ -1,8 +1,11 @@
 using System.Text.Json;
 using Korvel.Autogen;
+using Korvel.Content.Quill;
 using Korvel.Engine;
 using Korvel.Settings;
+using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
+using quill;
 
 namespace Korvel.Vosk.Tests;
 
@@ -180,5 +183,24 @@ public class DeveloperTests
         Assert.False(Seen());
 
         bool Seen() => window.Transform.Find("View")!.Object.ActiveSelf;
+    }
+
+    [Fact]
+    public void A_script_that_fails_is_told_in_the_window_for_a_while()
+    {
+        using var stage = new WindowStage();
+        BuildSettings.CHEATS_ENABLE = true;
+        var line = UI.Show<CheatsWindow>().Transform.Find("Failure")!.Object;
+        stage.Run(0.1f);
+        Assert.False(line.ActiveSelf);
+
+        var (types, _) = Registration.Register();
+        G.VM = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(Compiler.Compile(types, [("m.quill", "func F() {\n  Throw(\"no\") }")]).Modules)));
+        stage.Host.Report(Assert.Throws<VM.Error>(() => new ConfQuill { module = "m", fn = "m.F" }.Execute()), "Update");
+        stage.Run(0.1f);
+        Assert.True(line.ActiveSelf);
+        Assert.Equal("m.quill:2  no", line.GetComponentInChildren<Label>()!.Text);
+        stage.Run(21);
+        Assert.False(line.ActiveSelf);
     }
 }

@@ -1,5 +1,7 @@
 // The menu of developers, in front of all other windows: things for nothing, ways into levels, the bot and the remote values.
-// Only its small button is seen until somebody opens it, and nothing at all where cheats are switched off.
+// Only its small button is seen until somebody opens it, and nothing at all where cheats are switched off. When something has failed,
+// one line says what and where: enemies who stand still otherwise look like a fault of the level.
+using System.Text.RegularExpressions;
 using Korvel.Settings;
 using Korvel.Vosk.Advertising;
 using quill;
@@ -7,8 +9,11 @@ using quill;
 namespace Korvel.Vosk;
 
 [ScriptType]
-public sealed class CheatsWindow : ParameterlessWindow
+public sealed partial class CheatsWindow : ParameterlessWindow
 {
+    /// <summary>Seconds that the line about a failure stays, and what fits into it; all of it stands in the log.</summary>
+    const int TELLS_FOR = 20, MOST_LETTERS = 80;
+
     const uint ADD_COINS_VALUE = 1000, ADD_WEAPON_TOKENS_VALUE = 15, ADD_BP_TOKENS_VALUE = 100;
 
     /// <summary>Windows that stay seen when all others are made transparent.</summary>
@@ -19,11 +24,14 @@ public sealed class CheatsWindow : ParameterlessWindow
         _remoteOverrideMenuButton = null!, _killEnemyButton = null!, _addWeaponButton = null!;
     [Authored] Dropdown _levelsDropdown = null!, _weaponsDropdown = null!;
     [Authored] SceneObject _toggleUIMark = null!, _toggleIntersMark = null!, _devMenu = null!;
+    [Authored] Label _failure = null!;
     [Authored] CheatsBotSection _botSection = null!;
     [Authored] RemoteOverrideCheatsMenu _remoteOverrideMenu = null!;
 
     CanvasGroup _allWindowsGroup = null!;
     bool _windowEnable = true;
+    int _told;
+    double _toldAt;
 
     public override int ZOrder => -100;
 
@@ -78,6 +86,31 @@ public sealed class CheatsWindow : ParameterlessWindow
         _weaponsDropdown.SetOptions(G.Configs.GetList().Where(static entry => entry.Value == typeof(ProtoWeapon))
             .Select(static entry => G.Configs.Get<ProtoWeapon>(entry.Key).strid), 0);
     }
+
+    protected override void OnUpdate()
+    {
+        var failures = Host.Current.Errors;
+        if (failures.Count > _told)
+        {
+            (_told, _toldAt) = (failures.Count, Clock.UnscaledTime);
+            _failure.Text = OneLine(failures[^1]);
+        }
+        _failure.Transform.Parent!.Object.SetActive(_toldAt > 0 && Clock.UnscaledTime < _toldAt + TELLS_FOR);
+    }
+
+    /// <summary>"enemy.quill:57 Health_Current: the entity is gone"; of what is no script's, the beginning.</summary>
+    internal static string OneLine(string failure)
+    {
+        var (place, cause) = (ScriptPlace().Match(failure), Cause().Match(failure));
+        string line = place.Success && cause.Success ? $"{place.Groups[1].Value}  {cause.Groups[1].Value.Trim()}" : failure.Split('\n')[0].Trim();
+        return line.Length <= MOST_LETTERS ? line : line[..MOST_LETTERS] + " ...";
+    }
+
+    [GeneratedRegex(@"\(\.\.\) \+\d+ in (\S+:\d+)")]
+    private static partial Regex ScriptPlace();
+
+    [GeneratedRegex(@"---> [\w.+`]+: (.+)")]
+    private static partial Regex Cause();
 
     protected override void OnShowed()
     {
