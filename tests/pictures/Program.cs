@@ -30,6 +30,13 @@ Korvel.Vosk.G.AddComponentTypes();
 if (words[0] == "reel")
     return Reel.Make(words[1..], options);
 var game = FolderContent.OfGame();
+if (words[0].Split('/')[0] is "Levels" or "Operations")
+{
+    // Its components want the whole game around them.
+    Console.Error.WriteLine($"\"{words[0]}\" is alive only in the running game: \"tests/reel 1\" plays a level by its number, \"tests/reel LongWatch\" an operation, "
+        + "and \"tests/picture yard1\" shows a place of content/places");
+    return 2;
+}
 string root = Path.GetDirectoryName(Path.GetDirectoryName(game.PathOf("colors.txt")))!;
 string folder = options.GetValueOrDefault("to", Path.Combine(root, "artifacts", "pictures"));
 Directory.CreateDirectory(folder);

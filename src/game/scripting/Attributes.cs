@@ -14,7 +14,7 @@
 //   call retains it.
 //   3. Members of a script class: [ScriptType] on the C# class itself, or [Natives("Class")] on static methods that get the object
 //   first. Fields and methods of components (structs of the namespace ecs) need nothing: they are found by their names.
-// "Content natives" lists what natives.txt promises and nothing serves yet. Other arguments than the line's stop the start.
+// A line that nothing serves, or that has other arguments than the method, stops the start; the error says what is wanted.
 namespace Korvel.Vosk.Bindings;
 
 /// <summary>Its public methods are natives; with a name, members of that script class, whose object comes first.</summary>

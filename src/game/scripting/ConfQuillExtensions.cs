@@ -29,7 +29,7 @@ public static class ConfQuillExtensions
     }
 
     /// <summary>Whether there is nothing to run: the module or the function is missing. Scripts ask for the function alone.</summary>
-    public static bool IsEmpty(this ConfQuill? script) => script == null || string.IsNullOrEmpty(script.module) || string.IsNullOrEmpty(script.fn);
+    public static bool IsEmpty(ConfQuill? script) => script == null || string.IsNullOrEmpty(script.module) || string.IsNullOrEmpty(script.fn);
 
     /// <summary>Makes a value of something that knows its script type; the caller owns it.</summary>
     public static Val GetVal(this ITyped subject) => Val.NewObj(G.VM, subject, subject.GetIType()!);

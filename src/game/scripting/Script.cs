@@ -60,7 +60,10 @@ namespace quill
 
     public static class QuillExtensions
     {
-        /// <summary>Whether no function is named.</summary>
-        public static bool IsEmpty(this ConfQuill script) => string.IsNullOrEmpty(script.fn);
+        /// <summary>
+        /// Whether no function is named, as scripts ask it. <see cref="ConfQuillExtensions.IsEmpty"/> wants a module too; neither is an
+        /// extension, so whoever asks says which he means.
+        /// </summary>
+        public static bool IsEmpty(ConfQuill script) => string.IsNullOrEmpty(script.fn);
     }
 }

@@ -75,7 +75,7 @@ public sealed partial class VM
     static TraceItem Describe(Frame frame, int ip)
     {
         if (frame.module == null)
-            return new("?", "?", 0, ip);
+            return new("?", "?", 0, 0);                 // a native function that was started by itself has no code
         var function = TryMapIp2Func(frame.module, frame.start_ip);
         return new((function?._module ?? frame.module).name + ".quill", function?.name ?? "?", frame.module.ip2src_line.TryMap(ip), ip);
     }

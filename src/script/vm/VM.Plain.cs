@@ -219,7 +219,7 @@ public sealed partial class VM
         if (type == Types.Int)
             result.SetInt(Math.Truncate(value._num));
         else if (type == Types.String && value.type != Types.String)
-            result.SetStr(IsNull(value) ? "" : value._num.ToString(CultureInfo.InvariantCulture));
+            result.SetStr(IsNull(value) ? "" : TextOf(value._num));
         else
         {
             result.ValueCopyFrom(value);
@@ -229,6 +229,14 @@ public sealed partial class VM
         }
         value.Release();
         stack.Push(result);
+    }
+
+    /// <summary>A number of the game that has only single precision reads as what it was there: 0.1, not 0.10000000149011612.</summary>
+    static string TextOf(double number)
+    {
+        const int MostDigits = 15;
+        string text = number.ToString(CultureInfo.InvariantCulture);
+        return text.Length > MostDigits && (float)number == number && number % 1 != 0 ? ((float)number).ToString(CultureInfo.InvariantCulture) : text;
     }
 
     void HandleNew(Frame frame, ValStack stack, IType? type)

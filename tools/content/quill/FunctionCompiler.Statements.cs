@@ -457,7 +457,7 @@ sealed partial class FunctionCompiler
             return Statement(branch);
         });
         _outermost = outermost;
-        bool inLoop = _loop != null, ends = group.WaitsForAll ? branches.Exists(branch => branch.Ends) : branches.TrueForAll(branch => branch.Ends);
+        bool ends = group.WaitsForAll ? branches.Exists(branch => branch.Ends) : branches.TrueForAll(branch => branch.Ends);
         return new(() => InScope(() =>
         {
             int most = _mostSlots;
@@ -471,12 +471,9 @@ sealed partial class FunctionCompiler
                     _slots = _mostSlots;
                 }
             });
-            // A branch that leaves the group for the very next instruction would look like one that has merely ended.
-            if (group.WaitsForAll)
-                Code.Land(Code.Jump(Opcodes.Jump));
             _mostSlots = most;
             // The machine sees that a branch has left the group by where it went; what follows at once would look like the usual end.
-            if (inLoop && group.WaitsForAll)
+            if (group.WaitsForAll)
                 Code.Land(Code.Jump(Opcodes.Jump));
         }), ends);
     }

@@ -115,7 +115,10 @@ public static class SceneNatives
     static ParticleSystem? ParticlesOf(Entity entity)
     {
         ScriptValue.Require(entity);
-        return entity.Has<ecs.TRS>() ? entity.Get<ecs.TRS>().tfm.OrNull()?.GetComponent<ParticleSystem>() : null;
+        if (!entity.Has<ecs.TRS>())
+            return null;
+        var transform = entity.Get<ecs.TRS>().tfm.OrNull() ?? throw new InvalidOperationException("An entity with its transform was wanted, and this one has none");
+        return transform.GetComponent<ParticleSystem>();
     }
 
     static void Switch<T>(Transform target, bool enable) where T : Component

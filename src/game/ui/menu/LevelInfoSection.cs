@@ -73,11 +73,3 @@ public sealed class LevelInfoSection : Component
 
     void ShowEnergy() => _energyInfo.Text = LevelInfoWindow.EnergyText(_energyCost);
 }
-
-/// <summary>The settings button.</summary>
-public sealed class MainMenuMapUI : Component
-{
-    [Authored] Button _settingsButton = null!;
-
-    public void Init() => _settingsButton.Clicked.Add(() => UI.Show<SettingsWindow>());
-}

@@ -1,0 +1,9 @@
+namespace Korvel.Vosk;
+
+/// <summary>The settings button.</summary>
+public sealed class MainMenuMapUI : Component
+{
+    [Authored] Button _settingsButton = null!;
+
+    public void Init() => _settingsButton.Clicked.Add(() => UI.Show<SettingsWindow>());
+}
