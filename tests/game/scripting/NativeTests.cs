@@ -1,3 +1,4 @@
+using System.Text.RegularExpressions;
 using Korvel.Autogen;
 using Korvel.Content.Quill;
 using Korvel.Engine;
@@ -163,99 +164,16 @@ public sealed class NativeTests : IDisposable
         function.Release();
     }
 
-    [Theory]
-    [InlineData("return TimeSpan_Parse(\"00:00:01.5\").TotalSeconds()", 1.5)]
-    [InlineData("if GetConfByID(@weapon) is ProtoWeapon && !(GetConfByID(@weapon) is ConfLevel) { return 7 }; return 1", 7)]
-    [InlineData("return (GetConfByID(@weapon) as ProtoWeapon).id - @weapon", 0)]
-    [InlineData("var a = new OperationRequireLevel; a.pistol = 5; var b = a; b.pistol = 1; return a.pistol", 5)]
-    [InlineData("var e = Make(); GameEventData_args(e, [4, 5]).Add(6); var other = [7, 8]; return GameEventData_args(e)[0] as! int + GameEventData_args(e).Count", 6)]
-    [InlineData("var e = Make(); AssignedDTPaths_Paths(e, [e, e]); return AssignedDTPaths_Paths(e).Count", 2)]
-    [InlineData("var e = Make(); var f = Make(); ColorMarksTag_Colors(e, [EnumColorMarkType.RED, EnumColorMarkType.BLUE]); ColorMarksTag_Add(f, EnumColorMarkType.BLUE); if IsMatchColorMarks(f, e) { return 2 }; return 1", 2)]
-    [InlineData("AimForwardSetTargetFollow(CreateTransform(), null); var agent = new NavMeshAgent; return 3", 3)]
-    [InlineData("var e = Make(); IntCounter_Ensure(e); AimAngles_X(e, 0.1); return AimAngles_X(e) + AimAngles_Y(e)", 0.1f)]
-    [InlineData("var e = Make(); var seen = IsVictoryTag_Exists(e); TargetLevelStage_Index(e); if !seen && TargetLevelStage_Exists(e) { return 1 }; return 0", 1)]
-    [InlineData("if IsNull(GetEnemyClosestToCenter([])) { return GetPathPoints().Count }; return 9", 0)]
-    [InlineData("if GetWindow(\"PlayerWindow\") is PlayerWindow && !HasWindow(\"PlayerWindow\") && !HasWindow(\"Core.Window\") { return 4 }; return 0", 4)]
-    [InlineData("GetEnergyAddWindow().Show(); if HasWindow(\"EnergyAddWindow\") && GetEnergyAddWindow() is EnergyAddWindow { return 5 }; return 0", 5)]
-    [InlineData("var m = LMemory(); var k = VarName_New(\"k\"); m.SetInt(k, 5); if m.GetOrBool(k, true) { return 0 }; m.SetBool(k, true); return m.GetOrInt(k, 7)", 1)]
-    [InlineData("LMemory().SetInt(VarName_New(\"CRANE_TUTORIAL_IS_COMPLETED\"), 8); return LMemory().GetOrInt(PVar_CraneTutorialIsCompleted(), 0) + Prefs_GetInt(\"nothing\")", 8)]
-    [InlineData("if GetRemoteBoolValue(\"BannerEnabled\") && HasAds() && !Gdpr_IsShowed() { return 6 }; return 0", 6)]
-    [InlineData("return GetMissionWaveConf(700, HANDGUN).hp_mult - GetMissionWaveConf(700, SHOTGUN).hp_mult + GetMissionWaveConf(-1, HANDGUN).level", 1)]
-    [InlineData("var e = Make(); Wheels_Transforms(e, [CreateTransform(), CreateTransform()]); Wheels_Transforms(e).Add(CreateTransform()); return Wheels_Transforms(e).Count", 2)]
-    [InlineData("var e = Make(); var t = CreateTransform(); ObjectMaterials_TakeFrom(e, t); ObjectMaterials_ChangeMaterial(e); MaterialsComponent_AddMainOffset(e, new Vector2); RigidbodyParts_SetKinematic(e, true); Destructible_Destruct(e); return 2", 2)]
-    [InlineData("var e = Make(); if IsNull(GetEntityFromProvider(CreateTransform())) { DestroyWeapon(e); DestroyWeapon(e) }; if IsAlive(e) { return 0 }; return 3", 3)]
-    [InlineData("var e = Make(); AddUnitDresses(e, []); if Dresses_Exists(e) { return 1 }; return ResolveDressesDamage(e, e, new DamageData).Count", 0)]
-    [InlineData("return FindAliveEntsInViewRadius(new Vector2, 0.0).Count", 0)]
-    [InlineData("return Mathf_Sign(0) * 10 + Mathf_Sign(-0.001)", 9)]
-    [InlineData("return Mathf_DeltaAngle(10, 350) + Mathf_DeltaAngle(0, 540)", 160)]
-    [InlineData("return Float_Clamp(5, 10, 0) + Float_InverseLerp(3, 3, 7) + Float_Lerp(0, 10, 2)", 20)]
-    [InlineData("return Math_Clamp(15, 0, 10) + Math_Min(2, -1) + Mathf_AbsInt(-3)", 12)]
-    [InlineData("return NewVector3(1, 0, 0).SignedAngle(NewVector3(0, 0, 1), Vector3_up())", -90)]
-    [InlineData("return NewVector3(0, 3, 4).normalized.y + NewVector3(0, 0.00001, 0).normalized.y", 0.6)]
-    [InlineData("return NewVector3(1, 2, 3).ProjectOnPlane(Vector3_zero()).y + NewVector3(1, 2, 3).ProjectOnPlane(Vector3_up()).y", 2)]
-    [InlineData("return Vector3_MoveTowards(Vector3_zero(), NewVector3(0, 0, 5), -1).z + Vector3_MoveTowards(Vector3_zero(), NewVector3(0, 0, 5), 9).z", 4)]
-    [InlineData("return NewQuaternion(0, -90, 0).eulerAngles.y + NewQuaternion(10, 20, 0).SetZ(30).eulerAngles.z", 300)]
-    [InlineData("return (Quaternion_identity() + NewQuaternion(0, 90, 0)).eulerAngles.y", 90)]
-    [InlineData("return MultiplyQuaternionByVector(new Quaternion, NewVector3(1, 2, 3)).z", 3)]
-    [InlineData("return Quaternion_Angle(Quaternion_RotateTowards(NewQuaternion(0, 0, 0), NewQuaternion(0, 90, 0), 30), Quaternion_identity())", 30)]
-    [InlineData("return Screen_Width() - Screen_Height()", -840)]
-    [InlineData("return TimeSpan_Parse(\"1.02:30:00\").TotalSeconds()", 95400)]
-    [InlineData("if DateTime_UtcNow().AddSeconds(10).Sub(DateTime_UtcNow()).TotalSeconds() > 9 { return 1 }; return 0", 1)]
-    [InlineData("if Vector3_zero() == NewVector3(0.000001, 0, 0) && !(Vector3_zero() == NewVector3(0.0001, 0, 0)) { return 1 }; return 0", 1)]
-    [InlineData("var p = CreateTransform(); p.position = NewVector3(10, 0, 0); var c = CreateTransform(); c.position = Vector3_right(); c.SetParent(p); return c.position.x", 11)]
-    [InlineData("var p = CreateTransform(); p.position = NewVector3(10, 0, 0); var c = CreateTransform(); c.position = Vector3_right(); c.parent = p; return c.localPosition.x", -9)]
-    [InlineData("var e = Make(); Destroy(e); Destroy(e); if IsAlive(e) || IsNull(e) { return 0 }; return 1", 1)]
-    [InlineData("var e = Make(); LevelTag_Ensure(e); LevelTag_Del(e); if IsAlive(e) { return 0 }; return 1", 1)]
-    [InlineData("var e = Make(); if LevelConfig_Conf(e) == null && LevelConfig_Exists(e) { return 1 }; return 0", 1)]
-    [InlineData("var s = new ConfLootSheet; s.amount = -1; var a = new ConfAbility; a.ui_slot = -1; return s.amount + a.ui_slot", 4294967294)]
-    [InlineData("var l = new ConfLevel; l.level_type = EnumLevelType.BOSS; return l.target_power + l.color_marks.Count + l.level_type", 503)]
-    [InlineData("DebugDrawLine(Vector3_zero(), Vector3_up()); DebugDrawCircle(Vector3_zero(), 2); if ScriptIsEmpty(new ConfQuill) { return 1 }; return 0", 1)]
-    // Numbers and colors: nothing is clamped, and a remainder has the sign of what is divided.
-    [InlineData("return Mod(-7, 3) * 100 + Mod(5.5, 2) * 10 + Mod(7, -3)", -84)]
-    [InlineData("var c = Color_red() + Color_green(); return c.r + c.g * 10 + c.b * 100 + c.a * 1000", 2011)]
-    [InlineData("var c = Color_white(); c.b = 0.5; return (c - Color_red()).b * 10 - (Color_red() - Color_white()).g", 6)]
-    [InlineData("if NewColor(1, 0, 0, 1) == NewColor(1.000009, 0, 0, 1) && !(Color_red() == Color_magenta()) { return 1 }; return 0", 1)]
-    // Components that scripts keep for themselves.
-    [InlineData("var e = Make(LEVEL); AttackDiscIndicatorComponent_radius(e, 2); AttackConeIndicatorComponent_color(e, Color_red()); return AttackDiscIndicatorComponent_radius(e) + AttackConeIndicatorComponent_color(e).a + AttackConeIndicatorComponent_outlineColor(e).a", 3)]
-    [InlineData("var e = Make(LEVEL); UnitStats_Shots(e, 4); UnitStats_HitShots(e, 3); return UnitStats_Accuracy(e)", 0.75)]
-    [InlineData("var e = Make(LEVEL); Health_Max(e, 100); Health_Current(e, 75); if Health_IsFull(e) || !Health_IsAlive(e) { return 0 }; return Health_Normalize(e)", 0.75)]
-    [InlineData("var e = Make(LEVEL); var f = Make(LEVEL); Hostage_Kidnapper(e, f); if Hostage_Kidnapper(e) == f && IsNull(Kidnapper_Hostage(f)) { return 1 }; return 0", 1)]
-    // A convoy is who is active in it.
-    [InlineData("for i in [0, 2, 2] { var e = Make(LEVEL); ConvoyUnit_Order(e, i); IsActiveTag_Ensure(e) }; ConvoyUnit_Order(Make(LEVEL), 9); DecreaseAllConvoyUnitsOrder(); return GetLastConvoyStage() * 10 + GetConvoyStageUnits(1).Count + GetConvoyStageUnits(8).Count", 12)]
-    // An item is a copy, whoever holds another.
-    [InlineData("var i = Loot_Create(@weapon, 5); var j = i; j.Color = EnumColorMarkType.BLUE; return j.Color * 10 + i.Color + i.Amount + i.CraftLevel", 35)]
-    [InlineData("var i = Loot_Create(0, 1); if i.Conf == null && !i.ConfIsValid() { return 1 }; return 0", 1)]
-    [InlineData("var w = new WeaponData; w.EquipmentSlot = WEAPON_2; var i = w.Item; w.Item = Loot_Create(@weapon, 2); return w.Ammo + w.EquipmentSlot * 10 + w.Item.Amount + i.Amount", 81)]
-    [InlineData("if FormatTimer(59.96) == \"60.0\" && GetTranslationOrTerm(\"no/such\") == \"no/such\" && !GetKeyDown(\"a\") { return 1 }; return 0", 1)]
-    [InlineData("var r = GetOperationRequireLevel(); var s = r.GetSortedValues; return r.Menu * 10000 + s[1] * 100 + s[2]", 405060)]
-    // What stands in a level, and what it has of the components that only scripts read.
-    [InlineData("var e = Make(LEVEL); Cover_Size(e); CurrentCover_InCover(e, true); if Cover_Exists(e) && CurrentCover_InCover(e) && IsNull(CurrentCover_Entity(e)) && Cover_FirePoint(e) == null { return 1 }; return 0", 1)]
-    [InlineData("var e = Make(LEVEL); TRS_Empty(e, \"a\", NewVector3(0, 3, 4)); Cover_Ensure(e); return GetCoversInRadius(Vector3_zero(), 5).Count * 10 + GetCoversInRadius(Vector3_zero(), 4.99).Count + Get_Spawners().Count + FindPaths().Count", 10)]
-    [InlineData("var e = Make(LEVEL); Scatter_ChangeTo(e, 5); if GunLaserComponent_GunLaser(e) == null { return Scatter_Current(e) + EquipmentData_GetEquippedWeaponsData(e).Count + GeneratedLoot_Get(e).Count }; return 9", 0)]
-    [InlineData("var e = Make(LEVEL); if StatusEffects_Add(e, STUN, 1) && !StatusEffects_Add(e, STUN, 9) && StatusEffects_IsActive(e, STUN) { StatusEffects_RemoveAll(e); if !StatusEffects_IsActive(e, STUN) && !StatusEffects_Add(e, STUN, 1) { return 1 } }; return 0", 1)]
-    [InlineData("var e = Make(LEVEL); var p = CreateTransform(); p.position = NewVector3(0, 5, 0); var a = CreateTransform(); a.SetParent(p); PersonViewPoints_AimPoint(e, a); var eye = CreateTransform(); eye.position = NewVector3(0, 7, 0); PersonViewPoints_SetViewPoint(e, FIRST, eye); PersonViewPoints_SetView(e, FIRST); return a.localPosition.y + PersonViewPoints_GetView(e) * 10", 12)]
-    [InlineData("var t = CreateTransform(); PlayFeedbacks(null); PlayFeedbacks(t); StopEffect(t); EnableCollider(t, true); EnableMeshRenderer(t, false); EnableTrailRenderer(t, true); var g = new GoalView; if g.Big == null && !HasActiveDropLoot() { return 1 }; return 0", 1)]
-    // What the player has.
-    [InlineData("Chests_Save(SAGA_PROGRESS, 7, 3, 1, 9); var c = Chests_GetChest(SAGA_PROGRESS, 3); Chests_Save(SAGA_PROGRESS, 7, 3, 2, 9); Chests_Save(LOOT, 7); Chests_Save(LOOT, 7); var n = Chests_GetLootChests().Count; Chests_RemoveChest(c); Chests_RemoveChest(c); if Chests_GetChest(SAGA_PROGRESS, 3) == null { return n * 10 + c.Progress }; return 0", 22)]
-    [InlineData("var e = Make(LEVEL); if InventoryData_Inventory(e) == null && InventoryData_Exists(e) { InventoryData_Inventory(e, GetCharacter().Inventory) }; InventoryData_Inventory(e).AddItem(Loot_Create(166039439, 4)); return Save_GetSaveItemAmount(166039439)", 4)]
-    [InlineData("var e = Energy_GetCurrent(); Energy_Decrease(e + 1); Energy_Add(Energy_GetMax()); return Energy_GetCurrent() - e - Energy_GetMax() + Energy_GetRegenAmount()", 1)]
-    [InlineData("if GetReviveWindow() == GetReviveWindow() && GetBoostersWindow() == GetBoostersWindow() && !GetReviveWindow().IsVisible() { return 1 }; return 0", 1)]
-    // Circles on the ground touch, at any height.
-    [InlineData("var e = Make(LEVEL); var f = Make(LEVEL); TRS_Empty(e, \"a\"); TRS_Empty(f, \"b\", NewVector3(2, 9, 0)); Combat_SetAttackRadius(e, 2); if Combat_IsInAttackRadius(e, f) && !Combat_IsInRadius(e, 1.9, f) { return Combat_SetAttackRadius(e, 5) }; return 0", 2)]
-    [InlineData("var e = Make(LEVEL); Unit_proto(e, GetConfByStr(\"@units/gunner\") as! ProtoUnit); Unit_level(e, 0); var first = Unit_GetLevelStats(e).hp; Unit_level(e, 1); return Unit_GetLevelStats(e).hp - first + Unit_level(e, 2.9)", 2)]
-    // Areas, windows, buttons, pause and scripts that are told to end.
-    [InlineData("var e = Make(LEVEL); var f = Make(LEVEL); var n = CollisionFilter_GetContacts(e).Count; CollisionFilter_ForgetContact(e, f); if CollisionFilter_ContactIsForgotten(e, f) && !CollisionFilter_ContactIsActual(e, f) && !CollisionFilter_ContactIsForgotten(f, e) { return n + TTL_ttl(e) + CollisionCircle_radius(e, 2.5) }; return 0", 2.5)]
-    [InlineData("var before = UIVisibleCount(); ShowWindow(\"LevelPauseWindow\"); ShowWindow(\"LevelPauseWindow\"); var shown = UIVisibleCount() - before; CloseWindow(\"GoalsWindow\"); HideWindow(\"LevelPauseWindow\"); return shown * 10 + UIVisibleCount() - before", 10)]
-    [InlineData("return EvaluateFunction(0, 10, 0.5, Easing.Linear) + EvaluateFunctionNormalized(0.5, Easing.EaseInQuad)", 5.25)]
-    [InlineData("var can = GetCanPauseGame(); SetCanPauseGame(false); if can && !GetCanPauseGame() && !GamePaused() { SetCanPauseGame(true); return 1 }; return 0", 1)]
-    [InlineData("var e = Make(LEVEL); var r = RunScript_Ref(e); r.force_stop = true; if RunScript_force_stop(e) && RunScript_force_stop(e, false) == r.force_stop { return 1 }; return 0", 1)]
-    [InlineData("var e = Make(LEVEL); var u = new SpawnUnitInfo; u.Count = 3; SpawnerInfo_Add(e, 0.5, [u, u]); SpawnerInfo_Add(e, 0.25, []); return SpawnerInfo_Count(e) + SpawnerInfo_GetPercentById(e, 1) + SpawnerInfo_GetUnitsInfoById(e, 0)[1].Count * 10", 32.25)]
-    [InlineData("HideHPBars(); var hidden = !IsHPBarWindowIsVisible(); ShowHPBars(); if hidden && IsHPBarWindowIsVisible() && IsNull(GetLevel()) { LevelTag_Ensure(Make(LEVEL)); if !IsNull(GetLevel()) { return 1 } }; return 0", 1)]
-    [InlineData("var m = 166039439; Save_AddSaveItemAmount(m, 3); Save_RemoveSaveItemAmount(m, 5); var kept = Save_GetSaveItemAmount(m); Save_RemoveSaveItemAmount(m, 3); return kept * 10 + Save_GetSaveItemAmount(m)", 30)]
-    public void Natives_give_what_they_promise(string body, double expected)
+    static string Promises => File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "scripting", "natives.quill"));
+
+    /// <summary>The functions of natives.quill that take nothing.</summary>
+    public static TheoryData<string> Groups => [.. Regex.Matches(Promises, @"^func (\w+)\(\) \{", RegexOptions.Multiline).Select(match => match.Groups[1].Value)];
+
+    [Theory, MemberData(nameof(Groups))]
+    public void Natives_give_what_they_promise(string group)
     {
-        uint weapon = G.Configs.GetList().First(entry => entry.Value == typeof(ProtoWeapon)).Key;
-        Assert.Equal(expected, Call(Script($"func F(): float {{ {body.Replace("@weapon", $"{weapon}")} }}")("F")), 0.0001);
+        var failure = Record.Exception(() => Call(Script(Promises)(group)));
+        Assert.True(failure == null, $"{failure?.InnerException?.Message}{failure?.Message}");
     }
 
     [Fact]
