@@ -22,14 +22,14 @@ public class ContentCheckTests
             Assert.Equal(
             [
                 "configs/units.yaml:5 there is no template \"Bodies/Missing\"",
-                "configs/units.yaml:6 there is no script \"unit.Man\"",
+                "configs/units.yaml:6 there is no script \"unit.Man\"; did you mean \"unit.Main\"?",
                 $"configs/units.yaml:7 saved games name @units/b by its number, which a new name must not change; add \"id: {"@units/b".ToCrc32()}\"",
                 "configs/units.yaml:9 there is no sprite \"UI/Icons/unknown\" in icons",
                 "scenes/Levels/One.yaml:3 there is no template \"Bodies/Missing\"",
                 "scenes/Levels/Two.yaml:5 StockCounter needs its _counter",
                 "scenes/Levels/Two.yaml:5 there is no ProtoStock \"@units/b\"",
                 "scripts/unit.quill:2 there is no sound \"bang\" in assets/SoundPack.yaml",
-                "scripts/unit.quill:4 there is no record \"@units/c\"",
+                "scripts/unit.quill:4 there is no record \"@units/c\"; did you mean \"@units/a\"?",
                 "templates/Body.yaml:6 there is no term \"Unknown\"",
                 "templates/Broken.yaml:2 there is no component \"Nothing\"",
                 "texts/de.txt:0 English stands in for Known",

@@ -40,6 +40,9 @@ public class FaultTests
         ("Wait(1, 2)", "2 Wait takes 1 argument, not 2"),
         ("Nothing(1)", "2 there is no function \"Nothing\""),
         ("start(func() { })", "2 there is no function \"start\"; did you mean \"Start\"?"),
+        ("var who = \"@cuter\"\nwho = \"@\" + who", "2 there is no record \"@cuter\"; did you mean \"@cutter\"?"),
+        ("State_Set(GetPlayer(), \"fier\")", "2 there is no state \"fier\"; did you mean \"fire\"?"),
+        ("if State_name(GetPlayer()) == \"fiire\" { Wait(1) }", "2 there is no state \"fiire\"; did you mean \"fire\"?"),
         ("var n = 1\nn(2)", "3 int cannot be called"),
         ("var n = Wait(1)", "2 this gives no value"),
         ("var n = 1\nn == 2", "3 this changes nothing"),
@@ -89,6 +92,10 @@ public class FaultTests
         ("configs/wall.yaml", "class: ProtoWeapon\nid: 77\nwall_hit_vfx: Objects/Nothing", "3 there is no template \"Objects/Nothing\""),
         ("configs/muzzle.yaml", "class: ProtoWeapon\nid: 78\nshoot_vfx: Objects/Nothing", "3 there is no template \"Objects/Nothing\""),
         ("configs/bar.yaml", "class: ProtoUnit\nid: 79\nhpPrefab: UI/Bars/Nothing", "3 there is no template \"UI/Bars/Nothing\""),
+        ("configs/state.yaml", "class: ProtoUnit\nid: 84\nstates: [{name: frie, script: states.Fire}]", "3 no script ever goes into the state \"frie\"; did you mean \"fire\"?"),
+        ("configs/call.yaml", "class: ProtoUnit\nid: 85\ndamageResolver: states.Fire", "3 states.Fire is a func (Entity); here it is called as a func(Entity, Entity, DamageData)"),
+        ("configs/wait.yaml", "class: ConfSpecialOperation\nid: 86\nrequire_level: states.Opens", "3 states.Opens is a coro func int(); here it is called as a func int()"),
+        ("configs/ability.yaml", "class: ProtoAbility\nid: 87\nname: Jump", "3 no ConfAbility has the name \"Jump\", by which this one would find what it does; did you mean \"Jumps\"?"),
         ("configs/empty.yaml", "", "0 a record, or a list of records, was expected"),
         ("configs/slope.yaml", "class: ConfLocation\nmap_path: Slope\nid: 80\nlevels: [\"@hill\"]", "4 each level needs its point on the map: here are 1, and the road of places/slope.txt has 2 lines \"level X Y Z\""),
         ("configs/hill.yaml", "class: ConfLevel\nid: 81\nprefab: Levels/Hill\ndifficulty: {}\nenemies: [\"@cutter\"]", "5 @heavy comes in scenes/Levels/Hill.yaml and is not named here"),
@@ -121,7 +128,7 @@ public class FaultTests
         ("shapes/paint.txt", "paint-it\n  paint woood", "2 'paint': 'woood' is no color"),
         ("shapes/ring.txt", "ring\n  loft 8\n    0 1 1\n    1 1", "4 '1': value 2 is missing"),
         ("places/quote.txt", "lidded 0 0 0 lid=ffffff\n  \"", "2 a line begins with a word, not with \"\"\""),
-        ("shapes/taken.txt", "taken\ntaken", "2 'taken': this name is taken"),
+        ("shapes/taken.txt", "taken\ntaken", "2 'taken': this name is taken; it stands in shapes/taken.txt:1 too"),
         ("places/prop.txt", "lidded 0 0 0  lid=ffffff\nnothing 1 0 0", "2 'nothing': there is no such shape"),
         ("places/colorless.txt", "lidded 0 0 0", "1 'lidded': shapes/lidded.txt:2: 'paint': 'lid' is no color"),
         ("daylight/like.txt", "late\n  like never", "2 'like': there is no light \"never\""),
@@ -156,11 +163,17 @@ public class FaultTests
         ("configs/campaign.yaml", "class: ConfGameLevels\nlocations: [\"@slope\", \"@flat\"]"),
         ("configs/flat.yaml", "{class: ConfLocation, id: 83, levels: [\"@dale\"]}"),
         ("configs/people.yaml", "- {strid: \"@cutter\", class: ProtoCharacter}\n- {strid: \"@heavy\", class: ProtoCharacter}\n- {strid: \"@wasp\", class: ProtoCharacter}"),
+        ("configs/fighter.yaml", "{class: ProtoUnit, id: 88, states: [{name: fire, script: states.Fire}]}"),
+        ("configs/jump.yaml", "{class: ConfAbility, id: 89, name: Jumps}"),
+        ("scripts/states.quill", "func Fire(self: Entity) { State_Set(self, \"fire\") }\nfunc Opens(): int { yield; return 1 }"),
+        ("texts/en.txt", "Jump = jump"),
         ("places/slope.txt", "road color=ffffff\n  level 0 0 0\n  bend 1 0 0\n  level 2 0 0"),
         ("scenes/Levels/Hill.yaml", """
             children:
             - {name: A, components: [SpawnedStateAuthoringComponent: {_name: "@cutter"}]}
             - {name: B, components: [SpawnedStateAuthoringComponent: {_name: "@heavy"}]}
+            - {name: PlayerStart}
+            - {name: PlayerCover0, position: [0, 0, 4]}
             """),
         ("daylight/day.txt", """
             day

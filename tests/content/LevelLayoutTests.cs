@@ -1,132 +1,39 @@
-using System.Globalization;
 using Korvel.Engine;
-using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content.Tests;
 
-/// <summary>Whether a level can be played where its props stand: everybody gets to a hiding place and can be shot at from there.</summary>
+/// <summary>What is told of a scene in which nobody could fight. The build checks those of the game.</summary>
 public class LevelLayoutTests
 {
-    const float Eye = 1.45f, Chest = 1.25f, Knee = 0.4f;
+    const string Start = "- {name: PlayerStart, position: [0.8, 0, -6]}", Player = "- {name: PlayerCover0, use: Levels/PlayerCover}",
+        Enemy = "- {name: EnemyCover0A, use: Levels/EnemyCover, position: [0, 0, 12]}", Spawner = "- {name: Spawner0A, use: Levels/Spawner, position: [4, 0, 14]}";
 
-    /// <summary>The eye that looks over the player's shoulder, and the chest of an enemy who hides.</summary>
-    const float View = 1.86f, Hidden = 0.6f;
-
-    /// <summary>The way round the corner of Levels/StandingCover.</summary>
-    const float Aside = 0.62f;
-
-    /// <summary>Who stands here wants to be seen.</summary>
-    static readonly HashSet<string> _open = ["Town3/EnemyCover0D", "Town4/EnemyCover2A", "Yard6/EnemyCover0A"];
-
-    /// <summary>Covers that bring their own block, since it can break.</summary>
-    readonly HashSet<string> _whole = [];
-
-    /// <summary>Covers that the player steps beside when he shoots.</summary>
-    readonly HashSet<string> _corners = [];
-
-    /// <summary>Walls that enemies hide behind until they are shot to pieces.</summary>
-    readonly List<string> _walls = [];
-
-    readonly Dictionary<string, Vector3> _spots = [];
-
-    /// <summary>Spawners at the edge of a roof.</summary>
-    readonly HashSet<string> _edges = [];
-
-    /// <summary>Those that are fought from cover to cover.</summary>
-    public static TheoryData<string> Levels
-    {
-        get
-        {
-            var game = FolderContent.OfGame();
-            return [.. game.Files.Where(file => file.StartsWith("scenes/Levels/", StringComparison.Ordinal) && game.ReadText(file).Contains("PlayerCover0", StringComparison.Ordinal))
-                .Select(file => Path.GetFileNameWithoutExtension(file)!)];
-        }
-    }
+    /// <summary>A wall before each of the two, and a container that nobody gets out of.</summary>
+    const string Field = """
+        wall 0 0 -0.8
+        wall 0 0 -11.2
+        container 8 0 -5
+        """;
 
     [Theory]
-    [MemberData(nameof(Levels))]
-    public void Everyone_reaches_a_cover_and_sees_the_other(string level)
+    [InlineData("", "")]
+    [InlineData(Start, "", "1 the scene needs an object \"PlayerStart\": the player comes in there")]
+    [InlineData(Player, "", "1 the scene needs an object \"PlayerCover0\": the player hides there first")]
+    [InlineData("[0, 0, 12]", "[0, -3, 12]", "6 EnemyCover0A lies under the floor", "7 Spawner0A finds no hiding place for enemies in stage 0 at its height, so the stage never ends")]
+    [InlineData("[0, 0, 12]", "[300, 0, 12]", "6 EnemyCover0A lies outside the ground", "7 Spawner0A finds no hiding place for enemies in stage 0 at its height, so the stage never ends")]
+    [InlineData("[0, 0, 12]", "[8, 0, 5]", "6 EnemyCover0A lies inside \"container\"", "7 Spawner0A finds no hiding place for enemies in stage 0 at its height, so the stage never ends")]
+    [InlineData("[0, 0, 12]", "[6, 0, 12]", "6 EnemyCover0A hides nobody from PlayerCover0; who wants to be seen there uses Levels/OpenCover")]
+    [InlineData("[4, 0, 14]", "[4, 3, 14]", "7 Spawner0A finds no hiding place for enemies in stage 0 at its height, so the stage never ends")]
+    [InlineData("Spawner0A,", "Spawner1A,", "7 Spawner1A is of stage 0; its name wants \"components: [TargetLevelStageAC: {_targetWave: 1}]\"")]
+    public void Nobody_stands_where_he_cannot_fight(string slip, string instead, params string[] expected)
     {
-        using var host = new Host(new HostOptions { Content = FolderContent.OfGame() });
-        Read(level);
-        var faults = new List<string>();
-        Walk("PlayerStart", "PlayerCover0");
-        int stages = Of("PlayerCover").Count;
-        for (int stage = 0; stage < stages; stage++)
+        string scene = $"children:\n- name: Place\n  components: [Place: {{File: field}}]\n{Start}\n{Player}\n{Enemy}\n{Spawner}";
+        var content = new MemoryContent
         {
-            string player = $"PlayerCover{stage}";
-            if (stage > 0)
-                Walk($"PlayerCover{stage - 1}", player);
-            foreach (string spawner in Of($"Spawner{stage}"))
-                foreach (string cover in Of($"EnemyCover{stage}").Where(cover => MathF.Abs(_spots[cover].Y - _spots[spawner].Y) < 1))
-                {
-                    string from = _edges.Contains(spawner) ? $"below {spawner}" : spawner;
-                    if (from != spawner)
-                        _spots[from] = Landing(_spots[spawner], _spots[cover]);
-                    Walk(from, cover);
-                }
-            foreach (string cover in Of($"EnemyCover{stage}"))
-            {
-                var fires = _spots[player] + Vector3.UnitX * (_corners.Contains(player) ? Aside : 0);
-                if (IsBlocked(_spots[cover] + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
-                    faults.Add($"{cover} cannot hit {player}");
-                if (!_whole.Contains(player) && !IsBlocked(_spots[cover] + Vector3.UnitY * Knee, _spots[player] + Vector3.UnitY * Knee))
-                    faults.Add($"nothing covers {player} from {cover}");
-                if (!_open.Contains($"{level}/{cover}") && !_walls.Exists(wall => Vector3.Distance(_spots[wall], _spots[cover]) < 1) && !IsBlocked(fires + Vector3.UnitY * View, _spots[cover] + Vector3.UnitY * Hidden))
-                    faults.Add($"{cover} hides nobody from {player}");
-            }
-        }
-        Assert.True(faults.Count == 0, string.Join("\n", faults));
-
-        List<string> Of(string kind) => [.. _spots.Keys.Where(name => name.StartsWith(kind, StringComparison.Ordinal))];
-
-        void Walk(string from, string to)
-        {
-            var path = new List<Vector3>();
-            if (!NavMesh.Current.FindPath(_spots[from], _spots[to], path))
-                faults.Add($"there is no way from {from} to {to}");
-            for (int i = 1; i < path.Count; i++)
-                if (Physics.Raycast(path[i - 1] + Vector3.UnitY * Knee, path[i] - path[i - 1], out var hit, Vector3.Distance(path[i - 1], path[i]), Layers.MaskOf("Wall")))
-                    faults.Add($"{from} cannot walk to {to}: {hit.Collider!.Object.Name} is in the way at {hit.Point}");
-        }
-
-        static bool IsBlocked(Vector3 from, Vector3 to) =>
-            Physics.Raycast(from, to - from, out _, Vector3.Distance(from, to), Layers.MaskOf("Wall"));
+            ["shapes.txt"] = "wall\n  box 0 0.5 0  3 1 0.4\ncontainer\n  box 0 1.2 0  3 2.4 6",
+            ["places/field.txt"] = Field,
+            ["scenes/Levels/One.yaml"] = slip.Length > 0 ? scene.Replace(slip, instead) : scene,
+        };
+        Assert.Equal(expected, LayoutCheck.Run(content, ["Levels/One", "Levels/Missing"]).All.OrderBy(problem => problem.Line).Select(problem => $"{problem.Line} {problem.Text}"));
     }
-
-    /// <summary>Whoever jumps down comes so far on his way.</summary>
-    static Vector3 Landing(Vector3 edge, Vector3 cover) => edge + Vector3.Normalize((cover - edge).WithY(0)) * 2.4f;
-
-    void Read(string level)
-    {
-        var scene = new YamlStream();
-        scene.Load(new StringReader(Resources.Content.ReadText($"scenes/Levels/{level}.yaml")));
-        foreach (var child in (YamlSequenceNode)scene.Documents[0].RootNode["children"])
-        {
-            var fields = (YamlMappingNode)child;
-            string name = fields.Children["name"].ToString();
-            if (name == "Place")
-            {
-                var scenery = new SceneObject(name);
-                scenery.SetActive(false);
-                scenery.AddComponent<Place>().File = fields["components"][0]["Place"]["File"].ToString();
-                scenery.SetActive(true);
-            }
-            else
-            {
-                if (fields.Children.TryGetValue("use", out var template) && template.ToString() == "Objects/BreakingCover")
-                    _whole.Add(name);
-                if (template?.ToString() == "Levels/StandingCover")
-                    _corners.Add(name);
-                if (template?.ToString() == "Objects/ClayWall")
-                    _walls.Add(name);
-                if (fields.Children.TryGetValue("children", out var parts) && parts.ToString().Contains("Edge", StringComparison.Ordinal))
-                    _edges.Add(name);
-                _spots[name] = fields.Children.TryGetValue("position", out var place) && place is YamlSequenceNode at
-                    ? new(Number(at[0]), Number(at[1]), Number(at[2])) : default;
-            }
-        }
-    }
-
-    static float Number(YamlNode node) => float.Parse(node.ToString(), CultureInfo.InvariantCulture);
 }

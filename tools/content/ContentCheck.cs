@@ -1,5 +1,6 @@
 // The content check: every file is read by the game's own readers, which know every component and field, and everything that
 // content names must exist.
+using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Shapes;
 using Korvel.Vosk.Core;
@@ -28,15 +29,24 @@ public sealed class ContentCheck
     {
         var check = new ContentCheck(content);
         Vosk.G.AddComponentTypes();
+        // Places take time to build, so that is done beside the rest, and only when something has changed there.
+        var records = check._data.Entries.Select(entry => entry.Record).ToList();
+        string[] scenes = [.. records.OfType<ConfLevel>().Select(level => level.prefab).Concat(records.OfType<ConfSpecialOperation>().Select(operation => operation.scene)).Distinct()];
+        var layout = Task.Run(() => Packing.OnceFor(content, packed, "layout", ["places", "scenes", "shapes"],
+            (_, _) => LayoutCheck.Run(new FolderContent(content, packed), scenes), scenes));
         using var host = new Host(new HostOptions { Content = new FolderContent(content, packed) });
         check.Run();
+        foreach (var problem in layout.GetAwaiter().GetResult().All)
+            check._problems.Add(problem);
         return check._problems;
     }
 
     void Run()
     {
         // Whatever goes wrong in one step, the others still tell what they find.
-        foreach (var step in new[] { ReadTexts, ReadTrees, CompareMaps, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames })
+        Action[] steps = [ReadTexts, ReadTrees, CompareMaps, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames,
+            () => Counterparts.Check(_data, _scripts)];
+        foreach (var step in steps)
             _problems.Try("", step);
     }
 
@@ -120,8 +130,20 @@ public sealed class ContentCheck
                 ? _data.IsBroken(name.Name) || _data.ClassOf(name.Name) is { } type && record.Takes(type) : Exists(name)))
             return;
         if (!exists)
-            _problems.Add(name.File, name.Line, $"there is no {name.Kind} \"{name.Name}\"{HomeOf(name.Kind)}");
+            _problems.Add(name.File, name.Line, $"there is no {name.Kind} \"{name.Name}\"{HomeOf(name.Kind)}{Spelling.Near(name.Name, Known(name.Kind, record))}");
+        else if (name.Calls.Length > 0 && _scripts.Misfit(name.Name, name.Calls) is { } found)
+            _problems.Add(name.File, name.Line, $"{name.Name} is a {found}; here it is called as a {string.Join(" or ", name.Calls)}");
     }
+
+    /// <summary>What could have been meant, of the kinds that have their names at hand.</summary>
+    IEnumerable<string> Known(string kind, SheafConfigAttribute? record) =>
+        record != null ? _data.Entries.Where(entry => record.Takes(entry.Type.Type)).Select(entry => entry.Name) : kind switch
+        {
+            "script" => _scripts.Functions.Keys,
+            "record" => _data.Entries.Select(entry => entry.Name),
+            "state" => _data.States.Select(state => state.Name),
+            _ => [],
+        };
 
     /// <summary>Where it would stand, if its name does not say that.</summary>
     static string HomeOf(string kind) => kind switch
@@ -133,8 +155,9 @@ public sealed class ContentCheck
 
     bool Exists(OutsideName name) => name.Kind switch
     {
-        "script" => _scripts.Functions.Contains(name.Name),
+        "script" => _scripts.Functions.ContainsKey(name.Name),
         "record" => _data.Has(name.Name),
+        "state" => _data.States.Exists(state => state.Name == name.Name) || ScriptNames.AddedStates(_scripts).Contains(name.Name),
         "term" => Vosk.LocalizationHelper.GetTranslation(name.Name) != null,
         "sprite" => Resources.Load<Sprite>(name.Name) != null,
         "sound" => Resources.Load<SoundPack>("SoundPack") is { } pack && Array.Exists(pack.Clips, clip => clip.name == name.Name),

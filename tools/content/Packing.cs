@@ -16,9 +16,10 @@ public static class Packing
     /// asks for it.
     /// </summary>
     /// <param name="folders">Of the content, that the work depends on.</param>
-    public static Problems OnceFor(string content, string packed, string work, string[] folders, Func<string, string, Problems> run)
+    /// <param name="names">What else it depends on.</param>
+    public static Problems OnceFor(string content, string packed, string work, string[] folders, Func<string, string, Problems> run, params IEnumerable<string> names)
     {
-        string stamp = Path.Combine(packed, work), state = StateOf(content, folders);
+        string stamp = Path.Combine(packed, work), state = string.Join(' ', names.Prepend(StateOf(content, folders)));
         if (File.Exists(stamp) && File.ReadAllText(stamp) == state)
             return new();
         var problems = run(content, packed);

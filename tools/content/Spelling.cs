@@ -16,19 +16,22 @@ static class Spelling
     public static string OneOf(string wrong, IReadOnlyCollection<string> known) =>
         Near(wrong, known) is { Length: > 0 } near ? near : known.Count <= ShortList ? $"; it has {string.Join(", ", known)}" : "";
 
+    /// <summary>How many letters are wrong, missing, too many, or change places with the next.</summary>
     static int Distance(string a, string b)
     {
-        int[] row = [.. Enumerable.Range(0, b.Length + 1)];
-        for (int i = 0; i < a.Length; i++)
-        {
-            int corner = row[0];
-            row[0] = i + 1;
-            for (int k = 0; k < b.Length; k++)
+        var slips = new int[a.Length + 1, b.Length + 1];
+        for (int i = 0; i <= a.Length; i++)
+            for (int k = 0; k <= b.Length; k++)
             {
-                int step = char.ToLowerInvariant(a[i]) == char.ToLowerInvariant(b[k]) ? corner : 1 + Math.Min(corner, Math.Min(row[k], row[k + 1]));
-                (corner, row[k + 1]) = (row[k + 1], step);
+                slips[i, k] = i + k;
+                if (i == 0 || k == 0)
+                    continue;
+                slips[i, k] = Math.Min(slips[i - 1, k - 1] + (IsSame(i, k) ? 0 : 1), 1 + Math.Min(slips[i - 1, k], slips[i, k - 1]));
+                if (i > 1 && k > 1 && IsSame(i - 1, k) && IsSame(i, k - 1))
+                    slips[i, k] = Math.Min(slips[i, k], slips[i - 2, k - 2] + 1);
             }
-        }
-        return row[b.Length];
+        return slips[a.Length, b.Length];
+
+        bool IsSame(int i, int k) => char.ToLowerInvariant(a[i - 1]) == char.ToLowerInvariant(b[k - 1]);
     }
 }

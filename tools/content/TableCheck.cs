@@ -160,13 +160,13 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     /// <summary>All entries of all files of a table. One mistake does not hide the others.</summary>
     void Each(string table, Action<TableLine> read)
     {
-        var names = new HashSet<string>();
+        var names = new Dictionary<string, TableLine>();
         foreach (string file in Tables.Files(table))
             foreach (var line in Lines(file))
                 if (!problems.Try(file, () =>
                 {
-                    if (!names.Add(line.Word))
-                        throw line.Wrong("this name is taken");
+                    if (!names.TryAdd(line.Word, line))
+                        throw line.Wrong($"this name is taken; it stands in {names[line.Word].Place} too");
                     At(line, () => read(line));
                 }))
                     _broken.Add(line.Word);

@@ -40,6 +40,9 @@ public sealed partial class DesignData
 
     public List<OutsideName> OutsideNames { get; } = [];
 
+    /// <summary>States of units and weapons, where they stand.</summary>
+    public List<OutsideName> States { get; } = [];
+
     public Campaign Campaign { get; }
 
     /// <param name="files">Path below the folder of the content, and text.</param>
@@ -221,7 +224,7 @@ public sealed partial class DesignData
             return;
         }
         var list = (IList)Activator.CreateInstance(field.Type)!;
-        for (int level = 0; level < growth.Levels && ReadRecord(field, growth.First, file, null) is { } row; level++)
+        for (int level = 0; level < growth.Levels && ReadRecord(field, "", growth.First, file, null) is { } row; level++)
         {
             growth.Apply(row, level);
             list.Add(row);
@@ -241,7 +244,7 @@ public sealed partial class DesignData
     object? ReadValue(RecordField field, string note, YamlNode node, string file, object? present = null)
     {
         if (field.Kind == FieldKind.Record)
-            return ReadRecord(field, node, file, present);
+            return ReadRecord(field, note, node, file, present);
         if (node is not YamlScalarNode { Value: { } text })
         {
             Fault(file, node, $"{field.Name} takes a single value");
@@ -281,7 +284,7 @@ public sealed partial class DesignData
         };
     }
 
-    object? ReadRecord(RecordField field, YamlNode node, string file, object? present)
+    object? ReadRecord(RecordField field, string note, YamlNode node, string file, object? present)
     {
         var type = AutogenBundle.Type(field.TypeName)!;
         if (type.Type == typeof(ConfQuill) && node is YamlScalarNode { Value: { } function })
@@ -289,7 +292,7 @@ public sealed partial class DesignData
             // What a script declares stands in a namespace of the script's name.
             if (function.Length == 0)
                 return new ConfQuill();
-            OutsideNames.Add(new("script", function, file, (int)node.Start.Line));
+            OutsideNames.Add(new("script", function, file, (int)node.Start.Line) { Calls = SchemaNotes.Calls(note) });
             return new ConfQuill { module = function.Split('.')[0], fn = function };
         }
         if (type.Type == typeof(ConfVec3) && node is YamlSequenceNode { Children.Count: 3 } parts)
@@ -316,6 +319,8 @@ public sealed partial class DesignData
         }
         object record = present?.GetType() == type.Type ? present : type.Create();
         ReadFields(record, type, fields, file, isEntry: false);
+        if (record is ConfState state)
+            States.Add(new("state", state.name, file, (int)node.Start.Line));
         return record;
     }
 
@@ -360,6 +365,8 @@ public sealed partial class DesignData
         if (kind.Length > 0 && text.Length > 0)
             OutsideNames.Add(new(kind, SchemaNotes.Before(note) + text, file, (int)node.Start.Line));
     }
+
+    internal void Fault(OutsideName at, string text) => _problems.Add(at.File, at.Line, text);
 
     internal void Fault(Entry entry, string key, string text) => Fault(entry.File, entry.Node.Children.TryGetValue(key, out var value) ? value : entry.Node, text);
 

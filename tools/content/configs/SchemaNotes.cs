@@ -39,11 +39,17 @@ public sealed partial class SchemaNotes
     public IEnumerable<string> SavedTargets() =>
         _notes.Where(note => note.Key.Owner.StartsWith("Data", StringComparison.Ordinal)).SelectMany(note => Targets(note.Value)).Distinct();
 
+    /// <summary>"coro func(Entity) or func(Entity, Entity); plays the level": how the game calls the function that the field names.</summary>
+    public static string[] Calls(string note) => Function().IsMatch(note) ? note.Split(';')[0].Split(" or ") : [];
+
     /// <summary>"see EnumLootType": another field of that enumeration decides.</summary>
     public static string? DecidedBy(string note) => note.StartsWith("see ", StringComparison.Ordinal) ? note[4..].Trim() : null;
 
     /// <summary>"term, after "Affixes/"": the game puts that before the name.</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
+
+    [GeneratedRegex(@"^(?:coro )?func\b.*\(")]
+    private static partial Regex Function();
 
     [GeneratedRegex(@"^(?:record|struct|enum) (\w+)")]
     private static partial Regex Heading();

@@ -7,8 +7,9 @@ using quill;
 
 namespace Korvel.Content.Quill;
 
-/// <summary>A text that a script gives to a native function: the name of a sound, a template, a record.</summary>
-/// <param name="Argument">What the list of natives calls it there.</param>
+/// <summary>A text in a script that may be a name: of a sound, a template, a record.</summary>
+/// <param name="Function">The native function that it is given to, or whose result it is compared with; empty for neither.</param>
+/// <param name="Argument">What the list of natives calls it there; empty for a result.</param>
 public readonly record struct NamedText(string Function, string Argument, string Text, string File, int Line);
 
 /// <summary>The modules, or none of them when something has to be mended.</summary>
@@ -16,18 +17,24 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
 {
     public List<NamedText> Texts { get; } = [];
 
-    /// <summary>Names of all functions with their module's in front; also those of scripts with mistakes.</summary>
-    public HashSet<string> Functions { get; } = [];
+    /// <summary>All functions by their names, with their module's in front; also those of scripts with mistakes.</summary>
+    public Dictionary<string, FuncSignature> Functions { get; } = [];
+
+    internal Func<string, IType> ReadType { get; init; } = null!;
+
+    /// <summary>Tells what a function is when it cannot be called as one of these types, "func bool(Entity)"; otherwise null.</summary>
+    public string? Misfit(string function, IEnumerable<string> types) =>
+        types.Any(type => TypeRules.Fits(Functions[function], ReadType(type))) ? null : TypeRules.NameOf(Functions[function]);
 }
 
 public sealed class Compiler
 {
     readonly Types _types;
-    readonly Program _program = new([], []);
+    readonly Program _program;
     readonly Dictionary<string, ModuleCompiler> _modules = [];
     readonly List<FunctionCompiler> _functions = [];
 
-    Compiler(Types types) => _types = types;
+    Compiler(Types types) => (_types, _program) = (types, new([], []) { ReadType = ReadType });
 
     internal Types Types => _types;
 
@@ -48,11 +55,13 @@ public sealed class Compiler
         }
         var modules = _modules.Values;
         foreach (var module in modules)
-            _program.Functions.UnionWith(module.Node.Functions.Select(function => $"{module.Node.Name}.{function.Name}"));
-        foreach (var module in modules)
             module.DeclareClasses();
         foreach (var module in modules)
             module.Declare();
+        foreach (var module in modules)
+            foreach (var function in module.Node.Functions)
+                if (module.Function(function.Name) is { } known)
+                    _program.Functions[$"{module.Node.Name}.{function.Name}"] = known.signature;
         foreach (var module in modules)
             module.Understand();
         FindWhatWaits();
@@ -63,6 +72,15 @@ public sealed class Compiler
                 module.Write();
         if (_program.Problems.Count == 0)
             _program.Modules.AddRange(modules.Select(module => module.Finish()));
+    }
+
+    /// <summary>Reads a type as a variable of a script would have it.</summary>
+    IType ReadType(string text)
+    {
+        var faults = new List<Problem>();
+        var node = Parser.Parse("type", "var it: " + text, faults);
+        return faults.Count == 0 ? new ModuleCompiler(this, node).Resolve(node.Variables[0].Type!)
+            : throw new FormatException($"\"{text}\" is no type: {faults[0].Message}");
     }
 
     /// <summary>A function waits when it says so, or calls one that does.</summary>

@@ -123,7 +123,7 @@ sealed partial class FunctionCompiler
         {
             values.Add(Wanted(call.Arguments[i], signature.arg_types[i].Get() ?? Types.Any));
             if (call.Arguments[i] is TextLiteral text && function is FuncSymbolNative)
-                _module.Compiler.Add(new NamedText(name, function.members[i].name, text.Value, _module.Node.File, text.Place.Line));
+                NoteName(name, function.members[i].name, text);
         }
         uint info = (uint)given;
         for (int i = given; i < total; i++)

@@ -10,7 +10,7 @@ sealed partial class FunctionCompiler
         var value = expression switch
         {
             NumberLiteral number => Plain(number.IsFloat ? Types.Float : Types.Int, new(number.IsFloat ? ConstType.FLT : ConstType.INT, number.Value, "")),
-            TextLiteral text => Plain(Types.String, new(text.Value)),
+            TextLiteral text => Text(text),
             BoolLiteral flag => Plain(Types.Bool, new(ConstType.BOOL, flag.Value ? 1 : 0, "")),
             NullLiteral => Plain(Types.Null, Const.Nil),
             NameExpression name => Name(name, wanted),
@@ -97,6 +97,16 @@ sealed partial class FunctionCompiler
         Report(place, message);
         return Value.Wrong;
     }
+
+    Value Text(TextLiteral text)
+    {
+        if (!text.IsPart)
+            NoteName("", "", text);
+        return Plain(Types.String, new(text.Value));
+    }
+
+    void NoteName(string function, string argument, TextLiteral text) =>
+        _module.Compiler.Add(new NamedText(function, argument, text.Value, _module.Node.File, text.Place.Line));
 
     Value Plain(IType type, Const constant) => new(type, () => Code.Push(constant)) { IsPlain = true };
 
@@ -242,6 +252,8 @@ sealed partial class FunctionCompiler
                 Code.Land(decided);
             }) { RunsCode = first.RunsCode || second.RunsCode };
         }
+        if (binary is { Operator: "==" or "!=", Left: CallExpression { Function: NameExpression called }, Right: TextLiteral text })
+            NoteName(called.Name, "", text);
         // A bare member of an enumeration may stand on either side: its type comes from the other.
         if (binary.Left is NameExpression name && FindValue(name) == null)
         {

@@ -281,10 +281,13 @@ public sealed class Parser
         {
             var token = _tokens[_at++];
             SkipLines();
-            left = new BinaryExpression(token.Place, token.Text, left, ReadBinary(level + 1));
+            var right = ReadBinary(level + 1);
+            left = token.Text == "+" ? new(token.Place, token.Text, AsPart(left), AsPart(right)) : new BinaryExpression(token.Place, token.Text, left, right);
         }
         return left;
     }
+
+    static Expression AsPart(Expression operand) => operand is TextLiteral text ? text with { IsPart = true } : operand;
 
     Expression ReadCast()
     {

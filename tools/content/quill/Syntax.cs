@@ -21,7 +21,10 @@ public sealed record FunctionType(Place Place, bool Waits, TypeNode? Result, Lis
 
 public abstract record Expression(Place Place);
 public sealed record NumberLiteral(Place Place, double Value, bool IsFloat) : Expression(Place);
-public sealed record TextLiteral(Place Place, string Value) : Expression(Place);
+
+/// <param name="IsPart">Something is joined to it, so it is no whole name.</param>
+public sealed record TextLiteral(Place Place, string Value, bool IsPart = false) : Expression(Place);
+
 public sealed record BoolLiteral(Place Place, bool Value) : Expression(Place);
 public sealed record NullLiteral(Place Place) : Expression(Place);
 public sealed record ArrayLiteral(Place Place, List<Expression> Items) : Expression(Place);

@@ -1,0 +1,22 @@
+using Korvel.Autogen;
+
+namespace Korvel.Content;
+
+/// <summary>What stands in two places and finds itself by its name: misspelt in one of them, both are right and nothing happens.</summary>
+static class Counterparts
+{
+    public static void Check(DesignData data, Quill.Program scripts)
+    {
+        // A script may keep the name in a variable, so any text will do.
+        var texts = scripts.Texts.Select(text => text.Text).ToHashSet();
+        var entered = scripts.Texts.Where(text => text.Function == "State_Set").Select(text => text.Text).ToList();
+        foreach (var state in data.States.Where(state => !texts.Contains(state.Name)))
+            data.Fault(state, $"no script ever goes into the state \"{state.Name}\"" + Spelling.Near(state.Name, entered));
+
+        var rules = data.Entries.Select(entry => entry.Record).OfType<ConfAbility>().Select(rule => rule.name).ToHashSet();
+        foreach (var entry in data.Entries)
+            if (entry.Record is ProtoAbility ability && !rules.Contains(ability.name))
+                data.Fault(entry, "name", $"no ConfAbility has the name \"{ability.name}\", by which this one would find what it does"
+                    + Spelling.Near(ability.name, rules));
+    }
+}

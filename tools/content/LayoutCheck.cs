@@ -1,0 +1,184 @@
+// Whether a scene can be fought in where its props stand: everybody stands on the ground, gets to a hiding place, and can be shot at
+// from the other side. It reads what the names of objects say, as people give them: PlayerStart, PlayerCover0, EnemyCover0A,
+// Spawner0A; the number is that of the stage. Whoever is called otherwise has a script of his own that knows better.
+using System.Numerics;
+using System.Text.RegularExpressions;
+using Korvel.Engine;
+using YamlDotNet.RepresentationModel;
+
+namespace Korvel.Content;
+
+public sealed partial class LayoutCheck
+{
+    const float Eye = 1.45f, Chest = 1.25f, Knee = 0.4f;
+
+    /// <summary>The eye that looks over the player's shoulder, and the chest of an enemy who hides.</summary>
+    const float View = 1.86f, Hidden = 0.6f;
+
+    /// <summary>The way round the corner of Levels/StandingCover.</summary>
+    const float Aside = 0.62f;
+
+    /// <summary>An enemy takes only a hiding place of his own floor, though it may have steps.</summary>
+    const float SameFloor = 1, HighestStep = 0.5f;
+
+    /// <param name="IsEdge">Of a roof, from where he jumps down.</param>
+    sealed record Spot(string Name, string Kind, int Stage, Vector3 At, string Template, bool IsEdge, YamlNode Node)
+    {
+        public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
+    }
+
+    readonly string _file;
+    readonly Problems _problems;
+    readonly List<Spot> _spots = [];
+    readonly List<SceneObject> _places = [];
+
+    LayoutCheck(string file, Problems problems) => (_file, _problems) = (file, problems);
+
+    /// <summary>Needs a host of its own, since it builds the places.</summary>
+    /// <param name="scenes">Their paths below the folder of scenes; what is not there is passed over.</param>
+    public static Problems Run(ContentSource content, IEnumerable<string> scenes)
+    {
+        using var host = new Host(new HostOptions { Content = content });
+        var problems = new Problems();
+        foreach (string file in scenes.Select(scene => $"scenes/{scene}.yaml").Where(content.Has))
+        {
+            var check = new LayoutCheck(file, problems);
+            problems.Try(file, check.Check);
+            check._places.ForEach(place => place.SetActive(false));         // the next scene has its own
+        }
+        return problems;
+    }
+
+    void Check()
+    {
+        foreach (var child in Children(Yaml.Read(_file, Resources.Content.ReadText(_file))))
+        {
+            BuildPlace(child);
+            ReadSpot(child);
+        }
+        if (Needs("PlayerStart", "the player comes in there") is { } start && Needs("PlayerCover0", "the player hides there first") is { } first && _places.Count > 0)
+        {
+            _spots.RemoveAll(spot => (spot.Kind.Length > 0 || spot == start) && !Stands(spot));
+            Walk(start, first);
+            CheckStages();
+        }
+    }
+
+    Spot? Needs(string name, string why)
+    {
+        var found = _spots.Find(spot => spot.Name == name);
+        if (found == null)
+            _problems.Add(_file, 1, $"the scene needs an object \"{name}\": {why}");
+        return found;
+    }
+
+    bool Stands(Spot spot)
+    {
+        var knee = spot.At + Vector3.UnitY * Knee;
+        if (spot.At.Y < -Knee)
+            Fault(spot, "lies under the floor");
+        else if (!Physics.Raycast(knee, -Vector3.UnitY, out _, layers: Layers.MaskOf("Ground")))
+            Fault(spot, "lies outside the ground");
+        // Enemies may come out of a hut.
+        else if (spot.Kind != "Spawner" && Physics.OverlapSphere(knee, 0.01f, Layers.MaskOf("Wall")) is [var wall, ..])
+            Fault(spot, $"lies inside \"{wall.Object.Name}\"");
+        else
+            return true;
+        return false;
+    }
+
+    void CheckStages()
+    {
+        var players = Of("PlayerCover").OrderBy(cover => cover.Stage).ToList();
+        for (int i = 1; i < players.Count; i++)
+            Walk(players[i - 1], players[i]);
+        foreach (var player in players)
+        {
+            var covers = Of("EnemyCover").Where(cover => cover.Stage == player.Stage).ToList();
+            foreach (var spawner in Of("Spawner").Where(spawner => spawner.Stage == player.Stage))
+            {
+                if (!_spots.Exists(cover => cover.IsForEnemies && cover.Stage == spawner.Stage && IsOnFloorOf(cover, spawner)))
+                    Fault(spawner, $"finds no hiding place for enemies in stage {spawner.Stage} at its height, so the stage never ends");
+                foreach (var cover in covers.Where(cover => IsOnFloorOf(cover, spawner)))
+                    Walk(spawner.IsEdge ? spawner with { Name = "below " + spawner.Name, At = Landing(spawner.At, cover.At) } : spawner, cover);
+            }
+            foreach (var cover in covers)
+                CheckSight(cover, player);
+        }
+    }
+
+    void CheckSight(Spot cover, Spot player)
+    {
+        var fires = player.At + Vector3.UnitX * (player.Template == "Levels/StandingCover" ? Aside : 0);
+        if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
+            Fault(cover, $"cannot hit {player.Name}: something stands between them");
+        // One that can break brings its own block.
+        if (player.Template != "Objects/BreakingCover" && !IsBlocked(cover.At + Vector3.UnitY * Knee, player.At + Vector3.UnitY * Knee))
+            Fault(player, $"has nothing that covers it from {cover.Name}");
+        if (cover.Template != "Levels/OpenCover" && !_spots.Exists(wall => wall.Template == "Objects/ClayWall" && Vector3.Distance(wall.At, cover.At) < 1)
+                && !IsBlocked(fires + Vector3.UnitY * View, cover.At + Vector3.UnitY * Hidden))
+            Fault(cover, $"hides nobody from {player.Name}; who wants to be seen there uses Levels/OpenCover");
+    }
+
+    void Walk(Spot from, Spot to)
+    {
+        var path = new List<Vector3>();
+        if (!NavMesh.Current.FindPath(from.At, to.At, path))
+            Fault(from, $"has no way to {to.Name}");
+        // From roof to roof they jump.
+        for (int i = 1; i < path.Count && MathF.Abs(from.At.Y - to.At.Y) < HighestStep; i++)
+            if (Physics.Raycast(path[i - 1] + Vector3.UnitY * Knee, path[i] - path[i - 1], out var hit, Vector3.Distance(path[i - 1], path[i]), Layers.MaskOf("Wall")))
+                Fault(from, $"has no way to {to.Name}: a {hit.Collider!.Object.Name} is in the way at {hit.Point}");
+    }
+
+    static bool IsOnFloorOf(Spot one, Spot other) => MathF.Abs(one.At.Y - other.At.Y) < SameFloor;
+
+    static bool IsBlocked(Vector3 from, Vector3 to) => Physics.Raycast(from, to - from, out _, Vector3.Distance(from, to), Layers.MaskOf("Wall"));
+
+    /// <summary>Whoever jumps down comes so far on his way.</summary>
+    static Vector3 Landing(Vector3 edge, Vector3 cover) => edge + Vector3.Normalize((cover - edge).WithY(0)) * 2.4f;
+
+    IEnumerable<Spot> Of(string kind) => _spots.Where(spot => spot.Kind == kind);
+
+    void Fault(Spot spot, string what) => _problems.Add(_file, spot.Node.Start.Line, $"{spot.Name} {what}");
+
+    /// <summary>The props of a place as the game builds them, without anything else of the scene.</summary>
+    void BuildPlace(YamlMappingNode child)
+    {
+        if (Component(child, "Place") is not YamlMappingNode place || Text(place, "File") is not { Length: > 0 } file || !Resources.Content.Has($"places/{file}.txt"))
+            return;
+        var scenery = new SceneObject("Place");
+        _places.Add(scenery);
+        scenery.SetActive(false);
+        scenery.AddComponent<Place>().File = file;
+        scenery.SetActive(true);
+    }
+
+    void ReadSpot(YamlMappingNode child)
+    {
+        string name = Text(child, "name"), template = Text(child, "use");
+        var words = Names().Match(name);
+        var at = child.Children.TryGetValue("position", out var position) && position is YamlSequenceNode { Children.Count: 3 } numbers
+            ? new Vector3(Number(numbers[0]), Number(numbers[1]), Number(numbers[2])) : default;
+        bool isEdge = Children(child).Any(part => Text(part, "name") == "Edge");
+        int stage = Component(child, "TargetLevelStageAC") is YamlMappingNode fields && fields.Children.TryGetValue("_targetWave", out var wave) ? (int)Number(wave) : 0;
+        var spot = new Spot(name, words.Groups["kind"].Value, stage, at, template, isEdge, child);
+        _spots.Add(spot);
+        if (words.Groups["stage"] is { Success: true, Value: var named } && named != $"{stage}")
+            Fault(spot, $"is of stage {stage}; its name wants \"components: [TargetLevelStageAC: {{_targetWave: {named}}}]\"");
+    }
+
+    static IEnumerable<YamlMappingNode> Children(YamlNode? node) =>
+        node is YamlMappingNode tree && tree.Children.TryGetValue("children", out var children) && children is YamlSequenceNode list ? list.OfType<YamlMappingNode>() : [];
+
+    static YamlNode? Component(YamlMappingNode child, string name) =>
+        child.Children.TryGetValue("components", out var components) && components is YamlSequenceNode list
+            ? list.OfType<YamlMappingNode>().Select(component => component.Children.TryGetValue(name, out var fields) ? fields : null).FirstOrDefault(static found => found != null) : null;
+
+    static string Text(YamlMappingNode node, string key) => node.Children.TryGetValue(key, out var value) ? $"{value}" : "";
+
+    static float Number(YamlNode node) => Numbers.TryRead($"{node}", out float number) ? number : 0;
+
+    [GeneratedRegex(@"^(?:(?<kind>PlayerCover|EnemyCover|Spawner)(?<stage>\d+)|PlayerStart$)")]
+    private static partial Regex Names();
+}
