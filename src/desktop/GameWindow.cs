@@ -21,6 +21,7 @@ public sealed class GameWindow : IDisposable
     readonly GameRenderer _renderer;
     readonly Speakers _speakers;
     readonly Mouse _mouse;
+    readonly IdleMenu _idle = new();
     bool _focused = true, _hidden;
     int _frameRate;
     volatile bool _closes;
@@ -74,9 +75,11 @@ public sealed class GameWindow : IDisposable
         ReadKeys();
         float time = MathF.Min((float)_clock.Elapsed.TotalSeconds, LongestFrame);
         _clock.Restart();
+        Raylib.BeginDrawing();  // the wait at the end counts from here
         _host.Step(time);
-        if (_frameRate != Clock.TargetFrameRate)
-            Raylib.SetTargetFPS(_frameRate = Clock.TargetFrameRate);
+        int frameRate = _idle.FrameRate(time);
+        if (_frameRate != frameRate)
+            Raylib.SetTargetFPS(_frameRate = frameRate);
         Raylib.EndDrawing();    // shows the picture, waits for the next frame and collects events
     }
 
