@@ -59,9 +59,11 @@ public sealed unsafe class GameRenderer : IDisposable
         if (_hasDrawn)          // the first picture comes sooner without
             _interface.MakeIcon(isFight: Korvel.Vosk.G.ECS?.Has(Korvel.Autogen.EnumWorld.LEVEL) == true);
         _hasDrawn = true;
+        AfterStep?.Invoke("game");
         _painter.AfterStep = AfterStep;
         if (_world.Read())
         {
+            AfterStep?.Invoke("reading");
             _aside.Draw();
             _painter.Draw(_world.DrawList, destination, size);
         }
@@ -89,5 +91,6 @@ public sealed unsafe class GameRenderer : IDisposable
     {
         _painter.Dispose();
         _aside.Dispose();
+        _world.Dispose();
     }
 }

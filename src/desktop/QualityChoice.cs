@@ -24,11 +24,11 @@ static unsafe class QualityChoice
     {
         if (G.QualityPresetController is not { } controller)
             return;
-        if (Save.QualityKey < 0 && Camera.Main is not null && Host.Current.Store<PlaceList>().Places.Count > 0)
+        if (Save.QualityKey < 0 && Camera.Main is not null && Host.Current.Store<PlaceList>() is { Places.Count: > 0, IsIncomplete: false })
             Save.QualityKey = controller.CurrentPresetIdx = BestFor(renderer);
         int level = Math.Clamp(controller.CurrentPreset.Saving, 0, Quality.Levels.Length - 1);
         renderer.SetQuality(level);
-        if (level == Quality.Levels.Length - 1 && !renderer.HasScale && Host.Current.Store<PlaceList>().Places.Count > 0)
+        if (level == Quality.Levels.Length - 1 && !renderer.HasScale && Host.Current.Store<PlaceList>() is { Places.Count: > 0, IsIncomplete: false })
             ChooseScale(renderer);
     }
 

@@ -25,7 +25,7 @@ public class WindowTests
         using var host = NewHost();
         using var window = new GameWindow(host);
         Scenes.Load("fight");
-        for (int i = 0; i < 120; i++)
+        for (int i = 0; i < 120 || host.Store<PlaceList>().IsIncomplete; i++)
             window.Step();
 
         Assert.Empty(host.Errors);

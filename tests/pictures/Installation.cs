@@ -8,10 +8,11 @@ static class Installation
 {
     static string Cache => Directory.CreateDirectory(Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "cache"))).FullName;
 
-    public static string Make()
+    /// <param name="cache">Another folder for what all players have alike.</param>
+    public static string Make(string? cache = null)
     {
         string folder = Directory.CreateTempSubdirectory("pictures").FullName;
-        Directory.CreateSymbolicLink(Path.Combine(folder, "cache"), Cache);
+        Directory.CreateSymbolicLink(Path.Combine(folder, "cache"), cache ?? Cache);
         return folder;
     }
 }

@@ -11,13 +11,15 @@ public sealed unsafe class PictureCamera : IDisposable
     Target _target;
 
     /// <param name="quality">From 0, the best, to 3.</param>
-    public PictureCamera(int width, int height, int quality)
+    /// <param name="isPatient">Waits for what would come later.</param>
+    public PictureCamera(int width, int height, int quality, bool isPatient = true)
     {
         _size = new(width, height);
         OpenWindow();
         _target = new Target(_size, 0);
         _renderer = new GameRenderer(quality);
-        _renderer.Complete();
+        if (isPatient)
+            _renderer.Complete();
     }
 
     public GameRenderer Renderer => _renderer;

@@ -4,6 +4,7 @@
 //   tests/reel LEVEL shot kill:3 12.5   and cuts a strip from the first shot on, from the third kill, from a second
 //   tests/reel LEVEL whole              one strip from the beginning to the end; who plays cannot fall
 //   tests/reel LongWatch whole          the same of a special operation, by the name of its card
+//   tests/reel firsts                   plays all of them and lists where the picture stood still: see FirstTimes.cs
 //
 // In place of the number stands a scene of tests/pictures/content that is laid out as a level: tests/reel thing-gate. It is
 // played as level as=1, by script=level.Level, with enemies of level strength=1; who plays it shoots at=OBJECT/CHILD when he can.
@@ -52,10 +53,18 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>The card of an operation that is played in place of a level.</summary>
     public string? Operation { get; set; }
 
+    /// <summary>Folder of what all players have alike; without one, that of all pictures.</summary>
+    public string? Cache { get; init; }
+
+    /// <summary>Called in place of each of the game's frames, with that frame.</summary>
+    public Action<Action>? Around { get; init; }
+
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
     {
         if (words is ["views", ..])
             return Views.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
+        if (words is ["firsts", ..])
+            return FirstTimes.List(words[1..], options);
         if (words.Length == 0)
         {
             Console.Error.WriteLine("reel LEVEL [WHAT[:NUMBER] | SECOND]..");
@@ -161,12 +170,13 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <param name="onFrame">Called where a frame is drawn.</param>
     /// <param name="last">No frame after this one is needed.</param>
     /// <param name="onStart">Called before the game's first frame.</param>
-    public List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue, Action? onStart = null)
+    /// <param name="draw">Draws every frame, those of the menu too.</param>
+    public List<Happening> Play(Action<int>? onFrame = null, int last = int.MaxValue, Action? onStart = null, Action? draw = null)
     {
-        string folder = Installation.Make();
+        string folder = Installation.Make(Cache);
         try
         {
-            using var driver = new GameDriver(folder, seed, Scene);
+            using var driver = new GameDriver(folder, seed, Scene) { Around = Around };
             Host.Current.ScreenSize = screen;
             onStart?.Invoke();
             if (Weapon.Length > 0)
@@ -175,6 +185,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             int frame = 0, end = Math.Min(last, (int)(longest / GameDriver.Frame));
             Host.Current.Draw = () =>
             {
+                draw?.Invoke();
                 if (frame == 0 && !GameDriver.Sees("LoadLevelWindow"))
                     return;
                 onFrame?.Invoke(frame);

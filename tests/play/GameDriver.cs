@@ -40,6 +40,9 @@ sealed class GameDriver : IDisposable
     /// <summary>Seconds that a frame takes.</summary>
     public float Pace { get; set; } = Frame;
 
+    /// <summary>Called in place of each frame, with that frame.</summary>
+    public Action<Action>? Around { get; init; }
+
     public bool IsDown => Pointer.Current.IsDown;
 
     public static EntityWorld Level => G.ECS!.Get(EnumWorld.LEVEL).World;
@@ -103,7 +106,10 @@ sealed class GameDriver : IDisposable
 
     public void Step()
     {
-        _host.Step(Pace);
+        if (Around == null)
+            _host.Step(Pace);
+        else
+            Around(() => _host.Step(Pace));
         _errors.RemoveAll(line => Expected != null && line.Contains(Expected, StringComparison.Ordinal));
         if (_errors.Count > 0)
             throw new InvalidOperationException(string.Join('\n', _errors));

@@ -1,6 +1,7 @@
 // What takes long to make - baked light, painted skies, letters, icons, sounds - is kept on disk between runs. A file is
 // named after what it was made from, so a changed table makes a new one; the old one is then deleted.
 using System.Diagnostics.CodeAnalysis;
+using System.IO.Compression;
 using System.Runtime.InteropServices;
 using System.Security.Cryptography;
 using System.Text;
@@ -12,7 +13,7 @@ namespace Korvel.Desktop;
 static class DiskCache
 {
     /// <summary>Raise it when code changes what is made from the same tables.</summary>
-    const int Version = 2;
+    const int Version = 3;
 
     static bool _isTold;
 
@@ -46,7 +47,7 @@ static class DiskCache
                     byte[] bytes = File.ReadAllBytes(_file);
                     if (bytes.Length < 4 || BitConverter.ToUInt32(bytes, bytes.Length - 4) != Crc32.Compute(bytes.AsSpan(0, bytes.Length - 4)))
                         throw new FormatException("its checksum does not match");
-                    using var reader = new BinaryReader(new MemoryStream(bytes));
+                    using var reader = new BinaryReader(new ZLibStream(new MemoryStream(bytes, 0, bytes.Length - 4), CompressionMode.Decompress));
                     kept = read(reader);
                     return true;
                 }
@@ -68,7 +69,7 @@ static class DiskCache
                 foreach (string old in Directory.EnumerateFiles(folder, name + ".*"))
                     File.Delete(old);
                 var whole = new MemoryStream();
-                using (var writer = new BinaryWriter(whole, Encoding.UTF8, leaveOpen: true))
+                using (var writer = new BinaryWriter(new ZLibStream(whole, CompressionLevel.Fastest, leaveOpen: true)))
                     write(writer, made);
                 using (var file = File.Create(unfinished))
                 {
@@ -93,10 +94,22 @@ static class DiskCache
         hash.AppendData([Version]);
         foreach (string input in inputs)
         {
-            hash.AppendData(input is ['@', .. var path] ? Resources.Content.Read(path) : Encoding.UTF8.GetBytes(input));
+            hash.AppendData(input is ['@', .. var path] ? HashOf(path) : Encoding.UTF8.GetBytes(input));
             hash.AppendData([0]);
         }
         return Convert.ToHexStringLower(hash.GetHashAndReset().AsSpan(0, 10));
+    }
+
+    /// <summary>The same tables decide about hundreds of things, so each is read once.</summary>
+    static byte[] HashOf(string path)
+    {
+        var known = Host.Current.Store<Hashes>().OfFiles;
+        return known.TryGetValue(path, out var hash) ? hash : known[path] = SHA256.HashData(Resources.Content.Read(path));
+    }
+
+    sealed class Hashes
+    {
+        public readonly Dictionary<string, byte[]> OfFiles = [];
     }
 
     /// <summary>All tables that shapes are drawn from.</summary>

@@ -6,35 +6,41 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
 
-sealed class Models
+sealed class Models : IDisposable
 {
-    readonly Dictionary<(string Look, int Coarse), GpuMesh> _figures = [];
-    readonly Dictionary<(string Shape, int Coarse, string Colors), GpuMesh> _things = [];
-    readonly Dictionary<Engine.Renderer, (string Shape, bool IsPlain, GpuMesh Mesh, bool IsHeld)> _found = [];
+    readonly Dictionary<(string Look, int Coarse), ComingMesh> _figures = [];
+    readonly Dictionary<(string Shape, int Coarse, string Colors), ComingMesh> _things = [];
+    readonly Dictionary<Engine.Renderer, (string Shape, bool IsPlain, ComingMesh Mesh, bool IsHeld)> _found = [];
 
-    readonly ComingLight _light = new();
+    readonly ComingMeshes _coming = new();
 
-    public bool IsPatient { set => _light.IsPatient = value; }
+    public bool IsPatient { set => _coming.IsPatient = value; }
+
+    /// <summary>Whether everything that was asked for can be drawn.</summary>
+    public bool IsComplete => _coming.IsComplete;
 
     /// <summary>Has to be called once a frame.</summary>
-    public void Step() => _light.Step();
+    public void Step() => _coming.Step();
 
-    public GpuMesh Figure(string look, int coarse) =>
-        _figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse);
+    public void Dispose() => _coming.Dispose();
+
+    /// <summary>Null until it is made.</summary>
+    public GpuMesh? Figure(string look, int coarse) =>
+        (_figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse)).Mesh;
 
     /// <summary>Enemies are never drawn in their finest shape.</summary>
     public static int CoarsenessOf(Engine.Renderer body) =>
         body.FirstMaterial?.GetFloat("_Danger") > 0 ? Math.Max(body.Coarse, 1) : body.Coarse;
 
-    /// <summary>The shape that a renderer names, with its colors. It may name another one later.</summary>
+    /// <summary>The shape that a renderer names, with its colors; null until it is made. It may name another one later.</summary>
     /// <param name="isPlain">What somebody holds is drawn a step coarser.</param>
     /// <param name="isHeld">Whether somebody holds or wears it.</param>
-    public GpuMesh Thing(Engine.Renderer renderer, bool isPlain, out bool isHeld)
+    public GpuMesh? Thing(Engine.Renderer renderer, bool isPlain, out bool isHeld)
     {
         if (!_found.TryGetValue(renderer, out var found) || !ReferenceEquals(found.Shape, renderer.Shape) || found.IsPlain != isPlain)
             _found[renderer] = found = (renderer.Shape, isPlain, FindThing(renderer, isPlain), BodyOf(renderer) != null);
         isHeld = found.IsHeld;
-        return found.Mesh;
+        return found.Mesh.Mesh;
     }
 
     /// <summary>Forgets renderers that are gone; their meshes stay for the next ones.</summary>
@@ -45,7 +51,7 @@ sealed class Models
                 _found.Remove(renderer);
     }
 
-    GpuMesh FindThing(Engine.Renderer renderer, bool isPlain)
+    ComingMesh FindThing(Engine.Renderer renderer, bool isPlain)
     {
         if (renderer.Parts is { } parts)
             return FindMerged(parts);
@@ -55,7 +61,7 @@ sealed class Models
         if (!_things.TryGetValue(key, out var mesh))
         {
             string name = string.Create(CultureInfo.InvariantCulture, $"thing-{renderer.Shape}-{coarse}-{(uint)Hash.CRC32(colors):x}"), line = renderer.Line;
-            _things[key] = mesh = Make(name, [colors], () => Build(line, coarse));
+            _things[key] = mesh = Make(name, () => [colors], () => Build(line, coarse));
         }
         return mesh;
     }
@@ -63,17 +69,17 @@ sealed class Models
     /// <summary>Who holds a thing or wears it: both are seen from as far.</summary>
     static Engine.Renderer? BodyOf(Engine.Renderer thing) => (thing.GetComponentInParent<ISkin>() as Component)?.GetComponent<Engine.Renderer>();
 
-    GpuMesh FindMerged(IReadOnlyList<RendererPart> parts)
+    ComingMesh FindMerged(IReadOnlyList<RendererPart> parts)
     {
         string all = string.Join('\n', parts);
         string name = $"merged-{(uint)Hash.CRC32(all):x}";
         if (!_things.TryGetValue((name, 0, ""), out var mesh))
-            _things[(name, 0, "")] = mesh = Make(name, [all], () => Build(parts));
+            _things[(name, 0, "")] = mesh = Make(name, () => [all], () => Build(parts));
         return mesh;
     }
 
-    GpuMesh MakeFigure(string look, int coarse) =>
-        Make($"figure-{look}-{coarse}", [$"{FigureMesh.CoarseDetail}", .. DiskCache.Table("figures"), .. DiskCache.Table("poses")], () => FigureMesh.Build(look, coarse));
+    ComingMesh MakeFigure(string look, int coarse) =>
+        Make($"figure-{look}-{coarse}", () => [$"{FigureMesh.CoarseDetail}", .. DiskCache.Table("figures"), .. DiskCache.Table("poses")], () => FigureMesh.Build(look, coarse));
 
     static Mesh Build(string line, int coarse) => Build([new(line, coarse, Matrix4x4.Identity)]);
 
@@ -93,5 +99,5 @@ sealed class Models
         return mesh.InWorld();
     }
 
-    GpuMesh Make(string name, IEnumerable<string> inputs, Func<Mesh> build) => _light.Make(name, inputs.Concat(DiskCache.ShapeTables), build);
+    ComingMesh Make(string name, Func<IEnumerable<string>> inputs, Func<Mesh> build) => _coming.Make(name, () => inputs().Concat(DiskCache.ShapeTables), build);
 }

@@ -1,46 +1,44 @@
-// The light of a place is baked when it is first seen: seconds in which the loading screen stands still. So the place of the level
-// that comes next is made beforehand, beside the menu and the windows after a fight, on half of the processors.
-using Korvel.Engine.Shapes;
+// The light of a place is baked when it is first seen, and the loading screen stands for seconds until then. So the place of the level
+// that comes next is made beforehand, beside the menu and the windows after a fight.
 using Korvel.Vosk;
 
 namespace Korvel.Desktop;
 
-sealed class NextLevel
+/// <param name="workshop">Gets one order at a time, so that whoever is quicker than this does not wait for all of them.</param>
+sealed class NextLevel(Workshop workshop)
 {
     int _number = -1;
-    Task _making = Task.CompletedTask;
+    Task<Queue<Func<object>>> _orders = Task.FromResult(new Queue<Func<object>>());
 
     /// <summary>Has to be called once a frame.</summary>
     public void Watch(bool isPlain)
     {
-        if (G.ECS == null || Save.Progress.GetCompletedLevels() is var number && number == _number || !_making.IsCompleted)
+        if (G.ECS == null || !workshop.IsIdle)
             return;
+        int number = Save.Progress.GetCompletedLevels();
+        if (number != _number && number < WorldNavigator.Levels.Count)
+            _orders = Read(WorldNavigator.Levels[number].prefab, isPlain);
+        else if (_orders.Result.TryDequeue(out var order))
+            workshop.Make(order);
         _number = number;
-        if (number >= WorldNavigator.Levels.Count)
-            return;
-        _making = Make(WorldNavigator.Levels[number].prefab, isPlain);
     }
 
-    static Task Make(string scene, bool isPlain)
+    Task<Queue<Func<object>>> Read(string scene, bool isPlain) => workshop.Make(() => OrdersOf(scene, isPlain));
+
+    static Queue<Func<object>> OrdersOf(string scene, bool isPlain)
     {
-        var (content, root) = (Resources.Content, Storage.Current.Root);
-        return Task.Factory.StartNew(() =>
-        {
-            using var host = new Host(new HostOptions { Content = content, Storage = new Storage(root) });
-            host.Store<LightBaking.Threads>().Most = Math.Max(1, Environment.ProcessorCount / 2);
-            var level = Scenes.Check(scene);
-            var others = level.GetComponentsInChildren<BiomeLightingSwitcher>(inactive: true).Select(switcher => switcher.Settings?.Light ?? "");
-            foreach (var light in level.GetComponentsInChildren<Daylight>(inactive: true))
-                Sky.Paint(light.Light);
-            foreach (var place in level.GetComponentsInChildren<Place>(inactive: true))
-                foreach (string light in others.Append(place.Light).Where(light => light.Length > 0).Distinct())
-                {
-                    Sky.Paint(light);
-                    PlaceModel.Get(DrawListBuilder.OrderOf(place, light, isPlain));
-                }
-        }, TaskCreationOptions.LongRunning);
+        var level = Scenes.Check(scene);
+        var orders = new Queue<Func<object>>();
+        var others = level.GetComponentsInChildren<BiomeLightingSwitcher>(inactive: true).Select(switcher => switcher.Settings?.Light ?? "");
+        foreach (var place in level.GetComponentsInChildren<Place>(inactive: true))
+            foreach (string light in others.Prepend(place.Light).Where(light => light.Length > 0).Distinct())
+            {
+                var order = LoadedPlaces.OrderOf(place, light, isPlain);
+                orders.Enqueue(() => PlaceModel.Get(order));
+                orders.Enqueue(() => Sky.Paint(light));
+            }
+        foreach (var light in level.GetComponentsInChildren<Daylight>(inactive: true))
+            orders.Enqueue(() => Sky.Paint(light.Light));
+        return orders;
     }
-
-    /// <summary>Whoever was quicker than this waits for it: beginning anew would take longer.</summary>
-    public void Finish() => Task.WaitAny(_making);
 }

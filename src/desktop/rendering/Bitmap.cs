@@ -76,14 +76,49 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
         writer.WriteArray(bitmap.Pixels);
     }
 
+    /// <summary>Makes it ready for the graphics card, on any thread.</summary>
+    public Mipmaps WithSmaller()
+    {
+        int depth = Depth, count = 1 + BitOperations.Log2((uint)Math.Max(Width, Height)), from = 0, to = Pixels.Length;
+        var all = new byte[Enumerable.Range(0, count).Sum(i => Math.Max(1, Width >> i) * Math.Max(1, Height >> i) * depth)];
+        Pixels.CopyTo(all, 0);
+        for (int i = 1; i < count; i++)
+        {
+            int width = Math.Max(1, Width >> i), height = Math.Max(1, Height >> i), above = Math.Max(1, Width >> (i - 1)) * depth;
+            int right = Width >> i > 0 ? depth : 0, below = Height >> i > 0 ? above : 0, first = from;
+            for (int y = 0; y < height; y++)
+                for (int x = 0; x < width; x++)
+                    for (int part = 0; part < depth; part++)
+                    {
+                        int at = first + y * 2 * above + x * 2 * depth + part;
+                        all[to + (y * width + x) * depth + part] = (byte)((all[at] + all[at + right] + all[at + below] + all[at + right + below] + 2) / 4);
+                    }
+            (from, to) = (to, to + width * height * depth);
+        }
+        return new(Width, Height, count, all, depth == 1);
+    }
+
+    public uint Upload(int wrap) => new Mipmaps(Width, Height, 1, Pixels, Depth == 1).Upload(wrap);
+}
+
+/// <summary>
+/// A picture, and behind it smaller ones, each half as large as the one before. If there is only one, the driver makes the others while the
+/// game waits.
+/// </summary>
+sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGray)
+{
+    /// <summary>Without the largest one.</summary>
+    public Mipmaps Halved() => new(Width / 2, Height / 2, Count - 1, Pixels[(Width * Height * (IsGray ? 1 : 4))..], IsGray);
+
     public unsafe uint Upload(int wrap)
     {
-        var format = Pixels.Length == Width * Height ? PixelFormat.UncompressedGrayscale : PixelFormat.UncompressedR8G8B8A8;
+        var format = IsGray ? PixelFormat.UncompressedGrayscale : PixelFormat.UncompressedR8G8B8A8;
         uint texture;
         fixed (void* data = Pixels)
-            texture = Rlgl.LoadTexture(data, Width, Height, format, 1);
-        int mipmaps;
-        Rlgl.GenTextureMipmaps(texture, Width, Height, format, &mipmaps);
+            texture = Rlgl.LoadTexture(data, Width, Height, format, Count);
+        int made;
+        if (Count == 1)
+            Rlgl.GenTextureMipmaps(texture, Width, Height, format, &made);
         Rlgl.TextureParameters(texture, Rlgl.TEXTURE_MIN_FILTER, Rlgl.TEXTURE_FILTER_MIP_LINEAR);
         Rlgl.TextureParameters(texture, Rlgl.TEXTURE_MAG_FILTER, Rlgl.TEXTURE_FILTER_LINEAR);
         Rlgl.TextureParameters(texture, Rlgl.TEXTURE_WRAP_S, wrap);

@@ -6,7 +6,7 @@ using Renderer = Korvel.Engine.Renderer;
 
 namespace Korvel.Desktop;
 
-sealed class DrawListBuilder
+sealed class DrawListBuilder : IDisposable
 {
     /// <summary>How far ahead of the eye the middle of the shadowed ground lies at most, as a part of its radius.</summary>
     const float ShadowsAhead = 0.92f;
@@ -20,47 +20,50 @@ sealed class DrawListBuilder
     /// <summary>The light of things that are shown by themselves.</summary>
     const string Studio = "icons";
 
-    readonly Dictionary<(Place Place, string Light), LoadedPlace> _places = [];
-    readonly Dictionary<string, (DaylightTable Day, uint Sky, string Air)> _lights = [];
+    sealed class Light(string name)
+    {
+        public readonly DaylightTable Day = new(name);
+        public readonly string Air = Tables.Read("daylight")[name].Find("air")?.Text(0) ?? "";
+        public Task<Mipmaps>? Painting;
+        public uint Sky;
+    }
+
+    readonly Workshop _workshop = new(0.5f);
+    readonly LoadedPlaces _places;
+    readonly Dictionary<string, Light> _lights = [];
     readonly Models _models = new();
     readonly SpriteWriter _sprites = new();
-    readonly List<(Place, string)> _gone = [];
-    readonly ComingPlaces _coming;
-    readonly NextLevel _next = new();
+    readonly NextLevel _next;
     Vector3 _shadowMiddle;
     (Place? Place, string Light, float Radius, int Places) _shadowsOf;
+    uint _sky;
 
-    public DrawListBuilder() => _coming = new(
-        place => OrderOf(place, place.Light),
-        (place, loaded) => _places[(place, place.Light)] = loaded,
-        (light, sky) =>
-        {
-            if (!_lights.ContainsKey(light))
-                _lights[light] = NewLight(light, sky);
-        });
+    public DrawListBuilder() => (_places, _next) = (new(_workshop), new(_workshop));
 
     public DrawList DrawList { get; } = new();
 
     /// <summary>Nothing comes later: for single pictures.</summary>
-    public bool IsPatient { set => _models.IsPatient = value; }
+    public bool IsPatient
+    {
+        get => _places.IsPatient;
+        set => _models.IsPatient = _places.IsPatient = value;
+    }
 
     /// <summary>With fewer triangles, where no graphics card draws them. Changing it loads everything anew.</summary>
     public bool IsPlain
     {
-        get;
+        get => _places.IsPlain;
         set
         {
-            if (value == field)
-                return;
-            field = value;
-            foreach (var ((place, _), loaded) in _places)
-            {
-                loaded.Dispose();
-                place.IsReady = false;
-            }
-            _places.Clear();
+            _places.IsPlain = value;
             _shadowsOf = default;
         }
+    }
+
+    public void Dispose()
+    {
+        _workshop.Dispose();
+        _models.Dispose();
     }
 
     readonly DrawList _aside = new();
@@ -71,15 +74,15 @@ sealed class DrawListBuilder
     {
         var drawList = DrawList;
         drawList.Clear();
-        if (Camera.Main is not { } camera || !camera.IsAlive())
-            return false;
         var list = Host.Current.Store<PlaceList>();
+        if (Camera.Main is not { } camera || !camera.IsAlive())
+            return list.IsIncomplete = false;
         list.IsDrawn = true;
         drawList.View = View.Of(camera);
-        _coming.Step(list);
+        _places.Step();
         _models.Step();
         _next.Watch(IsPlain);
-        ReadPlaces(list);
+        list.IsIncomplete = !ReadPlaces(list) | !_models.IsComplete;
         if (list.Alone is { } alone)
         {
             ReadAlone(alone, camera);
@@ -91,7 +94,7 @@ sealed class DrawListBuilder
         var (day, sky, air) = LightOf(light);
         if (list.Light is { Weight: < 1 } rising)
             day = LightOf(list.FormerLight?.Light ?? place?.Light ?? "docks").Day.Toward(day, MathF.Max(0, rising.Weight));
-        (drawList.Day, drawList.Sky, drawList.FogReach, drawList.Fog) = (day, sky, day.FogReach, (day.Fog, day.FogToSun));
+        (drawList.Day, drawList.Sky, drawList.FogReach, drawList.Fog) = (day, _sky = sky, day.FogReach, (day.Fog, day.FogToSun));
         if (biome != null)
             ReadBiome(biome);
         var (saturation, veil) = Host.Current.Store<ColorGrades>().Sum();
@@ -124,7 +127,7 @@ sealed class DrawListBuilder
         var (drawList, main) = (_aside, DrawList);
         drawList.Clear();
         drawList.View = View.Of(camera);
-        if (camera.Backdrop is { } place && _places.TryGetValue((place, place.Light), out var loaded))
+        if (camera.Backdrop is { } place && _places.Find(place, place.Light) is { } loaded)
         {
             (drawList.Day, drawList.Sky, _) = LightOf(place.Light);
             (drawList.FogReach, drawList.Fog) = (drawList.Day.FogReach, (drawList.Day.Fog, drawList.Day.FogToSun));
@@ -161,40 +164,40 @@ sealed class DrawListBuilder
             DrawList.Sky = LightOf(biome.Sky).Sky;
     }
 
-    void ReadPlaces(PlaceList list)
+    /// <summary>False while a place is still to come.</summary>
+    bool ReadPlaces(PlaceList list)
     {
-        var (places, alone) = (list.Places, list.Alone);
+        var (places, alone, isComplete) = (list.Places, list.Alone, true);
         for (int i = 0; i < places.Count; i++)
         {
             if (alone != null && !ReferenceEquals(alone, places[i]))
                 continue;
-            string light = alone?.Light ?? list.Biome?.Light ?? places[i].Light;
-            if (!_places.TryGetValue((places[i], light), out var loaded))
+            if (_places.Find(places[i], alone?.Light ?? list.Biome?.Light ?? places[i].Light, isWaitedFor: true) is { } loaded)
             {
-                _places[(places[i], light)] = loaded = Load(places[i], light);
-                foreach (string other in list.BakedLights)
-                {
-                    LightOf(other);
-                    if (!_places.ContainsKey((places[i], other)))
-                        _places[(places[i], other)] = Load(places[i], other);
-                }
+                DrawList.World.Add(loaded.World);
+                DrawList.Paint.Add((loaded.Paint, loaded.Atlas));
             }
-            DrawList.World.Add(loaded.World);
-            DrawList.Paint.Add((loaded.Paint, loaded.Atlas));
+            else
+                isComplete = false;
         }
-        foreach (var (place, loaded) in _places)
-            if (!Contains(places, place.Place) && !list.Coming.Contains(place.Place))
+        // What is seen later is made later.
+        for (int i = 0; isComplete && i < places.Count; i++)
+            foreach (string other in list.BakedLights)
             {
-                loaded.Dispose();
-                _gone.Add(place);
+                LightOf(other);
+                _places.Find(places[i], other);
             }
-        if (_gone.Count == 0)
-            return;
-        foreach (var place in _gone)
-            _places.Remove(place);
-        _gone.Clear();
-        _models.Tidy();
-        ForgetLights(list);
+        for (int i = 0; i < list.Coming.Count; i++)
+        {
+            LightOf(list.Coming[i].Light);
+            _places.Find(list.Coming[i], list.Coming[i].Light);
+        }
+        if (_places.Tidy(list))
+        {
+            _models.Tidy();
+            ForgetLights(list);
+        }
+        return isComplete;
     }
 
     /// <summary>A sky takes 11 MB of the graphics card. One that comes back is read from the disk.</summary>
@@ -204,29 +207,12 @@ sealed class DrawListBuilder
             if (name != Studio && name != list.Light?.Light && name != list.FormerLight?.Light && name != list.Biome?.Light && name != list.Biome?.Sky
                 && !list.BakedLights.Contains(name) && !list.Places.Concat(list.Coming).Any(place => place.Light == name))
             {
-                Rlgl.UnloadTexture(light.Sky);
+                if (light.Sky != 0)
+                    Rlgl.UnloadTexture(light.Sky);
+                if (light.Sky == _sky)
+                    _sky = 0;
                 _lights.Remove(name);
             }
-    }
-
-    static bool Contains(IReadOnlyList<Place> places, Place wanted)
-    {
-        for (int i = 0; i < places.Count; i++)
-            if (ReferenceEquals(places[i], wanted))
-                return true;
-        return false;
-    }
-
-    PlaceOrder OrderOf(Place place, string light) => OrderOf(place, light, IsPlain);
-
-    public static PlaceOrder OrderOf(Place place, string light, bool isPlain) =>
-        new(place.File, light, place.Grain, place.Reach, place.Cells, FrameOf(place.Transform), isPlain);
-
-    LoadedPlace Load(Place place, string light)
-    {
-        _next.Finish();
-        var model = PlaceModel.Get(OrderOf(place, light));
-        return new(new(model.World, model.Cells), new(model.Paint), model.PaintAtlas.Upload(Rlgl.TEXTURE_WRAP_CLAMP));
     }
 
     static Place? Nearest(IReadOnlyList<Place> places, Vector3 eye)
@@ -242,15 +228,18 @@ sealed class DrawListBuilder
         return nearest;
     }
 
+    /// <summary>Its sky is painted beside the running game; until then that before is seen.</summary>
     (DaylightTable Day, uint Sky, string Air) LightOf(string name)
     {
         if (!_lights.TryGetValue(name, out var light))
-            _lights[name] = light = NewLight(name, Sky.Paint(name));
-        return light;
+            _lights[name] = light = NewLight(name, IsPlain);
+        if (light.Painting is { IsCompleted: true } painted)
+            (light.Sky, light.Painting) = (Sky.Upload(painted.Result), null);
+        return (light.Day, light.Sky != 0 ? light.Sky : _sky, light.Air);
     }
 
-    static (DaylightTable Day, uint Sky, string Air) NewLight(string name, Bitmap sky) =>
-        (new DaylightTable(name), Sky.Upload(sky), Tables.Read("daylight")[name].Find("air")?.Text(0) ?? "");
+    Light NewLight(string name, bool isPlain) => IsPatient ? new(name) { Sky = Sky.Upload(Sky.Ready(name, isPlain)) }
+        : new(name) { Painting = _workshop.Make(() => Sky.Ready(name, isPlain)) };
 
     void ReadShadows(string light, Place? place)
     {
@@ -283,7 +272,9 @@ sealed class DrawListBuilder
             DrawnModel model;
             if (renderer.Shape.Length > 0 || renderer.Parts != null)
             {
-                model = drawList.AddModel(_models.Thing(renderer, IsPlain, out bool isHeld));
+                if (_models.Thing(renderer, IsPlain, out bool isHeld) is not { } thing)
+                    continue;
+                model = drawList.AddModel(thing);
                 if (IsPlain && isHeld)
                     model.Shadow = null;
                 model.BoneCount = 1;
@@ -291,7 +282,9 @@ sealed class DrawListBuilder
             }
             else if (renderer.GetComponent<ISkin>() is { } figure)
             {
-                model = drawList.AddModel(_models.Figure(figure.Look, IsPlain ? Math.Min(Models.CoarsenessOf(renderer) + 1, 2) : Models.CoarsenessOf(renderer)));
+                if (_models.Figure(figure.Look, IsPlain ? Math.Min(Models.CoarsenessOf(renderer) + 1, 2) : Models.CoarsenessOf(renderer)) is not { } body)
+                    continue;
+                model = drawList.AddModel(body);
                 if (IsPlain)
                     model.Shadow = _models.Figure(figure.Look, FigureMesh.Shadow);
                 model.BoneCount = (int)Bone.Count;
@@ -373,6 +366,6 @@ sealed class DrawListBuilder
         static Vector4 Ink(Color color, float strength) => new(color.R, color.G, color.B, color.A * strength);
     }
 
-    static Matrix4x4 FrameOf(Transform at) => Matrix4x4.CreateScale(at.WorldScale)
+    public static Matrix4x4 FrameOf(Transform at) => Matrix4x4.CreateScale(at.WorldScale)
         * Matrix4x4.CreateFromQuaternion(at.Rotation) * Matrix4x4.CreateTranslation(at.Position);
 }

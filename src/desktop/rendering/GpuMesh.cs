@@ -21,42 +21,48 @@ sealed unsafe class GpuMesh : IDisposable
     readonly float[] _distances;
     readonly int[] _seen;
     readonly TriangleSieve? _sieve;
+    readonly int[] _boneEnds;
 
-    /// <summary>Of a body: where the triangles of each bone end.</summary>
-    readonly int[] _boneEnds = [];
+    /// <summary>All that a mesh needs before the graphics card takes it. It can be made on any thread.</summary>
+    /// <param name="Sieve">Leaves out what cannot be seen, where no graphics card does that.</param>
+    /// <param name="BoneEnds">Of a body: where the triangles of each bone end.</param>
+    public sealed record Parts(Mesh Mesh, Cell[] Cells, TriangleSieve? Sieve, int[] BoneEnds);
 
-    // Where near and far have triangles of their own, no graphics card helps: then what looks away is left out here.
-    public GpuMesh(Mesh mesh, params Cell[] cells) : this(mesh, cells, cells is [{ Seen: not SeenFrom.Everywhere }, ..], []) { }
+    public GpuMesh(Mesh mesh, params Cell[] cells) : this(OfPlace(mesh, cells)) { }
 
-    GpuMesh(Mesh mesh, Cell[] cells, bool isSieved, int[] boneEnds)
+    public GpuMesh(Parts parts)
     {
-        _sieve = isSieved ? new TriangleSieve(mesh) : null;
-        _boneEnds = boneEnds;
+        var mesh = parts.Mesh;
+        (_cells, _sieve, _boneEnds) = (parts.Cells, parts.Sieve, parts.BoneEnds);
         Triangles = mesh.Indices.Length / 3;
-        _cells = cells;
-        _distances = new float[cells.Length];
-        _seen = new int[cells.Length];
+        _distances = new float[_cells.Length];
+        _seen = new int[_cells.Length];
         _vertexArray = Rlgl.LoadVertexArray();
         Rlgl.EnableVertexArray(_vertexArray);
         fixed (void* data = mesh.Vertices)
             _vertices = Rlgl.LoadVertexBuffer(data, mesh.Vertices.Length * sizeof(Vertex), false);
         fixed (void* data = mesh.Indices)
         {
-            if (isSieved)
+            if (_sieve != null)
                 _keptIndices = Rlgl.LoadVertexBufferElement(data, mesh.Indices.Length * sizeof(uint), true);
             _indices = Rlgl.LoadVertexBufferElement(data, mesh.Indices.Length * sizeof(uint), false);
         }
         Gl.Attributes(3, 3, 2, Gl.Bytes, Gl.Bytes, Gl.Bytes);
     }
 
+    // Where near and far have triangles of their own, no graphics card helps: then what looks away is left out here.
+    public static Parts OfPlace(Mesh mesh, Cell[] cells) =>
+        new(mesh, cells, cells is [{ Seen: not SeenFrom.Everywhere }, ..] ? new TriangleSieve(mesh) : null, []);
+
     /// <summary>A figure or a thing, which moves. Each of its triangles belongs to one bone.</summary>
-    public static GpuMesh OfBody(Mesh mesh)
+    public static Parts OfBody(Mesh mesh)
     {
         int count = mesh.Indices.Length / 3;
         int[] bones = [.. Enumerable.Range(0, count).Select(triangle => (int)(mesh.Vertices[mesh.Indices[triangle * 3]].Material >> 24))];
         uint[] sorted = [.. Enumerable.Range(0, count).OrderBy(triangle => bones[triangle]).SelectMany(triangle => mesh.Indices[(triangle * 3)..(triangle * 3 + 3)])];
         int[] ends = [.. Enumerable.Range(0, bones.Max() + 1).Select(bone => bones.Count(other => other <= bone) * 3)];
-        return new(mesh with { Indices = sorted }, [], true, ends);
+        mesh = mesh with { Indices = sorted };
+        return new(mesh, [], new TriangleSieve(mesh), ends);
     }
 
     /// <summary>Takes other vertices for the same triangles.</summary>

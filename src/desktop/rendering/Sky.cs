@@ -37,7 +37,14 @@ static class Sky
         return DiskCache.Get("sky-" + place, [.. DiskCache.Table("daylight"), .. DiskCache.Table("colors")], Bitmap.Read, () => Paint(day), Bitmap.Write);
     }
 
-    public static uint Upload(Bitmap picture) => picture.Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT);
+    /// <summary>As the graphics card takes it. A coarse picture of the world needs no finer sky.</summary>
+    public static Mipmaps Ready(string place, bool isPlain)
+    {
+        var whole = Paint(place).WithSmaller();
+        return isPlain ? whole.Halved() : whole;
+    }
+
+    public static uint Upload(Mipmaps picture) => picture.Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT);
 
     /// <summary>A quarter turn of the sky, which is mirrored around the eye: colors by height, and long flat clouds.</summary>
     static Bitmap Paint(DaylightTable day)

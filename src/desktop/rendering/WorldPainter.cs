@@ -28,7 +28,7 @@ sealed unsafe class WorldPainter : IDisposable
     readonly uint _detail = Textures.Detail(), _sprites = Textures.Sprites();
     readonly uint _spriteArray, _spriteBuffer;
     readonly OutlinePainter _outlines;
-    readonly GpuMesh _dome = GpuMesh.OfBody(Sky.Dome());
+    readonly GpuMesh _dome = new(GpuMesh.OfBody(Sky.Dome()));
     Target? _target;
     int _stillShadowsOf = -1;
 

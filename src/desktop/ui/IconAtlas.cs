@@ -14,18 +14,20 @@ sealed class IconAtlas
     const float FieldOfView = 8.4f, Distance = 7.2f;
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
 
+    /// <param name="Picture">As the graphics card takes it.</param>
+    sealed record Atlas(string[] Names, TexturePart[] Parts, Mipmaps Picture);
+
     readonly Dictionary<string, TexturePart> _parts = [];
     readonly DiskCache.Entry _kept;
+    readonly Task<Atlas?> _reading;
     IEnumerator<bool>? _drawing;
 
     public IconAtlas()
     {
         _kept = DiskCache.Find("icons",
             [.. DiskCache.Table("icons"), .. DiskCache.Table("figures"), .. DiskCache.Table("poses"), "@shaders/world.frag", "@shaders/world.vert", .. DiskCache.ShapeTables]);
-        if (_kept.TryRead(Read, out var atlas))
-            Take(atlas);
-        else
-            _drawing = Draw().GetEnumerator();
+        _reading = Task.Run(() => _kept.TryRead(Read, out var atlas) ? Ready(atlas) : null);
+        _drawing = Draw().GetEnumerator();
     }
 
     /// <summary>The texture with all icons; 0 until they have been drawn.</summary>
@@ -47,7 +49,9 @@ sealed class IconAtlas
         return true;
     }
 
-    void Take((string[] Names, TexturePart[] Parts, Bitmap Picture) atlas)
+    static Atlas Ready((string[] Names, TexturePart[] Parts, Bitmap Picture) atlas) => new(atlas.Names, atlas.Parts, atlas.Picture.WithSmaller());
+
+    void Take(Atlas atlas)
     {
         for (int i = 0; i < atlas.Names.Length; i++)
             _parts[atlas.Names[i]] = atlas.Parts[i];
@@ -68,6 +72,13 @@ sealed class IconAtlas
 
     IEnumerable<bool> Draw()
     {
+        while (!_reading.IsCompleted)
+            yield return true;
+        if (_reading.Result is { } kept)
+        {
+            Take(kept);
+            yield break;
+        }
         var day = new DaylightTable("icons");
         using var painter = new WorldPainter(Quality.Levels[0]);
         using var target = new Target(new(Pixels), 0);
@@ -86,7 +97,12 @@ sealed class IconAtlas
             while (!shapes.TryTake(out shape))
                 yield return true;
             if (names.Count == menu)
-                Take(([.. names], [.. parts], packer.Picture));
+            {
+                var first = Task.Run(() => Ready(([.. names], [.. parts], packer.Picture)));
+                while (!first.IsCompleted)
+                    yield return true;
+                Take(first.Result);
+            }
             drawList.Clear();
             (drawList.Day, drawList.FogReach, drawList.Fog) = (day, day.FogReach, (day.Fog, day.FogToSun));
             drawList.StillShadows++;
@@ -99,8 +115,11 @@ sealed class IconAtlas
             yield return true;
         }
         var atlas = (names.ToArray(), parts.ToArray(), packer.Picture);
+        var last = Task.Run(() => Ready(atlas));
+        while (!last.IsCompleted)
+            yield return true;
+        Take(last.Result);
         Task.Run(() => _kept.Keep(atlas, Write));
-        Take(atlas);
 
         static int Height(TableLine line) => line.Count(0);
     }

@@ -96,6 +96,19 @@ public sealed class PlaceList
     /// <summary>Whether anybody draws places; otherwise none ever gets ready.</summary>
     public bool IsDrawn { get; set; }
 
+    /// <summary>
+    /// The last picture lacked something that is still being made, or nothing was drawn since a scene came: a loading screen stays until
+    /// then. Where nobody draws, nothing is missing.
+    /// </summary>
+    public bool IsIncomplete { get; set; }
+
+    /// <summary>Waits until the next picture shows everything.</summary>
+    public Task Completion()
+    {
+        IsIncomplete = IsDrawn;
+        return IsIncomplete ? FrameTask.Until(() => !IsIncomplete) : Task.CompletedTask;
+    }
+
     /// <summary>The one that hides all others.</summary>
     public Place? Alone => All.FindLast(static place => place.IsAlone);
 

@@ -93,14 +93,14 @@ public sealed partial class G
         // Nothing is counted before the player has answered; who left at the question enters for the first time now.
         if (Save.GlobalTime.IsFirstEntry || ConsentService.NeedShowConsent)
             ProductStatistics.AddEvent("first_enter");
-        bool asks = ConsentService.NeedShowConsent;
-        if (asks)
+        if (ConsentService.NeedShowConsent)
         {
             UI.Show<GDPRWindow>();
             await FrameTask.Until(() => !UI.IsShowed<GDPRWindow>());
         }
+        await Host.Current.Store<PlaceList>().Completion();
         ShowCanvas(true);
-        UI.GetWindow<MainWindow>()?.Appear(BlendSeconds, withPicture: !asks);       // behind the question it was dark
+        UI.GetWindow<MainWindow>()?.Appear(BlendSeconds, withPicture: true);
         loader.Close();
         State.MainLoaderIsVisible = false;
     }

@@ -24,6 +24,7 @@ public sealed class SceneLevelLoader : ILevelLoader
         _loaded.Add(load.Scene!);
         _before = Scenes.Active;
         Scenes.Active = load.Scene!;
+        await Host.Current.Store<PlaceList>().Completion();
     }
 
     public async Task UnloadLevelAsync()

@@ -39,6 +39,8 @@ public sealed class FadeWindow : ParameterlessWindow
     IEnumerator WaitForPicture(float seconds, Action onBegin)
     {
         yield return new WaitFrames(2);
+        while (Host.Current.Store<PlaceList>().IsIncomplete)
+            yield return null;
         onBegin();
         Fade(0, seconds);
         yield return CloseWithDelay(seconds);

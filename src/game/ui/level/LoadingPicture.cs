@@ -45,6 +45,8 @@ public sealed class LoadingPicture : Component
     IEnumerator Take()
     {
         yield return new WaitFrames(3);
+        while (Host.Current.Store<PlaceList>().IsIncomplete)
+            yield return null;
         _camera.Enabled = false;
     }
 }

@@ -57,6 +57,8 @@ public sealed class LocationPicture : Component
         (_camera.Target, _camera.Backdrop) = (picture, _place);
         _stage.SetActive(true);
         yield return new WaitFrames(3);
+        while (Places.IsIncomplete)
+            yield return null;
         Host.Current.Store<Album>().Taken[_location] = picture;
         Destroy(Object);
     }

@@ -1,0 +1,79 @@
+// Whoever is seen for the first time must not stop the picture: he is made beside the running game and comes a few frames later. How a
+// body shades itself takes up to half a second more, so at first he comes without.
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Desktop;
+
+/// <summary>The mesh of a body, once it is there.</summary>
+sealed class ComingMesh
+{
+    public GpuMesh? Mesh { get; set; }
+}
+
+sealed class ComingMeshes : IDisposable
+{
+    const int MostAFrame = 4;
+
+    /// <param name="Bake">Makes the same again with its light, if that is still missing.</param>
+    sealed record Made(GpuMesh.Parts Parts, Func<Mesh>? Bake);
+
+    readonly Workshop _shapes = new(0), _light = new(0.25f);
+    readonly List<(ComingMesh Coming, Task<Made> Making)> _making = [];
+    readonly List<(GpuMesh Mesh, Task<Mesh> Baking)> _baking = [];
+
+    /// <summary>Whoever waits gets all at once.</summary>
+    public bool IsPatient { get; set; }
+
+    public bool IsComplete => _making.Count == 0;
+
+    /// <param name="inputs">All that decides the result, as for the cache.</param>
+    /// <param name="build">Runs on other threads, so it must not look at objects of the scene.</param>
+    public ComingMesh Make(string name, Func<IEnumerable<string>> inputs, Func<Mesh> build)
+    {
+        var coming = new ComingMesh();
+        if (IsPatient)
+            coming.Mesh = new(GpuMesh.OfBody(DiskCache.Get(name, inputs(), PlaceModel.ReadMesh, build, PlaceModel.WriteMesh)));
+        else
+            _making.Add((coming, _shapes.Make(() => Find(name, inputs(), build))));
+        return coming;
+    }
+
+    static Made Find(string name, IEnumerable<string> inputs, Func<Mesh> build)
+    {
+        var kept = DiskCache.Find(name, inputs);
+        if (kept.TryRead(PlaceModel.ReadMesh, out var mesh))
+            return new(GpuMesh.OfBody(mesh), null);
+        var baking = Host.Current.Store<LightBaking.Threads>();
+        baking.LeavesOutOcclusion = true;
+        mesh = build();
+        baking.LeavesOutOcclusion = false;
+        return new(GpuMesh.OfBody(mesh), () =>
+        {
+            var baked = build();
+            kept.Keep(baked, PlaceModel.WriteMesh);
+            return baked;
+        });
+    }
+
+    /// <summary>Has to be called once a frame.</summary>
+    public void Step()
+    {
+        for (int i = 0; i < MostAFrame && _making is [var (coming, making), ..] && making.IsCompleted; i++)
+        {
+            _making.RemoveAt(0);
+            coming.Mesh = new(making.Result.Parts);
+            if (making.Result.Bake is { } bake)
+                _baking.Add((coming.Mesh, _light.Make(bake)));
+        }
+        if (_baking is not [var (mesh, baking), ..] || !baking.IsCompleted)
+            return;
+        mesh.Renew(baking.Result.Vertices);
+        _baking.RemoveAt(0);
+    }
+
+    public void Dispose()
+    {
+        _shapes.Dispose();
+        _light.Dispose();
+    }
+}
