@@ -53,7 +53,7 @@ public class FightTests
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
         driver.Begin(1);
         driver.Until("he runs", 5, static () => GameDriver.State(GameDriver.Unit) == "run");
-        driver.Wait(0.3f);
+        driver.Wait(0.1f);
         GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Unit, data = new() { Amount = 100000 } });
         driver.Wait(0.1f);
         var fell = GameDriver.Unit.Get<ecs.TRS>().pos;
@@ -61,6 +61,7 @@ public class FightTests
         Assert.Equal(fell, GameDriver.Unit.Get<ecs.TRS>().pos);
         GameEventsService.MakeEvent("Revive_Accept");
         driver.Until("he hides", 8, static () => GameDriver.Unit.Get<ecs.CurrentCover>().InCover);
+        driver.Wait(1.5f);                          // his body comes after him while it gets up
         var unit = GameDriver.Unit;
         Assert.InRange(Vector3.Distance(unit.Get<ecs.TRS>().pos, unit.Get<ecs.CurrentCover>().Entity.Get<ecs.TRS>().pos), 0, 0.1f);
         Assert.InRange(Vector3.Distance(unit.Get<ecs.TRS>().pos, unit.Get<ecs.UnitView>().Model!.Transform.Position), 0, 0.1f);
@@ -175,7 +176,7 @@ public class FightTests
             driver.Until("the weapon is ready", 5, static () => !Reloads(), static () => Assert.Equal("cover", GameDriver.State(GameDriver.Unit)));
             driver.Until("he is out", 0.1f, static () => GameDriver.State(GameDriver.Unit) == "fire");
             driver.Until("all of it is fired", 6, static () => Clip.Current == 0, static () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
-            driver.Until("he is down", 0.5f, static () => GameDriver.State(GameDriver.Unit) == "cover");
+            driver.Until("he is down and reloads", 0.5f, static () => GameDriver.State(GameDriver.Unit) == "cover" && Reloads());
         }
 
         static bool Reloads() => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene;
