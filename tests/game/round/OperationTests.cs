@@ -1,6 +1,7 @@
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Vosk.Core;
+using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk.Tests;
 
@@ -14,6 +15,8 @@ public class OperationTests
     public void Six_waves_with_a_given_weapon_are_paid_in_full_once(string name, string config, int place, int coins)
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        var counter = new RoundTests.Counter();
+        OutsideServices.Current.AppMetrics = counter;
         driver.Press("GDPRWindow", "Card/Accept");
         driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
         for (int i = 0; i < WorldNavigator.Levels.Count; i++)
@@ -49,12 +52,16 @@ public class OperationTests
             });
         }
         Assert.Equal(6, G.LMemory.GetOrInt(new("Operation" + name), 0));
+        string[] once = [$"start @operations/{config}", $"win @operations/{config}"];
+        Assert.Equal([.. once, .. once], counter.Heard);
     }
 
     [Fact]
     public void Who_falls_before_the_sixth_wave_is_beaten_gets_nothing()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        var counter = new RoundTests.Counter();
+        OutsideServices.Current.AppMetrics = counter;
         driver.Press("GDPRWindow", "Card/Accept");
         driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
         foreach (var level in WorldNavigator.Levels.Take(8))
@@ -68,6 +75,7 @@ public class OperationTests
         driver.Wait(2);
         Assert.False(GameDriver.Sees("RewardOpenWindow"));
         Assert.Equal((0, 3), (G.Character.Inventory.GetTotalAmount(EnumStock.MONEY), UI.GetWindow<MainWindow>()!.GetActiveScreen()));
+        Assert.Equal(["start @operations/dead_calm", "loss @operations/dead_calm"], counter.Heard);
     }
 
     [Fact]

@@ -2,6 +2,7 @@ using System.Globalization;
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Vosk.Core;
+using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk.Tests;
 
@@ -9,6 +10,23 @@ namespace Korvel.Vosk.Tests;
 public class RoundTests
 {
     const string Rifle = "Weapons/Strip/WeaponItemView1", Pistol = "Weapons/Strip/WeaponItemView2", Clip = "/Numbers/Count";
+
+    /// <summary>Counts levels and operations, and hears which of them are a mark on a player's way.</summary>
+    internal sealed class Counter : IAnalyticsService, IAttribution
+    {
+        public event Action<AttributionData?>? Changed { add { } remove { } }
+
+        public List<string> Heard { get; } = [];
+
+        public bool HandsDataOn => false;
+
+        public void Report(string name, IReadOnlyDictionary<string, object?> parameters) =>
+            Heard.AddRange(parameters.Where(_ => name is "Level" or "Operation").Select(pair => $"{pair.Key} {pair.Value}"));
+
+        public void Start(AttributionConfig config) { }
+
+        public void Track(string eventToken) => Heard.Add(eventToken);
+    }
 
     static uint Money => (uint)G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
 
@@ -22,6 +40,8 @@ public class RoundTests
         {
             var heard = new HashSet<string>();
             AudioOutput.Current.Heard = sound => heard.Add(sound);
+            var counter = new Counter();
+            OutsideServices.Current.AppMetrics = counter;
             Begin(driver);
             PlayLevelOne(driver);
             Assert.Empty(((string[])["bgm_menu", "bgm_fight", "bgm_attack", "button_click", "shot_rifle", "hit_head", "enemy_down", "enemy_aims",
@@ -43,6 +63,7 @@ public class RoundTests
             string rest = Rest();
             LeaveLevel(driver);
             Assert.Equal(rest, Rest());
+            Assert.Equal("start 1, win 1, start 2, loss 2, start 2, win 2, start 3", string.Join(", ", counter.Heard));
             (money, stars, energy) = (Money, Stars, GameDriver.Number("StockCountersWindow", "Energy/Number"));
             Assert.True(stars > 0);
             driver.Quit();
@@ -58,6 +79,18 @@ public class RoundTests
             driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
             driver.Until("a level", 15, InLevel);
         }
+    }
+
+    [Fact]
+    public void The_tenth_level_is_a_mark_when_it_begins()
+    {
+        string folder = Directory.CreateTempSubdirectory("round").FullName;
+        File.WriteAllText(Path.Combine(folder, LocalSettings.ServicesFile), "Attribution.level_start_10 = tenth");
+        using var driver = new GameDriver(folder);
+        var counter = new Counter();
+        OutsideServices.Current.Attribution = counter;
+        driver.Begin(10);
+        Assert.Single(counter.Heard, "tenth");
     }
 
     /// <summary>What scripts hold while the menu waits; a level must leave nothing behind.</summary>
