@@ -287,11 +287,13 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Theory]
-    [InlineData(0, 450, 1000, 71.64f)]      // narrower than the design: the width is kept
-    [InlineData(0.5f, 450, 1000, 65.82f)]
-    [InlineData(2, 450, 1000, 60)]
-    [InlineData(0, 1600, 900, 60)]          // wider: more is seen aside
-    public void A_view_shows_on_any_screen_what_it_was_composed_for(float widthOrHeight, float width, float height, float expected)
+    [InlineData(0, false, 450, 1000, 71.64f)]       // narrower than the design: the width is kept
+    [InlineData(0.5f, false, 450, 1000, 65.82f)]
+    [InlineData(2, true, 450, 1000, 60)]
+    [InlineData(0, false, 900, 900, 35.98f)]        // wider
+    [InlineData(1, false, 900, 900, 60)]
+    [InlineData(0, true, 1600, 900, 60)]            // more is seen aside
+    public void A_view_shows_on_any_screen_what_it_was_composed_for(float widthOrHeight, bool isWideOpen, float width, float height, float expected)
     {
         _host.ScreenSize = new(width, height);
         var rig = new SceneObject("Rig");
@@ -304,11 +306,15 @@ public sealed class FrameworkTests : IDisposable
         var camera = Below("Camera");
         camera.SetActive(false);
         camera.AddComponent<Camera>();
-        typeof(CamerasResolutionCorrector).GetField("_widthOrHeight", BindingFlags.NonPublic | BindingFlags.Instance)!
-            .SetValue(camera.AddComponent<CamerasResolutionCorrector>(), widthOrHeight);
+        var corrector = camera.AddComponent<CamerasResolutionCorrector>();
+        Set("_widthOrHeight", widthOrHeight);
+        Set("_isWideOpen", isWideOpen);
         camera.SetActive(true);
         Assert.Equal(expected, view.FieldOfView, 0.01f);
         Assert.Equal(4 * 0.5625f / (width / height), distant.Distance, 0.001f);
+
+        void Set(string field, object value) =>
+            typeof(CamerasResolutionCorrector).GetField(field, BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(corrector, value);
 
         SceneObject Below(string name)
         {

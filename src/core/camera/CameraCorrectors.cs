@@ -6,8 +6,11 @@ public sealed class CamerasResolutionCorrector : Component
 {
     [Authored] Vector2 _defaultResolution = new(360, 640);
 
-    /// <summary>On screens narrower than the design: 0 keeps its width, 1 its height. Wider ones keep its height and show more aside.</summary>
+    /// <summary>On screens of another shape than the design's, 0 keeps its width, 1 its height.</summary>
     [Authored] float _widthOrHeight;
+
+    /// <summary>Wider screens keep the height whatever the other says, and show more aside.</summary>
+    [Authored] bool _isWideOpen;
 
     Camera _camera = null!;
     BaseCameraCorrector[] _correctors = [];
@@ -17,7 +20,7 @@ public sealed class CamerasResolutionCorrector : Component
     {
         _aspect = _camera.Aspect;
         foreach (var corrector in _correctors)
-            corrector.SyncCameraProperty(_aspect > _defaultResolution.X / _defaultResolution.Y ? 1 : _widthOrHeight);
+            corrector.SyncCameraProperty(_isWideOpen && _aspect > _defaultResolution.X / _defaultResolution.Y ? 1 : _widthOrHeight);
     }
 
     protected override void OnCreated()

@@ -355,11 +355,14 @@ sealed class DrawListBuilder : IDisposable
             for (int i = 1; i < line.Count; i++)
                 _sprites.Line(line[i - 1], line[i], line.Width, Ink(Color.Lerp(line.StartColor, line.EndColor, (i - 0.5f) / (line.Count - 1)), 1));
         foreach (var ribbon in Host.Current.Store<ActiveList<Ribbon>>().All)
+        {
+            var dye = Ink(ribbon.Material?.GetColor("_BaseColor") ?? Color.White, 1);
             for (int i = 1; i < ribbon.Rungs.Count; i++)
             {
                 var (from, to) = (ribbon.Rungs[i - 1], ribbon.Rungs[i]);
-                _sprites.Band(from.Left, from.Right, to.Left, to.Right, Ink(to.Color, 1));
+                _sprites.Band(from.Left, from.Right, to.Left, to.Right, Ink(to.Color, 1) * dye);
             }
+        }
         if (air.Length > 0)
             _sprites.DrawAir(air, Clock.Time);
 

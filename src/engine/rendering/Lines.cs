@@ -98,6 +98,9 @@ public sealed class Ribbon : Component
 {
     readonly List<(Vector3 Left, Vector3 Right, Color Color)> _rungs = [];
 
+    /// <summary>Its "_BaseColor" dyes the strip.</summary>
+    [Authored] public Material? Material;
+
     public IReadOnlyList<(Vector3 Left, Vector3 Right, Color Color)> Rungs => _rungs;
 
     public void Clear() => _rungs.Clear();

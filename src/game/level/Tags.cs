@@ -29,8 +29,6 @@ public struct IsReachedTag;
 
 public struct DisableAimTag;
 
-public struct PathPoint;
-
 public struct IgnorePilotTag;
 
 public struct DeadlyTag;

@@ -173,10 +173,15 @@ public class PathTests
         host.Step(0.02f);
         rider.Move(11);
         Assert.Same(road, rider.spline);
-        rider.SetPercent(0);
-        Keyboard.Current.Press('A');
-        host.Step(0.02f);
-        rider.Move(12);
+        foreach (bool isDeveloper in new[] { false, true })
+        {
+            Assert.Same(road, rider.spline);
+            Settings.BuildSettings.CHEATS_ENABLE = isDeveloper;
+            rider.SetPercent(0);
+            Keyboard.Current.Press('A');
+            host.Step(0.02f);
+            rider.Move(12);
+        }
         Assert.Same(toward, rider.spline);
         Assert.Equal((-1, 12), (rider.Direction, MathF.Round(rider.Transform.Position.Z, 1)));
         Assert.Empty(host.Errors);

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>To try paths out: after the key A, the rider on its object takes another path at the next junction.</summary>
+/// <summary>For developers, to try paths out: after the key A, the rider on its object takes another path at the next junction.</summary>
 public sealed class CubeMover : Component
 {
     SplineFollower _follower = null!;
@@ -12,7 +12,7 @@ public sealed class CubeMover : Component
         _follower.NodesPassed += OnNode;
     }
 
-    protected override void OnUpdate() => _needChangedSpline |= Keyboard.Current.WentDown('A');
+    protected override void OnUpdate() => _needChangedSpline |= Settings.BuildSettings.CHEATS_ENABLE && Keyboard.Current.WentDown('A');
 
     void OnNode(List<(SplineNode Node, int Point)> passed)
     {

@@ -7,6 +7,12 @@ public struct Path
     public Korvel.HList<Entity> Points;
 }
 
+public struct PathPoint
+{
+    /// <summary>Where the scene has put it; the points of a unit's own way have only their transforms.</summary>
+    [NotForScripts] public Vector3 Position;
+}
+
 public struct TargetPath
 {
     public Entity Path;

@@ -1,14 +1,28 @@
 namespace ecs;
 
+public enum StatusEffectState
+{
+    /// <summary>It is over; the next run of the system drops it.</summary>
+    NONE,
+    BLOCKED, IMMUNE, BUSY, WAIT, ACTIVE,
+}
+
 /// <summary>Stunned, frozen, burning, slowed: for how long. What follows from it is up to scripts.</summary>
-public sealed class StatusEffect(ConfStatusEffect conf, float duration, float now)
+/// <param name="duration">Seconds; a negative duration never ends.</param>
+/// <param name="reduction">The part of the duration that the unit is spared.</param>
+public sealed class StatusEffect(ConfStatusEffect conf, float duration, float reduction = 0)
 {
     public ConfStatusEffect conf { get; } = conf;
 
-    public bool IsActive { get; internal set; } = true;
+    public StatusEffectState state { get; internal set; }
 
-    /// <summary>Whether the effect is over; a negative duration never ends.</summary>
-    internal bool HasEnded(float time) => !IsActive || duration >= 0 && time > now + duration;
+    public float duration_ttl { get; } = duration > 0 ? (1 - reduction) * duration : duration;
+
+    public float duration_end_stamp { get; private set; }
+
+    public void SetDurationEndStamp(float time) => duration_end_stamp = duration_ttl + time;
+
+    public bool IsReachedDurationEndStamp(float time) => duration_ttl >= 0 && time > duration_end_stamp;
 }
 
 /// <summary>At most one of each kind. They run on real time, also while the game stands still.</summary>
@@ -16,31 +30,37 @@ public struct StatusEffects
 {
     internal List<StatusEffect>? items;
 
-    readonly StatusEffect? Find(EnumStatusEffect type) => items?.Find(effect => effect.conf.effect == type);
+    [NotForScripts]
+    public static ConfStatusEffect? GetConfStatusEffect(EnumStatusEffect type) =>
+        G.Configs.Get<ConfStatusEffects>("@effects/status_effects").effects.Find(row => row.effect == type);
+
+    [NotForScripts]
+    public readonly StatusEffect? GetStatusEffect(EnumStatusEffect type) => items?.Find(effect => effect.conf.effect == type);
 
     public bool Add(EnumStatusEffect type, float duration)
     {
-        if (Find(type) != null)
+        if (GetStatusEffect(type) != null)
             return false;
-        var conf = G.Configs.Get<ConfStatusEffects>("@effects/status_effects").effects.Find(row => row.effect == type);
-        if (conf == null)
+        if (GetConfStatusEffect(type) is not { } conf)
         {
             Log.Error($"There is no status effect {type}");
             return false;
         }
-        (items ??= []).Add(new(conf, duration, Clock.UnscaledTime));
+        var effect = new StatusEffect(conf, duration) { state = StatusEffectState.ACTIVE };
+        effect.SetDurationEndStamp(Clock.UnscaledTime);
+        (items ??= []).Add(effect);
         return true;
     }
 
-    public readonly bool IsActive(EnumStatusEffect type) => Find(type) is { IsActive: true };
+    public readonly bool IsActive(EnumStatusEffect type) => GetStatusEffect(type) is { state: StatusEffectState.ACTIVE };
 
     public readonly void Remove(EnumStatusEffect type)
     {
-        if (Find(type) is { } effect)
-            effect.IsActive = false;
+        if (GetStatusEffect(type) is { } effect)
+            effect.state = StatusEffectState.NONE;
     }
 
-    public readonly void RemoveAll() => items?.ForEach(effect => effect.IsActive = false);
+    public readonly void RemoveAll() => items?.ForEach(effect => effect.state = StatusEffectState.NONE);
 }
 
 public sealed class StatusEffectsSystem : EntitySystem
@@ -55,7 +75,11 @@ public sealed class StatusEffectsSystem : EntitySystem
         foreach (var unit in _units)
             if (unit.Get<StatusEffects>().items is { Count: > 0 } items)
                 for (int i = items.Count - 1; i >= 0; i--)
-                    if (items[i].HasEnded(time))
+                {
+                    if (items[i].IsReachedDurationEndStamp(time))
+                        items[i].state = StatusEffectState.NONE;
+                    if (items[i].state == StatusEffectState.NONE)
                         items.RemoveAt(i);
+                }
     }
 }

@@ -39,6 +39,7 @@ public sealed class MeleeWeaponTrail : Component
     /// <summary>Transparent stands for white that fades.</summary>
     [Authored] Color _color = Color.Clear;
     [Authored] int subdivisions = 4;
+    [Authored] Material? _material;
     [Authored] Transform _base = null!, _tip = null!;
 
     SceneObject? _trailObject;
@@ -94,6 +95,7 @@ public sealed class MeleeWeaponTrail : Component
         _lastPosition = Transform.Position;
         _trailObject = new SceneObject("Trail");
         _ribbon = _trailObject.AddComponent<Ribbon>();
+        _ribbon.Material = _material;
         _shared = RequestShared();
     }
 

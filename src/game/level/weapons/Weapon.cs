@@ -58,6 +58,8 @@ public struct FireRateProgress
 
     public readonly bool IsCompleted => Max <= Current;
 
+    [NotForScripts] public readonly float NormalizerTime => Current / Max;
+
     public void ChangeProgress(float value) => Current = ReloadingProgress.Advance(Current, value, Max);
 }
 

@@ -46,6 +46,14 @@ public class LootBase : Component
 
     public bool OnGround => JumpType == LootJumpType.JumpOnGround;
 
+    public Vector2 JumpPowerRange
+    {
+        get => _jumpPower;
+        set => _jumpPower = value;
+    }
+
+    public SceneObject? View => _view?.Object;
+
     protected override void OnFirstRun() => Begin();
 
     /// <summary>Begins the pickup's way; also called by whoever sets one up before its first frame.</summary>

@@ -125,6 +125,7 @@ namespace Korvel.Vosk
         public override void Process(Entity entity)
         {
             entity.Set(new ecs.TRS(Transform));
+            data.Position = Transform.Position;
             base.Process(entity);
         }
     }
