@@ -1,36 +1,36 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays special operations up to their sixth wave: how often a person wins them, and how long that takes.</summary>
+/// <summary>Plays special operations up to their sixth wave, as soon as they are open: how often a person wins them, and how long that takes.</summary>
 static class Operations
 {
     const float Longest = 400;
 
     public static int Run(int runs)
     {
-        Console.WriteLine("operation     won     seconds (half of the runs): a hand needs half as long again");
-        foreach (string card in (ReadOnlySpan<string>)["DeadCalm", "LongWatch", "HoldTheMast"])
+        Console.WriteLine("operation     won   wanted     seconds (half of the runs): a hand needs half as long again");
+        foreach (var (card, opens) in (ReadOnlySpan<(string, int)>)[("DeadCalm", 8), ("LongWatch", 14), ("HoldTheMast", 18)])
         {
             var results = new List<(bool Won, float Seconds)>();
             Parallel.For(1, runs + 1, new() { MaxDegreeOfParallelism = Math.Clamp(Environment.ProcessorCount / 2, 1, 3) }, seed =>
             {
-                var result = Play(card, seed);
+                var result = Play(card, opens, seed);
                 lock (results)
                     results.Add(result);
             });
             float[] seconds = [.. results.Where(static result => result.Won).Select(static result => result.Seconds).Order()];
-            Console.WriteLine($"{card,-12}{seconds.Length * 100 / runs,4} %"
+            Console.WriteLine($"{card,-12}{seconds.Length * 100 / runs,4} %   80-90 %"
                 + (seconds.Length == 0 ? "" : $"   {seconds[seconds.Length / 2],5:0}  ({seconds[seconds.Length / 4]:0} to {seconds[seconds.Length * 3 / 4]:0})"));
         }
         return 0;
     }
 
-    static (bool Won, float Seconds) Play(string card, int seed)
+    static (bool Won, float Seconds) Play(string card, int opens, int seed)
     {
         string folder = Directory.CreateTempSubdirectory("balance").FullName;
         try
         {
             using var driver = new GameDriver(folder, seed);
-            driver.BeginOperation(card);
+            driver.BeginOperation(card, opens);
             var person = new HumanBot(driver, seed);
             float seconds = 0;
             for (; GameDriver.Sees("OperationWindow") && seconds < Longest; seconds += GameDriver.Frame)

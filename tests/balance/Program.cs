@@ -2,6 +2,8 @@
 //   dotnet run -c Release --project tests/balance [-- LEVEL [RUNS [HARDER]]]
 // Each run is a whole new game up to the end of that level. What should come out stands beside each level, and below it what
 // no player should see. LEVEL 0 is all levels; HARDER tries enemies that are so many levels stronger, or weaker (-1.5).
+//   dotnet run -c Release --project tests/balance strengths LEVEL,LEVEL.. [RUNS]
+// says which damage_mult gives these levels the share that is wanted.
 //   dotnet run -c Release --project tests/balance campaign [RUNS]
 // plays the whole campaign in a row, and says what the player earns and how much of the game he has met.
 //   dotnet run -c Release --project tests/balance operations [RUNS]
@@ -13,8 +15,9 @@
 using Korvel.Vosk.Tests;
 
 const float LongestLevel = 300;
-int[] bosses = [6, 12, 18, 23, 27];                 // the last level of each place; the one before it is hard, too
 
+if (args.Length > 1 && args[0] == "strengths")
+    return Strengths.Run([.. args[1].Split(',').Select(int.Parse)], args.Length > 2 ? int.Parse(args[2]) : 20);
 if (args.Length > 0 && args[0] == "campaign")
     return Campaign.Run(args.Length > 1 ? int.Parse(args[1]) : 3);
 if (args.Length > 0 && args[0] == "operations")
@@ -46,7 +49,7 @@ foreach (int level in levels)
     if (results.Count == 0)
         break;
     int won = results.Count(result => result.Won) * 100 / results.Count;
-    var (least, most) = level <= 3 ? (95, 100) : bosses.Contains(level) ? (60, 70) : bosses.Contains(level + 1) ? (70, 80) : (80, 90);
+    var (least, most) = Strengths.Wanted(level);
     Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, r => r.Seconds),5:0}  ({At(0.25f, r => r.Seconds):0} to {At(0.75f, r => r.Seconds):0})"
         + $"{At(0.5f, r => r.Health),22:0}{At(1, r => r.Idle),20:0.0} s{(won < least || won > most ? "   <-- not as wanted" : "")}");
     isFair &= results.TrueForAll(static result => result.Faults.Count == 0);
@@ -66,7 +69,7 @@ static Result? Play(int level, int seed, float harder)
         if (!driver.Begin(level, harder))
             return null;
 
-        var person = new HumanBot(driver, seed);
+        var person = new HumanBot(driver, seed) { Switches = true };
         var referee = new Referee();
         var faults = new List<Fault>();
         float seconds = 0, idle = 0, longestIdle = 0, health = 0;

@@ -2,41 +2,57 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What players have by a level: the damage of their rifle and their health grow as the campaign's economy pays for it.</summary>
+/// <summary>What a player who buys sensibly wears by a level; "tests/balance life sensible" plays such campaigns.</summary>
 static class Belongings
 {
-    /// <summary>After so many won levels: damage a second, and health.</summary>
-    static readonly (int Won, float Damage, float Health)[] Wealth =
-        [(0, 51, 100), (1, 57, 100), (3, 63, 120), (6, 75, 144), (9, 85, 158), (12, 93, 166), (15, 95, 175), (18, 104, 205), (20, 104, 208), (23, 124, 228), (27, 138, 279)];
+    sealed record Worn(int Won, string Sidearm, uint SidearmLevel, string Rifle, uint RifleLevel, float Health);
+
+    /// <summary>After so many won levels, up to the next row.</summary>
+    static readonly Worn[] Campaign =
+    [
+        new(0, "pistol", 0, "rifle", 0, 100),
+        new(1, "pistol", 1, "rifle", 0, 100),
+        new(2, "pistol", 2, "rifle", 1, 119),
+        new(3, "shotgun", 2, "rifle", 1, 119),
+        new(4, "shotgun", 2, "rifle", 1, 132),
+        new(5, "shotgun", 2, "rifle", 1, 138),
+        new(6, "shotgun", 2, "rifle", 2, 154),
+        new(8, "shotgun", 2, "rifle", 2, 161),
+        new(9, "shotgun", 2, "machine_gun", 1, 173),
+        new(10, "shotgun", 2, "machine_gun", 2, 173),
+        new(12, "shotgun", 3, "machine_gun", 3, 180),
+        new(15, "revolver", 2, "machine_gun", 3, 181),
+        new(16, "revolver", 3, "burst_rifle", 3, 183),
+        new(18, "revolver", 4, "burst_rifle", 4, 199),
+        new(19, "revolver", 4, "burst_rifle", 4, 206),
+        new(23, "revolver", 4, "automatic_shotgun", 2, 222),
+        new(24, "revolver", 4, "automatic_shotgun", 3, 225),
+        new(25, "revolver", 4, "automatic_shotgun", 3, 230),
+        new(26, "revolver", 4, "automatic_shotgun", 4, 239),
+    ];
 
     static readonly string[] Clothes = ["vest", "trousers", "helmet", "belt", "gloves", "charm"];
 
     public static void Give(int won)
     {
-        int after = Math.Max(1, Array.FindIndex(Wealth, row => row.Won >= won));
-        var (from, to) = (Wealth[after - 1], Wealth[after]);
-        float part = Math.Clamp((won - from.Won) / (float)(to.Won - from.Won), 0, 1);
-        Improve(EnumUnitEquipmentSlot.WEAPON_2, LevelOf("@weapons/rifle/tier_1", (from.Damage + (to.Damage - from.Damage) * part) / Wealth[0].Damage));
-        float health = from.Health + (to.Health - from.Health) * part;
+        var row = Campaign.Last(row => row.Won <= won);
+        Arm(row.Sidearm, row.SidearmLevel);
+        Arm(row.Rifle, row.RifleLevel);
         var worn = G.Character.Equipment;
         foreach (string piece in Clothes)
-            if (G.Character.GetTotalHealth() < health - 2)
+            if (G.Character.GetTotalHealth() < row.Health - 2)
                 worn.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1"));
-        for (uint level = 1; level < 10 && G.Character.GetTotalHealth() < health - 2; level++)
+        for (uint level = 1; level < 10; level++)
             foreach (string piece in Clothes)
-                Improve(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1").equipment_slot[0], level);
+                if (G.Character.GetTotalHealth() < row.Health - 2
+                    && worn.FindSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1").equipment_slot[0]) is { Occupied: true } slot)
+                    slot.Item.SetCraftLevel(level);
     }
 
-    /// <summary>The level at which a weapon does so many times what it did at first.</summary>
-    static uint LevelOf(string weapon, float times)
+    static void Arm(string weapon, uint level)
     {
-        var rows = G.Configs.Get<ProtoWeapon>(weapon).level_stats;
-        return (uint)rows.IndexOf(rows.MinBy(row => MathF.Abs(MathF.Log(row.damage_max / rows[0].damage_max / times)))!);
-    }
-
-    static void Improve(EnumUnitEquipmentSlot slot, uint level)
-    {
-        if (G.Character.Equipment.FindSlot(slot) is { Occupied: true } worn)
-            worn.Item.SetCraftLevel(level);
+        var item = LootSpawn.Create(G.Configs.Get<ProtoEquipment>($"@weapons/{weapon}/tier_1").id, 1);
+        item.SetCraftLevel(level);
+        G.Character.Equipment.Equip(item);
     }
 }

@@ -191,11 +191,12 @@ sealed class GameDriver : IDisposable
     }
 
     /// <summary>From the first start to the fight of a special operation, in the order of their cards.</summary>
-    public void BeginOperation(string card)
+    /// <param name="won">So many levels have been won before.</param>
+    public void BeginOperation(string card, int won = 18)
     {
         Press("GDPRWindow", "Card/Accept");
         Until("the menu", 10, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
-        HaveWon(18);
+        HaveWon(won);
         Wait(1.5f);
         Press("MainWindow", "Menu/Operations");
         Wait(1);

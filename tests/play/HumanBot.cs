@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>
 /// Fights as a person does, by nothing but the picture: sees whom nothing covers, reacts late, aims beside at first, and
 /// comes out of cover for a moment only, never while his weapon reloads. Knows the colors: yellow arrows point up, come out; a red
-/// line that stands still, hide.
+/// line that stands still, or a red ring at his cover, hide.
 /// </summary>
 /// <param name="isCurious">Shoots also at each thing once, to see what it does.</param>
 sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
@@ -21,6 +21,9 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     const float Reaction = 0.3f, Exposure = 2, Rest = 0.8f, LosesSight = 0.4f, LosesInterest = 5;
 
+    /// <summary>Seconds that a red ring gives him before he has to be down, and after which he dares to look again.</summary>
+    const float RocketComes = 1.2f, RocketIsThere = 4;
+
     /// <summary>Units of the canvas by which the aim misses: at first, and once it has settled.</summary>
     const float MissAtFirst = 40, MissAtLast = 12, Settling = 0.5f;
 
@@ -29,7 +32,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     List<Entity> _targets = [], _redParts = [];
     Entity _target;
     Vector2 _side;
-    float _aimed, _out, _rest, _blind, _yellow, _red, _unseen;
+    float _aimed, _out, _rest, _blind, _yellow, _red, _ring, _ringless, _unseen;
 
     /// <summary>There was something to shoot at when he last looked.</summary>
     public bool SeesAnybody { get; private set; }
@@ -52,7 +55,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             _seen[enemy] = isSeen ? _seen.GetValueOrDefault(enemy) + driver.Pace : -Doubt * _random.Next(GameDriver.CountDolls(enemy) + 1);
         }
         bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
-        if (Switches && Environment.GetEnvironmentVariable("NOSWITCH") == null)
+        if (Switches)
             ChangeWeapon(reloads);
         bool isFree = GameDriver.State(GameDriver.Unit) is "cover" or "fire", canFight = isFree && !reloads;
         if (!_target.IsAlive || !Noticed(_target) || (_target.Has<ecs.Shootable>() ? !_targets.Contains(_target) : _redParts.Exists(Noticed)))
@@ -61,14 +64,16 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             && (_tried[_target] = _tried.GetValueOrDefault(_target) + driver.Pace) > LosesInterest)
             _target = default;                      // a rocket that misses is one shot, too
         float before = _yellow;
-        _yellow = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && !sign.Name.StartsWith("Cover", StringComparison.Ordinal))
-            ? _yellow + driver.Pace : 0;
+        var signs = Scenes.FindAll<WarningIndicator>().FindAll(static sign => sign.IsWarning);
+        _yellow = signs.Exists(static sign => !IsRing(sign)) ? _yellow + driver.Pace : 0;
         if (before <= Reaction && _yellow > Reaction && !(_target.IsAlive && _target.Has<ecs.Shootable>()))
             Choose();                               // what comes for him is near
+        _ringless = signs.Exists(IsRing) ? 0 : _ringless + driver.Pace;
+        _ring = _ringless > Reaction ? 0 : _ring + driver.Pace;         // one for the announcement, and one while the rocket flies
         _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + driver.Pace : 0;
         if (isFree && _yellow > Reaction)
             driver.ComeOut();
-        else if (_red > Reaction && driver.IsDown)
+        else if (IsAfraid && driver.IsDown)
             _out = Exposure + 1;
         _rest -= driver.Pace;
         _unseen = _target.IsAlive || !canFight ? 0 : _unseen + driver.Pace;
@@ -92,7 +97,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             driver.Hide();
             return;
         }
-        if (_rest > 0 && _yellow <= Reaction || !_target.IsAlive || GameDriver.Look(_target) is not { } point)
+        if ((_rest > 0 || IsAfraid) && _yellow <= Reaction || !_target.IsAlive || GameDriver.Look(_target) is not { } point)
             return;
         driver.ComeOut();
         _out += driver.Pace;
@@ -106,6 +111,10 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             _out = Exposure + 1;                    // lets go, which is the shot
     }
 
+    bool IsAfraid => _red > Reaction || _ring % RocketIsThere > RocketComes;
+
+    static bool IsRing(WarningIndicator sign) => sign.Name.StartsWith("Cover", StringComparison.Ordinal);
+
     /// <summary>Whom this enemy holds before him.</summary>
     static Entity HeldBy(Entity enemy) => enemy.Has<ecs.Kidnapper>() ? enemy.Get<ecs.Kidnapper>().Hostage : default;
 
@@ -117,7 +126,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         return new(MathF.Sign(aside), 0);
     }
 
-    public bool Switches { get; set; }
+    /// <summary>He has two weapons and uses both.</summary>
+    public bool Switches { get; init; }
 
     float _changed;
 
@@ -137,8 +147,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
                 continue;
             var clip = w.Get<ecs.WeaponClip>();
             bool isFirst = w.Get<ecs.Weapon>().Slot == Korvel.Autogen.EnumUnitEquipmentSlot.WEAPON_2;
-            bool runs = GameDriver.State(unit) == "run";
-            if (runs ? isFirst : reloads && SeesAnybody && clip.Current > clip.Max * 0.4f)
+            bool needsFirst = GameDriver.State(unit) == "run" || _targets.Exists(static enemy => HeldBy(enemy).IsAlive);      // that needs a rifle
+            if (needsFirst ? isFirst : reloads && SeesAnybody && clip.Current > clip.Max * 0.4f)
             {
                 _changed = 0;
                 GameEventsService.MakeEvent("Player_ChangeWeapon", (int)w.Get<ecs.Weapon>().Slot);
