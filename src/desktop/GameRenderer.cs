@@ -58,6 +58,7 @@ public sealed unsafe class GameRenderer : IDisposable
     {
         if (_hasDrawn)          // the first picture comes sooner without
             _interface.MakeIcon(isFight: Korvel.Vosk.G.ECS?.Has(Korvel.Autogen.EnumWorld.LEVEL) == true);
+        Host.Current.Store<PlaceList>().LacksIcons = !_interface.HasIcons;
         _hasDrawn = true;
         AfterStep?.Invoke("game");
         _painter.AfterStep = AfterStep;

@@ -1,5 +1,5 @@
-// The picture follows the preset that the game has chosen. A player who never chose one gets what this machine can draw: the
-// first start with a world in sight measures it, and it is kept like a choice.
+// The picture follows the preset that the game has chosen. A player who never chose one gets what this machine can draw. Each start
+// measures it anew, with the first world in sight: the machine may have been busy the last time.
 using System.Diagnostics;
 using Korvel.Vosk;
 
@@ -16,7 +16,12 @@ static unsafe class QualityChoice
     /// <summary>Software that stands in for a graphics card can only do the last one.</summary>
     static bool IsSoftware => Gl.Renderer.Contains("llvmpipe", StringComparison.Ordinal);
 
-    /// <summary>Returns the quality before the game has begun: that of the last start, or a first guess.</summary>
+    sealed class Measured
+    {
+        public bool IsDone;
+    }
+
+    /// <summary>Returns the quality before the game has begun: what the player chose, or a first guess.</summary>
     public static int Load() => Save.QualityKey is >= 0 and var kept && kept < Quality.Levels.Length ? kept : IsSoftware ? Quality.Levels.Length - 1 : 0;
 
     /// <summary>Counts a frame that was drawn; after enough of them the quality is chosen.</summary>
@@ -24,15 +29,20 @@ static unsafe class QualityChoice
     {
         if (G.QualityPresetController is not { } controller)
             return;
-        if (Save.QualityKey < 0 && Camera.Main is not null && Host.Current.Store<PlaceList>() is { Places.Count: > 0, IsIncomplete: false })
-            Save.QualityKey = controller.CurrentPresetIdx = BestFor(renderer);
+        bool hasWorld = Camera.Main is not null && Host.Current.Store<PlaceList>() is { Places.Count: > 0, IsIncomplete: false };
+        if (Save.QualityKey < 0 && Host.Current.Store<Measured>() is { IsDone: false } measured)
+        {
+            if (!hasWorld)
+                return;
+            (measured.IsDone, controller.CurrentPresetIdx) = (true, BestFor(renderer));
+        }
         int level = Math.Clamp(controller.CurrentPreset.Saving, 0, Quality.Levels.Length - 1);
         renderer.SetQuality(level);
-        if (level == Quality.Levels.Length - 1 && !renderer.HasScale && Host.Current.Store<PlaceList>() is { Places.Count: > 0, IsIncomplete: false })
+        if (level == Quality.Levels.Length - 1 && !renderer.HasScale && hasWorld)
             ChooseScale(renderer);
     }
 
-    /// <summary>The largest one that is quick enough. Each start measures it anew: the machine may have been busy the last time.</summary>
+    /// <summary>The largest one that is quick enough.</summary>
     static void ChooseScale(GameRenderer renderer)
     {
         foreach (int scale in Scales)

@@ -100,6 +100,11 @@ public sealed class FrameworkTests : IDisposable
         Press(Keyboard.Enter);                      // which of the two?
         Assert.Empty(pressed);
         UI.Hide<UpperCard>();
+        var main = UI.GetWindow<LowerCard>()!.GetComponentsInChildren<Button>().Find(button => button.Name == "Main")!;
+        main.Costs = true;                          // nothing is bought by a key
+        Press(Keyboard.Enter);
+        Assert.Empty(pressed);
+        main.Costs = false;
         Press(Keyboard.Escape, Keyboard.Enter);
         Assert.Equal(["LowerCard Close", "LowerCard Main"], pressed);
     }

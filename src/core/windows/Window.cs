@@ -30,9 +30,9 @@ public abstract class Window : Component
     /// <summary>What Escape presses: the button that its template names "Close", unless a window knows better.</summary>
     public virtual Button? ClosingButton => GetComponentsInChildren<Button>().Find(static button => button.Name == "Close" && CanReach(button));
 
-    /// <summary>What Enter and the space bar press: its amber button, as long as there is only one.</summary>
+    /// <summary>What Enter and the space bar press: its amber button, as long as there is only one and it costs nothing.</summary>
     public virtual Button? MainButton =>
-        GetComponentsInChildren<Button>().FindAll(static button => button.GetComponent<Panel>() is { IsMainButton: true } && CanReach(button)) is [var button]
+        GetComponentsInChildren<Button>().FindAll(static button => button.GetComponent<Panel>() is { IsMainButton: true } && CanReach(button)) is [{ Costs: false } button]
             ? button : null;
 
     public virtual string WindowOpenSfx => "window_open";

@@ -67,6 +67,9 @@ sealed unsafe class CanvasPainter : ICanvasPainter
         }
     }
 
+    /// <summary>Whether those that the menu and a fight need are there.</summary>
+    public bool HasIcons => _images != 0;
+
     /// <summary>Makes one more of the icons that are still missing; false when all are there.</summary>
     public bool MakeIcon(bool isFight = false)
     {

@@ -47,6 +47,9 @@ public class Button : Component, IPointerTarget
 
     [Authored] public bool Interactable { get; set; } = true;
 
+    /// <summary>Takes coins or parts at once, without a question: no key presses it.</summary>
+    [Authored] public bool Costs;
+
     public Signal Clicked { get; } = new();
 
     /// <summary>What gets fainter while it is pressed, where the button has no plate that shows it.</summary>

@@ -102,11 +102,14 @@ public sealed class PlaceList
     /// </summary>
     public bool IsIncomplete { get; set; }
 
+    /// <summary>Icons of the interface are still being drawn: at the first start, or after their cache was damaged.</summary>
+    public bool LacksIcons { get; set; }
+
     /// <summary>Waits until the next picture shows everything.</summary>
     public Task Completion()
     {
         IsIncomplete = IsDrawn;
-        return IsIncomplete ? FrameTask.Until(() => !IsIncomplete) : Task.CompletedTask;
+        return IsIncomplete ? FrameTask.Until(() => !IsIncomplete && !LacksIcons) : Task.CompletedTask;
     }
 
     /// <summary>The one that hides all others.</summary>

@@ -202,7 +202,12 @@ public sealed class ResultWindowTests : WindowTests
         _stage.Run(6);
         Assert.Empty(_stage.TakeEvents());
         window.Show();
-        _stage.Run(5.1f);
+        _stage.Run(1);
+        Host.Current.Focus(false);                  // he answers his mail
+        _stage.Run(20);
+        Assert.Empty(_stage.TakeEvents());
+        Host.Current.Focus(true);
+        _stage.Run(4.1f);
         Assert.Equal(["Revive_Cancel"], _stage.TakeEvents());
     }
 

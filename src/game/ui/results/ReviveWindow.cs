@@ -57,7 +57,7 @@ public sealed class ReviveWindow : ParameterlessWindow
 
     IEnumerator CountDown()
     {
-        for (_timer = _timerStartValue; _timer > 0; _timer -= Clock.DeltaTime)
+        for (_timer = _timerStartValue; _timer > 0; _timer -= Host.Current.HasFocus ? Clock.DeltaTime : 0)      // who is elsewhere cannot decide
         {
             _timerSlider.Normalized = _timer / _timerStartValue;
             _timerText.Text = $"{(int)_timer}";
