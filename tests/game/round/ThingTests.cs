@@ -388,6 +388,21 @@ public class ThingTests
     }
 
     [Fact]
+    public void A_rocket_spares_whoever_reloads_in_his_cover_with_the_finger_down()
+    {
+        using var driver = Play("kind-rocketeer");
+        driver.Until("a rocket flies", 40, static () => SceneObject.Find("EnemyRocket(Clone)") != null, static () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
+        var rocket = SceneObject.Find("EnemyRocket(Clone)")!;
+        GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current = 0;
+        driver.ComeOut();
+        float health = 0;
+        driver.Until("it has hit", 3, () => !rocket.IsAlive(), () => health = GameDriver.Unit.Get<ecs.Health>().Current);
+        driver.Wait(0.1f);
+        Assert.True(driver.IsDown);
+        Assert.Equal(("cover", health), (GameDriver.State(GameDriver.Unit), GameDriver.Unit.Get<ecs.Health>().Current));
+    }
+
+    [Fact]
     public void A_lift_halts_at_the_next_floor_and_opens_its_gate()
     {
         using var driver = Play("thing-lift", "lift_level.Level");
