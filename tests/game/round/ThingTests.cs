@@ -57,6 +57,31 @@ public class ThingTests
     }
 
     [Fact]
+    public void Whom_the_scene_has_placed_fights_like_the_others_and_falls_below_a_crate()
+    {
+        using var driver = Play("thing-crate");
+        var guard = EntityOf("Guard");
+        Assert.Equal([guard], GameDriver.Enemies);
+        driver.Until("both hide", 20, static () => GameDriver.Enemies.Count == 2 && GameDriver.Enemies.TrueForAll(static enemy => GameDriver.State(enemy) == "cover"));
+        var (his, other) = (guard.Get<ecs.Health>(), GameDriver.Enemies.Find(enemy => enemy != guard).Get<ecs.Health>());
+        Assert.Equal((other.Max, other.Max), (his.Max, his.Current));
+        Assert.Equal("@weapons/gunner", guard.Get<ecs.ActiveWeapon>().Entity.Get<ecs.Weapon>().Proto!.strid);
+        Shoot(driver, "Crate/Hook", () => !guard.IsAlive || !guard.Get<ecs.Health>().IsAlive);
+        driver.Wait(1);
+        Assert.InRange(SceneObject.Find("Load")!.Transform.Position.Y, -0.1f, 1.2f);
+    }
+
+    [Fact]
+    public void Men_behind_a_walled_up_door_come_through_it()
+    {
+        using var driver = Play("thing-door");
+        var wall = SceneObject.Find("Door")!.Transform.Find("Block")!.Object;
+        driver.Until("it has burst", 20, () => !wall.ActiveSelf);
+        driver.Until("somebody has come through", 10, static () => GameDriver.Enemies.Exists(static enemy =>
+            GameDriver.State(enemy) == "cover" && enemy.Get<ecs.CurrentCover>().Entity == EntityOf("EnemyCover0B")));
+    }
+
+    [Fact]
     public void A_gate_shuts_out_those_behind_it()
     {
         using var driver = Play("thing-gate");

@@ -47,7 +47,10 @@ public struct NavAgent
     public readonly bool IsOnNavMesh() => agent!.StandsOnGround;
 }
 
-/// <summary>One walks after another. Whoever gives the order begins it with Init and ends it with Deinit.</summary>
+/// <summary>
+/// One walks to another: every unit that goes somewhere by itself has such an order. Whoever gives it begins it with Init and ends it
+/// with Deinit.
+/// </summary>
 public struct NavTransformRequest
 {
     public Entity entity, target;
@@ -67,6 +70,8 @@ public struct NavTransformRequest
 
     public readonly void Deinit()
     {
+        if (!_nav.agent.IsAlive())
+            return;
         _nav.SetActive(false);
         _nav.agent!.TurnsObject = false;
     }

@@ -51,8 +51,11 @@ public static class MovementNatives
     }
 
     /// <summary>Walks to where the target is now. The call never ends by itself: run it beside what decides that.</summary>
-    public static Coroutine Move_MoveTo(VM vm, NativeInfo info, Entity agent, Entity target) =>
-        CoroutinePool.New<Walk>(vm).To(AgentOf(agent, info), TransformOf(target, info).Position);
+    public static Coroutine Move_MoveTo(VM vm, NativeInfo info, Entity agent, Entity target)
+    {
+        _ = (AgentOf(agent, info), TransformOf(target, info));         // or it is the script's error
+        return CoroutinePool.New<Walk>(vm).To(agent, target);
+    }
 
     public static bool Move_UnitIsMoving(NativeInfo info, Entity agent) => AgentOf(agent, info).Enabled;
 
@@ -138,13 +141,17 @@ public static class MovementNatives
 
     sealed class Walk : Coroutine
     {
-        NavAgent? _agent;
+        Entity _order;
 
-        public Walk To(NavAgent agent, Vector3 place)
+        /// <summary>Whoever gets a new order drops the old one, whose script may end later.</summary>
+        public Walk To(Entity agent, Entity target)
         {
-            _agent = agent;
-            Switch(true);
-            agent.Destination = place;
+            foreach (var other in new FilterQuery().With<ecs.NavTransformRequest>().ToList(agent.World!))
+                if (other.Get<ecs.NavTransformRequest>().entity == agent)
+                    other.Destroy();
+            _order = agent.World!.NewEntity();
+            _order.Set(new ecs.NavTransformRequest { entity = agent, target = target });
+            _order.Get<ecs.NavTransformRequest>().Init();
             return this;
         }
 
@@ -152,18 +159,10 @@ public static class MovementNatives
 
         public override void Cleanup(VM.Frame frame, VM.ExecState exec)
         {
-            if (_agent.IsAlive())
-                Switch(false);
-            _agent = null;
-        }
-
-        /// <summary>Who stands is an obstacle to the others.</summary>
-        void Switch(bool walks)
-        {
-            if (_agent!.GetComponent<NavObstacle>() is { } obstacle)
-                obstacle.Enabled = !walks;
-            _agent.TurnsObject = walks;
-            _agent.Enabled = walks;
+            if (!_order.IsAlive)
+                return;
+            _order.Get<ecs.NavTransformRequest>().Deinit();
+            _order.Destroy();
         }
     }
 

@@ -1,3 +1,5 @@
+using Korvel.Vosk.EntityConversion;
+
 namespace Korvel.Vosk;
 
 /// <summary>Makes the units that stand in the scene of a level when it starts; and weapons, for all units.</summary>
@@ -9,7 +11,8 @@ public sealed class UnitEntityCreator : Component
     protected override void OnFirstRun()
     {
         foreach (var placed in Scenes.FindAll<UnitObject>())
-            CreateUnitEntity(placed);
+            if (placed.GetComponent<EntityProvider>() == null)          // a script may have brought the player already
+                CreateUnitEntity(placed);
     }
 
     public static void CreateUnitEntity(UnitObject unitObject)
@@ -23,6 +26,7 @@ public sealed class UnitEntityCreator : Component
             unitObject.SetModel(Assets.Create<UnitModelController>(PlayerSkin, unitObject.View));
         var model = unitObject.Model!;
         UnitParts.SetView(unit, model, proto, unitObject.HighlightType);
+        model.SetDanger(party == EnumParty.EVIL);
         if (!model.Sensor.IsAlive())
             Log.Info("SoldierModelController.Sensor is null");
         UnitParts.SetBody(unit, unitObject.Transform, model);
