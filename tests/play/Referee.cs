@@ -69,7 +69,7 @@ sealed class Referee
             Faults.Add($"{NameOf(unit)} ran {walk.Length:0} m from {walk.From:0.0} to {at:0.0}");
         (walk.At, walk.Runs) = (at, runs);
         bool looksOn = !GameDriver.Sees("PointAimWindow");       // the view has left him for a while
-        bool isUnseen = unit != GameDriver.Unit && !looksOn && unit.Has<ecs.IsAimTag>() && GameDriver.State(GameDriver.Unit) is "cover" or "fire" && GameDriver.Look(unit) == null && !IsBehindMachine(unit);
+        bool isUnseen = unit != GameDriver.Unit && !looksOn && unit.Has<ecs.IsAimTag>() && GameDriver.State(GameDriver.Unit) is "cover" or "fire" && GameDriver.Look(unit) == null && !IsBehindWhatMoves(unit);
         float before = walk.Unseen;
         walk.Unseen = isUnseen ? walk.Unseen + GameDriver.Frame : 0;
         if (before <= LongestUnseen && walk.Unseen > LongestUnseen)
@@ -81,11 +81,14 @@ sealed class Referee
     /// <summary>What has come down lies where bodies step over it.</summary>
     static bool IsLoose(Collider thing) => thing.GetComponentInParent<RigidBody>() is { IsKinematic: false };
 
-    /// <summary>Between him and the eye one passes: it will not stay.</summary>
-    static bool IsBehindMachine(Entity unit)
+    /// <summary>Between him and the eye a machine passes, or one of his own: it will not stay.</summary>
+    static bool IsBehindWhatMoves(Entity unit)
     {
         var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY);
-        return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) && Drives(hit.Collider!);
+        return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) && (Drives(hit.Collider!) || IsSomebodyElse(hit.Collider!));
+
+        bool IsSomebodyElse(Collider part) => part.GetComponentInParent<UnitModelController>() is { } body
+            && !ReferenceEquals(body, unit.Get<ecs.UnitView>().Model) && !ReferenceEquals(body, GameDriver.Unit.Get<ecs.UnitView>().Model);
     }
 
     /// <summary>With that of his armour, which is hit in his place.</summary>
