@@ -82,7 +82,7 @@ public sealed class Season
         int before = StepsBeyond(conf);
         Saved.AddExp(exp);
         for (int step = before; step < StepsBeyond(conf); step++)
-            Give(conf.beyond.free_reward, "Pass/Beyond/Given");
+            Give(Make(conf.beyond.free_reward), "Pass/Beyond/Given");
         Refresh(isAnimate: true);
     }
 
@@ -154,7 +154,7 @@ public sealed class Season
         if (Conf is not { } conf || tier < 1 || tier > Level || IsCollected(tier, isFree))
             return;
         Mark(tier, isFree);
-        var item = Make(isFree ? conf.tiers[tier - 1].free_reward : conf.tiers[tier - 1].pass_reward);
+        var item = Make(conf.tiers[tier - 1], isFree);
         G.Character.Inventory.AddItem(item);
         G.SaveGameState();
         _page.OrNull()?.ShowCollectAnimation(tier, isFree, item);
@@ -185,13 +185,15 @@ public sealed class Season
             _page = null;
     }
 
+    public static Item Make(ConfBattlePassTier tier, bool isFree) => Make(isFree ? tier.free_reward : tier.pass_reward, tier.level);
+
     /// <summary>Equipment has the quality and the affixes of its record, and the color that is among its tags.</summary>
-    public static Item Make(ConfItemAmount config)
+    public static Item Make(ConfItemAmount config, uint level = 0)
     {
         var item = LootSpawn.Create(config);
         if (item.Equipment is not { } proto)
             return item;
-        item.Grade = proto.quality;
+        (item.Level, item.Grade) = (level, proto.quality);
         item.SetAffixes([.. proto.affixes.Select(id => new AffixInfo(id, proto.quality, item.GetEffectiveLevel()))]);
         item.Color = proto.tags.Select(static tag => Enum.TryParse(tag, out EnumColorMarkType color) ? color : EnumColorMarkType.NONE).FirstOrDefault();
         return item;
@@ -217,13 +219,12 @@ public sealed class Season
                 if (!IsCollected(i + 1, isFree))
                 {
                     Mark(i + 1, isFree);
-                    Give(isFree ? conf.tiers[i].free_reward : conf.tiers[i].pass_reward, "Pass/Left");
+                    Give(Make(conf.tiers[i], isFree), "Pass/Left");
                 }
     }
 
-    void Give(ConfItemAmount reward, string why)
+    void Give(Item item, string why)
     {
-        var item = Make(reward);
         G.Character.Inventory.AddItem(item);
         _given.Add(item);
         _whyGiven = why;

@@ -74,8 +74,17 @@ public class AffixTests
         driver.Press("GDPRWindow", "Card/Accept");
         driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow"));
         var rewards = G.Configs.Get<ConfBattlePass>("@battle_passes/cold_harbour").tiers.ConvertAll(static tier => Season.Make(tier.pass_reward));
-        Assert.Equal((EnumColorMarkType.BLUE, EnumItemQuality.RARE), (rewards[9].Color, rewards[9].Grade));
+        Assert.Equal((EnumColorMarkType.BLUE, EnumItemQuality.LEGENDARY), (rewards[9].Color, rewards[9].Grade));
         Assert.Equal((3, EnumItemQuality.LEGENDARY), (rewards[19].Affixes.Length, rewards[19].Grade));
+
+        // Later seasons find players at the end of the campaign: their great prizes beat the best that its levels give.
+        foreach (string season in new[] { "low_sun", "high_water" })
+        {
+            var prize = Season.Make(G.Configs.Get<ConfBattlePass>("@battle_passes/" + season).tiers[^1], isFree: false);
+            var found = new Item(G.Configs.Get<ProtoEquipment>(prize.Equipment!.strid.Replace("season", "tier_3", StringComparison.Ordinal)).id, 1) { Level = 6 };
+            found.SetCraftLevel(5);
+            Assert.True(StatsHelper.CalculateEquipmentPower(prize) > StatsHelper.CalculateEquipmentPower(found));
+        }
 
         var first = Assert.Single(new LootGenerator(G.Configs.Get<ConfLootSheet>("@loot/first_color")).GetLoots());
         Assert.Equal(("@weapons/pistol/tier_2", EnumColorMarkType.BLUE, 3u), (first.Weapon!.strid, first.Color, first.Level));

@@ -205,7 +205,7 @@ public class EarnedTests
     }
 
     [Fact]
-    public void A_level_that_plays_itself_raises_the_profile_as_soon_as_its_loot_was_seen()
+    public void The_profile_rises_as_soon_as_the_loot_of_a_level_that_plays_itself_was_seen()
     {
         string killed, given;
         using (var driver = new GameDriver(_folder))
@@ -216,7 +216,7 @@ public class EarnedTests
             level.SetCompleted(true);
             (level.StarOne, level.StarTwo, level.StarThree) = (true, true, true);
             Save.Tutorial.AddCompleted("Arsenal");
-            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 1));
+            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
             UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
             driver.Press("LevelInfoWindow", "Card/Auto1");
             driver.Until("the loot", 5, () => GameDriver.Sees("RewardOpenWindow"));

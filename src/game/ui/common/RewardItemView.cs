@@ -82,13 +82,13 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
         var rewards = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table));
         if (level.is_boss && level.boss_chest != 0 && !isLevelCompleted)
             rewards.Add((1, LootSpawn.Create(level.boss_chest, 1)));
-        Object.SetActive(true);
         AddPossible(isSorted ? rewards.OrderBy(static possible => possible.Most.Priority) : rewards);
     }
 
     /// <summary>What can come, with the limits of an amount that is drawn.</summary>
     public void AddPossible(IEnumerable<(uint Least, Item Most)> loot)
     {
+        Object.SetActive(true);
         foreach (var (least, most) in loot)
             AddElement(most).SetLeast(least, most);
         _empty.OrNull()?.SetActive(IsEmpty);

@@ -69,7 +69,10 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         _enemiesInfo.Clear();
         _enemiesInfo.SetEnemies(_showedLevel);
         _rewardsInfo.Clear();
-        _rewardsInfo.SetRewards(_showedLevel, level.IsCompleted, isSorted: false);
+        if (_playsItself)
+            _rewardsInfo.AddPossible(LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(G.Configs.Get<ConfLocation>(locationId).auto_loot_table)));
+        else
+            _rewardsInfo.SetRewards(_showedLevel, level.IsCompleted, isSorted: false);
     }
 
     protected override void OnHidden() => G.Character.Inventory.OnChange -= OnEnergyChange;
