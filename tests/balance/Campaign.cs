@@ -21,17 +21,6 @@ static class Campaign
         (18, 7060, 91, 8, 8, 6), (20, 7746, 103, 8, 9, 7), (23, 9886, 120, 9, 10, 8), (25, 10876, 132, 10, 11, 8), (27, 12244, 146, 10, 12, 9),
     ];
 
-    /// <summary>Operations by the level after which they open.</summary>
-    static readonly Dictionary<int, (string Card, int Place)> Operations = new() { [8] = ("DeadCalm", 1), [14] = ("LongWatch", 2), [18] = ("HoldTheMast", 3) };
-
-    /// <summary>How one gets past each window, in this order.</summary>
-    static readonly (string Window, string Path)[] Ways =
-    [
-        ("ChestsOpenWindow", "Claim"), ("ChestsOpenWindow", "Next"), ("UnlockWeaponWindow", "Buttons/Take"), ("UnlockFeaturesWindow", "Close"),
-        ("BossDescriptionWindow", "Take"), ("BossDescriptionWindow", "Card/Close"), ("ProfileUpWindow", "Take"), ("RateUsWindow", "Card/Close"),
-        ("CampaignEndWindow", "Close"), ("WinWindow", "Arsenal"), ("WinWindow", "Customize"),
-    ];
-
     static readonly ConcurrentDictionary<string, int> Called = new();
     static readonly ConcurrentDictionary<string, byte> Components = new(), Records = new();
 
@@ -91,19 +80,15 @@ static class Campaign
                     seconds += Fight(driver, seed + (int)seconds, static () => GameDriver.Sees("PlayerWindow"));
                     driver.Until($"the end of level {level}", 20, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
                 }
-                GoHome(driver);
+                Journey.GoHome(driver);
                 if (level == 5)
-                {
-                    Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);     // it begins after ten minutes of play
-                    G.Season.Roll();
-                }
-                if (Operations.TryGetValue(level, out var operation))
-                    PlayOperation(driver, seed, operation.Card, operation.Place);
-                string bought = purse.Spend(level);
-                GoHome(driver);
+                    Journey.BeginSeason();
+                Journey.PlayOperation(driver, level, isOn => Fight(driver, seed, isOn));
+                purse.Spend(level);
+                Journey.GoHome(driver);
                 rows.Add(new(level, seconds, purse.EarnedCoins, purse.EarnedTokens, (int)G.Character.GetUIProfileLevel(), G.Season.Level, (int)Save.Chests.SagaChestIndex,
-                    purse.BestDamage, G.Character.GetTotalHealth(),
-                    Save.Progress.Locations.Sum(location => location.GetLevel(WorldNavigator.Levels[level - 1].id)?.GetStars() ?? 0), bought, string.Join(' ', untold.Where(Save.Tutorial.IsCompleted))));
+                    Purse.BestDamage, G.Character.GetTotalHealth(),
+                    Save.Progress.Locations.Sum(location => location.GetLevel(WorldNavigator.Levels[level - 1].id)?.GetStars() ?? 0), purse.NewWeapons(), string.Join(' ', untold.Where(Save.Tutorial.IsCompleted))));
                 untold.RemoveAll(Save.Tutorial.IsCompleted);
                 Count();
                 Console.Error.WriteLine($"run {seed}, level {level}: {seconds:0} s, {purse.EarnedCoins} coins");
@@ -120,7 +105,6 @@ static class Campaign
         return rows;
     }
 
-    /// <summary>This is about what he earns, so he never falls; but whoever would have fallen has no star for his health.</summary>
     static float Fight(GameDriver driver, int seed, Func<bool> isOn)
     {
         var person = new HumanBot(driver, seed, isCurious: true);
@@ -129,55 +113,16 @@ static class Campaign
         {
             person.Fight();
             driver.Step();
-            if (!GameDriver.Unit.IsAlive)
-                continue;
-            foreach (var hurt in new[] { GameDriver.Unit, GameDriver.Unit.Get<ecs.CurrentCover>().Entity })
-                if (hurt.IsAlive && hurt.Has<ecs.Health>() && hurt.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.35f)
-                    hurt.Get<ecs.Health>().Current = health.Max * 0.45f;
-            if ((int)(seconds * 60) % 300 == 0)
+            Journey.Mend();
+            if ((int)(seconds * 60) % 300 == 0 && GameDriver.Unit.IsAlive)
             {
                 Count();
-                if (!driver.IsDown && GameDriver.State(GameDriver.Unit) == "cover" && Scenes.FindAll<BoosterView>().LastOrDefault(static view => view.Object.ActiveInScene) is { } ability)
-                    driver.Touch(ability.Transform);
+                Journey.UseAbility(driver);
             }
         }
         if (driver.IsDown)
             driver.Hide();
         return seconds;
-    }
-
-    static void PlayOperation(GameDriver driver, int seed, string card, int place)
-    {
-        driver.Press("MainWindow", "Menu/Operations");
-        driver.Press("MainWindow", $"Pages/Content/Operations/List/Cards/{card}/PlayOperationButton_{place}");
-        driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
-        Fight(driver, seed, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal));
-        driver.Press("LevelPauseWindow", "Pause");
-        driver.Press("LevelPauseWindow", "Panel/Card/Map");
-        driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));
-        GoHome(driver);
-    }
-
-    /// <summary>Past everything that the game shows on the way to its menu.</summary>
-    static void GoHome(GameDriver driver)
-    {
-        float quiet = 0;
-        for (float left = 90; quiet < 2; left -= 0.1f)
-        {
-            if (left <= 0)
-                throw new TimeoutException($"The way to the menu ends at {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
-            driver.Wait(0.1f);
-            UI.GetWindow<RewardOpenWindow>()?.Close();
-            bool isHome = GameDriver.Sees("MainWindow") && !Ways.Any(static way => GameDriver.Sees(way.Window));
-            quiet = isHome ? quiet + 0.1f : 0;
-            foreach (var (window, path) in Ways)
-                if (GameDriver.Sees(window) && UI.GetVisibleStack().Single(seen => seen.Name == window).Transform.Find(path) is { Object.ActiveInScene: true } button
-                    && button.GetComponentInChildren<Button>() is { CanBePressed: true })
-                {
-                    driver.Touch(button);
-                    break;
-                }
-        }
     }
 
     static void Count()

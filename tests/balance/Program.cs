@@ -6,6 +6,8 @@
 // says which damage_mult gives these levels the share that is wanted.
 //   dotnet run -c Release --project tests/balance campaign [RUNS]
 // plays the whole campaign in a row, and says what the player earns and how much of the game he has met.
+//   dotnet run -c Release --project tests/balance life sensible|careless|never PEOPLE FOLDER
+// plays campaigns that can be lost, of people who buy in that way, and the evenings after them: what comes in and goes out.
 //   dotnet run -c Release --project tests/balance operations [RUNS]
 // plays the special operations.
 //   dotnet run -c Release --project tests/balance bodies [LEVEL..]
@@ -26,8 +28,8 @@ if (args.Length > 0 && args[0] == "bodies")
     return Bodies.Run(args.Length > 1 ? [.. args[1..].Select(int.Parse)] : [.. Enumerable.Range(1, 27)]);
 if (args.Length > 1 && args[0] == "endless")
     return Endless.Run([.. args[1].Split(',').Select(int.Parse)], args.Length > 2 ? int.Parse(args[2]) : 100, args.Length > 3 ? int.Parse(args[3]) : 1);
-if (args.Length > 0 && args[0] == "life")
-    return Life.Run(args);
+if (args.Length > 3 && args[0] == "life")
+    return Life.Run(Enum.Parse<Buyer>(args[1], ignoreCase: true), int.Parse(args[2]), args[3]);
 if (args.Length > 0 && args[0] == "auto")
     return Trial.Auto(args);
 if (args.Length > 0 && args[0] == "trial")

@@ -2,23 +2,66 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Spends as most players do: takes what is given, buys the next weapon, then the cheapest improvements, and saves for the weapon after that.</summary>
-sealed class Purse
+/// <summary>How somebody spends what he earns.</summary>
+enum Buyer
 {
-    long _spentCoins, _spentTokens;
+    /// <summary>The next weapon, then the cheapest improvements, while he saves for the weapon after that.</summary>
+    Sensible,
+
+    /// <summary>After every other level whatever he happens to touch.</summary>
+    Careless,
+    Never,
+}
+
+/// <summary>Takes what is given to the player, spends it as people of his kind do, and keeps the accounts.</summary>
+sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
+{
+    readonly Random _chance = new(seed);
+    readonly HashSet<string> _known = [.. Weapons()];
+    readonly List<string> _bought = [];
 
     static Inventory Inventory => G.Character.Inventory;
 
-    public long EarnedCoins => Inventory.GetTotalAmount(EnumStock.MONEY) + _spentCoins;
+    public static long Coins => Inventory.GetTotalAmount(EnumStock.MONEY);
 
-    public long EarnedTokens => Inventory.GetTotalAmount(EnumStock.UPGRADE_TOKEN) + _spentTokens;
+    public static long Tokens => Inventory.GetTotalAmount(EnumStock.UPGRADE_TOKEN);
 
-    public int BestDamage => Worn.Where(static slot => slot.Item.Weapon != null).Max(static slot => StatsHelper.GetPlayerWeaponDps(slot.Item));
+    public long SpentCoins { get; private set; }
 
-    static IEnumerable<EquipmentSlot> Worn => G.Character.Equipment.Slots.Where(static slot => slot.Occupied && slot.Item.Equipment != null);
+    public long SpentTokens { get; private set; }
 
-    /// <summary>Returns the new weapons.</summary>
+    public long EarnedCoins => Coins + SpentCoins;
+
+    public long EarnedTokens => Tokens + SpentTokens;
+
+    public static Item BestWeapon => Worn.Where(static slot => slot.Item.Weapon != null).MaxBy(static slot => Worth(slot.Item))!.Item;
+
+    public static int BestDamage => StatsHelper.GetPlayerWeaponDps(BestWeapon);
+
+    public static IEnumerable<EquipmentSlot> Worn => G.Character.Equipment.Slots.Where(static slot => slot.Occupied && slot.Item.Equipment is ProtoWeapon or ProtoOutfitEquipment);
+
+    static IEnumerable<Item> Everything => Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(static slot => slot.Item));
+
+    /// <summary>Returns what was bought: things by their name, improvements with a + and those of a whole kind with a *.</summary>
     public string Spend(int level)
+    {
+        _bought.Clear();
+        Collect();
+        if (buyer == Buyer.Sensible)
+            BuySensibly();
+        else if (buyer == Buyer.Careless && level % 2 == 0)
+            BuyCarelessly();
+        return string.Join(',', _bought);
+    }
+
+    /// <summary>Returns the weapons that have come since it was asked last.</summary>
+    public string NewWeapons() => string.Join(", ", Weapons().Where(_known.Add).ToList());
+
+    public static string Name(Item item) => (item.Color == EnumColorMarkType.NONE ? "" : $"{item.Color} ") + (item.Equipment?.name.Split('/')[^1] ?? "?");
+
+    static IEnumerable<string> Weapons() => Everything.Where(static item => item.Weapon != null).Select(Name).Distinct();
+
+    static void Collect()
     {
         for (int tier = 1; tier <= G.Season.Level; tier++)
         {
@@ -31,47 +74,91 @@ sealed class Purse
                 LootHelper.AddItemToCharacter(quest.GetActiveStage().GetReward());
                 quest.FinishActiveStage();
             }
-
-        var offers = G.Configs.Get<ConfMarket>("@market/main").sections.Where(static section => section.Available()).SelectMany(static section => section.items)
-            .OfType<ConfMarketSectionOfferItem>().Select(static item => G.Configs.Get<ConfMarketOffer>(item.offer)).Where(static offer => offer.price.amount > 0).ToList();
-        foreach (var offer in offers)
-            if (G.Configs.Get<ConfBase>(offer.offer.proto_id) is ProtoWeapon && !Owns(offer.offer.proto_id) && Pay(offer.price.amount, 0))
-                Inventory.AddItem(LootSpawn.Create(offer.offer.proto_id, 1));
-        PutOnTheBest();
-
-        long next = offers.Where(static offer => G.Configs.Get<ConfBase>(offer.offer.proto_id) is ProtoWeapon && !Owns(offer.offer.proto_id)).Select(static offer => (long)offer.price.amount).DefaultIfEmpty(0).Min();
-        while (true)
-        {
-            var slot = Worn.Where(static slot => !slot.Item.IsMaxCraftLevel() && slot.Item.GetCurrentCraftPrice().Money > 0).MinBy(static slot => slot.Item.GetCurrentCraftPrice().Money);
-            if (slot == null)
-                break;
-            var (money, tokens) = slot.Item.GetCurrentCraftPrice();
-            if (money > Inventory.GetTotalAmount(EnumStock.MONEY) - next * 0.55f || !Pay(money, tokens))
-                break;
-            var item = slot.Item;
-            item.SetCraftLevel(item.CraftLevel + 1);
-            slot.Item = item;
-        }
-        return string.Join(", ", NewWeapons());
     }
 
-    readonly HashSet<string> _known = [.. Weapons()];
+    void BuySensibly()
+    {
+        PutOnTheBest();
+        var weapons = Offers().Where(static offer => G.Configs.Get<ConfBase>(offer.offer.proto_id) is ProtoWeapon).ToList();
+        foreach (var offer in weapons.Where(IsWanted).ToList())
+            Buy(offer);
+        PutOnTheBest();
 
-    IEnumerable<string> NewWeapons() => Weapons().Where(_known.Add).ToList();
+        long saved = weapons.Where(IsWanted).Select(static offer => (long)offer.price.amount).DefaultIfEmpty(0).Min() * 55 / 100;
+        while (Worn.Where(static slot => !slot.Item.IsMaxCraftLevel() && slot.Item.GetCurrentCraftPrice().Resource <= Tokens).MinBy(Price) is { } cheapest
+            && cheapest.Item.GetCurrentCraftPrice().Money <= Coins - saved && Improve(cheapest)) { }
 
-    static IEnumerable<string> Weapons() => Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(static slot => slot.Item))
-        .Select(static item => item.Weapon is { } weapon ? $"{(item.Color == EnumColorMarkType.NONE ? "" : $"{item.Color} ")}{weapon.name.Split('/')[^1]}" : "").Where(static name => name != "").Distinct();
+        // What is left goes into the kinds of his weapons.
+        foreach (var slot in Worn.Where(static slot => slot.Item.Weapon != null).OrderByDescending(static slot => Worth(slot.Item)).ToList())
+            while (NextOfKind(slot.Item) is (var kind, var row) && row.price[0].amount <= Coins - saved - 150 && Pay(row.price[0].amount, 0))
+            {
+                Save.Upgrades.SetLevel(kind.id, row.level);
+                _bought.Add($"*{kind.type}");
+            }
 
-    static bool Owns(uint proto) => Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(static slot => slot.Item)).Any(item => item.ProtoId == proto);
+        // A weapon is worth more to him than clothes of the same price.
+        static float Price(EquipmentSlot slot) => slot.Item.GetCurrentCraftPrice().Money * (slot.Item.Weapon != null ? 0.7f : 1);
+
+        // Nearly as good as what he has is enough: it can still be improved.
+        static bool IsWanted(ConfMarketOffer offer)
+        {
+            var item = LootSpawn.Create(offer.offer);
+            return !Owns(offer) && Worth(item) > Worth(G.Character.Equipment.FindSlot(item.Equipment!.equipment_slot[0])!.Item) * 0.8f;
+        }
+    }
+
+    static (ConfItemStats Kind, ConfUpgradeLevel Row)? NextOfKind(Item weapon)
+    {
+        var kind = G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all.Select(G.Configs.Get<ConfItemStats>).First(kind => kind.type == weapon.Weapon!.type);
+        uint next = Save.Upgrades.GetLevel(kind.id) + 1;
+        return kind.levels.Find(row => row.level == next) is { } row ? (kind, row) : null;
+    }
+
+    void BuyCarelessly()
+    {
+        if (Offers().Where(static offer => !Owns(offer) && offer.price.amount <= Coins).OrderBy(_ => _chance.Next()).FirstOrDefault() is { } offer)
+            Buy(offer);
+        PutOnTheBest();
+        for (int touches = 0; touches < 12; touches++)
+            if (Worn.OrderBy(_ => _chance.Next()).First() is var any && !any.Item.IsMaxCraftLevel())
+                Improve(any);
+    }
+
+    static List<ConfMarketOffer> Offers() => [.. G.Configs.Get<ConfMarket>("@market/main").sections.Where(static section => section.Available())
+        .SelectMany(static section => section.items).OfType<ConfMarketSectionOfferItem>().Select(static item => G.Configs.Get<ConfMarketOffer>(item.offer))
+        .Where(static offer => offer.price.amount > 0)];
+
+    static bool Owns(ConfMarketOffer offer) => Everything.Any(item => item.ProtoId == offer.offer.proto_id);
+
+    void Buy(ConfMarketOffer offer)
+    {
+        if (!Pay(offer.price.amount, 0))
+            return;
+        var item = LootSpawn.Create(offer.offer);
+        Inventory.AddItem(item);
+        _bought.Add(Name(item));
+    }
+
+    bool Improve(EquipmentSlot slot)
+    {
+        var (coins, tokens) = slot.Item.GetCurrentCraftPrice();
+        if (coins == 0 || !Pay(coins, tokens))
+            return false;
+        var item = slot.Item;
+        item.SetCraftLevel(item.CraftLevel + 1);
+        slot.Item = item;
+        _bought.Add($"+{Name(item)}");
+        return true;
+    }
 
     bool Pay(long coins, long tokens)
     {
-        if (Inventory.GetTotalAmount(EnumStock.MONEY) < coins || Inventory.GetTotalAmount(EnumStock.UPGRADE_TOKEN) < tokens)
+        if (Coins < coins || Tokens < tokens)
             return false;
         Inventory.ConsumeItem((uint)EnumStock.MONEY, (uint)coins);
         if (tokens > 0)
             Inventory.ConsumeItem((uint)EnumStock.UPGRADE_TOKEN, (uint)tokens);
-        (_spentCoins, _spentTokens) = (_spentCoins + coins, _spentTokens + tokens);
+        (SpentCoins, SpentTokens) = (SpentCoins + coins, SpentTokens + tokens);
         return true;
     }
 
@@ -82,10 +169,10 @@ sealed class Purse
         {
             var better = Inventory.GetAllItems().Where(item => item.Equipment is { } proto && item.Weapon?.shoot_type != EnumWeaponShootType.RELEASE_TO_SHOT
                 && proto.equipment_slot.Contains(slot.Conf.name)).OrderByDescending(Worth).FirstOrDefault();
-            if (better.IsValid() && Worth(better) > Worth(slot.Item))
+            if (better.IsValid() && (!slot.Occupied || Worth(better) > Worth(slot.Item)))
                 G.Character.Equipment.EquipFromInventory(better, slot, Inventory);
         }
-
-        static float Worth(Item item) => item.Weapon != null ? StatsHelper.GetPlayerWeaponDps(item) : item.OutfitEquipment?.level_stats.AtLevel(item.GetEffectiveLevel())?.hp ?? 0;
     }
+
+    static float Worth(Item item) => item.Weapon != null ? StatsHelper.GetPlayerWeaponDps(item) : StatsHelper.GetOutfitHealth(item);
 }

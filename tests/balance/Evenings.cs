@@ -1,0 +1,85 @@
+using Korvel.Autogen;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>
+/// The evenings after the campaign, which takes three. They are reckoned and not fought: what a fight would pay is drawn from the
+/// records. First come levels whose stars are missing, then operations, and what energy is left goes into levels that play themselves.
+/// </summary>
+sealed class Evenings(int seed)
+{
+    public const int First = 4, Last = 14;
+
+    /// <summary>In minutes.</summary>
+    const float Length = 20, Level = 1.8f, Operation = 2.2f, AutoPlay = 0.1f;
+
+    /// <summary>Nobody wants to fight the same thing all evening; and after a week nobody beats his records any more.</summary>
+    const int MostLevels = 3, MostOperations = 5, LastRecord = 10;
+
+    /// <summary>So many of the fights for a star win it.</summary>
+    const double StarsWon = 0.5;
+
+    readonly Random _chance = new(seed);
+    readonly List<ConfSpecialOperation> _operations = [.. new[] { "dead_calm", "long_watch", "hold_the_mast" }.Select(static name => G.Configs.Get<ConfSpecialOperation>("@operations/" + name))];
+    int _wins;
+
+    /// <summary>Returns how many minutes he has played.</summary>
+    public float Play(int evening)
+    {
+        if (evening == 9)                           // a season takes a week, and the pause behind it two days
+            Journey.BeginSeason();
+        var energy = G.Character.EnergyRegeneration;
+        energy.AddEnergy(EnergyHelper.GetEnergyDeficit());
+        float minutes = 0;
+        for (int levels = 0; levels < MostLevels && Starless() is { } level && Pay(level.Conf.energy_cost); levels++, minutes += Level)
+            WinAgain(level);
+        for (int fights = 0; fights < MostOperations && minutes < Length && Pay(_operations[fights % 3].energy_cost); fights++, minutes += Operation)
+            WinOperation(_operations[fights % 3], isRecord: fights < 3 && evening <= LastRecord);
+        energy.AddEnergy((uint)(Length * 60 / EnergyHelper.GetEnergyRegenInterval()));
+        var (place, last) = (WorldNavigator.Locations[^1], WorldNavigator.Levels[^1]);
+        for (; minutes < Length && Pay(last.energy_cost); minutes += AutoPlay)
+            LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(place.auto_loot_table));
+        return Length;
+    }
+
+    static bool Pay(uint energy)
+    {
+        if (EnergyHelper.GetCurrentEnergy() < energy)
+            return false;
+        EnergyHelper.DecreaseCurrentEnergy(energy);
+        return true;
+    }
+
+    static Progress.Level? Starless() => WorldNavigator.Levels.Select(static level => Save.Progress.GetLevel(WorldNavigator.GetLocationOf(level)!.id, level.id))
+        .LastOrDefault(static level => level!.GetStars() < 3);
+
+    void WinAgain(Progress.Level level)
+    {
+        LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(level.Conf.reward_loot_table));
+        if (++_wins % 4 == 0)                       // the last chest needs as many
+            LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>("@loot/deep_chest"));
+        G.Season.AddExp(Season.WinExp);
+        if (_chance.NextDouble() > StarsWon)
+            return;
+        uint coins;
+        if (!level.StarOne)
+            (level.StarOne, coins) = (true, level.Conf.star_1_reward);
+        else if (!level.StarTwo)
+            (level.StarTwo, coins) = (true, level.Conf.star_2_reward);
+        else
+            (level.StarThree, coins) = (true, level.Conf.star_3_reward);
+        Give(EnumStock.MONEY, coins);
+    }
+
+    /// <summary>As operations.quill pays it.</summary>
+    static void WinOperation(ConfSpecialOperation operation, bool isRecord)
+    {
+        Give(EnumStock.MONEY, operation.coins / 4 + (isRecord ? operation.coins / 2 : 0));
+        Give(EnumStock.UPGRADE_TOKEN, isRecord ? 3u : 1u);
+        G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, 50));
+        G.Character.UpdateProfileLevel();
+        G.Season.AddExp(Season.OperationExp);
+    }
+
+    static void Give(EnumStock stock, uint amount) => G.Character.Inventory.AddItem(LootSpawn.Create((uint)stock, amount));
+}

@@ -1,0 +1,91 @@
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>What happens between the levels of a campaign, whoever plays it: the way home, special operations, the first season.</summary>
+static class Journey
+{
+    /// <summary>Operations by the level after which they open.</summary>
+    static readonly Dictionary<int, (string Card, int Place)> Operations = new() { [8] = ("DeadCalm", 1), [14] = ("LongWatch", 2), [18] = ("HoldTheMast", 3) };
+
+    /// <summary>How one gets past each window, in this order.</summary>
+    static readonly (string Window, string Path)[] Ways =
+    [
+        ("ChestsOpenWindow", "Claim"), ("ChestsOpenWindow", "Next"), ("UnlockWeaponWindow", "Buttons/Take"), ("UnlockFeaturesWindow", "Close"),
+        ("BossDescriptionWindow", "Take"), ("BossDescriptionWindow", "Card/Close"), ("ProfileUpWindow", "Take"), ("RateUsWindow", "Card/Close"),
+        ("CampaignEndWindow", "Close"), ("WinWindow", "Arsenal"), ("WinWindow", "Customize"), ("LoseWindow", "Ways/Map"), ("EnergyAddWindow", "Card/Close"),
+    ];
+
+    /// <summary>Past everything that the game shows on the way to its menu.</summary>
+    public static void GoHome(GameDriver driver)
+    {
+        float quiet = 0;
+        for (float left = 90; quiet < 2; left -= 0.1f)
+        {
+            if (left <= 0)
+                throw new TimeoutException($"The way to the menu ends at {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
+            driver.Wait(0.1f);
+            UI.GetWindow<RewardOpenWindow>()?.Close();
+            bool isHome = GameDriver.Sees("MainWindow") && !Ways.Any(static way => GameDriver.Sees(way.Window));
+            quiet = isHome ? quiet + 0.1f : 0;
+            foreach (var (window, path) in Ways)
+                if (TryTouch(driver, window, path))
+                    break;
+        }
+    }
+
+    /// <summary>False while the button is not there, or cannot be pressed yet.</summary>
+    public static bool TryTouch(GameDriver driver, string window, string path)
+    {
+        if (!GameDriver.Sees(window) || UI.GetVisibleStack().Single(seen => seen.Name == window).Transform.Find(path) is not { Object.ActiveInScene: true } button
+            || button.GetComponentInChildren<Button>() is not { CanBePressed: true })
+            return false;
+        driver.Touch(button);
+        return true;
+    }
+
+    /// <summary>The first season begins after ten minutes of play, the others when the one before them is over.</summary>
+    public static void BeginSeason()
+    {
+        if (Save.BattlePass.IsActiveState())
+        {
+            Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);
+            G.Season.Roll();
+        }
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
+        G.Season.Roll();
+    }
+
+    /// <summary>Plays the operation that opens after this level, if one does, up to its pay.</summary>
+    public static void PlayOperation(GameDriver driver, int level, Action<Func<bool>> fightWhile)
+    {
+        if (!Operations.TryGetValue(level, out var operation))
+            return;
+        driver.Press("MainWindow", "Menu/Operations");
+        driver.Press("MainWindow", $"Pages/Content/Operations/List/Cards/{operation.Card}/PlayOperationButton_{operation.Place}");
+        driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
+        fightWhile(static () => GameDriver.Sees("OperationWindow") && !GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal));
+        driver.Press("LevelPauseWindow", "Pause");
+        driver.Press("LevelPauseWindow", "Panel/Card/Map");
+        driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));
+        GoHome(driver);
+    }
+
+    /// <summary>Where it is about what somebody earns, he never falls; but whoever would have fallen has no star for his health.</summary>
+    public static void Mend()
+    {
+        if (!GameDriver.Unit.IsAlive)
+            return;
+        foreach (var hurt in new[] { GameDriver.Unit, GameDriver.Unit.Get<ecs.CurrentCover>().Entity })
+            if (hurt.IsAlive && hurt.Has<ecs.Health>() && hurt.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.35f)
+                hurt.Get<ecs.Health>().Current = health.Max * 0.45f;
+    }
+
+    /// <summary>The last of his abilities, from behind the cover.</summary>
+    public static void UseAbility(GameDriver driver)
+    {
+        if (!driver.IsDown && GameDriver.State(GameDriver.Unit) == "cover" && Scenes.FindAll<BoosterView>().LastOrDefault(static view => view.Object.ActiveInScene) is { } ability)
+            driver.Touch(ability.Transform);
+    }
+}
