@@ -221,6 +221,14 @@ public static class EquipmentExtension
         EnumColorMarkType.PURPLE => new(0.69f, 0.361f, 1),
         _ => new(0, 0, 0, 1),
     };
+
+    /// <summary>The same shape on weapons and beside the health of enemies: not everybody tells the colors apart.</summary>
+    public static Sprite GetSignByColorMark(EnumColorMarkType colorMarkType) => Assets.Load<Sprite>("UI/Icons/" + colorMarkType switch
+    {
+        EnumColorMarkType.BLUE => "dot",
+        EnumColorMarkType.PURPLE => "triangle",
+        _ => "diamond",
+    });
 }
 
 /// <summary>A weapon of a unit in a level.</summary>

@@ -252,6 +252,23 @@ public class FightTests
         }
     }
 
+    [Fact]
+    public void The_first_marked_enemy_tells_what_his_color_means_once()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        Assert.True(driver.Begin(13));
+        string lesson = Localization.Translate("Teach/Color");
+        driver.Until("the lesson", 90, IsTold);             // nobody has fired yet
+        driver.Until("its end", 10, () => !IsTold());
+        Assert.True(Save.Tutorial.IsCompleted("Color"));
+
+        bool IsTold()
+        {
+            GameDriver.Unit.Get<ecs.Health>().Current = 100;
+            return GameDriver.Sees("TutorialWindow") && UI.GetWindow<TutorialWindow>()!.GetComponentsInChildren<Label>().Exists(label => label.Text == lesson);
+        }
+    }
+
     static void Leave(GameDriver driver)
     {
         driver.Press("LevelPauseWindow", "Pause");

@@ -164,7 +164,7 @@ public sealed class MarketTests : WindowTests
             _stage.Run(0.1f);
             Assert.Equal(row.level, Save.Upgrades.GetLevel(table.id));
         }
-        Assert.Equal((5199 - table.levels.Sum(row => row.price.Sum(part => part.amount)), "Max"), (Owned.GetTotalAmount(EnumStock.MONEY), Text(Panel + "Head/Level")));
+        Assert.Equal((5199 - table.levels.Sum(row => row.price.Sum(part => part.amount)), "MAX"), (Owned.GetTotalAmount(EnumStock.MONEY), Text(Panel + "Head/Level")));
         Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
         Assert.Equal("<color=quiet>Damage per second</color>  53", Text(Page + "Stats"));
     }

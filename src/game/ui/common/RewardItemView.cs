@@ -38,6 +38,7 @@ public sealed class RewardItemView : Component
         {
             _colorMark.Object.SetActive(item.Color != EnumColorMarkType.NONE);
             _colorMark.Color = _settings.GetColorSettings(item.Color);
+            _colorMark.Sprite = EquipmentExtension.GetSignByColorMark(item.Color);
         }
     }
 
@@ -45,7 +46,7 @@ public sealed class RewardItemView : Component
     public void SetLeast(uint least, Item most)
     {
         if (most.Equipment == null && least < most.Amount)
-            SetBottomText($"{UiText.Number(least)}–{UiText.Number(most.Amount)}");
+            SetBottomText(UiText.Range(least, most.Amount));
     }
 
     public void SetBottomText(string text)

@@ -6,6 +6,9 @@ public static class UiText
     /// <summary>Writes a number with its thousands apart: 12 480.</summary>
     public static string Number(long number) => number.ToString("#,0", System.Globalization.CultureInfo.InvariantCulture).Replace(',', ' ');
 
+    /// <summary>What can come of something that is drawn: one number where that is certain.</summary>
+    public static string Range(long least, long most) => least < most ? $"{Number(least)}–{Number(most)}" : Number(most);
+
     public static string Colored(string color, object text) => $"<color={color}>{text}</color>";
 
     /// <summary>Writes what something is, quietly, and how much of it.</summary>

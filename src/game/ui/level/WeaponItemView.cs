@@ -79,8 +79,7 @@ public sealed class WeaponItemView : Component
     {
         colorImage.Object.SetActive(enumColorMarkType != EnumColorMarkType.NONE);
         colorImage.Color = EquipmentExtension.GetColorByColorMark(enumColorMarkType);
-        string sign = enumColorMarkType switch { EnumColorMarkType.BLUE => "dot", EnumColorMarkType.PURPLE => "triangle", _ => "diamond" };
-        colorImage.Sprite = Assets.Load<Sprite>("UI/Icons/" + sign);        // as over the enemies: not everybody tells the colors apart
+        colorImage.Sprite = EquipmentExtension.GetSignByColorMark(enumColorMarkType);
     }
 
     protected override void OnFirstRun() => _button.Clicked.Add(OnButtonClick);

@@ -170,7 +170,7 @@ public sealed class MarketUpgradeLevelView : Component
     {
         for (int i = 0; i < _items.Count; i++)
             _items[i].SetUpgraded(i <= level);
-        _levelText.Text = isMax ? "Max" : $"{Localization.Translate("Lvl")} {level + 1}";
+        _levelText.Text = isMax ? Localization.Translate("Arsenal/Most") : $"{Localization.Translate("Lvl")} {level + 1}";
     }
 }
 

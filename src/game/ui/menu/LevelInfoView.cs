@@ -24,14 +24,13 @@ public sealed class LevelInfoView : Component
         _missionNumber.Text = $"{WorldNavigator.GetLevelNumber(level.Conf)}";
         if (_targetsValue.IsAlive())
             _targetsValue.Text = $"{UnitsOf(level.Conf).Count}";
-        _rewardValue.Text = UiText.Number(GetRewardsOnLevel(level.Conf).Amount);
+        var (least, most) = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(level.Conf.reward_loot_table))[0];
+        _rewardValue.Text = UiText.Range(least, most.Amount);
     }
 
     /// <summary>The picture of the first who waits there.</summary>
     static string? GetLevelIcon(ConfLevel level) =>
         G.Configs.Get<ProtoCharacter>(UnitsOf(level)[0]).default_equip.Select(G.Configs.Find<ProtoEquipment>).OfType<ProtoUnit>().FirstOrDefault()?.icon;
-
-    static Item GetRewardsOnLevel(ConfLevel level) => LootHelper.GetUniqueLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table))[0];
 
     static List<uint> UnitsOf(ConfLevel level) => G.Configs.Get<ConfUnitsList>("@levels/units_list").units_datas[(int)level.units_on_level_list_id].units;
 }
