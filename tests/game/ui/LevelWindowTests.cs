@@ -346,6 +346,24 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
+    public void A_place_whose_map_nobody_has_looked_at_is_seen_while_it_loads()
+    {
+        var places = Host.Current.Store<PlaceList>();
+        places.IsDrawn = true;
+        WindowStage.BeginCampaign();
+        var operation = G.Configs.Get<ConfSpecialOperation>("@operations/long_watch");
+        UI.GetOrCreate<LoadLevelWindow>().Announce(operation);
+        var picture = UI.Show<LoadLevelWindow>().Transform.Find("Picture")!.GetComponent<RawImage>()!;
+        _stage.Run(0.2f);
+        Assert.Null(picture.Source);
+
+        Assert.Single(places.Coming).IsReady = true;
+        _stage.Run(0.2f);
+        Assert.NotNull(picture.Source);
+        Assert.Same(LocationPicture.Of(operation.location), picture.Source);
+    }
+
+    [Fact]
     public void Arrows_point_to_what_is_outside_the_picture()
     {
         var panel = UI.Show<AimPanel>();

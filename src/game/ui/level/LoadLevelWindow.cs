@@ -54,14 +54,32 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         return Tweens.Float(() => _loaderView.Amount, _loaderView.Fill, value, duration).OwnedBy(_loaderView);
     }
 
-    /// <summary>That of the place which loads, or none: the first one has that of the game's beginning.</summary>
+    /// <summary>That of the place which loads, as soon as it is taken.</summary>
     void ShowPicture(ConfLocation place)
     {
-        bool isTaken = place.start_level_index == 0 || LocationPicture.Of(place.id) != null;
-        _picture.Object.SetActive(isTaken);
+        _picture.Source = null;
+        LocationPicture.Prepare(place);
+        if (!TryShowPicture(place))
+            StartRoutine(AwaitPicture(place));
+    }
+
+    bool TryShowPicture(ConfLocation place)
+    {
+        bool isTaken = place.start_level_index == 0 || LocationPicture.Of(place.id) != null;         // the first one has that of the game's beginning
         if (!isTaken || !LoadingPicture.FillScreen(_picture, place.id))
-            return;
+            return false;
+        Tweens.KillAll(_picture);
+        _picture.Color = Color.White;
         _picture.Transform.LocalScale = Vector3.One;
         Tweens.Scale(_picture.Transform, new(1.04f), 4).Eased(Ease.Linear).Unscaled().OwnedBy(_picture);
+        return true;
+    }
+
+    IEnumerator AwaitPicture(ConfLocation place)
+    {
+        while (!TryShowPicture(place))
+            yield return null;
+        _picture.Color = Color.White with { A = 0 };
+        Tweens.Fade(_picture, 1, 0.3f).Unscaled().OwnedBy(_picture);
     }
 }

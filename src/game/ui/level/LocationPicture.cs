@@ -1,8 +1,8 @@
 namespace Korvel.Vosk;
 
 /// <summary>
-/// Takes a photograph of a location while the player still looks at its map. Its place is made ready beside the running game; until
-/// then, and in the first location, the loading screen shows the picture that the game began with.
+/// Takes a photograph of a location before it is loaded, at the latest behind the loading screen that shows it. Its place is made ready
+/// beside the running game. The first location has the picture that the game began with.
 /// </summary>
 public sealed class LocationPicture : Component
 {
@@ -51,13 +51,13 @@ public sealed class LocationPicture : Component
 
     IEnumerator Take()
     {
-        while (!_place.IsReady || !UI.IsShowed<MainWindow>())
+        while (!_place.IsReady || UI.IsShowed<PlayerWindow>())          // a fight has no time for it
             yield return null;
         var picture = LoadingPicture.NewPicture();
         (_camera.Target, _camera.Backdrop) = (picture, _place);
         _stage.SetActive(true);
         yield return new WaitFrames(3);
-        while (Places.IsIncomplete)
+        while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // there only the level is missing, and the picture is wanted now
             yield return null;
         Host.Current.Store<Album>().Taken[_location] = picture;
         Destroy(Object);

@@ -130,7 +130,11 @@ public sealed class WinWindow : ParameterlessWindow
         _reward.SetHandler(OnClickReward);
     }
 
-    protected override void OnShowed() => _showCustomizeButtonOnly = false;
+    protected override void OnShowed()
+    {
+        _showCustomizeButtonOnly = false;
+        LocationPicture.Prepare(WorldNavigator.GetCurrentLocation());          // the next level may be in another one
+    }
 
     protected override void OnUpdate()
     {
