@@ -16,7 +16,7 @@ public sealed class GoalsWindow : ParameterlessWindow
     [Authored] SceneObject _stageView = null!;
     [Authored] StageBanner _banner = null!;
 
-    const float StarsGlide = 0.25f, StarsStay = 1.4f, StarsTop = -176;
+    const float StarsGlide = 0.25f, StarsStay = 1.2f, StarsTop = -176;
 
     /// <summary>The band shrinks into the corner where the short line then stands.</summary>
     const float HandOver = 0.3f, Shrunk = 0.3f;
@@ -70,6 +70,7 @@ public sealed class GoalsWindow : ParameterlessWindow
             return;
         var group = _stars.Object.GetOrCreate<CanvasGroup>();
         _starsGo = new Sequence().OwnedBy(this)
+            .Pause(HandOver)                        // or they would run into the band
             .Append(Tweens.Float(0, 1, StarsGlide, part => _stars.AnchoredPosition = _starsHome with { Y = Maths.Lerp(_starsHome.Y, StarsTop, part) }).Eased(Ease.OutCubic))
             .Pause(StarsStay)
             .Append(Tweens.Fade(group, 0, StarsGlide))
