@@ -85,7 +85,8 @@ sealed class Views(int level, int seed, float longest, string weapon)
             _run = -1;
         }
         var gun = unit.Get<ecs.ActiveWeapon>().Entity;
-        bool fires = state == "fire" && isFollowed && !unit.Has<ecs.BlockShotTag>() && gun.IsAlive && gun.Get<ecs.WeaponClip>().Current > 0;
+        bool isEyeAtGlass = CameraManager.GetActiveCamera()?.type == EnumCameraType.FIRST_PERSON;
+        bool fires = state == "fire" && isFollowed && !isEyeAtGlass && !unit.Has<ecs.BlockShotTag>() && gun.IsAlive && gun.Get<ecs.WeaponClip>().Current > 0;
         _won = _won < 0 && GameDriver.Sees("WinWindow") ? frame : _won;
         bool isEnd = _won >= 0 && frame == _won + (int)(Standing / GameDriver.Frame);
         bool hides = state == "cover" && isFollowed && _rest <= 0;

@@ -7,44 +7,50 @@ namespace Korvel.Vosk;
 /// </summary>
 /// <remarks>
 /// All of it is reckoned from the unit, never from where the eye was before: so the unit stays in the picture, wherever it
-/// runs. A run begins with what the main camera sees just then, and the eye goes over to its own place from there.
+/// runs. A run begins with what the main camera sees just then, and the eye goes over to its own place from there. Where a
+/// wall would come between them, it follows in the unit's steps: where somebody has run there is room, and no wall.
 /// </remarks>
 public sealed class RunCameraAnchor : Component
 {
-    const float Turning = 120, LastMetres = 8;
-
-    /// <summary>Where a wall would stand between it and the unit now or so many seconds later, it looks from another side. It goes there faster, as to its last place.</summary>
-    const float Foresight = 0.12f, Hurrying = 300;
-
-    /// <summary>Nearer than this part of its distance it does not come: there nothing is seen but the back of a head.</summary>
-    const float Nearest = 0.35f;
-
-    /// <summary>The other sides: degrees beside the course.</summary>
-    static readonly float[] Sides = [0, 20, -20, 40, -40, 60, -60, 80, -80];
-
-    /// <summary>Seconds after which it has arrived: until then it may still turn to its place.</summary>
-    const float Settling = 0.4f;
-
-    /// <summary>Degrees between its middle and the unit; the picture is twice 14 wide.</summary>
-    const float Widest = 8;
+    /// <summary>Degrees a second; the second number is for the last metres.</summary>
+    const float Turning = 120, TurningAtLast = 300, LastMetres = 8;
 
     /// <summary>Metres before the hiding place from which on it takes the view of that.</summary>
     const float Arriving = 4;
 
+    /// <summary>Seconds after which it has arrived: until then it may still turn to its place.</summary>
+    const float Settling = 0.4f;
+
     /// <summary>Seconds from the view of the moment to its own.</summary>
     const float Joining = 0.6f;
 
-    /// <summary>Metres to every wall, and by how much of its distance it goes back in a second when a wall has let it go.</summary>
-    const float Margin = 0.3f, Release = 1.2f;
+    /// <summary>How long before a wall it leaves its course, and how long that and coming back take, in seconds.</summary>
+    const float Foresight = 0.2f, Leaving = 0.15f, Returning = 0.35f;
 
-    Vector3 _offset, _joinOffset, _end, _start;
+    /// <summary>Metres: to every wall, from one of the remembered steps to the next, and how near it comes to the unit.</summary>
+    const float Margin = 0.3f, Step = 0.2f, Nearest = 1;
+
+    /// <summary>Metres a second by which it comes closer in the unit's steps, and falls back again.</summary>
+    const float Closing = 16, Falling = 3;
+
+    /// <summary>Degrees between its middle and the unit; the picture is twice 14 wide.</summary>
+    const float Widest = 8;
+
+    /// <summary>The object of the world that has the eye's pose. What hangs on the unit would swing around with it before the view reads it.</summary>
+    const string Free = "RunEye";
+
+    /// <summary>Where the unit has been, the latest last.</summary>
+    readonly List<Vector3> _steps = [];
+
+    SceneObject _eye = null!;
+    Vector3 _offset, _joinOffset, _start, _end;
     Quaternion _tilt, _joinTilt, _heading;
-    float _rest = Settling, _joined = Joining, _reach = 1, _arrived;
+    float _rest = Settling, _joined = Joining, _arrived, _aside, _behind;
     NavAgent? _agent;
 
     protected override void OnCreated()
     {
-        (_offset, _tilt) = (Transform.LocalPosition, Transform.LocalRotation);
+        (_offset, _tilt, _eye) = (Transform.LocalPosition, Transform.LocalRotation, new SceneObject(Free));
         _agent = GetComponentInParent<NavAgent>();
         _heading = Transform.Parent!.Rotation;
     }
@@ -52,52 +58,50 @@ public sealed class RunCameraAnchor : Component
     protected override void OnLateUpdate()
     {
         var unit = Transform.Parent!;
-        if (_agent is { HasPath: true } agent)
-        {
-            if (agent.Destination != _end)
-            {
-                (_start, _end) = (unit.Position, agent.Destination);
-                Join(unit.Position);
-            }
-            _rest = 0;
-            float left = agent.RemainingDistance;
-            bool arrives = left < LastMetres && Cover() is not null;
-            var way = arrives ? Cover()!.Value.Cover!.Forward : (_end - _start).WithY(0);
-            _arrived = Math.Clamp(1 - left / Arriving, 0, 1);
-            if (way != Vector3.Zero)
-            {
-                bool hurries = arrives || !IsFree(unit.Position, agent, _heading);
-                _heading = Maths.RotateToward(_heading, Clear(unit.Position, agent, Maths.LookRotation(way)), (hurries ? Hurrying : Turning) * Clock.DeltaTime);
-            }
-        }
+        var runner = _agent is { HasPath: true } ? _agent : null;
+        if (runner != null)
+            Follow(unit.Position, runner);
         else if ((_rest += Clock.DeltaTime) > Settling)
-            (_heading, _arrived) = (unit.Rotation, 0);
+            (_heading, _arrived, _aside) = (unit.Rotation, 0, 0);
+
         _joined += Clock.DeltaTime;
         float part = Ease.InOutSine.At(Math.Min(1, _joined / Joining));
-        var offset = Vector3.Lerp(_joinOffset, _offset, part);
-        Transform.Position = BeforeWalls(unit.Position + Vector3.UnitY * offset.Y, unit.Position + Vector3.Transform(offset, _heading));
-        Transform.Rotation = _heading * Quaternion.Slerp(_joinTilt, _tilt, part);
+        var place = unit.Position + Vector3.Transform(Vector3.Lerp(_joinOffset, _offset, part), _heading);
+        var rotation = _heading * Quaternion.Slerp(_joinTilt, _tilt, part);
         if (_arrived > 0 && Cover() is { CameraPoint: { } seat, Cover: { } cover })
         {
             part = Ease.InOutSine.At(_arrived);
-            Transform.Position = Vector3.Lerp(Transform.Position, unit.Position + seat.Position - cover.Position, part);
-            Transform.Rotation = Quaternion.Slerp(Transform.Rotation, seat.Rotation, part);
+            place = Vector3.Lerp(place, unit.Position + seat.Position - cover.Position, part);
+            rotation = Quaternion.Slerp(rotation, seat.Rotation, part);
         }
-        if (_agent is { HasPath: true } runner)
+        Transform.Rotation = rotation;
+        Transform.Position = runner != null ? BesideWalls(unit.Position, place, runner) : place;
+        if (runner != null)
             KeepInPicture(unit.Position + runner.Velocity * Clock.DeltaTime);       // what is drawn follows one frame later
+        (_eye.Transform.Position, _eye.Transform.Rotation) = (Transform.Position, Transform.Rotation);
     }
 
-    /// <summary>Whatever a wall has made of its place, it turns so far that the unit is not at the edge.</summary>
-    void KeepInPicture(Vector3 unit)
+    protected override void OnDestroyed() => EngineObject.Destroy(_eye);
+
+    void Follow(Vector3 unit, NavAgent runner)
     {
-        var (ahead, way) = (Transform.Forward.WithY(0).Normalized(), (unit - Transform.Position).WithY(0).Normalized());
-        float aside = MathF.Atan2(ahead.Z * way.X - ahead.X * way.Z, Vector3.Dot(ahead, way)) / Maths.DegreesToRadians;
-        float widest = Widest * MathF.Min(1, Vector3.Distance(unit, Transform.Position) / _offset.Length());        // near by he is wider himself
-        float excess = aside - Math.Clamp(aside, -widest, widest);
-        Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, excess * Maths.DegreesToRadians) * Transform.Rotation;
+        if (runner.Destination != _end)
+        {
+            (_start, _end) = (unit, runner.Destination);
+            Join(unit);
+        }
+        if (_steps.Count == 0 || Vector3.Distance(unit, _steps[^1]) > Step)
+            _steps.Add(unit);
+        _rest = 0;
+        float left = runner.RemainingDistance;
+        var cover = left < LastMetres ? Cover() : null;
+        var way = cover?.Cover!.Forward ?? (_end - _start).WithY(0);
+        _arrived = cover == null ? 0 : Math.Clamp(1 - left / Arriving, 0, 1);
+        if (way != Vector3.Zero)
+            _heading = Maths.RotateToward(_heading, Maths.LookRotation(way), (cover == null ? Turning : TurningAtLast) * Clock.DeltaTime);
     }
 
-    /// <summary>Takes over what is seen now.</summary>
+    /// <summary>Takes over what is seen now. The first steps lead from there to the unit, which is seen.</summary>
     void Join(Vector3 unit)
     {
         if (Camera.Main is not { } camera)
@@ -105,38 +109,72 @@ public sealed class RunCameraAnchor : Component
         _heading = Maths.LookRotation(camera.Transform.Forward.WithY(0));
         var back = Quaternion.Inverse(_heading);
         (_joinOffset, _joinTilt) = (Vector3.Transform(camera.Transform.Position - unit, back), back * camera.Transform.Rotation);
-        (_joined, _reach, _arrived) = (0, 1, 0);
+        (_joined, _arrived, _aside, _behind) = (0, 0, 0, _offset.Length());
+        _steps.Clear();
+        var eye = camera.Transform.Position with { Y = unit.Y };
+        for (float at = 0, length = Vector3.Distance(eye, unit); at < length; at += Step)
+            _steps.Add(Vector3.Lerp(eye, unit, at / length));
     }
 
-    /// <summary>Returns the course, or what is nearest to it without a wall before the unit. Where it came from there is none.</summary>
-    Quaternion Clear(Vector3 unit, NavAgent agent, Quaternion course)
+    Vector3 BesideWalls(Vector3 unit, Vector3 place, NavAgent runner)
     {
-        foreach (float side in Sides)
+        var soon = Ahead(runner, runner.Velocity.Length() * Foresight);
+        bool isHidden = IsHidden(unit, place) || IsHidden(soon, place + soon - unit);
+        _aside = Maths.MoveToward(_aside, isHidden ? 1 : 0, Clock.DeltaTime / (isHidden ? Leaving : Returning));
+        float free = _offset.Length();
+        while (free > Nearest && (IsHidden(unit, Behind(unit, free)) || IsHidden(soon, Behind(unit, free))))
+            free -= Step;
+        _behind = Maths.MoveToward(_behind, free, (free < _behind ? Closing : Falling) * Clock.DeltaTime);
+        return _aside > 0 ? Vector3.Lerp(place, Behind(unit, _behind), Ease.InOutSine.At(_aside)) : place;
+    }
+
+    /// <summary>Whether a wall stands between the unit's head and the eye, or right behind that.</summary>
+    bool IsHidden(Vector3 unit, Vector3 eye)
+    {
+        var head = unit + Vector3.UnitY * _offset.Y;
+        return Physics.Raycast(head, eye - head, out _, Vector3.Distance(head, eye) + Margin, Layers.MaskOf("Wall"));
+    }
+
+    /// <summary>The place above the unit's steps, so many metres back.</summary>
+    Vector3 Behind(Vector3 unit, float metres)
+    {
+        var at = unit;
+        for (int i = _steps.Count - 1; i >= 0; i--)
         {
-            var heading = course * Quaternion.CreateFromAxisAngle(Vector3.UnitY, side * Maths.DegreesToRadians);
-            if (IsFree(unit, agent, heading))
-                return heading;
+            float length = Vector3.Distance(at, _steps[i]);
+            if (length >= metres)
+            {
+                at = Vector3.Lerp(at, _steps[i], metres / length);
+                break;
+            }
+            (at, metres) = (_steps[i], metres - length);
         }
-        return agent.Velocity.WithY(0) is var way && way != Vector3.Zero ? Maths.LookRotation(way) : course;
+        return at + Vector3.UnitY * _offset.Y;
     }
 
-    bool IsFree(Vector3 unit, NavAgent agent, Quaternion heading)
+    /// <summary>Where the unit will be so many metres further on its way.</summary>
+    static Vector3 Ahead(NavAgent runner, float metres)
     {
-        var back = Vector3.Transform(_offset.WithY(0), heading);
-        return !IsWall(unit) && !IsWall(unit + agent.Velocity * Foresight);
-
-        bool IsWall(Vector3 from) =>
-            Physics.Raycast(from + Vector3.UnitY * _offset.Y, back, out _, back.Length() + Margin, Layers.MaskOf("Wall"));
+        float left = runner.RemainingDistance - metres;
+        var path = runner.Path;
+        for (int i = path.Count - 1; i > 0; i--)
+        {
+            float length = Vector3.Distance(path[i], path[i - 1]);
+            if (left <= length)
+                return length == 0 ? path[i] : Vector3.Lerp(path[i], path[i - 1], MathF.Max(0, left) / length);
+            left -= length;
+        }
+        return path[0];
     }
 
-    /// <summary>At a corner it comes closer to the unit, so that it never looks at a wall from behind.</summary>
-    Vector3 BeforeWalls(Vector3 unit, Vector3 place)
+    /// <summary>Whatever a wall has made of its place, it turns so far that the unit is not at the edge.</summary>
+    void KeepInPicture(Vector3 unit)
     {
-        float length = Vector3.Distance(unit, place);
-        float free = Physics.Raycast(unit, place - unit, out var wall, length + Margin, Layers.MaskOf("Wall"))
-            ? MathF.Max(Nearest, (wall.Distance - Margin) / length) : 1;
-        _reach = MathF.Min(free, _reach + Release * Clock.DeltaTime);
-        return Vector3.Lerp(unit, place, _reach);
+        var (ahead, way) = (Transform.Forward.WithY(0).Normalized(), (unit - Transform.Position).WithY(0).Normalized());
+        float aside = MathF.Atan2(ahead.Z * way.X - ahead.X * way.Z, Vector3.Dot(ahead, way)) / Maths.DegreesToRadians;
+        float widest = Widest * MathF.Min(1, Vector3.Distance(unit, Transform.Position) / _offset.Length());        // near by it is wider itself
+        float excess = aside - Math.Clamp(aside, -widest, widest);
+        Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, excess * Maths.DegreesToRadians) * Transform.Rotation;
     }
 
     /// <summary>Where the unit will hide; none when it runs to something else.</summary>
