@@ -119,7 +119,7 @@ public partial class NativesTests
         foreach (string family in families)
         {
             var entity = world.NewEntity();
-            entity.Get<Holder>();
+            entity.Add<Holder>();
             vm.TryFindFuncAddr("m." + family, out var address);
             Assert.False(vm.Tick(vm.Start(address, default, entity.ToVal(vm), world.NewEntity().ToVal(vm))));
         }

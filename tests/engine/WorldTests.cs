@@ -16,7 +16,7 @@ public class WorldTests
         Entity[] all = [.. Enumerable.Range(0, 5).Select(_ => world.NewEntity())];
         foreach (var entity in all)
             entity.Get<A>().Value = entity.Id * 10;
-        all[1].Get<B>();
+        all[1].Add<B>();
         Assert.Equal([0, 4, 2, 3], Ids());          // the last takes the place of the one that left
         all[1].Remove<B>();
         Assert.Equal([0, 4, 2, 3, 1], Ids());
@@ -28,7 +28,7 @@ public class WorldTests
             if (entity.Id == 4)
                 all[2].Destroy();
             if (entity.Id == 3)
-                world.NewEntity().Get<A>();
+                world.NewEntity().Add<A>();
         }
         Assert.Equal([0, 4, 3, 1], seen);
         Assert.Equal([0, 4, 1, 3, 2], Ids());       // the id was used again, for a new entity

@@ -19,6 +19,9 @@ public readonly record struct Entity(int Id, ushort Generation, EntityWorld? Wor
     /// <summary>False for an entity that is gone, or none.</summary>
     public bool Has<T>() where T : struct => IsAlive && World!.Pool<T>().Has(Id);
 
+    /// <summary>Where the component is wanted and not its values: as a mark, or to be filled later. One that is there stays as it is.</summary>
+    public void Add<T>() where T : struct => Living().Pool<T>().Ensure(Id);
+
     public void Set<T>(in T component) where T : struct => Get<T>() = component;
 
     /// <summary>An entity that is left without any component goes, even if it never had one.</summary>

@@ -33,7 +33,7 @@ public sealed class WaitLevelStartButtonClickSystem : EntitySystem
     {
         if (_starts.Count > 0)
             foreach (var request in _requests)
-                request.Get<DoneTag>();
+                request.Add<DoneTag>();
     }
 }
 
@@ -82,7 +82,7 @@ public sealed class WaitLevelResultSystem : EntitySystem
         foreach (var request in _requests)
         {
             request.Get<WaitLevelResultRequest>().Result = result;
-            request.Get<DoneTag>();
+            request.Add<DoneTag>();
         }
     }
 }

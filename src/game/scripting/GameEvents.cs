@@ -90,7 +90,7 @@ public sealed class GameEventsSystem : EntitySystem
                 (request.args ??= []).Add(copy);
             }
             if (request.args != null)
-                waiting.Get<DoneTag>();
+                waiting.Add<DoneTag>();
         }
     }
 

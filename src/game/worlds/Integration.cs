@@ -74,7 +74,7 @@ public static class Integration
 
     public static SystemList MakeLateUpdateLevelSystems(EntityWorld world) => new SystemList(world).Add(new LateUpdateScriptSystem());
 
-    public static void DisableEntity(Entity entity) => entity.Get<DisabledTag>();
+    public static void DisableEntity(Entity entity) => entity.Add<DisabledTag>();
 
     /// <summary>Destroys an entity with its scene object, which goes back to its pool if it came from one. A script that runs on it ends.</summary>
     public static void DestroyEntity(Entity entity)

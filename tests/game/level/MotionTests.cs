@@ -79,7 +79,7 @@ public sealed class MotionTests : IDisposable
     {
         var names = new Dictionary<Entity, string> { [Unit(new(0, 0, 3))] = "ahead", [Unit(new(3, 0, 0))] = "beside", [Unit(new(0, 0, 9))] = "far" };
         var area = Thing(new(0, 0, 5));
-        area.Get<ecs.CollisionAreaSyncPosWithTRSTag>();
+        area.Add<ecs.CollisionAreaSyncPosWithTRSTag>();
         area.Get<ecs.CollisionFilter>().party = party;
         if (width > 0)
             area.Set(new ecs.CollisionRect { fwd = Vector3.UnitX, width = width, length = 4 });
@@ -143,9 +143,9 @@ public sealed class MotionTests : IDisposable
     public void Units_go_where_the_stick_says_and_turn_to_whom_they_attack()
     {
         Entity driven = Walker(), pushed = Walker(), aiming = Thing();
-        driven.Get<ecs.JoystickInputComponent>();
-        pushed.Get<ecs.InputJoystickTargetTag>();
-        aiming.Get<ecs.Unit>();
+        driven.Add<ecs.JoystickInputComponent>();
+        pushed.Add<ecs.InputJoystickTargetTag>();
+        aiming.Add<ecs.Unit>();
         aiming.Get<ecs.UnitAimComponent>().aimSpeed = 90;
         aiming.Get<ecs.Combatant>().Target = Thing(new(5, 3, 0));
         (JoystickInput.Instance.IsPressed, JoystickInput.Instance.Axis) = (true, Vector2.UnitX);
@@ -165,10 +165,10 @@ public sealed class MotionTests : IDisposable
             var unit = Thing();
             unit.Get<ecs.TRS>().tfm!.Object.AddComponent<Korvel.Engine.NavAgent>();
             unit.Get<ecs.NavAgent>().Init(unit.Get<ecs.TRS>().tfm!, null);
-            unit.Get<ecs.Unit>();
-            unit.Get<ecs.Combatant>();
-            unit.Get<ecs.MovementInputComponent>();
-            unit.Get<ecs.NavAgentMovementComponent>();
+            unit.Add<ecs.Unit>();
+            unit.Add<ecs.Combatant>();
+            unit.Add<ecs.MovementInputComponent>();
+            unit.Add<ecs.NavAgentMovementComponent>();
             return unit;
         }
 

@@ -46,7 +46,7 @@ public sealed class RulesTests : IDisposable
     Entity Unit(EnumParty party, float health, Vector3 position = default)
     {
         var unit = _level.NewEntity();
-        unit.Get<ecs.Unit>();
+        unit.Add<ecs.Unit>();
         unit.Get<ecs.Party>().type = party;
         unit.Set(new ecs.Health { Current = health, Max = health });
         unit.Get<ecs.TRS>().Empty("unit", position);
@@ -140,7 +140,7 @@ public sealed class RulesTests : IDisposable
     public void Only_others_than_the_player_show_numbers_and_a_critical_hit_shows_a_word_more()
     {
         Entity enemy = Unit(EnumParty.EVIL, 100), player = Unit(EnumParty.PLAYER, 100);
-        player.Get<ecs.IsPlayerControlTag>();
+        player.Add<ecs.IsPlayerControlTag>();
         static int Texts() => Shown().Count();
         Hit(player, 10);
         Hit(enemy, 0);

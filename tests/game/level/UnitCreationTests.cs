@@ -81,7 +81,7 @@ public sealed class UnitCreationTests : IDisposable
     public void A_hit_counts_in_its_frame_and_the_body_answers_it()
     {
         var player = UnitNatives.SpawnPlayer(_place, false);
-        player.Get<ecs.IsPlayerControlTag>();
+        player.Add<ecs.IsPlayerControlTag>();
         var enemy = Enemy();
         enemy.Set(new ecs.Health { Current = 100, Max = 100 });
         _stage.Run(0.1f);
@@ -90,7 +90,7 @@ public sealed class UnitCreationTests : IDisposable
         Assert.Equal(70, enemy.Get<ecs.Health>().Current);
         Assert.Equal(30, enemy.Get<ecs.LastDamageData>().Data.Amount);
 
-        enemy.Get<ecs.IgnoreDamageTag>();
+        enemy.Add<ecs.IgnoreDamageTag>();
         Hit(enemy, player, "Chest", 30, -Vector3.UnitZ);
         _stage.Run(0.02f);
         Assert.Equal(70, enemy.Get<ecs.Health>().Current);
@@ -230,7 +230,7 @@ public sealed class UnitCreationTests : IDisposable
         G.Character.Inventory.AddItem(vest);
         G.Character.Equipment.EquipFromInventoryOnFreeSlot(vest, G.Character.Inventory);
         var player = UnitNatives.SpawnPlayer(_place, false);
-        player.Get<ecs.IsPlayerControlTag>();
+        player.Add<ecs.IsPlayerControlTag>();
         _place.Position = new(3, 0, 14);
         var enemy = Enemy();
         var aim = UI.Show<PointAimWindow>();
@@ -275,8 +275,8 @@ public sealed class UnitCreationTests : IDisposable
     public void Who_is_tied_to_the_stick_goes_where_it_is_pushed()
     {
         var unit = Enemy();
-        unit.Get<ecs.MovementInputComponent>();
-        unit.Get<ecs.JoystickInputComponent>();
+        unit.Add<ecs.MovementInputComponent>();
+        unit.Add<ecs.JoystickInputComponent>();
         (JoystickInput.Instance.IsPressed, JoystickInput.Instance.Axis) = (true, new(0.5f, -1));
         _stage.Run(0.04f);
         Assert.Equal(new(0.5f, -1), unit.Get<ecs.MovementInputComponent>().axis);
@@ -292,7 +292,7 @@ public sealed class UnitCreationTests : IDisposable
     {
         const string bar = "UI/Bars/PlayerHPBar";
         var cover = _level.NewEntity();
-        cover.Get<ecs.Cover>();
+        cover.Add<ecs.Cover>();
         Assert.Throws<NullReferenceException>(() => UnitNatives.CreateHealthBarFor(cover, bar));
         Assert.Empty(Scenes.FindAll<StatBar>());
         var player = UnitNatives.SpawnPlayer(_place, false);

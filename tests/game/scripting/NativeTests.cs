@@ -72,7 +72,7 @@ public sealed class NativeTests : IDisposable
             }
             """);
         var gone = _level.NewEntity();
-        gone.Get<ecs.Health>();
+        gone.Add<ecs.Health>();
         gone.Destroy();
         var heir = _level.NewEntity();
         heir.Get<ecs.Health>().Current = 5;
@@ -129,7 +129,7 @@ public sealed class NativeTests : IDisposable
     {
         var function = Script("func Wait(e: Entity) { WaitShootEvent(e) }")("Wait");
         var gone = _level.NewEntity();
-        gone.Get<ecs.Health>();
+        gone.Add<ecs.Health>();
         gone.Destroy();
         Assert.Contains("WaitShootEvent:", ErrorOf(() => Call(function, gone)));
         var anybody = function.Start(default(Entity).ToVal(G.VM));
@@ -319,7 +319,7 @@ public sealed class NativeTests : IDisposable
     {
         var disable = Script("func Out(e: Entity) { Disable(e) }")("Out");
         Entity crate = _level.NewEntity(), half = _level.NewEntity();
-        crate.Get<ecs.Health>();
+        crate.Add<ecs.Health>();
         var obstacle = new SceneObject("half").AddComponent<NavObstacle>();
         half.Set(new ecs.NavAgent { obstacle = obstacle });
         Call(disable, crate);
@@ -381,7 +381,7 @@ public sealed class NativeTests : IDisposable
             func Result(e: Entity): int { return GetRunScriptResult(e) as! int }
             """);
         var kept = _level.NewEntity();
-        kept.Get<ecs.ManualDestroyTag>();
+        kept.Add<ecs.ManualDestroyTag>();
         kept.Get<ecs.RunScript>().script = function("Five").Start();
         Assert.Equal(0, Call(function("Succeeded"), kept));
         G.ECS!.Update();
@@ -390,7 +390,7 @@ public sealed class NativeTests : IDisposable
         Assert.Contains("no result", ErrorOf(() => Call(function("Result"), kept)));
 
         var other = _level.NewEntity();
-        other.Get<ecs.ManualDestroyTag>();
+        other.Add<ecs.ManualDestroyTag>();
         ErrorOf(() => Call(function("Succeeded"), other));
         Assert.False(other.Has<ecs.RunScript>(), "asking adds nothing");
     }
@@ -409,7 +409,7 @@ public sealed class NativeTests : IDisposable
             }
             """);
         var entity = _level.NewEntity();
-        entity.Get<ecs.IntCounter>();
+        entity.Add<ecs.IntCounter>();
         entity.Get<ecs.RunScript>().script = function("Leave").Start(entity.ToVal(G.VM));
         for (int i = 0; i < 3; i++)
             G.ECS!.Update();
@@ -709,12 +709,12 @@ public sealed class NativeTests : IDisposable
         fiber.Retain();
         Assert.Equal(0, Step());
         var started = G.ECS!.Get(EnumWorld.MENU).World;
-        started.NewEntity().Get<ecs.LevelStartEvent>();
+        started.NewEntity().Add<ecs.LevelStartEvent>();
         Assert.Equal((1, true), (Step(), started.IsDestroyed));
         var level = _level.NewEntity();
-        level.Get<ecs.LevelConfig>();
+        level.Add<ecs.LevelConfig>();
         Assert.Equal(1, Step());
-        level.Get<ecs.IsDefeatTag>();
+        level.Add<ecs.IsDefeatTag>();
         Assert.Equal(10 + (int)EnumLevelResult.DEFEAT, Step());
         Assert.True(UI.IsShowed<LoseWindow>());
         UI.Close<LoseWindow>();

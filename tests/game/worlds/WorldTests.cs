@@ -115,7 +115,7 @@ public sealed class WorldTests : IDisposable
     {
         var world = Start(EnumWorld.GAME, new ecs.UpdateScriptSystem());
         Entity stopped = Run(world, "Good"), kept = Run(world, "Short");
-        kept.Get<ecs.ManualDestroyTag>();
+        kept.Add<ecs.ManualDestroyTag>();
         stopped.Get<ecs.RunScript>().force_stop = true;
         _worlds.Update();
         _worlds.Update();

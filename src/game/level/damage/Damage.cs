@@ -34,7 +34,7 @@ public sealed class DamageSystem : EntitySystem
                     left = MathF.Max(left, MathF.Min(health.Current, receiver.Get<ImmortalHealthActivator>().HealthForActivate));
                 health.Current = left;
             }
-            hit.Get<NeedDestroy>();
+            hit.Add<NeedDestroy>();
         }
     }
 }
@@ -62,7 +62,7 @@ public sealed class UnitHitFeedbackSystem : BaseDamageEventSystem
     protected override void Run(in DamageEvent hit, Entity target)
     {
         if (target.IsAlive && target.Has<UnitFeedbacks>())
-            target.Get<VisualBlink>();
+            target.Add<VisualBlink>();
     }
 }
 
@@ -146,7 +146,7 @@ public sealed class DamageWaitSystem : EntitySystem
                 (request.result_inflictor, request.Data, isHit) = (damage.inflictor, damage.data, true);
             }
             if (isHit)
-                wait.Get<DoneTag>();
+                wait.Add<DoneTag>();
         }
     }
 }

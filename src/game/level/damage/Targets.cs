@@ -50,7 +50,7 @@ public sealed class CombatFindTargetsSystem : EntitySystem
         {
             ref var request = ref entity.Get<FindTargetRequest>();
             request.found_target = request.inflictor.IsAlive ? Nearest(request.inflictor.Get<TRS>().pos, request.party) : default;
-            entity.Get<DoneTag>();
+            entity.Add<DoneTag>();
         }
     }
 
@@ -97,7 +97,7 @@ public sealed class CombatTargetPositionsSystem : EntitySystem
                 float reach = attacker.attack_radius + request.target.Get<Combatant>().radius;
                 request.attack_pos2d = way.Length() <= reach ? center + way : center + way / way.Length() * reach;
             }
-            entity.Get<DoneTag>();
+            entity.Add<DoneTag>();
         }
     }
 }

@@ -45,7 +45,7 @@ public sealed class CheckRendererVisibleStateOnCamerasSystem : EntitySystem
     {
         foreach (var entity in _seen)
             if (entity.Get<RendererComponent>().Renderer is { } renderer && renderer.IsAlive() && entity.Get<CheckVisibleState>().IsVisible(renderer))
-                entity.Get<IsCameraVisibleTag>();
+                entity.Add<IsCameraVisibleTag>();
             else
                 entity.Remove<IsCameraVisibleTag>();
     }

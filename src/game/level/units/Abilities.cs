@@ -47,7 +47,7 @@ public struct Abilities
 
     public readonly void ApplyAbility(Entity self, ConfAbility conf) => self.Set(new ApplyAbilityEvent { conf = conf });
 
-    public readonly void StopActive(Entity self) => self.Get<StopActiveAbilityEvent>();
+    public readonly void StopActive(Entity self) => self.Add<StopActiveAbilityEvent>();
 }
 
 public sealed class Ability(ConfAbility conf, float time)
@@ -118,7 +118,7 @@ public sealed class ApplyAbilitySystem : EntitySystem
         asked.CooldownEnd = Clock.Time + conf.cooldown;
         asked.State = EnumAbilityState.PREPARE;
         stamina.current -= conf.stamina_cost;
-        unit.Get<StaminaChangeEvent>();
+        unit.Add<StaminaChangeEvent>();
         asked.ScriptEntity = World.NewEntity();
         asked.ScriptEntity.Get<RunScript>().script = conf.script.Start(unit.ToVal(G.VM), Val.NewObj(G.VM, conf, (IType)G.VM.types.ResolveNamedByPath("ConfAbility")!));
     }

@@ -42,7 +42,7 @@ public sealed class CreateAimSystem : EntitySystem
         foreach (var request in _requests)
         {
             CreateAim(request.Get<CreateAimRequest>().Owner);
-            request.Get<DoneTag>();
+            request.Add<DoneTag>();
         }
     }
 }

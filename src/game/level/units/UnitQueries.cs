@@ -64,7 +64,7 @@ public sealed class FilterUnitsSystem : EntitySystem
         foreach (var request in _requests)
         {
             Units.FindUnits(World, request.Get<FilterUnitsRequest>());
-            request.Get<DoneTag>();
+            request.Add<DoneTag>();
         }
     }
 }

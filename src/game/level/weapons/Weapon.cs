@@ -183,6 +183,6 @@ public sealed class WaitShootEventSystem : EntitySystem
         foreach (var shot in _shots)
             foreach (var wait in _waits)
                 if (wait.Get<WaitShootEventRequest>().TargetShooter is var wanted && (wanted.IsNull || wanted.SameAs(shot.Get<ShootEvent>().Shooter)))
-                    wait.Get<DoneTag>();
+                    wait.Add<DoneTag>();
     }
 }

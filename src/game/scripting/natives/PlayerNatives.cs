@@ -73,7 +73,7 @@ public static class PlayerNatives
                 EngineObject.DestroyNow(drop.Object);
             throw;
         }
-        entity.Get<ecs.LootTag>();
+        entity.Add<ecs.LootTag>();
         entity.Set(new ecs.TRS(drop.Transform));
     }
 

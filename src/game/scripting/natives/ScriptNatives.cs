@@ -13,7 +13,7 @@ public static class ScriptNatives
 
     /// <summary>Starts a function in every physics step. Only levels have those.</summary>
     public static Entity StartFixedUpdate(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
-        Start(frame, fn, world, static entity => entity.Get<ecs.FixedUpdateTag>());
+        Start(frame, fn, world, static entity => entity.Add<ecs.FixedUpdateTag>());
 
     /// <summary>Runs a function to its end, at once, and returns its result.</summary>
     public static Val ExecuteConfQuill(VM vm, ConfQuill? fn, ValList args, bool has_return)

@@ -276,7 +276,7 @@ namespace Korvel.Vosk
         public override void Process(Entity entity)
         {
             base.Process(entity);
-            entity.Get<ecs.DamageableTag>();
+            entity.Add<ecs.DamageableTag>();
             entity.Set(new ecs.DamageableColliders { Colliders = [.. _cols] });
             float health = GetComponent<ecs.CoverAuthoringComponent>() == null ? _health
                 : StatsHelper.GetHpCoverTotal(G.Character.Equipment) * (_doubleHP ? 2 : 1);

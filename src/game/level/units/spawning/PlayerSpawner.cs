@@ -30,7 +30,7 @@ public static class Script_SpawnPlayer
         ref var modifiers = ref unit.Get<ecs.Modifiers>();
         InitEquipmentOutfitMainAffix(ref modifiers, equipment);
         StatsHelper.InitEquipmentAdditionalAffixes(ref modifiers, equipment, EnumAffixInfluence.OWNER);
-        unit.Get<ecs.StatusEffects>();
+        unit.Add<ecs.StatusEffects>();
 
         var model = player.GetComponentInChildren<UnitModelController>()!;
         UnitParts.SetView(unit, model, skin, EnumHighlightType.NONE);

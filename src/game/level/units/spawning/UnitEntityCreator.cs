@@ -61,7 +61,7 @@ public sealed class UnitEntityCreator : Component
         weapon.Get<ecs.Owner>().Entity = owner;
         if (overridenDamage != NoDamage)
             weapon.Get<ecs.OverridenDamage>().Value = overridenDamage;
-        weapon.Get<ecs.ShootCounter>();
+        weapon.Add<ecs.ShootCounter>();
         weapon.Get<ecs.Modifiers>().Init();
         if (owner.Has<ecs.EquipmentData>() && owner.Get<ecs.EquipmentData>().Equipment is { } equipment
             && equipment.Slots.Find(slot => slot.Occupied && ReferenceEquals(slot.GetProtoEquipment(), proto)) is { } worn)
@@ -71,7 +71,7 @@ public sealed class UnitEntityCreator : Component
         weapon.Set(new ecs.WeaponClip { Current = magazine, Max = magazine });
         if (isPlayerWeapon)
             weapon.Set(new ecs.WeaponUIIndicators { View = UI.GetOrCreate<PlayerWindow>().Ammo, Weapon = weapon });
-        weapon.Get<ecs.WeaponView>();
+        weapon.Add<ecs.WeaponView>();
         float rate = isPlayerWeapon ? Numbers.ToInt32(stats.shot_duration) : proto.fireRate;
         weapon.Set(new ecs.FireRateProgress { Current = rate, Max = rate });
         weapon.Set(new ecs.ReloadingProgress { Max = isPlayerWeapon ? Numbers.ToInt32(stats.duration_reload) : proto.reloadTime });
@@ -94,7 +94,7 @@ public sealed class UnitEntityCreator : Component
     public static Entity CreatePoint(Transform tfm)
     {
         var point = Worlds.Level.NewEntity();
-        point.Get<ecs.PathPoint>();
+        point.Add<ecs.PathPoint>();
         point.Set(new ecs.TRS(tfm));
         return point;
     }

@@ -24,7 +24,7 @@ static class UnitParts
     public static void SetBody(Entity unit, Transform transform, UnitModelController model)
     {
         unit.Set(new ecs.TRS(transform));
-        unit.Get<ecs.DamageableTag>();
+        unit.Add<ecs.DamageableTag>();
         unit.Get<ecs.DamageableColliders>().Colliders.AddRange(model.GetHitColliders());
         unit.Set(new ecs.NavAgent { agent = transform.GetComponent<NavAgent>(), obstacle = transform.GetComponent<NavObstacle>() });
     }
@@ -57,14 +57,14 @@ static class UnitParts
     {
         unit.Get<ecs.RendererComponent>().Renderer = renderer;
         unit.Get<ecs.CheckVisibleState>().CamerasForChecking = [CameraManager.Main];
-        unit.Get<ecs.CanActivateTag>();
+        unit.Add<ecs.CanActivateTag>();
     }
 
     public static void SetCombat(Entity unit, EnumParty party)
     {
         unit.Set(new ecs.Combatant { radius = 1, attack_radius = float.MaxValue });
         unit.Set(new ecs.CollisionCircle { radius = BodyRadius, pos = unit.Get<ecs.TRS>().pos });     // areas find it
-        unit.Get<ecs.CollisionAreaSyncPosWithTRSTag>();
+        unit.Add<ecs.CollisionAreaSyncPosWithTRSTag>();
         unit.Get<ecs.Party>().type = party;
     }
 

@@ -18,7 +18,7 @@ public static class Script_SpawnUnitByStats
         var view = placed.GetComponent<UnitObject>();
         unit.Set(new ecs.Unit { proto = skin, level = level, O = view });
         unit.Get<ecs.Modifiers>().Init();
-        unit.Get<ecs.StatusEffects>();
+        unit.Add<ecs.StatusEffects>();
         var model = placed.GetComponentInChildren<UnitModelController>()!;
         UnitParts.SetView(unit, model, skin, EnumHighlightType.DEFAULT);
         if (mark != EnumColorMarkType.NONE)
