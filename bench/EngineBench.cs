@@ -19,7 +19,7 @@ public class EngineBench
         public Short() => AddJob(Job.ShortRun.WithToolchain(InProcessEmitToolchain.Instance));
     }
 
-    struct Place { public float X; }
+    struct Spot { public float X; }
 
     struct Speed { public float X; }
 
@@ -56,10 +56,10 @@ public class EngineBench
         for (int i = 0; i < Entities; i++)
         {
             _entities[i] = world.NewEntity();
-            _entities[i].Get<Place>();
+            _entities[i].Get<Spot>();
             _entities[i].Get<Speed>().X = i;
         }
-        _moving = new FilterQuery().With<Place>().With<Speed>().In(world);
+        _moving = new FilterQuery().With<Spot>().With<Speed>().In(world);
     }
 
     [GlobalSetup(Target = nameof(FrameOfCanvas))]
@@ -92,7 +92,7 @@ public class EngineBench
     {
         float sum = 0;
         foreach (var entity in _moving)
-            sum += entity.Get<Place>().X += entity.Get<Speed>().X;
+            sum += entity.Get<Spot>().X += entity.Get<Speed>().X;
         return sum;
     }
 
@@ -119,7 +119,7 @@ public class EngineBench
     sealed class Counter : ICanvasPainter
     {
         public int Boxes { get; private set; }
-        public Matrix3x2 Place { get; set; }
+        public Matrix3x2 Matrix { get; set; }
         public float Strength { get; set; }
         public void Box(float x, float y, float width, float height, in Shade shade, float cut, float border, Color line, float soft) => Boxes++;
         public void Ring(float x, float y, float radius, float thickness, Color color, float part) { }

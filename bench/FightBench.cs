@@ -13,7 +13,7 @@ using Korvel.Vosk;
 namespace Korvel.Bench;
 
 [MemoryDiagnoser, Config(typeof(Falls))]
-public class FightBench : HubBench
+public class FightBench : WorldsBench
 {
     const int Limp = 12, Projectiles = 20, Frames = 100;
 

@@ -19,7 +19,7 @@ sealed class IdleMenu
     public int FrameRate(float time)
     {
         bool isMenu = G.ECS is { } worlds && worlds.Has(EnumWorld.MENU) && !worlds.Has(EnumWorld.LEVEL) && !G.MainLoaderIsVisible
-            && Host.Current.Store<PlaceList>().Alone == null;
+            && Host.Current.Store<PlaceList>().OnlySeen == null;
         int windows = isMenu ? UI.VisibleCount() : 0;           // one that comes by itself is to come smoothly
         bool isTouched = Pointer.Current.IsDown || Raylib.GetMouseDelta() != Vector2.Zero || Raylib.GetMouseWheelMove() != 0;
         _untouched = !isMenu || isTouched || windows != _windows ? 0 : _untouched + time;

@@ -46,7 +46,7 @@ public static class Packing
         var types = Registration.Register().Types;
         var program = Compiler.Compile(types, Files(content, "scripts", "*.quill"));
         foreach (var fault in program.Problems)
-            problems.Add(new(fault.File, fault.Place.Line, fault.Message, fault.Place.Column, fault.Line));
+            problems.Add(new(fault.File, fault.Position.Line, fault.Message, fault.Position.Column, fault.Line));
 
         // Each is loaded as the game will do it, so that one which cannot begin is told now.
         var loader = new ModuleLoader(types, ModuleLoader.Pack(program.Modules));

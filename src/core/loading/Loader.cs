@@ -24,7 +24,7 @@ public sealed class NullLoader : ILoader
     public void Close() { }
 }
 
-/// <summary>Lives in the first scene: brings the game's scene in behind a bar, and goes when the hub is ready.</summary>
+/// <summary>Lives in the first scene: brings the game's scene in behind a bar, and goes when the game is ready.</summary>
 public sealed class Loader : Singleton<Loader>, ILoader
 {
     /// <summary>As far as a load gets before it may put its scene in place.</summary>

@@ -83,9 +83,9 @@ sealed class DrawListBuilder : IDisposable
         _models.Step();
         _next.Watch(IsPlain);
         list.IsIncomplete = !ReadPlaces(list) | !_models.IsComplete;
-        if (list.Alone is { } alone)
+        if (list.OnlySeen is { } alone)
         {
-            ReadAlone(alone, camera);
+            ReadOnlySeen(alone, camera);
             return true;
         }
         var place = Nearest(list.Places, drawList.View.Eye);
@@ -106,7 +106,7 @@ sealed class DrawListBuilder : IDisposable
     }
 
     /// <summary>What burns and flies elsewhere is not seen here, and the air moves although the game may stand still.</summary>
-    void ReadAlone(Place place, Camera camera)
+    void ReadOnlySeen(Place place, Camera camera)
     {
         var (day, sky, air) = LightOf(place.Light);
         (DrawList.Day, DrawList.Sky, DrawList.FogReach, DrawList.Fog) = (day, sky, day.FogReach, (day.Fog, day.FogToSun));
@@ -167,7 +167,7 @@ sealed class DrawListBuilder : IDisposable
     /// <summary>False while a place is still to come.</summary>
     bool ReadPlaces(PlaceList list)
     {
-        var (places, alone, isComplete) = (list.Places, list.Alone, true);
+        var (places, alone, isComplete) = (list.Places, list.OnlySeen, true);
         for (int i = 0; i < places.Count; i++)
         {
             if (alone != null && !ReferenceEquals(alone, places[i]))

@@ -6,7 +6,7 @@ namespace Korvel.Desktop;
 sealed unsafe class GpuProgram : IDisposable
 {
     readonly Shader _shader;
-    readonly Dictionary<string, int> _places = [];
+    readonly Dictionary<string, int> _uniforms = [];
 
     /// <param name="defines">Words that the shaders ask for with #ifdef: one file serves several kinds of things.</param>
     public GpuProgram(string name, params string[] defines)
@@ -35,17 +35,17 @@ sealed unsafe class GpuProgram : IDisposable
         var turned = stackalloc Matrix4x4[matrices.Length];
         for (int i = 0; i < matrices.Length; i++)
             turned[i] = Matrix4x4.Transpose(matrices[i]);
-        Rlgl.SetUniformMatrices(Place(name), turned, matrices.Length);
+        Rlgl.SetUniformMatrices(UniformOf(name), turned, matrices.Length);
     }
 
     public void Dispose() => Raylib.UnloadShader(_shader);
 
-    void Set(string name, void* value, ShaderUniformDataType type) => Rlgl.SetUniform(Place(name), value, (int)type, 1);
+    void Set(string name, void* value, ShaderUniformDataType type) => Rlgl.SetUniform(UniformOf(name), value, (int)type, 1);
 
-    int Place(string name)
+    int UniformOf(string name)
     {
-        if (!_places.TryGetValue(name, out int place))
-            _places[name] = place = Raylib.GetShaderLocation(_shader, name);
-        return place;
+        if (!_uniforms.TryGetValue(name, out int number))
+            _uniforms[name] = number = Raylib.GetShaderLocation(_shader, name);
+        return number;
     }
 }

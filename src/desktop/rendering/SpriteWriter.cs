@@ -121,8 +121,8 @@ sealed class SpriteWriter
             (way, length) = ((back + front) / 2, front - back);
         }
         var place = at + ahead * way + recipe.Within * (random.Anywhere() - new Vector3(0.5f)) + recipe.Drift * age;
-        if (recipe.Aside != 0)
-            place += Vector3.Cross(Vector3.UnitY, ahead).Normalized() * (recipe.Aside * age * (0.7f + 0.6f * random.Next()));
+        if (recipe.Sideways != 0)
+            place += Vector3.Cross(Vector3.UnitY, ahead).Normalized() * (recipe.Sideways * age * (0.7f + 0.6f * random.Next()));
         var along = ahead * recipe.Along + recipe.Lean;
         if (recipe.Fling > 0)
         {

@@ -27,7 +27,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter
     readonly RenderTextures _pictures;
     readonly uint _vertexArray, _buffer;
     uint _images;
-    Matrix3x2 _move = Matrix3x2.Identity, _place = Matrix3x2.Identity, _whole = Matrix3x2.Identity;
+    Matrix3x2 _move = Matrix3x2.Identity, _matrix = Matrix3x2.Identity, _whole = Matrix3x2.Identity;
     Vector2 _canvas, _screen;
     int _first, _count;
 
@@ -46,10 +46,10 @@ sealed unsafe class CanvasPainter : ICanvasPainter
         Gl.Attributes(2, 2, 2, 4, Gl.Bytes, Gl.Bytes, Gl.Bytes);
     }
 
-    public Matrix3x2 Place
+    public Matrix3x2 Matrix
     {
-        get => _place;
-        set => (_place, _whole) = (value, value * _move);
+        get => _matrix;
+        set => (_matrix, _whole) = (value, value * _move);
     }
 
     public float Strength { get; set; } = 1;

@@ -119,7 +119,7 @@ public sealed class Canvas : Component
         foreach (var component in components)
             if (component is Graphic { Enabled: true } graphic)
             {
-                painter.Place = PlaceOf(rect);
+                painter.Matrix = MatrixOf(rect);
                 painter.Strength = shown * (1 - 0.4f * (graphic.PressedWith?.Pressed ?? 0));
                 graphic.Draw(painter, rect.Size);
             }
@@ -145,7 +145,7 @@ public sealed class Canvas : Component
     }
 
     /// <summary>Returns the way from an element's upper left corner, y downwards, to the canvas's middle, y downwards.</summary>
-    static Matrix3x2 PlaceOf(RectTransform rect)
+    static Matrix3x2 MatrixOf(RectTransform rect)
     {
         var (position, scale) = (rect.Position, rect.WorldScale);
         float turn = rect.Rotation.Z == 0 ? 0 : Maths.ToEuler(rect.Rotation).Z * Maths.DegreesToRadians;

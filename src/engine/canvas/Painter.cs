@@ -1,5 +1,5 @@
 // What the interface is made of: plates, rings, icons and letters. The window puts them on the screen; a test may just list
-// them. Places count from an element's upper left corner, downwards.
+// them. Points count from an element's upper left corner, downwards.
 namespace Korvel.Engine;
 
 /// <summary>What a plate or a letter is filled with: one color at its top, another at its bottom.</summary>
@@ -14,7 +14,7 @@ public readonly record struct Shade(Color Top, Color Bottom)
 public interface ICanvasPainter
 {
     /// <summary>The way from the element to the canvas's middle, y downwards.</summary>
-    Matrix3x2 Place { get; set; }
+    Matrix3x2 Matrix { get; set; }
 
     float Strength { get; set; }
 

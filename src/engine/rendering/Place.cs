@@ -113,7 +113,7 @@ public sealed class PlaceList
     }
 
     /// <summary>The one that hides all others.</summary>
-    public Place? Alone => All.FindLast(static place => place.IsAlone);
+    public Place? OnlySeen => All.FindLast(static place => place.IsAlone);
 
     internal List<Place> All { get; } = [];
 

@@ -6,7 +6,7 @@ public enum SpriteShape { Glow, Star, Smoke, Streak, Spark, Shaft, Dust, Flake }
 
 /// <summary>Sprites of an effect, as the head of content/effects.txt explains them. The window draws them.</summary>
 public sealed record SpriteRecipe(SpriteShape Shape, int Many, Vector2 Size, Vector4 Ink, float Life, float After, float Vary, float Ahead,
-    float Along, float Fling, float Fly, float Aside, float Fall, float Grow, float Spin, Vector3 Within, Vector3 Drift, Vector3 Lean, bool Stays)
+    float Along, float Fling, float Fly, float Sideways, float Fall, float Grow, float Spin, Vector3 Within, Vector3 Drift, Vector3 Lean, bool Stays)
 {
     public static SpriteRecipe Read(TableLine line) => new(
         Enum.TryParse<SpriteShape>(line.Word, ignoreCase: true, out var shape) ? shape : throw line.Wrong("there is no such sprite"), line.Count("many", 1),

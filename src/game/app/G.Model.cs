@@ -1,4 +1,4 @@
-// What everybody reaches through the hub. Before start-up has come to a thing, asking for it fails or gives none.
+// What everybody reaches through G. Before start-up has come to a thing, asking for it fails or gives none.
 using Korvel.Config;
 using quill;
 

@@ -1,4 +1,4 @@
-// The hub: it starts the game, hands every frame on to the entity worlds, and saves when the game may be closed.
+// The game as a whole: its start, every frame that it hands on to the entity worlds, and saving when it may be closed.
 using Korvel.Settings;
 using Korvel.Vosk.Core.SDK;
 using global::Vosk;

@@ -165,7 +165,7 @@ public sealed class EcsUniverse
     }
 }
 
-/// <summary>On the hub's object: runs what comes after each frame.</summary>
+/// <summary>On the object of G: runs what comes after each frame.</summary>
 public sealed class EcsLateUpdater : Component
 {
     protected override void OnLateUpdate() => G.ECS?.LateUpdate();

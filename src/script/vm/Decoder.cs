@@ -5,8 +5,8 @@ namespace quill;
 
 sealed class Decoder(Code code, int min, int max)
 {
-    /// <summary>The scratch place for a number that is looked up; only one other operand is there then.</summary>
-    internal const int Place = 1;
+    /// <summary>The scratch slot for a number that is looked up; only one other operand is there then.</summary>
+    internal const int Slot = 1;
 
     /// <summary>Room of an operand stack, and of the variables of a function.</summary>
     const int MostOperands = 30, MostLocals = 64;
@@ -97,7 +97,7 @@ sealed class Decoder(Code code, int min, int max)
 
     /// <summary>
     /// Short-circuit logic leaves its answer on the stack, and the next thing that happens is nearly always a jump that takes it
-    /// away again. Then the answer needs no place: this is where it all ends.
+    /// away again. Then the answer needs no slot: this is where it all ends.
     /// </summary>
     int? ShortCut(int ip)
     {
@@ -159,10 +159,10 @@ sealed class Decoder(Code code, int min, int max)
                 if (_operands.Exists(operand => operand.Source == OperandSource.Local && operand.Index == slot))
                     Flush();        // it will be another value object
                 _maker = -1;
-                Add(new() { Operation = Operation.Declare, Place = slot, Info = (uint)Long(ip + 2) });
+                Add(new() { Operation = Operation.Declare, Slot = slot, Info = (uint)Long(ip + 2) });
                 break;
             case Opcodes.Inc or Opcodes.Dec when _bytes[ip + 1] < MostLocals:
-                Add(new() { Operation = Operation.Increase, Place = _bytes[ip + 1], Number = opcode == Opcodes.Inc ? 1 : -1 });
+                Add(new() { Operation = Operation.Increase, Slot = _bytes[ip + 1], Number = opcode == Opcodes.Inc ? 1 : -1 });
                 break;
 
             case Opcodes.Add or Opcodes.Sub or Opcodes.Mul or Opcodes.Div or Opcodes.Mod or Opcodes.And or Opcodes.Or
@@ -201,10 +201,10 @@ sealed class Decoder(Code code, int min, int max)
                 Begin(ip);
                 break;
             case Opcodes.ArgVar:
-                Real(new() { Operation = Operation.Argument, Place = _bytes[ip + 1] });
+                Real(new() { Operation = Operation.Argument, Slot = _bytes[ip + 1] });
                 break;
             case Opcodes.ArgRef:
-                Real(new() { Operation = Operation.ArgumentRef, Place = _bytes[ip + 1] });
+                Real(new() { Operation = Operation.ArgumentRef, Slot = _bytes[ip + 1] });
                 break;
             case Opcodes.DefArg:
                 Flush();
@@ -337,11 +337,11 @@ sealed class Decoder(Code code, int min, int max)
         int maker = _maker;
         var operand = Take();
         if (operand.Source == OperandSource.Scratch && maker >= 0)
-            (code.Steps[maker].Destination, code.Steps[maker].Place) = (destination, variable);
+            (code.Steps[maker].Destination, code.Steps[maker].Slot) = (destination, variable);
         else if (operand.IsNumber)
-            Add(new() { Operation = Operation.Store, A = operand.Source, a = (short)operand.Index, Number = operand.Number, Type = operand.Type, Destination = destination, Place = variable });
+            Add(new() { Operation = Operation.Store, A = operand.Source, a = (short)operand.Index, Number = operand.Number, Type = operand.Type, Destination = destination, Slot = variable });
         else
-            Add(new() { Operation = copy, A = operand.Source, a = (short)operand.Index, Place = variable });
+            Add(new() { Operation = copy, A = operand.Source, a = (short)operand.Index, Slot = variable });
     }
 
     void Binary(Opcodes opcode, int next)
@@ -349,10 +349,10 @@ sealed class Decoder(Code code, int min, int max)
         Operand b = Take(), a = Take();
         if (a.Source == OperandSource.Number && b.Source == OperandSource.Number)
         {
-            // Only one constant fits into a step; the other goes through a scratch place.
-            int place = _operands.Count;
-            Add(new() { Operation = Operation.Store, A = OperandSource.Number, Number = a.Number, Destination = Destination.Scratch, Place = place });
-            a = new(OperandSource.Scratch, place, 0, a.Type);
+            // Only one constant fits into a step; the other goes through a scratch slot.
+            int slot = _operands.Count;
+            Add(new() { Operation = Operation.Store, A = OperandSource.Number, Number = a.Number, Destination = Destination.Scratch, Slot = slot });
+            a = new(OperandSource.Scratch, slot, 0, a.Type);
         }
         var step = new Step
         {
@@ -394,10 +394,10 @@ sealed class Decoder(Code code, int min, int max)
 
     void Result(Step step, NumberType type)
     {
-        int place = _operands.Count;
-        (step.Destination, step.Place, step.Type) = (Destination.Scratch, place, type);
+        int slot = _operands.Count;
+        (step.Destination, step.Slot, step.Type) = (Destination.Scratch, slot, type);
         _maker = Add(step);
-        _operands.Add(new(OperandSource.Scratch, place, 0, type));
+        _operands.Add(new(OperandSource.Scratch, slot, 0, type));
     }
 
     void Branch(Destination destination, int ip)
@@ -435,7 +435,7 @@ sealed class Decoder(Code code, int min, int max)
             case Opcodes.Sub or Opcodes.Mul or Opcodes.Div or Opcodes.Mod or Opcodes.LT or Opcodes.LTE or Opcodes.GT or Opcodes.GTE:
                 step.Destination = Destination.Scratch;
                 Add(step);
-                Push(new(OperandSource.Scratch, Place));
+                Push(new(OperandSource.Scratch, Slot));
                 break;
             case Opcodes.Add or Opcodes.Equal or Opcodes.NotEqual:
                 step.Destination = Destination.Stack;

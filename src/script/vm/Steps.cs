@@ -51,16 +51,16 @@ struct Step
     /// <summary>The answer of a comparison is turned round.</summary>
     [FieldOffset(5)] public bool Negated;
 
-    /// <summary>Variable or scratch place of the first operand.</summary>
+    /// <summary>Variable or scratch slot of the first operand.</summary>
     [FieldOffset(6)] public short a;
 
-    /// <summary>Variable or scratch place of the second operand.</summary>
+    /// <summary>Variable or scratch slot of the second operand.</summary>
     [FieldOffset(8)] public short b;
 
     // No step needs two of these three.
 
-    /// <summary>The variable or scratch place that the result goes to.</summary>
-    [FieldOffset(12)] public int Place;
+    /// <summary>The variable or scratch slot that the result goes to.</summary>
+    [FieldOffset(12)] public int Slot;
 
     /// <summary>The step that a jump goes on with.</summary>
     [FieldOffset(12)] public int Target;
@@ -105,7 +105,7 @@ sealed class Code(byte[] bytes, Const[] constants)
         return _entries[ip] - 1;
     }
 
-    /// <summary>Returns the step that begins at a place in the code, −1 where none does.</summary>
+    /// <summary>Returns the step that begins at an address, −1 where none does.</summary>
     public int Find(int ip) => (uint)ip < (uint)_entries.Length ? _entries[ip] - 1 : -1;
 
     public void MarkNext(int ip)

@@ -11,7 +11,7 @@ public sealed partial class VM
         {
             int count = ArrayTypeSymbol.AsList(subject).Count;
             if (step.Destination == Destination.Scratch)
-                scratch[Decoder.Place] = count;
+                scratch[Decoder.Slot] = count;
             else
                 stack.Push(Val.NewInt(this, count));
         }
@@ -23,7 +23,7 @@ public sealed partial class VM
             value.RetainPayload();
             if (step.Destination == Destination.Scratch)
             {
-                scratch[Decoder.Place] = value._num;
+                scratch[Decoder.Slot] = value._num;
                 value.Release();
             }
             else
@@ -42,7 +42,7 @@ public sealed partial class VM
         {
             IndexOther(frame, stack, container, index);
             if (step.Destination == Destination.Scratch)
-                scratch[Decoder.Place] = stack.PopRelease()._num;
+                scratch[Decoder.Slot] = stack.PopRelease()._num;
         }
         GiveBack(step.A, container);
     }
@@ -58,7 +58,7 @@ public sealed partial class VM
     static unsafe void Found(ref Step step, Val value, double* scratch, ValStack stack)
     {
         if (step.Destination == Destination.Scratch)
-            scratch[Decoder.Place] = value._num;
+            scratch[Decoder.Slot] = value._num;
         else
             stack.PushRetain(value);
     }

@@ -116,7 +116,7 @@ public sealed partial class VM
                     Val b = Operand(step.B, step.b, locals, frame, stack), a = Operand(step.A, step.a, locals, frame, stack);
                     if (AreTexts(a, b))
                     {
-                        if (step.Destination == Destination.Local && locals[step.Place] == a && a.type == Types.String)
+                        if (step.Destination == Destination.Local && locals[step.Slot] == a && a.type == Types.String)
                         {
                             a.Append(b.str);
                             GiveBack(step.B, b);
@@ -126,7 +126,7 @@ public sealed partial class VM
                         string text = a.str + b.str;
                         GiveBack(step.B, b);
                         GiveBack(step.A, a);
-                        if (step.Destination == Destination.Local && locals[step.Place] is { _refc: null } variable)
+                        if (step.Destination == Destination.Local && locals[step.Slot] is { _refc: null } variable)
                         {
                             variable.SetStr(text);
                             continue;
@@ -143,7 +143,7 @@ public sealed partial class VM
                 case Operation.CopyGlobal:
                 {
                     var value = Operand(step.A, step.a, locals, frame, stack);
-                    frame.module!.gvars.Assign(this, step.Place, value);
+                    frame.module!.gvars.Assign(this, step.Slot, value);
                     GiveBack(step.A, value);
                     continue;
                 }
@@ -174,10 +174,10 @@ public sealed partial class VM
                     locals[step.Argument - 1] = stack.Pop();
                     continue;
                 case Operation.Argument:
-                    locals[step.Place] = Own(stack.Pop());
+                    locals[step.Slot] = Own(stack.Pop());
                     continue;
                 case Operation.ArgumentRef:
-                    locals[step.Place] = stack.Pop();
+                    locals[step.Slot] = stack.Pop();
                     continue;
                 case Operation.DefaultArgument:
                     if (!new FuncArgsInfo((uint)locals[frame.locals.Count - 1]._num).IsDefaultArgUsed(step.a))
@@ -318,9 +318,9 @@ public sealed partial class VM
             }
 
             if (step.Destination == Destination.Scratch)
-                scratch[step.Place] = result;
+                scratch[step.Slot] = result;
             else if (step.Destination == Destination.Local)
-                Write(ref locals[step.Place], result, step.Type);
+                Write(ref locals[step.Slot], result, step.Type);
             else if (step.Destination is Destination.JumpIfNot or Destination.JumpIf)
                 at = result == 1 == (step.Destination == Destination.JumpIf) ? step.Target : at;
             else

@@ -83,10 +83,10 @@ public sealed partial class VM
                     at = step.Target;
                     continue;
                 case Operation.Increase:
-                    variables[step.Place]._num += step.Number;
+                    variables[step.Slot]._num += step.Number;
                     continue;
                 case Operation.Declare:
-                    Declare(ref variables[step.Place], frame.code.Constants[step.Info].Type);
+                    Declare(ref variables[step.Slot], frame.code.Constants[step.Info].Type);
                     continue;
                 case Operation.Copy:
                     Copy(ref step, variables, frame, stack);
@@ -105,9 +105,9 @@ public sealed partial class VM
             result = answer ? 1 : 0;
         Put:
             if (step.Destination == Destination.Scratch)
-                scratch[step.Place] = result;
+                scratch[step.Slot] = result;
             else if (step.Destination == Destination.Local)
-                Write(ref variables[step.Place], result, step.Type);
+                Write(ref variables[step.Slot], result, step.Type);
             else if (step.Destination == Destination.JumpIfNot)
             {
                 if (result != 1)
@@ -126,7 +126,7 @@ public sealed partial class VM
     void PutElsewhere(ref Step step, double result, Frame frame, ValStack stack)
     {
         if (step.Destination == Destination.Global)
-            Write(ref frame.module!.gvars[step.Place], result, step.Type);
+            Write(ref frame.module!.gvars[step.Slot], result, step.Type);
         else
             (step.Destination == Destination.Stack ? stack : frame.origin_stack).Push(NewNumber(result, step.Type));
     }
@@ -134,10 +134,10 @@ public sealed partial class VM
     void Copy(ref Step step, Val[] variables, Frame frame, ValStack stack)
     {
         var value = Operand(step.A, step.a, variables, frame, stack);
-        if (variables[step.Place] is { HasObject: false } variable && variable.type == value.type && Types.IsPlain(value.type))
+        if (variables[step.Slot] is { HasObject: false } variable && variable.type == value.type && Types.IsPlain(value.type))
             variable._num = value._num;
         else
-            frame.locals.Assign(this, step.Place, value);
+            frame.locals.Assign(this, step.Slot, value);
         GiveBack(step.A, value);
     }
 

@@ -51,7 +51,7 @@ public sealed class Compiler
         {
             var node = Parser.Parse(file, text, _program.Problems);
             if (!_modules.TryAdd(node.Name, new ModuleCompiler(this, node)))
-                Report(node, node.Place, $"there are two modules called {node.Name}");
+                Report(node, node.Position, $"there are two modules called {node.Name}");
         }
         var modules = _modules.Values;
         foreach (var module in modules)
@@ -98,9 +98,9 @@ public sealed class Compiler
 
     internal void Add(NamedText text) => _program.Texts.Add(text);
 
-    internal void Report(ModuleNode module, Place place, string message)
+    internal void Report(ModuleNode module, Position position, string message)
     {
-        var problem = new Problem(module.File, place, message, place.Line <= module.Lines.Length ? module.Lines[place.Line - 1] : "");
+        var problem = new Problem(module.File, position, message, position.Line <= module.Lines.Length ? module.Lines[position.Line - 1] : "");
         if (!_program.Problems.Contains(problem))
             _program.Problems.Add(problem);
     }

@@ -18,11 +18,11 @@ sealed partial class FunctionCompiler
         if (assign.Targets.Count > 1)
         {
             if (assign.Operator != "=")
-                Report(assign.Place, $"{assign.Operator} changes one variable at a time");
+                Report(assign.Position, $"{assign.Operator} changes one variable at a time");
             var values = Several(assign.Value, assign.Targets.Count);
             var targets = assign.Targets.ConvertAll(written => FindTarget(written, null));
             for (int i = 0; i < targets.Count; i++)
-                Check(values.Types[i], targets[i].Type, assign.Targets[i].Place);
+                Check(values.Types[i], targets[i].Type, assign.Targets[i].Position);
             return new(() =>
             {
                 values.Write();
@@ -40,11 +40,11 @@ sealed partial class FunctionCompiler
             });
         }
 
-        // The place is read and written, but what has to be called to find it is called once.
+        // The position is read and written, but what has to be called to find it is called once.
         var before = new List<Action>();
         var target = FindTarget(assign.Targets[0], before);
-        var result = Binary(assign.Place, assign.Operator[..1], target.Old, One(assign.Value, target.Type));
-        Check(result.Type, target.Type, assign.Place);
+        var result = Binary(assign.Position, assign.Operator[..1], target.Old, One(assign.Value, target.Type));
+        Check(result.Type, target.Type, assign.Position);
         return new(() => InScope(() =>
         {
             before.ForEach(write => write());
@@ -53,7 +53,7 @@ sealed partial class FunctionCompiler
         }));
     }
 
-    /// <param name="before">Where the place is needed more than once: what has to be done once before that.</param>
+    /// <param name="before">Where the position is needed more than once: what has to be done once before that.</param>
     Target FindTarget(Expression written, List<Action>? before)
     {
         switch (written)
@@ -64,7 +64,7 @@ sealed partial class FunctionCompiler
             case NameExpression name when _module.Variable(name.Name) is { } variable:
                 return OfModule(_module, variable);
             case NameExpression name:
-                Report(name.Place, $"there is no variable \"{name.Name}\"");
+                Report(name.Position, $"there is no variable \"{name.Name}\"");
                 return Target.Wrong;
             case MemberExpression { Subject: NameExpression name } member when FindValue(name) == null
                     && _module.Imports(name.Name) && _module.Compiler.Module(name.Name) is { } module && module.Variable(member.Name) is { } variable:
@@ -75,7 +75,7 @@ sealed partial class FunctionCompiler
                 return OfList(Steady(index.Subject, before), index, before);
             default:
                 if (Understand(written, null).Type != TypeRules.Wrong)
-                    Report(written.Place, "this cannot be written");
+                    Report(written.Position, "this cannot be written");
                 return Target.Wrong;
         }
 
@@ -91,13 +91,13 @@ sealed partial class FunctionCompiler
         var type = (ClassSymbol)subject.Type;
         var field = (FieldSymbol)type.Resolve(member.Name)!;
         if (field.setter == null)
-            Report(member.Place, $"{member.Name} of a {TypeRules.NameOf(type)} can only be read");
+            Report(member.Position, $"{member.Name} of a {TypeRules.NameOf(type)} can only be read");
         else if (TypeRules.IsStruct(type) && !subject.IsShared && subject.WriteShared == null)
-            Report(member.Place, $"this changes a copy of the {TypeRules.NameOf(type)}; change it in a variable and set it as a whole");
+            Report(member.Position, $"this changes a copy of the {TypeRules.NameOf(type)}; change it in a variable and set it as a whole");
         return new(old, () =>
         {
             (subject.WriteShared ?? subject.Write)();
-            Code.Line = member.Place.Line;
+            Code.Line = member.Position.Line;
             Code.Op(Opcodes.SetAttr, IndexIn(type, field), 2);
         }, subject.RunsCode);
     }
@@ -107,7 +107,7 @@ sealed partial class FunctionCompiler
         if (list.Type is not (ArrayTypeSymbol or MapTypeSymbol))
         {
             if (Index(list, index).Type != TypeRules.Wrong)
-                Report(index.Place, $"elements of a {TypeRules.NameOf(list.Type)} can only be read");
+                Report(index.Position, $"elements of a {TypeRules.NameOf(list.Type)} can only be read");
             return Target.Wrong;
         }
         var at = Kept(Wanted(index.Index, list.Type is MapTypeSymbol map ? map.key_type.Get()! : Types.Int), before);
@@ -115,12 +115,12 @@ sealed partial class FunctionCompiler
         {
             WriteOwn(list, at.RunsCode);
             at.Write();
-            Code.Line = index.Place.Line;
+            Code.Line = index.Position.Line;
             Code.Op(list.Type is MapTypeSymbol ? Opcodes.MapIdxW : Opcodes.ArrIdxW);
         }, list.RunsCode || at.RunsCode);
     }
 
-    /// <summary>An expression that can be written several times and stands for the same place each time.</summary>
+    /// <summary>An expression that can be written several times and stands for the same position each time.</summary>
     Value Steady(Expression expression, List<Action>? before) => before == null ? One(expression, null) : expression switch
     {
         MemberExpression member when MemberOfName(member) == null => Field(Steady(member.Subject, before), member),

@@ -15,7 +15,7 @@ sealed partial class FunctionCompiler
                 if (_module.Function(name.Name) is { } own)
                     return CallScript(own, call);
                 return _module.Compiler.FindNative(name.Name) is { } native ? CallNative(native, call)
-                    : Mistake(name.Place, $"there is no function \"{name.Name}\"" + Spelling.Near(name.Name, _module.Compiler.Types.nfunc_index.index.Select(function => function.name).Where(known => known != name.Name)));
+                    : Mistake(name.Position, $"there is no function \"{name.Name}\"" + Spelling.Near(name.Name, _module.Compiler.Types.nfunc_index.index.Select(function => function.name).Where(known => known != name.Name)));
             case MemberExpression member when FindFunction(member) is { } found:
                 return found is FuncSymbolNative function ? CallNative(function, call) : CallScript((FuncSymbolScript)found, call);
             case MemberExpression member when MemberOfName(member) == null:
@@ -25,7 +25,7 @@ sealed partial class FunctionCompiler
                 if ((subject.Type as ClassSymbol)?.Resolve(member.Name) is FuncSymbolNative method && !method.IsStatic())
                     return CallMethod(subject, method, call);
                 return (subject.Type as ClassSymbol)?.Resolve(member.Name) is FieldSymbol ? CallValue(Field(subject, member), call)
-                    : Mistake(member.Place, $"{TypeRules.NameOf(subject.Type)} has no function \"{member.Name}\"" + (subject.Type == Types.Any ? "; say with as! what it is" : ""));
+                    : Mistake(member.Position, $"{TypeRules.NameOf(subject.Type)} has no function \"{member.Name}\"" + (subject.Type == Types.Any ? "; say with as! what it is" : ""));
             default:
                 return CallValue(One(call.Function, null), call);
         }
@@ -55,7 +55,7 @@ sealed partial class FunctionCompiler
         return new(function.GetReturnType()!, () =>
         {
             arguments.Write();
-            Code.Line = call.Place.Line;
+            Code.Line = call.Position.Line;
             Code.OfFunction(Opcodes.CallFunc, function);
             Code.Number(arguments.Info, 4);
         }) { RunsCode = true };
@@ -68,7 +68,7 @@ sealed partial class FunctionCompiler
         return new(function.GetReturnType() ?? Types.Any, () =>
         {
             arguments.Write();
-            Code.Line = call.Place.Line;
+            Code.Line = call.Position.Line;
             Code.CallNative(function, arguments.Info);
         }) { RunsCode = arguments.RunCode || MayRunCode(function), Ends = function.name is "Throw" or "suspend" };
     }
@@ -83,7 +83,7 @@ sealed partial class FunctionCompiler
             subject.Write();
             int member = IndexIn(type, method);
             arguments.Write();
-            Code.Line = call.Place.Line;
+            Code.Line = call.Position.Line;
             Code.CallMember(member, arguments.Info);
         }) { RunsCode = subject.RunsCode || arguments.RunCode || MayRunCode(method) };
     }
@@ -91,14 +91,14 @@ sealed partial class FunctionCompiler
     Value CallValue(Value function, CallExpression call)
     {
         if (function.Type is not FuncSignature signature)
-            return function.Type == TypeRules.Wrong ? function : Mistake(call.Place, $"{TypeRules.NameOf(function.Type)} cannot be called");
+            return function.Type == TypeRules.Wrong ? function : Mistake(call.Position, $"{TypeRules.NameOf(function.Type)} cannot be called");
         if (Give("the function", signature, null, 0, call) is not { } arguments)
             return Value.Wrong;
         return new(signature.ret_type.Get()!, () =>
         {
             arguments.Write();
             function.Write();
-            Code.Line = call.Place.Line;
+            Code.Line = call.Position.Line;
             Code.Op(Opcodes.CallPtr, arguments.Info, 4);
         }) { RunsCode = true };
     }
@@ -111,11 +111,11 @@ sealed partial class FunctionCompiler
 
     Arguments? Give(string name, FuncSignature signature, FuncSymbol? function, int defaults, CallExpression call)
     {
-        _calls.Add(new(signature, call.Place, _isDeferred));
+        _calls.Add(new(signature, call.Position, _isDeferred));
         int total = signature.arg_types.Count, given = call.Arguments.Count;
         if (given > total || given < total - defaults)
         {
-            Report(call.Place, $"{name} takes {(defaults > 0 ? $"{total - defaults} to {total} arguments" : Count(total, "argument"))}, not {given}");
+            Report(call.Position, $"{name} takes {(defaults > 0 ? $"{total - defaults} to {total} arguments" : Count(total, "argument"))}, not {given}");
             return null;
         }
         var values = new List<Value>();

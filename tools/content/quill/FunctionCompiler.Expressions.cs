@@ -29,12 +29,12 @@ sealed partial class FunctionCompiler
         {
             Write = () =>
             {
-                Code.Line = expression.Place.Line;
+                Code.Line = expression.Position.Line;
                 int depth = Code.Depth;
                 value.Write();
                 Code.Depth = depth + TypeRules.ResultsOf(value.Type).Count;
                 if (Code.Depth == MostOperands)
-                    Report(expression.Place, "this is too much for one expression; put a part of it into a variable");
+                    Report(expression.Position, "this is too much for one expression; put a part of it into a variable");
             },
         };
     }
@@ -44,14 +44,14 @@ sealed partial class FunctionCompiler
     {
         var value = Understand(expression, wanted);
         int count = TypeRules.ResultsOf(value.Type).Count;
-        return count == 1 ? value : Mistake(expression.Place, count == 0 ? "this gives no value" : $"this gives {count} values where one is wanted");
+        return count == 1 ? value : Mistake(expression.Position, count == 0 ? "this gives no value" : $"this gives {count} values where one is wanted");
     }
 
     /// <summary>Compiles an expression whose value fits a type.</summary>
     Value Wanted(Expression expression, IType wanted)
     {
         var value = One(expression, wanted);
-        Check(value.Type, wanted, expression.Place);
+        Check(value.Type, wanted, expression.Position);
         if (value.Type is ClassSymbolNative given && wanted is ClassSymbolNative expected && !BeginsWith(given, expected))
             return As(value, expected);
         return value;
@@ -64,7 +64,7 @@ sealed partial class FunctionCompiler
         if (types.Count != wanted)
         {
             if (value.Type != TypeRules.Wrong)
-                Report(expression.Place, $"{Count(wanted, "value")} are wanted here, but this gives {types.Count}");
+                Report(expression.Position, $"{Count(wanted, "value")} are wanted here, but this gives {types.Count}");
             types = [.. Enumerable.Repeat(TypeRules.Wrong, wanted)];
         }
         return (value.Write, types);
@@ -74,11 +74,11 @@ sealed partial class FunctionCompiler
     {
         var value = One(expression, Types.Bool);
         if (value.Type != Types.Bool && !TypeRules.IsUnknown(value.Type))
-            Report(expression.Place, $"a condition was expected, not {TypeRules.NameOf(value.Type)}");
+            Report(expression.Position, $"a condition was expected, not {TypeRules.NameOf(value.Type)}");
         return value;
     }
 
-    void Check(IType given, IType wanted, Place place)
+    void Check(IType given, IType wanted, Position position)
     {
         if (given is FuncSignature)
             CheckLater(Test);       // whether it waits is not known yet
@@ -88,13 +88,13 @@ sealed partial class FunctionCompiler
         void Test()
         {
             if (!TypeRules.Fits(given, wanted))
-                Report(place, $"{TypeRules.NameOf(wanted)} was expected, not {TypeRules.NameOf(given)}");
+                Report(position, $"{TypeRules.NameOf(wanted)} was expected, not {TypeRules.NameOf(given)}");
         }
     }
 
-    Value Mistake(Place place, string message)
+    Value Mistake(Position position, string message)
     {
-        Report(place, message);
+        Report(position, message);
         return Value.Wrong;
     }
 
@@ -106,7 +106,7 @@ sealed partial class FunctionCompiler
     }
 
     void NoteName(string function, string argument, TextLiteral text) =>
-        _module.Compiler.Add(new NamedText(function, argument, text.Value, _module.Node.File, text.Place.Line));
+        _module.Compiler.Add(new NamedText(function, argument, text.Value, _module.Node.File, text.Position.Line));
 
     Value Plain(IType type, Const constant) => new(type, () => Code.Push(constant)) { IsPlain = true };
 
@@ -131,7 +131,7 @@ sealed partial class FunctionCompiler
             return Member(expected, item);
         if (_module.Compiler.FindNative(name.Name) is { } native)
             return new(native.signature, () => Code.Op(Opcodes.GetFuncNative, native.scope_idx, 3));
-        return Mistake(name.Place, wanted is EnumSymbol missed
+        return Mistake(name.Position, wanted is EnumSymbol missed
             ? $"there is no variable \"{name.Name}\", and {missed.name} has no such member{Spelling.OneOf(name.Name, NamesIn(missed.members))}"
             : $"there is no variable or function \"{name.Name}\"");
     }
@@ -159,13 +159,13 @@ sealed partial class FunctionCompiler
         if (_module.Compiler.Module(name.Name) is { } module)
         {
             if (module != _module && !_module.Imports(name.Name))
-                return Mistake(name.Place, $"import {name.Name} to use what it has");
+                return Mistake(name.Position, $"import {name.Name} to use what it has");
             return module.Variable(member.Name) is { } variable ? Read(module, variable)
                 : module.Function(member.Name) is { } function ? Read(function)
-                : Mistake(member.Place, $"module {name.Name} has no \"{member.Name}\"");
+                : Mistake(member.Position, $"module {name.Name} has no \"{member.Name}\"");
         }
         if (_module.Compiler.FindType(name.Name) is EnumSymbol type)
-            return type.Resolve(member.Name) is EnumItemSymbol item ? Member(type, item) : Mistake(member.Place, $"{type.name} has no member \"{member.Name}\"" + Spelling.OneOf(member.Name, NamesIn(type.members)));
+            return type.Resolve(member.Name) is EnumItemSymbol item ? Member(type, item) : Mistake(member.Position, $"{type.name} has no member \"{member.Name}\"" + Spelling.OneOf(member.Name, NamesIn(type.members)));
         return null;
     }
 
@@ -174,12 +174,12 @@ sealed partial class FunctionCompiler
         if (subject.Type == TypeRules.Wrong)
             return subject;
         if (subject.Type is not ClassSymbol type || type.Resolve(member.Name) is not FieldSymbol { getter: not null } field)
-            return Mistake(member.Place, $"{TypeRules.NameOf(subject.Type)} has no field \"{member.Name}\""
+            return Mistake(member.Position, $"{TypeRules.NameOf(subject.Type)} has no field \"{member.Name}\""
                 + (subject.Type == Types.Any ? "; say with as! what it is" : subject.Type is ClassSymbol known ? Spelling.Near(member.Name, NamesIn(known.AllMembers)) : ""));
         return new(TypeRules.TypeOf(field), () =>
         {
             subject.Write();
-            Code.Line = member.Place.Line;
+            Code.Line = member.Position.Line;
             WriteField(type, field);
         })
         {
@@ -231,7 +231,7 @@ sealed partial class FunctionCompiler
         }
         var value = One(unary.Operand, null);
         if (!TypeRules.IsNumber(value.Type))
-            return Mistake(unary.Place, $"-{TypeRules.NameOf(value.Type)} has no meaning");
+            return Mistake(unary.Position, $"-{TypeRules.NameOf(value.Type)} has no meaning");
         return new(value.Type == Types.Int ? Types.Int : Types.Float, () => { value.Write(); Code.Op(Opcodes.UnaryNeg); })
         {
             RunsCode = value.RunsCode, IsPlain = value.IsPlain,
@@ -258,17 +258,17 @@ sealed partial class FunctionCompiler
         if (binary.Left is NameExpression name && FindValue(name) == null)
         {
             var right = One(binary.Right, null);
-            return Binary(binary.Place, binary.Operator, One(binary.Left, right.Type), right);
+            return Binary(binary.Position, binary.Operator, One(binary.Left, right.Type), right);
         }
         var left = One(binary.Left, null);
-        return Binary(binary.Place, binary.Operator, left, One(binary.Right, left.Type));
+        return Binary(binary.Position, binary.Operator, left, One(binary.Right, left.Type));
     }
 
-    Value Binary(Place place, string sign, Value left, Value right)
+    Value Binary(Position position, string sign, Value left, Value right)
     {
         if (left.Type == TypeRules.Wrong || right.Type == TypeRules.Wrong)
             return Value.Wrong with { Type = sign is "==" or "!=" or "<" or ">" or "<=" or ">=" ? Types.Bool : TypeRules.Wrong };
-        if (Overload(place, sign, left, right) is { } own)
+        if (Overload(position, sign, left, right) is { } own)
             return own;
         switch (sign)
         {
@@ -277,7 +277,7 @@ sealed partial class FunctionCompiler
                     break;
                 return Written(Types.Bool, sign == "==" ? Opcodes.Equal : Opcodes.NotEqual);
             case "+" when left.Type == Types.String || right.Type == Types.String:
-                (left, right) = (Text(left, place), Text(right, place));
+                (left, right) = (Text(left, position), Text(right, position));
                 return Written(Types.String, Opcodes.Add);
             default:
                 if (!TypeRules.IsNumber(left.Type) || !TypeRules.IsNumber(right.Type))
@@ -288,31 +288,31 @@ sealed partial class FunctionCompiler
                     "<" => Opcodes.LT, "<=" => Opcodes.LTE, ">" => Opcodes.GT, _ => Opcodes.GTE,
                 });
         }
-        return Mistake(place, $"{TypeRules.NameOf(left.Type)} {sign} {TypeRules.NameOf(right.Type)} has no meaning");
+        return Mistake(position, $"{TypeRules.NameOf(left.Type)} {sign} {TypeRules.NameOf(right.Type)} has no meaning");
 
         Value Written(IType type, Opcodes opcode) => new(type, () =>
         {
             WriteOwn(left, right.RunsCode);
             right.Write();
-            Code.Line = place.Line;
+            Code.Line = position.Line;
             Code.Op(opcode);
         }) { RunsCode = left.RunsCode || right.RunsCode, IsPlain = left.IsPlain && right.IsPlain };
     }
 
     /// <summary>What the left side's class says about the sign. "!=" is the opposite of its "==".</summary>
-    Value? Overload(Place place, string sign, Value left, Value right)
+    Value? Overload(Position position, string sign, Value left, Value right)
     {
         if (left.Type is not ClassSymbol type || left.Type == Types.String || right.Type == Types.Null || sign == "+" && right.Type == Types.String)
             return null;
         bool isOpposite = sign == "!=" && type.Resolve(sign) == null;
         if (type.Resolve(isOpposite ? "==" : sign) is not FuncSymbolNative overload)
             return null;
-        Check(right.Type, overload.signature.arg_types[1].Get()!, place);
+        Check(right.Type, overload.signature.arg_types[1].Get()!, position);
         return new(overload.GetReturnType()!, () =>
         {
             WriteOwn(left, right.RunsCode);
             right.Write();
-            Code.Line = place.Line;
+            Code.Line = position.Line;
             Code.CallNative(overload, 2);
             if (isOpposite)
                 Code.Op(Opcodes.UnaryNot);
@@ -320,7 +320,7 @@ sealed partial class FunctionCompiler
     }
 
     /// <summary>Turns a value into the text that people read.</summary>
-    Value Text(Value value, Place place)
+    Value Text(Value value, Position position)
     {
         var type = value.Type;
         if (type == Types.String)
@@ -345,7 +345,7 @@ sealed partial class FunctionCompiler
         else if (TypeRules.IsNumber(type) || type is ClassSymbolNative { name: "Entity" })
             after = () => Code.Cast(Types.String);
         else
-            return Mistake(place, $"{TypeRules.NameOf(type)} cannot be joined to a text");
+            return Mistake(position, $"{TypeRules.NameOf(type)} cannot be joined to a text");
         return new(Types.String, () =>
         {
             value.Write();
@@ -387,9 +387,9 @@ sealed partial class FunctionCompiler
         if (cast.Operator == "as" && type is ClassSymbol && type != Types.String)
             return Written(type, () => Code.OfType(Opcodes.TypeAs, type));
         if (type == Types.String && value.Type != Types.Any)
-            return Text(value, cast.Place);
+            return Text(value, cast.Position);
         if (value.Type == Types.String && (type == Types.Bool || TypeRules.IsNumber(type) && type != Types.Any))
-            return Mistake(cast.Place, $"a text is no {TypeRules.NameOf(type)}");
+            return Mistake(cast.Position, $"a text is no {TypeRules.NameOf(type)}");
         return Written(type, () => Code.Cast(type, force: cast.Operator == "as!"));
 
         Value Written(IType result, Action after) => new(result, () =>
@@ -410,14 +410,14 @@ sealed partial class FunctionCompiler
             case ClassSymbol list when list.Resolve("At") is FuncSymbol at:
                 return Element(known ?? Wanted(index.Index, Types.Int), at.GetReturnType()!, () => Code.CallMember(IndexIn(list, at), 1), false);
             default:
-                return subject.Type == TypeRules.Wrong ? subject : Mistake(index.Place, $"{TypeRules.NameOf(subject.Type)} has no elements");
+                return subject.Type == TypeRules.Wrong ? subject : Mistake(index.Position, $"{TypeRules.NameOf(subject.Type)} has no elements");
         }
 
         Value Element(Value at, IType type, Action find, bool isShared) => new(type, () =>
         {
             WriteOwn(subject, at.RunsCode);
             at.Write();
-            Code.Line = index.Place.Line;
+            Code.Line = index.Position.Line;
             find();
         }) { RunsCode = subject.RunsCode || at.RunsCode, IsShared = isShared };
     }
@@ -426,7 +426,7 @@ sealed partial class FunctionCompiler
     {
         var type = _module.Resolve(made.Type);
         if (type is not ClassSymbol { creator: not null } symbol)
-            return type == TypeRules.Wrong ? Value.Wrong : Mistake(made.Place, $"a {TypeRules.NameOf(type)} cannot be made here");
+            return type == TypeRules.Wrong ? Value.Wrong : Mistake(made.Position, $"a {TypeRules.NameOf(type)} cannot be made here");
         return new(type, () =>
         {
             Code.OfType(Opcodes.New, type);
@@ -473,7 +473,7 @@ sealed partial class FunctionCompiler
     {
         var type = wanted as MapTypeSymbol;
         if (type == null && map.Items.Count == 0)
-            return Mistake(map.Place, "an empty map does not say what is in it; give the variable a type: var ages: [string]int = [:]");
+            return Mistake(map.Position, "an empty map does not say what is in it; give the variable a type: var ages: [string]int = [:]");
         var pairs = new List<(Value Key, Value Value)>();
         foreach (var (key, value) in map.Items)
         {

@@ -41,7 +41,7 @@ sealed partial class FunctionCompiler
             ForStatement loop => For(loop),
             ReturnStatement result => Return(result),
             BreakStatement leave => Leave(leave),
-            YieldStatement => Yield(statement.Place),
+            YieldStatement => Yield(statement.Position),
             DeferStatement defer => Defer(defer),
             _ => Parallel((ParallelStatement)statement),
         };
@@ -49,7 +49,7 @@ sealed partial class FunctionCompiler
         {
             Write = () =>
             {
-                Code.Line = statement.Place.Line;
+                Code.Line = statement.Position.Line;
                 Code.Depth = 0;
                 step.Write();
             },
@@ -73,8 +73,8 @@ sealed partial class FunctionCompiler
             var locals = variable.Names.Select((name, i) =>
             {
                 if (wanted != null)
-                    Check(values.Types[i], wanted, variable.Place);
-                return Declare(name, wanted ?? values.Types[i], variable.Place);
+                    Check(values.Types[i], wanted, variable.Position);
+                return Declare(name, wanted ?? values.Types[i], variable.Position);
             }).ToList();
             return new(() =>
             {
@@ -88,9 +88,9 @@ sealed partial class FunctionCompiler
         }
         var first = variable.Value == null ? null : wanted == null ? One(variable.Value, null) : Wanted(variable.Value, wanted);
         if (first == null && wanted == null)
-            Report(variable.Place, $"\"{variable.Names[0]}\" needs a type or a value");
+            Report(variable.Position, $"\"{variable.Names[0]}\" needs a type or a value");
         var type = wanted ?? (first == null ? TypeRules.Wrong : first.Type == Types.Null ? Types.Any : first.Type);
-        var begun = variable.Names.ConvertAll(name => Declare(name, type, variable.Place));
+        var begun = variable.Names.ConvertAll(name => Declare(name, type, variable.Position));
         return new(() =>
         {
             first?.Write();
@@ -110,7 +110,7 @@ sealed partial class FunctionCompiler
     {
         var value = Understand(statement.Value, null);
         if (statement.Value is not CallExpression && value.Type != TypeRules.Wrong)
-            Report(statement.Place, "this changes nothing");
+            Report(statement.Position, "this changes nothing");
         if (value.Ends)
             MarkLeft();
         return new(() =>
@@ -158,7 +158,7 @@ sealed partial class FunctionCompiler
             CheckLater(() =>
             {
                 if (!inside.Exists(Waits))
-                    Report(written.Place, "this loop never ends and never waits: it needs a yield, a Wait or a break");
+                    Report(written.Position, "this loop never ends and never waits: it needs a yield, a Wait or a break");
             });
         }
         return new(() => InScope(() =>
@@ -190,7 +190,7 @@ sealed partial class FunctionCompiler
         var source = One(written.Source, null);
         var end = written.End == null ? null : Wanted(written.End, Types.Int);
         if (end != null)
-            Check(source.Type, Types.Int, written.Source.Place);
+            Check(source.Type, Types.Int, written.Source.Position);
         var (first, second) = end != null ? (Types.Int, null) : source.Type switch
         {
             ArrayTypeSymbol array => (array.item_type.Get()!, null),
@@ -199,12 +199,12 @@ sealed partial class FunctionCompiler
             _ => ((IType)TypeRules.Wrong, (IType?)null),
         };
         if (first == TypeRules.Wrong && source.Type != TypeRules.Wrong)
-            Report(written.Source.Place, $"a list or a map was expected, not {TypeRules.NameOf(source.Type)}");
+            Report(written.Source.Position, $"a list or a map was expected, not {TypeRules.NameOf(source.Type)}");
         else if (written.Second != null && second == null && source.Type != TypeRules.Wrong)
-            Report(written.Place, "only a map gives two variables: a key and its value");
+            Report(written.Position, "only a map gives two variables: a key and its value");
         _scopes.Add([]);
-        var variable = Declare(written.Name, first, written.Place);
-        var value = written.Second == null ? null : Declare(written.Second, second ?? TypeRules.Wrong, written.Place);
+        var variable = Declare(written.Name, first, written.Position);
+        var value = written.Second == null ? null : Declare(written.Second, second ?? TypeRules.Wrong, written.Position);
         var (loop, body) = Repeat(written.Body);
         _scopes.RemoveAt(_scopes.Count - 1);
         return new(() => InScope(() =>
@@ -323,14 +323,14 @@ sealed partial class FunctionCompiler
         var wanted = TypeRules.ResultsOf(Symbol.GetReturnType()!);
         if (_isDeferred)
         {
-            Report(result.Place, "deferred code cannot return");
+            Report(result.Position, "deferred code cannot return");
             return new(() => { }, true);
         }
         if (result.Values.Count == 1 && wanted.Count > 1)
         {
             var values = Several(result.Values[0], wanted.Count);
             for (int i = 0; i < wanted.Count; i++)
-                Check(values.Types[i], wanted[i], result.Values[0].Place);
+                Check(values.Types[i], wanted[i], result.Values[0].Position);
             return new(() =>
             {
                 values.Write();
@@ -339,7 +339,7 @@ sealed partial class FunctionCompiler
         }
         if (result.Values.Count != wanted.Count)
         {
-            Report(result.Place, wanted.Count == 0 ? "the function has no result; write its type behind the arguments"
+            Report(result.Position, wanted.Count == 0 ? "the function has no result; write its type behind the arguments"
                 : $"the function gives {Count(wanted.Count, "value")}, not {result.Values.Count}");
             return new(() => { }, true);
         }
@@ -366,7 +366,7 @@ sealed partial class FunctionCompiler
     {
         if (_loop is not { } loop)
         {
-            Report(leave.Place, $"{(leave.IsContinue ? "continue" : "break")} stands in no loop{(_isDeferred ? "; deferred code cannot leave the one around it" : "")}");
+            Report(leave.Position, $"{(leave.IsContinue ? "continue" : "break")} stands in no loop{(_isDeferred ? "; deferred code cannot leave the one around it" : "")}");
             return new(() => { }, true);
         }
         if (!leave.IsContinue)
@@ -374,9 +374,9 @@ sealed partial class FunctionCompiler
         return new(() => (leave.IsContinue ? loop.Continues : loop.Breaks).Add(Code.Jump(Opcodes.Jump)), true);
     }
 
-    Step Yield(Place place)
+    Step Yield(Position position)
     {
-        _calls.Add(new(null, place, _isDeferred));
+        _calls.Add(new(null, position, _isDeferred));
         return new(() => Code.CallNative(_module.Compiler.Types.nfunc_index[0], 0));
     }
 
@@ -388,14 +388,14 @@ sealed partial class FunctionCompiler
     {
         if (_isDeferred)
         {
-            Report(defer.Place, "deferred code cannot defer more");
+            Report(defer.Position, "deferred code cannot defer more");
             return new(() => { });
         }
         _hasDeferred = true;
         if (_outermost is { } loop)
         {
             var list = loop.Deferred ??= new("", ListOfFunctions);
-            var function = Function(new(defer.Place, "", [], [], (BlockStatement)defer.Body), isDeferred: true);
+            var function = Function(new(defer.Position, "", [], [], (BlockStatement)defer.Body), isDeferred: true);
             return new(() =>
             {
                 Get(list);
@@ -449,7 +449,7 @@ sealed partial class FunctionCompiler
     {
         _hasBranches = true;
         if (group.Branches.Count == 0)
-            Report(group.Place, "a group without branches never ends");
+            Report(group.Position, "a group without branches never ends");
         var outermost = _outermost;
         var branches = group.Branches.ConvertAll(branch =>
         {

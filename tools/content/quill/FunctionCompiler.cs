@@ -56,7 +56,7 @@ sealed partial class FunctionCompiler
 {
     const int MostLocals = 63, MostOperands = 30;
 
-    readonly record struct Call(FuncSignature? Function, Place Place, bool IsDeferred);
+    readonly record struct Call(FuncSignature? Function, Position Position, bool IsDeferred);
 
     readonly ModuleCompiler _module;
     readonly FunctionNode _node;
@@ -104,7 +104,7 @@ sealed partial class FunctionCompiler
             var type = new Proxy<IType>(_module.Resolve(argument.Type));
             if (symbol.Resolve(argument.Name) != null)
             {
-                Report(argument.Place, $"two arguments are called \"{argument.Name}\"");
+                Report(argument.Position, $"two arguments are called \"{argument.Name}\"");
                 continue;
             }
             symbol.Define(new FuncArgSymbol(argument.Name, type));
@@ -112,7 +112,7 @@ sealed partial class FunctionCompiler
             if (argument.Default != null)
                 symbol.default_args_num++;
             else if (symbol.default_args_num > 0)
-                Report(argument.Place, "arguments with defaults come last");
+                Report(argument.Position, "arguments with defaults come last");
         }
         symbol.signature.default_args_num = symbol.default_args_num;
         return symbol;
@@ -126,11 +126,11 @@ sealed partial class FunctionCompiler
                 continue;
             var type = symbol.GetIType()!;
             var otherwise = argument.Default == null ? null : Wanted(argument.Default, type);
-            _arguments.Add((Declare(argument.Name, type, argument.Place), otherwise));
+            _arguments.Add((Declare(argument.Name, type, argument.Position), otherwise));
         }
         _body = Statement(_node.Body);
         if (!_body.Ends && Symbol.GetReturnType() != Types.Void)
-            Report(_node.Place, _node.Name.Length > 0 ? $"{_node.Name} can end without giving its result" : "the function can end without giving its result");
+            Report(_node.Position, _node.Name.Length > 0 ? $"{_node.Name} can end without giving its result" : "the function can end without giving its result");
     }
 
     /// <summary>Compiles the first value of a module's variable.</summary>
@@ -151,7 +151,7 @@ sealed partial class FunctionCompiler
     {
         foreach (var call in _calls)
             if (call.IsDeferred && Waits(call))
-                Report(call.Place, "deferred code cannot wait");
+                Report(call.Position, "deferred code cannot wait");
         foreach (var check in _checks)
             check();
     }
@@ -160,7 +160,7 @@ sealed partial class FunctionCompiler
     {
         int start = Code.Length;
         Symbol.ip_addr = start;
-        Code.Line = _node.Place.Line;
+        Code.Line = _node.Position.Line;
         Code.Op(Opcodes.InitFrame, 0, 1);
         foreach (var (_, inside) in _captured)
             inside.Slot = TakeSlot();
@@ -181,18 +181,18 @@ sealed partial class FunctionCompiler
         _body.Write();
         Code.Op(Opcodes.Return);
         if (_mostSlots > MostLocals)
-            Report(_node.Place, $"the function has more than {MostLocals} variables at once");
+            Report(_node.Position, $"the function has more than {MostLocals} variables at once");
         if (Code.Length - start > short.MaxValue)
-            Report(_node.Place, $"the function is too long: {(Code.Length - start) / 1024} KB of code, and jumps reach 32 KB; divide it");
+            Report(_node.Position, $"the function is too long: {(Code.Length - start) / 1024} KB of code, and jumps reach 32 KB; divide it");
         Code.Patch(start + 1, _mostSlots + 1, 1);
         Symbol.local_vars_num = _mostSlots;
     }
 
-    Local Declare(string name, IType type, Place place)
+    Local Declare(string name, IType type, Position position)
     {
         var local = new Local(name, type);
         if (!_scopes[^1].TryAdd(name, local))
-            Report(place, $"\"{name}\" is declared twice");
+            Report(position, $"\"{name}\" is declared twice");
         return local;
     }
 
@@ -237,7 +237,7 @@ sealed partial class FunctionCompiler
         _slots = Math.Max(slots, _keptSlots);
     }
 
-    void Report(Place place, string message) => _module.Report(place, message);
+    void Report(Position position, string message) => _module.Report(position, message);
 
     /// <summary>Checks later what depends on whether functions wait: that is known when all are understood.</summary>
     void CheckLater(Action check) => _checks.Add(check);

@@ -10,17 +10,17 @@ static class Lexer
         "/", "%", "<", ">", "=", "!",
     ];
 
-    public static List<Token> Read(string text, Action<Place, string> fault)
+    public static List<Token> Read(string text, Action<Position, string> fault)
     {
         var tokens = new List<Token>();
         int at = 0, line = 1, lineStart = 0;
         while (at < text.Length)
         {
             char letter = text[at];
-            var place = new Place(line, at - lineStart + 1);
+            var position = new Position(line, at - lineStart + 1);
             if (letter == '\n')
             {
-                tokens.Add(new(TokenKind.NewLine, "end of line", place));
+                tokens.Add(new(TokenKind.NewLine, "end of line", position));
                 (at, line) = (at + 1, line + 1);
                 lineStart = at;
             }
@@ -30,7 +30,7 @@ static class Lexer
                 while (at < text.Length && text[at] != '\n')
                     at++;
             else if (letter == '"')
-                tokens.Add(new(TokenKind.Text, ReadText(text, ref at, place, fault), place));
+                tokens.Add(new(TokenKind.Text, ReadText(text, ref at, position, fault), position));
             else if (char.IsDigit(letter))
             {
                 int start = at;
@@ -39,14 +39,14 @@ static class Lexer
                 string number = text[start..at];
                 if (number.IndexOf('.') != number.LastIndexOf('.'))
                 {
-                    fault(place, $"{number} is no number");
+                    fault(position, $"{number} is no number");
                     number = "0";
                 }
-                tokens.Add(new(TokenKind.Number, number, place));
+                tokens.Add(new(TokenKind.Number, number, position));
             }
             else if (string.CompareOrdinal(text, at, "as!", 0, 3) == 0)
             {
-                tokens.Add(new(TokenKind.Mark, "as!", place));
+                tokens.Add(new(TokenKind.Mark, "as!", position));
                 at += 3;
             }
             else if (char.IsLetter(letter) || letter == '_')
@@ -54,16 +54,16 @@ static class Lexer
                 int start = at;
                 while (at < text.Length && (char.IsLetterOrDigit(text[at]) || text[at] == '_'))
                     at++;
-                tokens.Add(new(TokenKind.Name, text[start..at], place));
+                tokens.Add(new(TokenKind.Name, text[start..at], position));
             }
             else if (Array.Find(Marks, mark => string.CompareOrdinal(text, at, mark, 0, mark.Length) == 0) is { } found)
             {
-                tokens.Add(new(TokenKind.Mark, found, place));
+                tokens.Add(new(TokenKind.Mark, found, position));
                 at += found.Length;
             }
             else
             {
-                fault(place, $"'{letter}' has no meaning here");
+                fault(position, $"'{letter}' has no meaning here");
                 at++;
             }
         }
@@ -72,7 +72,7 @@ static class Lexer
         return tokens;
     }
 
-    static string ReadText(string text, ref int at, Place place, Action<Place, string> fault)
+    static string ReadText(string text, ref int at, Position position, Action<Position, string> fault)
     {
         var read = new StringBuilder();
         for (at++; at < text.Length && text[at] != '\n'; at++)
@@ -87,7 +87,7 @@ static class Lexer
             else
                 read.Append(text[at]);
         }
-        fault(place, "the text has no closing quote");
+        fault(position, "the text has no closing quote");
         return read.ToString();
     }
 }

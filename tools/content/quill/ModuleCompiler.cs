@@ -9,7 +9,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
     readonly Dictionary<string, ClassSymbolScript> _classes = [];
     readonly Dictionary<string, VariableSymbol> _variables = [];
     readonly Dictionary<string, FunctionCompiler> _functions = [];
-    readonly Dictionary<string, Place> _places = [];
+    readonly Dictionary<string, Position> _places = [];
     readonly List<(VariableSymbol Variable, Value? First)> _firstValues = [];
     readonly List<string> _imports = [];
     readonly Constants _constants = new();
@@ -29,25 +29,25 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     public bool Imports(string name) => _imports.Contains(name);
 
-    public void Report(Place place, string message) => compiler.Report(node, place, message);
+    public void Report(Position position, string message) => compiler.Report(node, position, message);
 
     public void DeclareClasses()
     {
         _scope = new Namespace(_module, node.Name);
         _module.ns.members.Add(_scope);
         if (compiler.Types.ns.Resolve(node.Name) != null || compiler.Types.FindRegisteredModule(node.Name) != null)
-            Report(node.Place, $"\"{node.Name}\" is a name of the game's own; call the module something else");
-        foreach (var (name, place) in node.Imports)
+            Report(node.Position, $"\"{node.Name}\" is a name of the game's own; call the module something else");
+        foreach (var (name, position) in node.Imports)
             if (name == node.Name)
-                Report(place, "a module cannot import itself");
+                Report(position, "a module cannot import itself");
             else if (compiler.Module(name) == null && compiler.Types.FindRegisteredModule(name) == null)
-                Report(place, $"there is no module \"{name}\"");
+                Report(position, $"there is no module \"{name}\"");
             else if (!Imports(name))
                 _imports.Add(name);
         foreach (var written in node.Classes)
         {
             var symbol = new ClassSymbolScript(null, written.Name);
-            if (IsFree(written.Name, written.Place))
+            if (IsFree(written.Name, written.Position))
             {
                 _classes.Add(written.Name, symbol);
                 _scope.Define(symbol);
@@ -59,18 +59,18 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
     {
         foreach (var written in node.Classes)
         {
-            if (_places[written.Name] != written.Place)
+            if (_places[written.Name] != written.Position)
                 continue;
             var symbol = _classes[written.Name];
             foreach (var field in written.Fields)
                 if (symbol.Resolve(field.Name) == null)
                     symbol.Define(new FieldSymbolScript(null, field.Name, new(Resolve(field.Type))));
                 else
-                    Report(field.Place, $"\"{field.Name}\" is declared twice");
+                    Report(field.Position, $"\"{field.Name}\" is declared twice");
             symbol.Setup();
         }
         foreach (var function in node.Functions)
-            if (IsFree(function.Name, function.Place))
+            if (IsFree(function.Name, function.Position))
             {
                 var made = new FunctionCompiler(this, function);
                 _functions.Add(function.Name, made);
@@ -86,18 +86,18 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
         var type = variable.Type == null ? null : Resolve(variable.Type);
         Value? first = null;
         if (variable.Names.Count > 1 && variable.Value != null)
-            Report(variable.Place, "a module's variables get their first values one by one");
+            Report(variable.Position, "a module's variables get their first values one by one");
         else if (variable.Value != null)
         {
-            first = new FunctionCompiler(this, new(variable.Place, "", [], [], new(variable.Place, []))).FirstValue(variable.Value, type);
+            first = new FunctionCompiler(this, new(variable.Position, "", [], [], new(variable.Position, []))).FirstValue(variable.Value, type);
             if (!first.IsPlain && first.Type != TypeRules.Wrong)
-                Report(variable.Place, "a module's variable begins with a plain value, a list or a map of such, or new");
+                Report(variable.Position, "a module's variable begins with a plain value, a list or a map of such, or new");
         }
         else if (type == null)
-            Report(variable.Place, $"\"{variable.Names[0]}\" needs a type or a value");
+            Report(variable.Position, $"\"{variable.Names[0]}\" needs a type or a value");
         type ??= first == null || first.Type == Types.Null ? Types.Any : first.Type;
         foreach (string name in variable.Names)
-            if (IsFree(name, variable.Place))
+            if (IsFree(name, variable.Position))
             {
                 var symbol = new VariableSymbol(null, name, new(type));
                 _variables.Add(name, symbol);
@@ -106,18 +106,18 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
             }
     }
 
-    bool IsFree(string name, Place place)
+    bool IsFree(string name, Position position)
     {
-        if (_places.TryAdd(name, place))
+        if (_places.TryAdd(name, position))
             return true;
-        Report(place.Line < _places[name].Line ? _places[name] : place, $"\"{name}\" is declared twice");
+        Report(position.Line < _places[name].Line ? _places[name] : position, $"\"{name}\" is declared twice");
         return false;
     }
 
     public void Understand()
     {
         if (GlobalCount > CompiledModule.MAX_GLOBALS)
-            Report(node.Place, $"{GlobalCount} variables, those of the imports included; a module has room for {CompiledModule.MAX_GLOBALS}");
+            Report(node.Position, $"{GlobalCount} variables, those of the imports included; a module has room for {CompiledModule.MAX_GLOBALS}");
         foreach (var function in _functions.Values)
             function.Understand();
     }
@@ -181,7 +181,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
                 string name = ((NamedType)type).Name;
                 if (FindType(name) is { } found)
                     return found;
-                Report(type.Place, $"there is no type \"{name}\"");
+                Report(type.Position, $"there is no type \"{name}\"");
                 return TypeRules.Wrong;
         }
     }

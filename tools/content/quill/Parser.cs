@@ -28,9 +28,9 @@ public sealed class Parser
     ModuleNode ReadModule()
     {
         string name = Path.GetFileNameWithoutExtension(_file);
-        var place = new Place(1, 1);
+        var position = new Position(1, 1);
         var classes = new List<ClassNode>();
-        var imports = new List<(string, Place)>();
+        var imports = new List<(string, Position)>();
         var variables = new List<VariableStatement>();
         var functions = new List<FunctionNode>();
         SkipLines();
@@ -40,7 +40,7 @@ public sealed class Parser
             try
             {
                 if (TakeWord("module"))
-                    (place, name) = (Next.Place, TakeName("the module's name"));
+                    (position, name) = (Next.Position, TakeName("the module's name"));
                 else if (TakeWord("import"))
                     do
                         imports.Add(ReadImport());
@@ -48,9 +48,9 @@ public sealed class Parser
                 else if (TakeWord("class"))
                     classes.Add(ReadClass());
                 else if (TakeWord("var"))
-                    variables.Add(ReadVariable(_tokens[_at - 1].Place));
+                    variables.Add(ReadVariable(_tokens[_at - 1].Position));
                 else if (TakeWord("func"))
-                    functions.Add(ReadFunction(_tokens[_at - 1].Place, TakeName("the function's name")));
+                    functions.Add(ReadFunction(_tokens[_at - 1].Position, TakeName("the function's name")));
                 else
                     throw Wrong("func, var, class or import was expected");
                 EndLine();
@@ -60,33 +60,33 @@ public sealed class Parser
                 // The next thing that can begin a declaration stands at the beginning of a line.
                 if (_at == before)
                     _at++;
-                while (Next.Kind != TokenKind.End && !(Next.Place.Column == 1 && Next.Text is "func" or "var" or "class" or "import"))
+                while (Next.Kind != TokenKind.End && !(Next.Position.Column == 1 && Next.Text is "func" or "var" or "class" or "import"))
                     _at++;
             }
             SkipLines();
         }
-        return new(_file, place, name, imports, classes, variables, functions, _lines);
+        return new(_file, position, name, imports, classes, variables, functions, _lines);
     }
 
-    (string, Place) ReadImport()
+    (string, Position) ReadImport()
     {
-        var place = Next.Place;
+        var position = Next.Position;
         string name = TakeName("a module");
         while (Take("/"))
             name += "/" + TakeName("a module");
-        return (name, place);
+        return (name, position);
     }
 
     ClassNode ReadClass()
     {
-        var place = Next.Place;
+        var position = Next.Position;
         string name = TakeName("the class's name");
         var fields = new List<ArgumentNode>();
         Expect("{");
         SkipLines();
         while (!Take("}"))
         {
-            var at = Next.Place;
+            var at = Next.Position;
             string field = TakeName("a field's name");
             Expect(":");
             fields.Add(new(at, field, ReadType(), null));
@@ -94,10 +94,10 @@ public sealed class Parser
                 EndLine();
             SkipLines();
         }
-        return new(place, name, fields);
+        return new(position, name, fields);
     }
 
-    FunctionNode ReadFunction(Place place, string name)
+    FunctionNode ReadFunction(Position position, string name)
     {
         Expect("(");
         var arguments = new List<ArgumentNode>();
@@ -105,7 +105,7 @@ public sealed class Parser
         {
             if (arguments.Count > 0)
                 Expect(",");
-            var at = Next.Place;
+            var at = Next.Position;
             string argument = TakeName("an argument's name");
             Expect(":");
             var type = ReadType();
@@ -116,12 +116,12 @@ public sealed class Parser
             do
                 results.Add(ReadType());
             while (Take(","));
-        return new(place, name, arguments, results, ReadBlock());
+        return new(position, name, arguments, results, ReadBlock());
     }
 
     BlockStatement ReadBlock()
     {
-        var place = Next.Place;
+        var position = Next.Position;
         SkipLines();
         Expect("{");
         var body = new List<Statement>();
@@ -143,7 +143,7 @@ public sealed class Parser
             }
             SkipLines();
         }
-        return new(place, body);
+        return new(position, body);
     }
 
     /// <summary>Goes on behind the line of a fault, or behind the block that the line has opened.</summary>
@@ -166,20 +166,20 @@ public sealed class Parser
 
     Statement ReadStatement()
     {
-        var place = Next.Place;
+        var position = Next.Position;
         if (IsMark("{"))
             return ReadBlock();
         if (Next.Kind == TokenKind.Name)
             switch (Next.Text)
             {
-                case "var": _at++; return ReadVariable(place);
-                case "if": _at++; return ReadIf(place);
-                case "while": _at++; return new WhileStatement(place, ReadExpression(), ReadBlock());
-                case "for": _at++; return ReadFor(place);
-                case "yield": _at++; return new YieldStatement(place);
-                case "break" or "continue": return new BreakStatement(place, _tokens[_at++].Text == "continue");
-                case "defer": _at++; return new DeferStatement(place, ReadBlock());
-                case "paral" or "paral_all": return ReadParallel(place);
+                case "var": _at++; return ReadVariable(position);
+                case "if": _at++; return ReadIf(position);
+                case "while": _at++; return new WhileStatement(position, ReadExpression(), ReadBlock());
+                case "for": _at++; return ReadFor(position);
+                case "yield": _at++; return new YieldStatement(position);
+                case "break" or "continue": return new BreakStatement(position, _tokens[_at++].Text == "continue");
+                case "defer": _at++; return new DeferStatement(position, ReadBlock());
+                case "paral" or "paral_all": return ReadParallel(position);
                 case "return":
                     _at++;
                     var values = new List<Expression>();
@@ -187,28 +187,28 @@ public sealed class Parser
                         do
                             values.Add(ReadExpression());
                         while (Take(","));
-                    return new ReturnStatement(place, values);
+                    return new ReturnStatement(position, values);
             }
         var first = ReadExpression();
         var targets = new List<Expression> { first };
         while (Take(","))
             targets.Add(ReadExpression());
         if (Next is { Kind: TokenKind.Mark, Text: "=" or "+=" or "-=" or "*=" or "/=" })
-            return new AssignStatement(place, targets, _tokens[_at++].Text, ReadExpression());
-        return targets.Count == 1 ? new ExpressionStatement(place, first) : throw Wrong("= was expected");
+            return new AssignStatement(position, targets, _tokens[_at++].Text, ReadExpression());
+        return targets.Count == 1 ? new ExpressionStatement(position, first) : throw Wrong("= was expected");
     }
 
-    VariableStatement ReadVariable(Place place)
+    VariableStatement ReadVariable(Position position)
     {
         var names = new List<string>();
         do
             names.Add(TakeName("a variable's name"));
         while (Take(","));
         var type = Take(":") ? ReadType() : null;
-        return new(place, names, type, Take("=") ? ReadExpression() : null);
+        return new(position, names, type, Take("=") ? ReadExpression() : null);
     }
 
-    IfStatement ReadIf(Place place)
+    IfStatement ReadIf(Position position)
     {
         var (condition, then) = (ReadExpression(), ReadBlock());
         int before = _at;
@@ -216,13 +216,13 @@ public sealed class Parser
         if (!TakeWord("else"))
         {
             _at = before;
-            return new(place, condition, then, null);
+            return new(position, condition, then, null);
         }
-        var at = Next.Place;
-        return new(place, condition, then, TakeWord("if") ? ReadIf(at) : ReadBlock());
+        var at = Next.Position;
+        return new(position, condition, then, TakeWord("if") ? ReadIf(at) : ReadBlock());
     }
 
-    ForStatement ReadFor(Place place)
+    ForStatement ReadFor(Position position)
     {
         string name = TakeName("the loop's variable");
         string? second = Take(",") ? TakeName("the value's variable") : null;
@@ -230,25 +230,25 @@ public sealed class Parser
             throw Wrong("in was expected");
         var source = ReadExpression();
         var end = Take("..") ? ReadExpression() : null;
-        return new(place, name, second, source, end, ReadBlock());
+        return new(position, name, second, source, end, ReadBlock());
     }
 
-    ParallelStatement ReadParallel(Place place)
+    ParallelStatement ReadParallel(Position position)
     {
         bool all = _tokens[_at++].Text == "paral_all";
-        return new(place, all, ReadBlock().Body);
+        return new(position, all, ReadBlock().Body);
     }
 
     TypeNode ReadType()
     {
-        var place = Next.Place;
+        var position = Next.Position;
         if (Take("["))
         {
             if (Take("]"))
-                return new ArrayType(place, ReadType());
+                return new ArrayType(position, ReadType());
             var key = ReadType();
             Expect("]");
-            return new MapType(place, key, ReadType());
+            return new MapType(position, key, ReadType());
         }
         bool waits = TakeWord("coro");
         if (TakeWord("func"))
@@ -262,12 +262,12 @@ public sealed class Parser
                     Expect(",");
                 arguments.Add(ReadType());
             }
-            return new FunctionType(place, waits, result, arguments);
+            return new FunctionType(position, waits, result, arguments);
         }
         string name = TakeName("a type");
         while (Take("."))
             name += "." + TakeName("a type");
-        return new NamedType(place, name);
+        return new NamedType(position, name);
     }
 
     Expression ReadExpression() => ReadBinary(0);
@@ -282,7 +282,7 @@ public sealed class Parser
             var token = _tokens[_at++];
             SkipLines();
             var right = ReadBinary(level + 1);
-            left = token.Text == "+" ? new(token.Place, token.Text, AsPart(left), AsPart(right)) : new BinaryExpression(token.Place, token.Text, left, right);
+            left = token.Text == "+" ? new(token.Position, token.Text, AsPart(left), AsPart(right)) : new BinaryExpression(token.Position, token.Text, left, right);
         }
         return left;
     }
@@ -295,7 +295,7 @@ public sealed class Parser
         while (Next is { Kind: TokenKind.Name, Text: "as" or "is" } or { Kind: TokenKind.Mark, Text: "as!" })
         {
             var token = _tokens[_at++];
-            operand = new CastExpression(token.Place, token.Text, operand, ReadType());
+            operand = new CastExpression(token.Position, token.Text, operand, ReadType());
         }
         return operand;
     }
@@ -306,7 +306,7 @@ public sealed class Parser
         if (token is { Kind: TokenKind.Mark, Text: "!" or "-" })
         {
             _at++;
-            return new UnaryExpression(token.Place, token.Text, ReadUnary());
+            return new UnaryExpression(token.Position, token.Text, ReadUnary());
         }
         return ReadMembers(ReadPrimary());
     }
@@ -315,14 +315,14 @@ public sealed class Parser
     {
         while (true)
         {
-            var place = Next.Place;
+            var position = Next.Position;
             if (Take("."))
-                subject = new MemberExpression(place, subject, TakeName("a member"));
+                subject = new MemberExpression(position, subject, TakeName("a member"));
             else if (Take("("))
-                subject = new CallExpression(place, subject, ReadList(")"));
+                subject = new CallExpression(position, subject, ReadList(")"));
             else if (Take("["))
             {
-                subject = new IndexExpression(place, subject, ReadExpression());
+                subject = new IndexExpression(position, subject, ReadExpression());
                 Expect("]");
             }
             else
@@ -357,17 +357,17 @@ public sealed class Parser
         switch (token.Kind)
         {
             case TokenKind.Number:
-                return new NumberLiteral(token.Place, double.Parse(token.Text, CultureInfo.InvariantCulture), token.Text.Contains('.'));
+                return new NumberLiteral(token.Position, double.Parse(token.Text, CultureInfo.InvariantCulture), token.Text.Contains('.'));
             case TokenKind.Text:
-                return new TextLiteral(token.Place, token.Text);
+                return new TextLiteral(token.Position, token.Text);
             case TokenKind.Name:
                 return token.Text switch
                 {
-                    "true" or "false" => new BoolLiteral(token.Place, token.Text == "true"),
-                    "null" => new NullLiteral(token.Place),
-                    "new" => new NewExpression(token.Place, ReadType()),
-                    "func" => new LambdaExpression(token.Place, ReadFunction(token.Place, "")),
-                    _ => new NameExpression(token.Place, token.Text),
+                    "true" or "false" => new BoolLiteral(token.Position, token.Text == "true"),
+                    "null" => new NullLiteral(token.Position),
+                    "new" => new NewExpression(token.Position, ReadType()),
+                    "func" => new LambdaExpression(token.Position, ReadFunction(token.Position, "")),
+                    _ => new NameExpression(token.Position, token.Text),
                 };
             case TokenKind.Mark when token.Text == "(":
                 SkipLines();
@@ -376,7 +376,7 @@ public sealed class Parser
                 Expect(")");
                 return inner;
             case TokenKind.Mark when token.Text == "[":
-                return ReadLiteral(token.Place);
+                return ReadLiteral(token.Position);
             default:
                 _at--;
                 throw Wrong("a value was expected");
@@ -384,16 +384,16 @@ public sealed class Parser
     }
 
     /// <summary>[a, b] is an array, ["x": 1] a map, [:] an empty one.</summary>
-    Expression ReadLiteral(Place place)
+    Expression ReadLiteral(Position position)
     {
         if (Take(":"))
         {
             Expect("]");
-            return new MapLiteral(place, []);
+            return new MapLiteral(position, []);
         }
         SkipLines();
         if (Take("]"))
-            return new ArrayLiteral(place, []);
+            return new ArrayLiteral(position, []);
         var first = ReadExpression();
         if (Take(":"))
         {
@@ -408,9 +408,9 @@ public sealed class Parser
                 pairs.Add((key, ReadExpression()));
                 SkipLines();
             }
-            return new MapLiteral(place, pairs);
+            return new MapLiteral(position, pairs);
         }
-        return new ArrayLiteral(place, ReadList("]", first));
+        return new ArrayLiteral(position, ReadList("]", first));
     }
 
     bool IsMark(string mark) => Next.Kind == TokenKind.Mark && Next.Text == mark;
@@ -459,9 +459,9 @@ public sealed class Parser
 
     Fault Wrong(string what)
     {
-        Report(Next.Place, Next.Kind is TokenKind.NewLine or TokenKind.End ? $"{what}, but here is the {Next.Text}" : $"{what}, not \"{Next.Text}\"");
+        Report(Next.Position, Next.Kind is TokenKind.NewLine or TokenKind.End ? $"{what}, but here is the {Next.Text}" : $"{what}, not \"{Next.Text}\"");
         return new();
     }
 
-    void Report(Place place, string message) => _problems.Add(new(_file, place, message, place.Line <= _lines.Length ? _lines[place.Line - 1] : ""));
+    void Report(Position position, string message) => _problems.Add(new(_file, position, message, position.Line <= _lines.Length ? _lines[position.Line - 1] : ""));
 }

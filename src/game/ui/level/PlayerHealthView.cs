@@ -112,16 +112,16 @@ public sealed class Vignette : Graphic
             return;
         float depth = Depth * size.Y;
         var shade = new Shade(Color, Color.WithAlpha(0));
-        var place = painter.Place;
+        var matrix = painter.Matrix;
         for (int side = 0; side < 4; side++)
         {
             // Each edge is drawn as if it were the upper one, and the whole turned.
             bool upright = side % 2 == 0;
             float length = upright ? size.X : size.Y, height = upright ? size.Y : size.X;
-            painter.Place = Matrix3x2.CreateTranslation(-length / 2, -height / 2) * Matrix3x2.CreateRotation(side * MathF.PI / 2)
-                * Matrix3x2.CreateTranslation(size / 2) * place;
+            painter.Matrix = Matrix3x2.CreateTranslation(-length / 2, -height / 2) * Matrix3x2.CreateRotation(side * MathF.PI / 2)
+                * Matrix3x2.CreateTranslation(size / 2) * matrix;
             painter.Box(0, 0, length, MathF.Min(depth, height / 2), shade);
         }
-        painter.Place = place;
+        painter.Matrix = matrix;
     }
 }

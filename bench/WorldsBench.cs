@@ -18,7 +18,7 @@ using quill;
 namespace Korvel.Bench;
 
 [MemoryDiagnoser, Config(typeof(Short))]
-public class HubBench
+public class WorldsBench
 {
     const int Waiting = 450, Busy = 50;
 
@@ -40,9 +40,9 @@ public class HubBench
 
     protected readonly Host _host;
 
-    public HubBench() : this(100) { }
+    public WorldsBench() : this(100) { }
 
-    protected HubBench(int units)
+    protected WorldsBench(int units)
     {
         Log.Sink = (_, _) => { };
         G.AddComponentTypes();
@@ -62,9 +62,9 @@ public class HubBench
         G.ECS = new EcsUniverse();
         G.ECS.StartupWorld(EnumWorld.GAME, new WorldData());
         LevelNatives.CreateLevelWorld();
-        new SceneObject("Hub").AddComponent<Worlds>();
+        new SceneObject("Game").AddComponent<Worlds>();
 
-        // The units of the game, with a script of this bench in place of their own.
+        // The units of the game, with a script of this bench instead of their own.
         var skin = G.Configs.Get<ProtoUnit>("@units/gunner");
         (skin.script, skin.states) = (Script("Waiting"), []);
         var proto = G.Configs.Get<ProtoCharacter>("@characters/gunner");
@@ -72,9 +72,9 @@ public class HubBench
         Entity unit = default;
         for (int i = 0; i < units; i++)
         {
-            var place = new SceneObject().Transform;
-            place.Position = new Vector3(i % 10 * 3, 0, i / 10 * 3);
-            unit = UnitNatives.SpawnUnitByStats(proto, 1, place, EnumParty.EVIL);
+            var post = new SceneObject().Transform;
+            post.Position = new Vector3(i % 10 * 3, 0, i / 10 * 3);
+            unit = UnitNatives.SpawnUnitByStats(proto, 1, post, EnumParty.EVIL);
         }
         for (int i = 0; i < Waiting - units + Busy; i++)
             world.NewEntity().Get<ecs.RunScript>().script = Script(i < Busy ? "Busy" : "Waiting").Start(unit.ToVal(G.VM));
@@ -90,7 +90,7 @@ public class HubBench
     [Benchmark]
     public void Frame() => _host.Step(1 / 60f);
 
-    /// <summary>Runs the entity worlds as the hub does.</summary>
+    /// <summary>Runs the entity worlds as the game does.</summary>
     sealed class Worlds : Component
     {
         protected override void OnUpdate() => G.ECS!.Update();
