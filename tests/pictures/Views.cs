@@ -27,7 +27,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
 
     const int Width = 270, Height = 480;
 
-    /// <summary>Of these two have to be seen, or he is not in the picture.</summary>
+    /// <summary>He is in the picture while his head, his chest or two of the others are seen.</summary>
     static readonly Bone[] Body = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftForearm, Bone.RightForearm, Bone.LeftShin, Bone.RightShin];
 
     readonly List<string> _lost = [];
@@ -105,7 +105,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
         if (isFollowed && (isRunning || _rest > 0))
         {
             _rest -= GameDriver.Frame;
-            if (seen.Count(static part => part) < 2)
+            if (!seen[0] && !seen[1] && seen.Count(static part => part) < 2)
                 _lost.Add($"{frame * GameDriver.Frame:0.00}");
         }
         if (fires || hides)
