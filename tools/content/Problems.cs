@@ -38,7 +38,7 @@ public sealed partial class Problems
         catch (ContentException failure)
         {
             // Who uses something broken is not to blame.
-            if (failure.InnerException is not ContentException { HasPlace: true } cause || !_all.Exists(known => cause.Message.StartsWith($"{known.File}:{known.Line}:", StringComparison.Ordinal)))
+            if (failure.InnerException is not ContentException { HasSource: true } cause || !_all.Exists(known => cause.Message.StartsWith($"{known.File}:{known.Line}:", StringComparison.Ordinal)))
                 Add(file, failure);
         }
         catch (Exception failure)

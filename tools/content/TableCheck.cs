@@ -51,7 +51,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         {
             try
             {
-                new ShapeReader(new MeshBuilder(), new Paint()).Draw([TableLine.Read(shape.Place, $"{shape.Word} 0 0 0 {colors}")]);
+                new ShapeReader(new MeshBuilder(), new Paint()).Draw([TableLine.Read(shape.Source, $"{shape.Word} 0 0 0 {colors}")]);
             }
             catch (ContentException failure) when (failure.InnerException is ContentException inside)
             {
@@ -69,7 +69,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             {
                 new ShapeReader(new MeshBuilder()).DrawFigure(figure);
             }
-            catch (ContentException failure) when (failure.HasPlace && !failure.Message.StartsWith(figure.Place.Split(':')[0], StringComparison.Ordinal))
+            catch (ContentException failure) when (failure.HasSource && !failure.Message.StartsWith(figure.Source.Split(':')[0], StringComparison.Ordinal))
             {
                 // Shapes were read before, with all colors that there are: this figure does not give one that it wears.
                 throw figure["colors"].Wrong(failure.Message, failure);
@@ -103,7 +103,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         });
         foreach (string table in new[] { "shapes", "figures", "poses", "effects", "sounds", "moves", "icons" }.Where(Tables.Has))
             foreach (var entry in Tables.Read(table).Below.Where(entry => !_broken.Contains(entry.Word)))
-                Options(entry.Place.Split(':')[0], entry);
+                Options(entry.Source.Split(':')[0], entry);
     }
 
     /// <summary>An option that nothing asked for while its line was read is misspelt, or belongs to another kind of line.</summary>
@@ -166,7 +166,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                 if (!problems.Try(file, () =>
                 {
                     if (!names.TryAdd(line.Word, line))
-                        throw line.Wrong($"this name is taken; it stands in {names[line.Word].Place} too");
+                        throw line.Wrong($"this name is taken; it stands in {names[line.Word].Source} too");
                     At(line, () => read(line));
                 }))
                     _broken.Add(line.Word);
@@ -179,7 +179,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         {
             read();
         }
-        catch (Exception failure) when (failure is not ContentException { HasPlace: true })
+        catch (Exception failure) when (failure is not ContentException { HasSource: true })
         {
             throw line.Wrong(failure.Message);
         }

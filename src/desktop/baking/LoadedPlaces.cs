@@ -108,7 +108,7 @@ sealed class LoadedPlaces(Workshop workshop)
         for (int i = 0; i < list.Places.Count; i++)
             if (ReferenceEquals(list.Places[i], place))
                 return true;
-        return list.Coming.Contains(place);
+        return list.UpcomingPlaces.Contains(place);
     }
 
     public static PlaceOrder OrderOf(Place place, string light, bool isPlain) =>

@@ -187,10 +187,10 @@ sealed class DrawListBuilder : IDisposable
                 LightOf(other);
                 _places.Find(places[i], other);
             }
-        for (int i = 0; i < list.Coming.Count; i++)
+        for (int i = 0; i < list.UpcomingPlaces.Count; i++)
         {
-            LightOf(list.Coming[i].Light);
-            _places.Find(list.Coming[i], list.Coming[i].Light);
+            LightOf(list.UpcomingPlaces[i].Light);
+            _places.Find(list.UpcomingPlaces[i], list.UpcomingPlaces[i].Light);
         }
         if (_places.Tidy(list))
         {
@@ -205,7 +205,7 @@ sealed class DrawListBuilder : IDisposable
     {
         foreach (var (name, light) in _lights)
             if (name != Studio && name != list.Light?.Light && name != list.FormerLight?.Light && name != list.Biome?.Light && name != list.Biome?.Sky
-                && !list.BakedLights.Contains(name) && !list.Places.Concat(list.Coming).Any(place => place.Light == name))
+                && !list.BakedLights.Contains(name) && !list.Places.Concat(list.UpcomingPlaces).Any(place => place.Light == name))
             {
                 if (light.Sky != 0)
                     Rlgl.UnloadTexture(light.Sky);

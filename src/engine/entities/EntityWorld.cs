@@ -130,10 +130,10 @@ public sealed class EntityWorld
     internal void Remove(int id, int component)
     {
         ref var slot = ref _slots[id];
-        int place = Array.IndexOf(slot.Components, component, 0, slot.Count);
-        if (place >= 0)
+        int index = Array.IndexOf(slot.Components, component, 0, slot.Count);
+        if (index >= 0)
         {
-            slot.Components[place] = slot.Components[--slot.Count];
+            slot.Components[index] = slot.Components[--slot.Count];
             Tell(id, component, added: false);
             _pools[component]!.Delete(id);
         }

@@ -45,7 +45,7 @@ public sealed class Filter
     readonly EntityWorld _world;
     readonly List<(Entity Entity, bool Joins)> _waiting = [];
     Entity[] _entities = new Entity[16];
-    int[] _places = new int[64];
+    int[] _indices = new int[64];
     int _walks;
 
     internal Filter(EntityWorld world, FilterQuery query) => (_world, Query) = (world, query);
@@ -79,28 +79,28 @@ public sealed class Filter
 
     internal void Join(Entity entity)
     {
-        if (entity.Id >= _places.Length)
-            Array.Resize(ref _places, Math.Max(entity.Id + 1, _places.Length * 2));
-        if (_places[entity.Id] > 0)
+        if (entity.Id >= _indices.Length)
+            Array.Resize(ref _indices, Math.Max(entity.Id + 1, _indices.Length * 2));
+        if (_indices[entity.Id] > 0)
             return;
         if (Count == _entities.Length)
             Array.Resize(ref _entities, Count * 2);
         _entities[Count++] = entity;
-        _places[entity.Id] = Count;
+        _indices[entity.Id] = Count;
     }
 
     void Leave(Entity entity)
     {
-        int place = entity.Id < _places.Length ? _places[entity.Id] - 1 : -1;
-        if (place < 0)
+        int index = entity.Id < _indices.Length ? _indices[entity.Id] - 1 : -1;
+        if (index < 0)
             return;
-        _places[entity.Id] = 0;
+        _indices[entity.Id] = 0;
         var last = _entities[--Count];
         _entities[Count] = default;
-        if (place == Count)
+        if (index == Count)
             return;
-        _entities[place] = last;
-        _places[last.Id] = place + 1;
+        _entities[index] = last;
+        _indices[last.Id] = index + 1;
     }
 
     void EndWalk()

@@ -41,19 +41,19 @@ sealed class CallList(int kind)
 
     public void Add(Component component)
     {
-        if (component.ListPlaces[kind] >= 0)
+        if (component.ListIndices[kind] >= 0)
             return;
-        component.ListPlaces[kind] = _components.Count;
+        component.ListIndices[kind] = _components.Count;
         _components.Add(component);
     }
 
     public void Remove(Component component)
     {
-        int place = component.ListPlaces[kind];
-        if (place < 0)
+        int index = component.ListIndices[kind];
+        if (index < 0)
             return;
-        _components[place] = null;
-        component.ListPlaces[kind] = -1;
+        _components[index] = null;
+        component.ListIndices[kind] = -1;
         _gaps++;
     }
 
@@ -86,7 +86,7 @@ sealed class CallList(int kind)
         {
             if (_components[i] is not { } component)
                 continue;
-            component.ListPlaces[kind] = next;
+            component.ListIndices[kind] = next;
             _components[next++] = component;
         }
         _components.RemoveRange(next, _components.Count - next);

@@ -13,7 +13,7 @@ public abstract partial class Component : EngineObject
     SceneObject? _object;
     bool _enabled = true;
 
-    internal readonly int[] ListPlaces = [-1, -1, -1, -1];
+    internal readonly int[] ListIndices = [-1, -1, -1, -1];
     internal readonly Callbacks WantedCallbacks;
     internal bool WasCreated, Listens, HadFirstRun, CallbacksRemoved;
 

@@ -47,7 +47,7 @@ public sealed class Camera : Component
     /// <summary>The picture that the camera draws into; without one it draws the screen, if it is the main camera.</summary>
     public RenderTexture? Target { get; set; }
 
-    /// <summary>With a target: a place that it sees instead of the world. It has to be ready, see <see cref="PlaceList.Coming"/>.</summary>
+    /// <summary>With a target: a place that it sees instead of the world. It has to be ready, see <see cref="PlaceList.UpcomingPlaces"/>.</summary>
     public Place? Backdrop { get; set; }
 
     /// <summary>The layers that the camera draws, a bit each.</summary>

@@ -27,7 +27,7 @@ public sealed class Place : Component
     /// <summary>While it is seen nothing else is: no other place, and of things only those that its camera picks out.</summary>
     [Authored] public bool IsAlone;
 
-    /// <summary>Whether it can be seen without a wait: see <see cref="PlaceList.Coming"/>.</summary>
+    /// <summary>Whether it can be seen without a wait: see <see cref="PlaceList.UpcomingPlaces"/>.</summary>
     public bool IsReady { get; set; }
 
     protected internal override void OnEnabled() => Host.Current.Store<PlaceList>().All.Add(this);
@@ -91,7 +91,7 @@ public sealed class PlaceList
     /// Not seen yet, and wanted without a wait: whoever draws makes them ready beside the running game, and keeps them so until
     /// they are taken out.
     /// </summary>
-    public List<Place> Coming { get; } = [];
+    public List<Place> UpcomingPlaces { get; } = [];
 
     /// <summary>Whether anybody draws places; otherwise none ever gets ready.</summary>
     public bool IsDrawn { get; set; }

@@ -4,7 +4,7 @@ namespace Korvel.Engine;
 public sealed class ContentException(string message, Exception? inner = null) : Exception(message, inner)
 {
     /// <summary>The message begins with file and line.</summary>
-    public bool HasPlace { get; init; }
+    public bool HasSource { get; init; }
 }
 
 /// <summary>Files by their path, with "/" between folders, relative to the root of the content.</summary>

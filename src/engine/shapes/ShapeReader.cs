@@ -54,7 +54,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             {
                 Draw(line);
             }
-            catch (Exception failure) when (failure is not ContentException { HasPlace: true })
+            catch (Exception failure) when (failure is not ContentException { HasSource: true })
             {
                 throw line.Wrong(failure.Message);
             }

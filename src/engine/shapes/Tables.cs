@@ -71,12 +71,12 @@ public static class Tables
     }
 }
 
-public sealed partial class TableLine(string place, string word, string[] values, (string Name, string Text)[] options)
+public sealed partial class TableLine(string source, string word, string[] values, (string Name, string Text)[] options)
 {
     ulong _read;    // a bit for each option that somebody asked for
 
     /// <summary>Where the line stands, as file:line.</summary>
-    public string Place => place;
+    public string Source => source;
     public string Word => word;
     public int Length => values.Length;
     public IReadOnlyList<string> Words => values;
@@ -123,14 +123,14 @@ public sealed partial class TableLine(string place, string word, string[] values
     public TableLine? Find(string wanted) => Below.Find(line => line.Word == wanted);
     public TableLine this[string wanted] => Find(wanted) ?? throw Wrong($"there is no '{wanted}' below");
 
-    public ContentException Wrong(string what, Exception? cause = null) => new($"{place}: '{word}': {what}", cause) { HasPlace = place.Contains(':') };
+    public ContentException Wrong(string what, Exception? cause = null) => new($"{source}: '{word}': {what}", cause) { HasSource = source.Contains(':') };
 
     float Number(string text) => Numbers.TryRead(text, out float number) ? number : throw Wrong($"'{text}' is no number");
 
     [GeneratedRegex("""(?<name>[\w-]+)=(?:"(?<value>[^"]*)"|(?<value>\S+))|"(?<value>[^"]*)"|(?<value>[^\s"]+)""")]
     private static partial Regex Pattern();
 
-    public static TableLine Read(string place, string text)
+    public static TableLine Read(string source, string text)
     {
         var values = new List<string>();
         var options = new List<(string Name, string Text)>();
@@ -141,7 +141,7 @@ public sealed partial class TableLine(string place, string word, string[] values
             else
                 values.Add(match.Groups["value"].Value);
         }
-        return values.Count > 0 ? new TableLine(place, values[0], [.. values.Skip(1)], [.. options])
-            : throw new ContentException($"{place}: a line begins with a word, not with \"{text.Trim()}\"") { HasPlace = true };
+        return values.Count > 0 ? new TableLine(source, values[0], [.. values.Skip(1)], [.. options])
+            : throw new ContentException($"{source}: a line begins with a word, not with \"{text.Trim()}\"") { HasSource = true };
     }
 }

@@ -357,7 +357,7 @@ public sealed class LevelWindowTests : WindowTests
         _stage.Run(0.2f);
         Assert.Null(picture.Source);
 
-        Assert.Single(places.Coming).IsReady = true;
+        Assert.Single(places.UpcomingPlaces).IsReady = true;
         _stage.Run(0.2f);
         Assert.NotNull(picture.Source);
         Assert.Same(LocationPicture.Of(operation.location), picture.Source);

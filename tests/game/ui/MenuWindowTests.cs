@@ -38,13 +38,13 @@ public sealed class MenuWindowTests : WindowTests
         places.IsDrawn = true;
         ShowMenu();
         var town = WorldNavigator.Locations[1];
-        var place = Assert.Single(places.Coming, static place => place.File == "town1");
+        var place = Assert.Single(places.UpcomingPlaces, static place => place.File == "town1");
         Assert.Null(LocationPicture.Of(town.id));
 
         place.IsReady = true;
         _stage.Run(0.3f);
         Assert.NotNull(LocationPicture.Of(town.id));
-        Assert.DoesNotContain(place, places.Coming);
+        Assert.DoesNotContain(place, places.UpcomingPlaces);
     }
 
     [Fact]

@@ -40,7 +40,7 @@ sealed partial class FunctionCompiler
             });
         }
 
-        // The position is read and written, but what has to be called to find it is called once.
+        // The target is read and written, but what has to be called to find it is called once.
         var before = new List<Action>();
         var target = FindTarget(assign.Targets[0], before);
         var result = Binary(assign.Position, assign.Operator[..1], target.Old, One(assign.Value, target.Type));
@@ -53,7 +53,7 @@ sealed partial class FunctionCompiler
         }));
     }
 
-    /// <param name="before">Where the position is needed more than once: what has to be done once before that.</param>
+    /// <param name="before">Where the target is needed more than once: what has to be done once before that.</param>
     Target FindTarget(Expression written, List<Action>? before)
     {
         switch (written)
@@ -120,7 +120,7 @@ sealed partial class FunctionCompiler
         }, list.RunsCode || at.RunsCode);
     }
 
-    /// <summary>An expression that can be written several times and stands for the same position each time.</summary>
+    /// <summary>An expression that can be written several times and stands for the same target each time.</summary>
     Value Steady(Expression expression, List<Action>? before) => before == null ? One(expression, null) : expression switch
     {
         MemberExpression member when MemberOfName(member) == null => Field(Steady(member.Subject, before), member),

@@ -5,13 +5,13 @@ public sealed class PlacesAhead : Component
 {
     [Authored] Place[] _places = [];
 
-    static List<Place> Coming => Host.Current.Store<PlaceList>().Coming;
+    static List<Place> Upcoming => Host.Current.Store<PlaceList>().UpcomingPlaces;
 
-    protected override void OnFirstRun() => Coming.AddRange(_places);
+    protected override void OnFirstRun() => Upcoming.AddRange(_places);
 
     protected override void OnDestroyed()
     {
         if (Host.Exists)
-            Coming.RemoveAll(_places.Contains);
+            Upcoming.RemoveAll(_places.Contains);
     }
 }

@@ -25,9 +25,9 @@ public sealed class Clip : Component
     float _time;
 
     /// <summary>Whether the clip would begin without a wait.</summary>
-    public bool IsReady => _place.IsReady || !Coming.IsDrawn;
+    public bool IsReady => _place.IsReady || !Places.IsDrawn;
 
-    static PlaceList Coming => Host.Current.Store<PlaceList>();
+    static PlaceList Places => Host.Current.Store<PlaceList>();
 
     /// <summary>What it will show; the place is made ready from now on.</summary>
     public void Show(ConfLevel level)
@@ -46,7 +46,7 @@ public sealed class Clip : Component
         var location = WorldNavigator.Locations.Find(conf => WorldNavigator.Levels.IndexOf(level) is var index
             && index >= conf.start_level_index && index <= conf.finish_level_index);
         _name.Text = location == null ? "" : Localization.Translate(location.name).ToUpperInvariant();
-        Coming.Coming.Add(_place);
+        Places.UpcomingPlaces.Add(_place);
     }
 
     /// <summary>True when it was watched to its end.</summary>
@@ -73,7 +73,7 @@ public sealed class Clip : Component
             End(isWatched: true);
     }
 
-    protected override void OnDestroyed() => Coming.Coming.Remove(_place);
+    protected override void OnDestroyed() => Places.UpcomingPlaces.Remove(_place);
 
     void Glide()
     {

@@ -43,11 +43,11 @@ public sealed class LocationPicture : Component
         var ahead = (seat.Forward with { Y = 0 }).Normalized();
         _stage.Transform.Position = seat.Position with { Y = 0 } + ahead * pastTheCover;
         _stage.Transform.Rotation = Maths.LookRotation(ahead);
-        Places.Coming.Add(_place);
+        Places.UpcomingPlaces.Add(_place);
         StartRoutine(Take());
     }
 
-    protected override void OnDestroyed() => Places.Coming.Remove(_place);
+    protected override void OnDestroyed() => Places.UpcomingPlaces.Remove(_place);
 
     IEnumerator Take()
     {
