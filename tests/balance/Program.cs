@@ -25,7 +25,7 @@ if (args.Length > 0 && args[0] == "campaign")
 if (args.Length > 0 && args[0] == "operations")
     return Operations.Run(args.Length > 1 ? int.Parse(args[1]) : 20);
 if (args.Length > 0 && args[0] == "bodies")
-    return Bodies.Run(args.Length > 1 ? [.. args[1..].Select(int.Parse)] : [.. Enumerable.Range(1, 27)]);
+    return Bodies.Run(args.Length > 1 ? [.. args[1..].Select(int.Parse)] : [.. LevelList.Numbers]);
 if (args.Length > 1 && args[0] == "endless")
     return Endless.Run([.. args[1].Split(',').Select(int.Parse)], args.Length > 2 ? int.Parse(args[2]) : 100, args.Length > 3 ? int.Parse(args[3]) : 1);
 if (args.Length > 3 && args[0] == "life")

@@ -11,12 +11,9 @@ static class Strengths
 {
     const float Longest = 300;
 
-    /// <summary>The last level of each place; the one before it is hard, too.</summary>
-    static readonly int[] Bosses = [6, 12, 18, 23, 27];
-
-    /// <summary>Of a hundred tries, so many are to be won.</summary>
+    /// <summary>Of a hundred tries, so many are to be won. The level before a boss is hard, too.</summary>
     public static (int Least, int Most) Wanted(int level) =>
-        level <= 3 ? (95, 100) : Bosses.Contains(level) ? (60, 75) : Bosses.Contains(level + 1) ? (70, 80) : (80, 90);
+        level <= 3 ? (95, 100) : LevelList.IsBoss(level) ? (60, 75) : LevelList.IsBoss(level + 1) ? (70, 80) : (80, 90);
 
     public static int Run(int[] levels, int runs)
     {

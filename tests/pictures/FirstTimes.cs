@@ -18,7 +18,7 @@ namespace Korvel.Pictures;
 
 sealed class FirstTimes(double most, int quality, Vector2 size, int every, string cache)
 {
-    static readonly string[] Everything = [.. Enumerable.Range(1, 27).Select(static level => $"{level}"), "DeadCalm", "LongWatch", "HoldTheMast"];
+    static readonly string[] Everything = [.. LevelList.Numbers.Select(static level => $"{level}"), "DeadCalm", "LongWatch", "HoldTheMast"];
 
     readonly List<(string Part, double Work)> _parts = [];
     readonly List<double> _fight = [];

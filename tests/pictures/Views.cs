@@ -40,7 +40,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
 
     public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)
     {
-        int[] levels = words.Length > 0 ? [.. words.Select(int.Parse)] : [.. Enumerable.Range(1, 27)];
+        int[] levels = words.Length > 0 ? [.. words.Select(int.Parse)] : [.. LevelList.Numbers];
         int seed = int.Parse(options.GetValueOrDefault("seed", "1"));
         float longest = float.Parse(options.GetValueOrDefault("seconds", "300"));
         var victories = new List<byte[]>();

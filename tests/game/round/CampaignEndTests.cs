@@ -10,8 +10,8 @@ public class CampaignEndTests
     public void Whoever_has_won_the_last_level_is_told_so_and_goes_back_to_any_other()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("end").FullName, scene: new("kind-breaker"));
-        Assert.True(driver.Begin(27));
-        Assert.Equal(27, WorldNavigator.Levels.Count);
+        Assert.True(driver.Begin(LevelList.Numbers.Last()));
+        Assert.Equal(LevelList.Numbers.Count(), WorldNavigator.Levels.Count);
         RoundTests.Win(driver);
         driver.Press("WinWindow", "Customize", 20);
         Assert.False(GameDriver.Sees("LoadLevelWindow"));
