@@ -210,7 +210,7 @@ public sealed class UnitCreationTests : IDisposable
         crate.AddComponent<RigidBody>();
         crate.AddComponent<DamagingProp>();
         _stage.Run(1.2f);
-        Assert.Equal(0, enemy.Get<ecs.Health>().Current);
+        Assert.Equal((0, 100), (enemy.Get<ecs.Health>().Current, enemy.Get<ecs.LastDamageData>().Data.Amount));     // what the player reads
 
         var flying = new SceneObject("Rocket") { Transform = { Position = new(3, 1.2f, -4) } };
         flying.AddComponent<RaySensor>();

@@ -6,8 +6,9 @@ namespace Korvel.Vosk;
 /// <summary>Kills units that it falls on.</summary>
 public sealed class DamagingProp : Component
 {
-    const float SlowestFall = -3, Deadly = 10000;
+    const float SlowestFall = -3;
 
+    readonly HashSet<Entity> _met = [];
     RigidBody _rb = null!;
     Collider _collider = null!;
 
@@ -26,13 +27,16 @@ public sealed class DamagingProp : Component
             || _rb.Velocity.Y > SlowestFall)
             return;
         var unit = provider.Entity;
+        if (!_met.Add(unit))                // a body has several colliders
+            return;
+        var health = unit.Get<ecs.Health>();
         unit.World!.NewEntity().Set(new ecs.DamageEvent
         {
             receiver = unit,
             inflictor = GetComponent<EntityProvider>()?.Entity ?? default,
             data = new()
             {
-                Amount = Deadly, Collider = unit.Get<ecs.UnitView>().Model?.GetColliderFromEffector("Chest"),
+                Amount = MathF.Max(health.Current, health.Max), Collider = unit.Get<ecs.UnitView>().Model?.GetColliderFromEffector("Chest"),
                 Point = other.ClosestPoint(_rb.Position), Force = _rb.Velocity, NoAnim = true,
             },
         });
