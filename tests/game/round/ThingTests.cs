@@ -134,8 +134,13 @@ public class ThingTests
         driver.Hide();
         driver.Wait(3);
         Assert.Equal(80, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current);
-        GameDriver.Unit.Get<ecs.CurrentCover>().InCover = false;
+        driver.ComeOut();
+        driver.Wait(5);
+        driver.Hide();
+        driver.Wait(0.5f);
+        GameDriver.Unit.Get<ecs.CurrentCover>().InCover = false;                                            // while it cools
         driver.Until("his own weapon", 1, static () => Held != "@weapons/chain_gun");
+        driver.Wait(0.5f);
     }
 
     [Fact]

@@ -21,7 +21,7 @@ public struct Unit
 
     public readonly ConfUnitClass GetClassStats() => proto!.class_stats;
 
-    public readonly ConfPlayerBase GetPlayerStats() => G.Configs.Get<ConfPlayerInfo>("@player/player_info").player_info;
+    public readonly ConfPlayerBase GetPlayerStats() => StatsHelper.GetBasePlayerInfo();
 }
 
 public struct UnitView
