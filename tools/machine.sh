@@ -65,7 +65,7 @@ need_display() {
 start_display() {
   local number
   local answer; answer=$(mktemp)
-  Xvfb -displayfd 8 -screen 0 1920x1920x24 -nolisten tcp 8>"$answer" >/dev/null 2>&1 &
+  Xvfb -noreset -displayfd 8 -screen 0 1920x1920x24 -nolisten tcp 8>"$answer" >/dev/null 2>&1 &
   display_process=$!
   for _ in $(seq 100); do
     number=$(cat "$answer"); [ -n "$number" ] && break
