@@ -56,11 +56,12 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <param name="destination">A framebuffer; 0 is the window.</param>
     public void Draw(uint destination, Vector2 size)
     {
+        AfterStep?.Invoke("game");
         if (_hasDrawn)          // the first picture comes sooner without
             _interface.MakeIcon(isFight: Korvel.Vosk.G.ECS?.Has(Korvel.Autogen.EnumWorld.LEVEL) == true);
         Host.Current.Store<PlaceList>().LacksIcons = !_interface.HasIcons;
         _hasDrawn = true;
-        AfterStep?.Invoke("game");
+        AfterStep?.Invoke("icons");
         _painter.AfterStep = AfterStep;
         if (_world.Read())
         {

@@ -50,8 +50,6 @@ public sealed class GameWindow : IDisposable
         using var hangup = PosixSignalRegistration.Create(PosixSignal.SIGHUP, Close);
         using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Close);
         _clock.Restart();
-        Step();
-        WarmUp.Begin();         // the first picture comes sooner without
         while (!_host.HasQuit && !_closes && !Raylib.WindowShouldClose())
             Step();
         _host.Quit();

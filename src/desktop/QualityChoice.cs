@@ -13,16 +13,13 @@ static unsafe class QualityChoice
     /// <summary>Sizes of the drawn world that are tried at the lowest quality, in hundredths of the window's.</summary>
     static readonly int[] Scales = [70, 60, 50];
 
-    /// <summary>Software that stands in for a graphics card can only do the last one.</summary>
-    static bool IsSoftware => Gl.Renderer.Contains("llvmpipe", StringComparison.Ordinal);
-
     sealed class Measured
     {
         public bool IsDone;
     }
 
     /// <summary>Returns the quality before the game has begun: what the player chose, or a first guess.</summary>
-    public static int Load() => Save.QualityKey is >= 0 and var kept && kept < Quality.Levels.Length ? kept : IsSoftware ? Quality.Levels.Length - 1 : 0;
+    public static int Load() => Save.QualityKey is >= 0 and var kept && kept < Quality.Levels.Length ? kept : Gl.IsSoftware ? Quality.Levels.Length - 1 : 0;
 
     /// <summary>Counts a frame that was drawn; after enough of them the quality is chosen.</summary>
     public static void Watch(GameRenderer renderer)
@@ -55,7 +52,7 @@ static unsafe class QualityChoice
 
     static int BestFor(GameRenderer renderer)
     {
-        if (IsSoftware)
+        if (Gl.IsSoftware)      // it can only do the last one
             return Quality.Levels.Length - 1;
         for (int level = 0; level < Quality.Levels.Length - 1; level++)
         {

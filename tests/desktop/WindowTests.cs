@@ -25,8 +25,15 @@ public class WindowTests
         using var host = NewHost();
         using var window = new GameWindow(host);
         Scenes.Load("fight");
-        for (int i = 0; i < 120 || host.Store<PlaceList>().IsIncomplete; i++)
+        static bool IsSky(Color pixel) => pixel is { B: > 120, G: > 120 };
+        for (int i = 0; i < 5; i++)
             window.Step();
+        if (host.Store<PlaceList>().IsIncomplete)
+            Assert.True(Screen.Read().Part(0.3f, 0.02f, 0.9f, 0.2f, IsSky) < 0.05f, "the first picture comes in pieces");
+        for (int i = 0; i < 90 || host.Store<PlaceList>().IsIncomplete; i++)
+            window.Step();
+        for (int i = 0; i < 30; i++)
+            window.Step();          // it comes out of the dark
 
         Assert.Empty(host.Errors);
         var picture = Screen.Read();
@@ -34,7 +41,7 @@ public class WindowTests
         // The player's teal mat lies on the left, below the middle; the sky is bright; the player's health is written white
         // on a dark plate at the lower left.
         Assert.True(picture.Part(0.05f, 0.55f, 0.35f, 0.70f, pixel => pixel.G > 150 && pixel.B > 140 && pixel.R < 90) > 0.02f, "no player");
-        Assert.True(picture.Part(0.3f, 0.02f, 0.9f, 0.2f, pixel => pixel.B > 120 && pixel.G > 120) > 0.5f, "no sky");
+        Assert.True(picture.Part(0.3f, 0.02f, 0.9f, 0.2f, IsSky) > 0.5f, "no sky");
         float letters = picture.Part(0.11f, 0.895f, 0.22f, 0.93f, pixel => pixel is { R: > 225, G: > 225, B: > 215 });
         Assert.True(letters is > 0.15f and < 0.7f, $"no words: {letters}");
     }

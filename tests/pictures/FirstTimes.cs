@@ -4,10 +4,10 @@
 //
 //   over=33        milliseconds that a frame may take          quality=3   size=360x640
 //   every=2        draws only every second picture of a fight, which is quicker
-//   warm=no        methods are compiled when they are first called
 //   cache=FOLDER   is used as it is, and stays: for the second time
 //
-// Other programs must not count, so a frame lasts as long as the game's own thread works.
+// Other programs must not count, so a frame lasts as long as the game's own thread works. Methods are compiled when they are first called,
+// above all at the first kill; a published game has them ready.
 using System.Diagnostics;
 using System.Runtime;
 using System.Runtime.InteropServices;
@@ -26,18 +26,21 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     Moment _last;
 
     /// <summary>Milliseconds since some beginning, of the calling thread.</summary>
-    readonly record struct Moment(double Wall, double Work, int Compiled, int Tidied)
+    /// <param name="Pages">Pieces of memory, of 4 KB, that were used for the first time.</param>
+    readonly record struct Moment(double Wall, double Work, int Compiled, int Tidied, long Pages)
     {
         public static Moment Now()
         {
             const int thisThread = 3;
             _ = clock_gettime(thisThread, out var work);
+            var usage = new long[18];
+            _ = getrusage(1, usage);
             return new(Stopwatch.GetElapsedTime(0).TotalMilliseconds, work.Seconds * 1e3 + work.Nanoseconds / 1e6,
-                (int)JitInfo.GetCompiledMethodCount(currentThread: true), GC.CollectionCount(0));
+                (int)JitInfo.GetCompiledMethodCount(currentThread: true), GC.CollectionCount(0), usage[8]);
         }
 
         public static Moment operator -(Moment a, Moment b) =>
-            new(a.Wall - b.Wall, a.Work - b.Work, a.Compiled - b.Compiled, a.Tidied - b.Tidied);
+            new(a.Wall - b.Wall, a.Work - b.Work, a.Compiled - b.Compiled, a.Tidied - b.Tidied, a.Pages - b.Pages);
     }
 
     [StructLayout(LayoutKind.Sequential)]
@@ -46,13 +49,15 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     [DllImport("libc")]
     static extern int clock_gettime(int clock, out Time time);
 
+    /// <param name="usage">Gets 18 numbers; the ninth counts pages of memory.</param>
+    [DllImport("libc")]
+    static extern int getrusage(int who, [Out] long[] usage);
+
     public static int List(string[] words, IReadOnlyDictionary<string, string> options)
     {
         int[] size = [.. options.GetValueOrDefault("size", "360x640").Split('x').Select(int.Parse)];
         string cache = options.TryGetValue("cache", out var kept) ? Directory.CreateDirectory(kept).FullName : Directory.CreateTempSubdirectory("firsts").FullName;
         var times = new FirstTimes(double.Parse(options.GetValueOrDefault("over", "33")), int.Parse(options.GetValueOrDefault("quality", "3")), new(size[0], size[1]), int.Parse(options.GetValueOrDefault("every", "1")), cache);
-        if (options.GetValueOrDefault("warm") != "no")
-            WarmUp.Begin();
         foreach (string word in words.Length > 0 ? words : Everything)
             times.Play(word);
         long bytes = Directory.EnumerateFiles(cache).Sum(static file => new FileInfo(file).Length);
@@ -81,7 +86,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
                     _camera!.Draw();
             }).Count(static seen => seen.What is "kill" or "broken");
         }
-        catch (Exception failure) when (failure is TimeoutException or InvalidOperationException)
+        catch (Exception failure) when (failure is TimeoutException or InvalidOperationException or KeyNotFoundException)
         {
             result = $"; it ended early: {failure.Message.Split('\n')[0]}";
         }
@@ -105,7 +110,8 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         if (frame.Work > most)
             Console.WriteLine($"  {phase,-8}{Clock.Time,7:F2} s {frame.Work,6:F0} ms: "
                 + string.Join(", ", _parts.Where(static part => part.Work >= 3).OrderByDescending(static part => part.Work).Select(static part => $"{part.Part} {part.Work:F0}"))
-                + (frame.Compiled > 5 ? $"; {frame.Compiled} methods were compiled" : "") + (frame.Tidied > 0 ? "; memory was tidied" : ""));
+                + (frame.Compiled > 5 ? $"; {frame.Compiled} methods were compiled" : "") + (frame.Tidied > 0 ? "; memory was tidied" : "")
+                + (frame.Pages > 250 ? $"; {frame.Pages / 256f:F0} MB of new memory" : ""));
         if (phase != "fight" && frame.Wall < GameDriver.Frame * 1000)       // what is made meanwhile needs its time
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));
     }

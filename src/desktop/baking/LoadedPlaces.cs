@@ -16,7 +16,8 @@ sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas) : IDisposabl
     }
 }
 
-sealed class LoadedPlaces(Workshop workshop)
+/// <param name="sketches">Makes sketches, which do not wait for whole places.</param>
+sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces)
 {
     readonly record struct Key(Place Place, string Light);
 
@@ -24,7 +25,10 @@ sealed class LoadedPlaces(Workshop workshop)
 
     readonly Dictionary<Key, LoadedPlace> _loaded = [];
     readonly Dictionary<Key, Task<Made>> _making = [];
-    IEnumerator<bool>? _last;
+    readonly HashSet<Key> _arriving = [];
+
+    /// <summary>Memory for other lights of what is seen: it is asked for while the loading screen still stands, and not in the fight.</summary>
+    readonly Dictionary<Key, uint> _reserved = [];
 
     /// <summary>Whoever waits gets all at once.</summary>
     public bool IsPatient { get; set; }
@@ -38,7 +42,7 @@ sealed class LoadedPlaces(Workshop workshop)
             if (value == field)
                 return;
             field = value;
-            while (_last?.MoveNext() == true)
+            while (pieces.Step())
             {
             }
             Tidy(new PlaceList());
@@ -54,36 +58,31 @@ sealed class LoadedPlaces(Workshop workshop)
             return loaded;
         if (IsPatient)
         {
-            var made = Make(OrderOf(place, light, IsPlain));
-            return Take(key, made, new(made.World));
+            var made = Prepare(PlaceModel.Get(OrderOf(place, light, IsPlain)));
+            return Take(key, new(new(made.World), new(made.Paint), made.Atlas.Upload(Rlgl.TEXTURE_WRAP_CLAMP)));
         }
-        if (!_making.ContainsKey(key))
+        bool isNew = !_making.ContainsKey(key);
+        if (isNew)
         {
             var order = OrderOf(place, light, IsPlain);
-            _making[key] = workshop.Make(() => Make(order), isWaitedFor);
+            _making[key] = place.IsSketch ? sketches.Make(() => Prepare(PlaceModel.Sketch(order)), isWaitedFor) : workshop.Make(() => Prepare(PlaceModel.Get(order)), isWaitedFor);
         }
         foreach (var (other, its) in _loaded)
             if (ReferenceEquals(other.Place, place))
+            {
+                if (isNew)
+                    _reserved[key] = its.World.Reserve();
                 return its;
+            }
         return null;
     }
 
-    /// <summary>Goes on with what is to come; has to be called once a frame.</summary>
+    /// <summary>Takes what was made meanwhile; has to be called once a frame.</summary>
     public void Step()
     {
-        if (_last != null)
-        {
-            if (!_last.MoveNext())
-                _last = null;
-            return;
-        }
         foreach (var (key, making) in _making)
-            if (making.IsCompleted)
-            {
-                _making.Remove(key);
-                _last = Finish(key, making.Result);
-                return;
-            }
+            if (making.IsCompleted && _arriving.Add(key))
+                pieces.Add(Finish(key, making.Result));
     }
 
     /// <summary>Lets go what is neither seen nor to come. False when there was nothing.</summary>
@@ -98,8 +97,14 @@ sealed class LoadedPlaces(Workshop workshop)
                 _loaded.Remove(key);
             }
         foreach (var key in _making.Keys)
-            if (!IsWanted(key.Place, list))
+            if (!IsWanted(key.Place, list) && !_arriving.Contains(key))
                 _making.Remove(key);
+        foreach (var (key, vertices) in _reserved)
+            if (!_making.ContainsKey(key))
+            {
+                Rlgl.UnloadVertexBuffer(vertices);
+                _reserved.Remove(key);
+            }
         return _loaded.Count < before;
     }
 
@@ -114,22 +119,26 @@ sealed class LoadedPlaces(Workshop workshop)
     public static PlaceOrder OrderOf(Place place, string light, bool isPlain) =>
         new(place.File, light, place.Grain, place.Reach, place.Cells, DrawListBuilder.FrameOf(place.Transform), isPlain);
 
-    static Made Make(in PlaceOrder order)
+    static Made Prepare(PlaceModel model) =>
+        new(GpuMesh.OfPlace(model.World, model.Cells), GpuMesh.OfPlace(model.Paint, []), model.PaintAtlas.WithSmaller());
+
+    IEnumerable<bool> Finish(Key key, Made made)
     {
-        var model = PlaceModel.Get(order);
-        return new(GpuMesh.OfPlace(model.World, model.Cells), GpuMesh.OfPlace(model.Paint, []), model.PaintAtlas.WithSmaller());
+        var (world, paint) = (new GpuMesh(made.World, isEmpty: true), new GpuMesh(made.Paint, isEmpty: true));
+        _reserved.Remove(key, out uint reserved);
+        foreach (bool piece in world.Fill(made.World.Mesh, reserved).Concat(paint.Fill(made.Paint.Mesh)))
+            yield return piece;
+        uint atlas = made.Atlas.Upload(Rlgl.TEXTURE_WRAP_CLAMP, isEmpty: true);
+        foreach (bool piece in made.Atlas.Fill(atlas))
+            yield return piece;
+        _making.Remove(key);
+        _arriving.Remove(key);
+        Take(key, new(world, paint, atlas));
     }
 
-    IEnumerator<bool> Finish(Key key, Made made)
-    {
-        var world = new GpuMesh(made.World);
-        yield return true;
-        Take(key, made, world);
-    }
-
-    LoadedPlace Take(Key key, Made made, GpuMesh world)
+    LoadedPlace Take(Key key, LoadedPlace place)
     {
         key.Place.IsReady |= key.Light == key.Place.Light;
-        return _loaded[key] = new(world, new(made.Paint), made.Atlas.Upload(Rlgl.TEXTURE_WRAP_CLAMP));
+        return _loaded[key] = place;
     }
 }

@@ -8,6 +8,7 @@ namespace Korvel.Desktop;
 sealed class NextLevel(Workshop workshop)
 {
     int _number = -1;
+    bool _hasLoader;
     Task<Queue<Func<object>>> _orders = Task.FromResult(new Queue<Func<object>>());
 
     /// <summary>Has to be called once a frame.</summary>
@@ -20,6 +21,8 @@ sealed class NextLevel(Workshop workshop)
             _orders = Read(WorldNavigator.Levels[number].prefab, isPlain);
         else if (_orders.Result.TryDequeue(out var order))
             workshop.Make(order);
+        else if (!_hasLoader)
+            (_hasLoader, _orders) = (true, Read("loader", isPlain));        // the first start has shown a sketch of it
         _number = number;
     }
 
@@ -35,10 +38,10 @@ sealed class NextLevel(Workshop workshop)
             {
                 var order = LoadedPlaces.OrderOf(place, light, isPlain);
                 orders.Enqueue(() => PlaceModel.Get(order));
-                orders.Enqueue(() => Sky.Paint(light));
+                orders.Enqueue(() => Sky.Paint(light, isPlain));
             }
         foreach (var light in level.GetComponentsInChildren<Daylight>(inactive: true))
-            orders.Enqueue(() => Sky.Paint(light.Light));
+            orders.Enqueue(() => Sky.Paint(light.Light, isPlain));
         return orders;
     }
 }

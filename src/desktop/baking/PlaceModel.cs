@@ -13,20 +13,27 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
     /// <summary>Raise it when code changes what is drawn with few triangles.</summary>
     const int PlainVersion = 3;
 
-    public static PlaceModel Get(in PlaceOrder order)
+    /// <summary>How many ways each corner looks for its light; fewer in a place that is wanted at once.</summary>
+    const int Rays = 48, SketchRays = 6;
+
+    public static PlaceModel Get(PlaceOrder order) => Kept(order).Get(Read, () => Build(order), Write);
+
+    /// <summary>The whole place if it was ever made, and else one that takes a tenth of the time and is not kept.</summary>
+    public static PlaceModel Sketch(in PlaceOrder order) => Kept(order).TryRead(Read, out var whole) ? whole : Build(order with { IsPlain = false }, isSketch: true);
+
+    static DiskCache.Entry Kept(in PlaceOrder order)
     {
-        var wanted = order;
         string[] inputs = [.. DiskCache.Table("places/" + order.File), order.ToString(), $"{MeshBuilder.NarrowSide} {MeshBuilder.SmallEnd}", .. DiskCache.ShapeTables, .. order.IsPlain ? [$"{PlainVersion}"] : Array.Empty<string>()];
-        return DiskCache.Get($"place-{order.File}-{order.Light}{(order.IsPlain ? "-plain" : "")}", inputs, Read, () => Build(wanted), Write);
+        return DiskCache.Find($"place-{order.File}-{order.Light}{(order.IsPlain ? "-plain" : "")}", inputs);
     }
 
     /// <summary>Brightness of a place that has no light of its own.</summary>
     const float EvenLight = 0.8f;
 
-    static PlaceModel Build(PlaceOrder order)
+    static PlaceModel Build(PlaceOrder order, bool isSketch = false)
     {
         var markings = new Markings();
-        var (world, places) = Draw(order.IsPlain ? new() { LeastCoarse = 1, CellLength = 1.6f } : new(), markings);
+        var (world, places) = Draw(order.IsPlain || isSketch ? new() { LeastCoarse = 1, CellLength = isSketch ? 3 : 1.6f } : new(), markings);
         var paint = Placed(markings.Build());
         var tree = order.Light.Length > 0 ? new RayTree(world) : null;
         Light(world);
@@ -50,7 +57,7 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
         void Light(Mesh mesh)
         {
             if (tree != null)
-                LightBaking.Bake(mesh, tree, new DaylightTable(order.Light), reach: mesh == paint ? 14 : order.Reach);
+                LightBaking.Bake(mesh, tree, new DaylightTable(order.Light), isSketch ? SketchRays : Rays, mesh == paint ? 14 : order.Reach);
             else
                 LightBaking.Fill(mesh, EvenLight);
         }

@@ -10,14 +10,15 @@ sealed class Workshop(float share) : IDisposable
 {
     readonly BlockingCollection<Action> _orders = [];
     Thread? _worker;
-    int _open;
+    volatile LightBaking.Threads? _threads;
+    int _open, _waitedFor;
 
     /// <summary>Whether all that was ordered is done.</summary>
     public bool IsIdle => Volatile.Read(ref _open) == 0;
 
     /// <summary>Makes one thing after the other, in the order in which they were wanted.</summary>
     /// <param name="make">Runs in another host, so it must not look at objects of this one.</param>
-    /// <param name="isWaitedFor">Nothing else goes on until it is there.</param>
+    /// <param name="isWaitedFor">Nothing else goes on until it is there, so it and what was ordered before get nearly all processors.</param>
     public Task<T> Make<T>(Func<T> make, bool isWaitedFor = false)
     {
         if (_worker == null)
@@ -27,9 +28,10 @@ sealed class Workshop(float share) : IDisposable
         }
         var made = new TaskCompletionSource<T>();
         Interlocked.Increment(ref _open);
+        if (isWaitedFor)
+            Share(Interlocked.Increment(ref _waitedFor));
         _orders.Add(() =>
         {
-            Host.Current.Store<LightBaking.Threads>().Most = Math.Max(1, isWaitedFor ? Environment.ProcessorCount - 1 : (int)(Environment.ProcessorCount * share));
             try
             {
                 made.SetResult(make());
@@ -39,13 +41,23 @@ sealed class Workshop(float share) : IDisposable
                 made.SetException(failure);
             }
             Interlocked.Decrement(ref _open);
+            if (isWaitedFor)
+                Share(Interlocked.Decrement(ref _waitedFor));
         });
         return made.Task;
+    }
+
+    void Share(int waitedFor)
+    {
+        if (_threads is { } threads)
+            threads.Most = Math.Max(1, waitedFor > 0 ? Environment.ProcessorCount - 1 : (int)(Environment.ProcessorCount * share));
     }
 
     void Work(ContentSource content, string root)
     {
         using var host = new Host(new HostOptions { Content = content, Storage = new Storage(root) });
+        _threads = host.Store<LightBaking.Threads>();
+        Share(_waitedFor);
         while (!_orders.IsAddingCompleted)
             if (_orders.TryTake(out var order, Timeout.Infinite))
                 order();

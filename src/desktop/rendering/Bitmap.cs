@@ -105,17 +105,19 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
 /// A picture, and behind it smaller ones, each half as large as the one before. If there is only one, the driver makes the others while the
 /// game waits.
 /// </summary>
-sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGray)
+/// <param name="First">Where the largest one begins.</param>
+sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGray, int First = 0)
 {
     /// <summary>Without the largest one.</summary>
-    public Mipmaps Halved() => new(Width / 2, Height / 2, Count - 1, Pixels[(Width * Height * (IsGray ? 1 : 4))..], IsGray);
+    public Mipmaps Halved() => new(Width / 2, Height / 2, Count - 1, Pixels, IsGray, First + Width * Height * (IsGray ? 1 : 4));
 
-    public unsafe uint Upload(int wrap)
+    /// <param name="isEmpty">Nothing is copied yet: see <see cref="Fill"/>.</param>
+    public unsafe uint Upload(int wrap, bool isEmpty = false)
     {
         var format = IsGray ? PixelFormat.UncompressedGrayscale : PixelFormat.UncompressedR8G8B8A8;
         uint texture;
-        fixed (void* data = Pixels)
-            texture = Rlgl.LoadTexture(data, Width, Height, format, Count);
+        fixed (void* data = &Pixels[First])
+            texture = Rlgl.LoadTexture(isEmpty ? null : data, Width, Height, format, Count);
         int made;
         if (Count == 1)
             Rlgl.GenTextureMipmaps(texture, Width, Height, format, &made);
@@ -124,5 +126,30 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         Rlgl.TextureParameters(texture, Rlgl.TEXTURE_WRAP_S, wrap);
         Rlgl.TextureParameters(texture, Rlgl.TEXTURE_WRAP_T, wrap);
         return texture;
+    }
+
+    /// <summary>Copies large pictures piece by piece into their texture; it can be drawn afterwards.</summary>
+    public IEnumerable<bool> Fill(uint texture)
+    {
+        for (int level = 0, from = First; level < Count; level++)
+        {
+            int width = Math.Max(1, Width >> level), height = Math.Max(1, Height >> level), row = width * (IsGray ? 1 : 4);
+            int most = Math.Max(1, PieceWork.Piece / row);
+            for (int y = 0; y < height; y += most)
+            {
+                Copy(texture, level, y, width, Math.Min(most, height - y), from + y * row);
+                if (height > most)
+                    yield return true;
+            }
+            from += height * row;
+        }
+    }
+
+    unsafe void Copy(uint texture, int level, int y, int width, int height, int from)
+    {
+        Gl.BindTexture(Gl.Texture2D, texture);
+        fixed (void* data = &Pixels[from])
+            Gl.TexSubImage2D(Gl.Texture2D, level, 0, y, width, height, IsGray ? Gl.Red : Gl.Rgba, Gl.UnsignedByte, data);
+        Gl.BindTexture(Gl.Texture2D, 0);
     }
 }

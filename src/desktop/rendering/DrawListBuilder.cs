@@ -20,6 +20,10 @@ sealed class DrawListBuilder : IDisposable
     /// <summary>The light of things that are shown by themselves.</summary>
     const string Studio = "icons";
 
+    /// <summary>The first picture of all is seen as a whole, and comes out of this dark.</summary>
+    static readonly Vector3 Night = new(11 / 255f, 24 / 255f, 34 / 255f);
+    const float DawnSeconds = 0.4f;
+
     sealed class Light(string name)
     {
         public readonly DaylightTable Day = new(name);
@@ -28,7 +32,8 @@ sealed class DrawListBuilder : IDisposable
         public uint Sky;
     }
 
-    readonly Workshop _workshop = new(0.5f);
+    readonly Workshop _workshop = new(0.5f), _sketches = new(0.5f), _skies = new(0);
+    readonly PieceWork _pieces = new();
     readonly LoadedPlaces _places;
     readonly Dictionary<string, Light> _lights = [];
     readonly Models _models = new();
@@ -37,8 +42,9 @@ sealed class DrawListBuilder : IDisposable
     Vector3 _shadowMiddle;
     (Place? Place, string Light, float Radius, int Places) _shadowsOf;
     uint _sky;
+    float? _dawn;
 
-    public DrawListBuilder() => (_places, _next) = (new(_workshop), new(_workshop));
+    public DrawListBuilder() => (_places, _next) = (new(_workshop, _sketches, _pieces), new(_workshop));
 
     public DrawList DrawList { get; } = new();
 
@@ -63,13 +69,15 @@ sealed class DrawListBuilder : IDisposable
     public void Dispose()
     {
         _workshop.Dispose();
+        _sketches.Dispose();
+        _skies.Dispose();
         _models.Dispose();
     }
 
     readonly DrawList _aside = new();
     int _backdropShadows = -2;
 
-    /// <summary>False when there is no world to see.</summary>
+    /// <summary>False when there is no world to see, or nothing has been seen yet and something is missing.</summary>
     public bool Read()
     {
         var drawList = DrawList;
@@ -80,14 +88,31 @@ sealed class DrawListBuilder : IDisposable
         list.IsDrawn = true;
         drawList.View = View.Of(camera);
         _places.Step();
+        _pieces.Step();
         _models.Step();
         _next.Watch(IsPlain);
-        list.IsIncomplete = !ReadPlaces(list) | !_models.IsComplete;
-        if (list.OnlySeen is { } alone)
-        {
-            ReadOnlySeen(alone, camera);
-            return true;
-        }
+        bool hasPlaces = ReadPlaces(list);
+        string light = list.OnlySeen is { } alone ? ReadOnlySeen(alone, camera) : ReadWorld(list, camera);
+        list.IsIncomplete = !hasPlaces | !_models.IsComplete | _lights[light].Sky == 0;
+        return IsPatient || HasDawned(list, light);
+    }
+
+    /// <summary>Whether the first picture is whole: what lies out of sight may still be missing.</summary>
+    bool HasDawned(PlaceList list, string light)
+    {
+        if (_dawn == null && (!_models.IsComplete || _lights[light].Sky == 0
+            || Nearest(list.Places, DrawList.View.Eye) is { } place && _places.Find(place, place.Light) == null))
+            return false;
+        float dark = 1 - (Clock.UnscaledTime - (_dawn ??= Clock.UnscaledTime)) / DawnSeconds;
+        if (dark > 0)
+            DrawList.Veil = new(Night, dark);
+        return true;
+    }
+
+    /// <returns>The name of the light.</returns>
+    string ReadWorld(PlaceList list, Camera camera)
+    {
+        var drawList = DrawList;
         var place = Nearest(list.Places, drawList.View.Eye);
         var biome = list.Light == null ? list.Biome : null;
         string light = list.Light?.Light ?? (biome is { Light.Length: > 0 } ? biome.Light : place?.Light ?? "docks");
@@ -102,11 +127,11 @@ sealed class DrawListBuilder : IDisposable
         ReadShadows(light, place);
         ReadModels(drawList, camera);
         ReadSprites(air);
-        return true;
+        return light;
     }
 
     /// <summary>What burns and flies elsewhere is not seen here, and the air moves although the game may stand still.</summary>
-    void ReadOnlySeen(Place place, Camera camera)
+    string ReadOnlySeen(Place place, Camera camera)
     {
         var (day, sky, air) = LightOf(place.Light);
         (DrawList.Day, DrawList.Sky, DrawList.FogReach, DrawList.Fog) = (day, sky, day.FogReach, (day.Fog, day.FogToSun));
@@ -115,6 +140,7 @@ sealed class DrawListBuilder : IDisposable
         _sprites.Begin(DrawList);
         if (air.Length > 0)
             _sprites.DrawAir(air, Clock.UnscaledTime);
+        return place.Light;
     }
 
     /// <summary>
@@ -234,12 +260,26 @@ sealed class DrawListBuilder : IDisposable
         if (!_lights.TryGetValue(name, out var light))
             _lights[name] = light = NewLight(name, IsPlain);
         if (light.Painting is { IsCompleted: true } painted)
-            (light.Sky, light.Painting) = (Sky.Upload(painted.Result), null);
+        {
+            light.Painting = null;
+            _pieces.Add(Take(light, painted.Result));
+        }
         return (light.Day, light.Sky != 0 ? light.Sky : _sky, light.Air);
     }
 
-    Light NewLight(string name, bool isPlain) => IsPatient ? new(name) { Sky = Sky.Upload(Sky.Ready(name, isPlain)) }
-        : new(name) { Painting = _workshop.Make(() => Sky.Ready(name, isPlain)) };
+    IEnumerable<bool> Take(Light light, Mipmaps picture)
+    {
+        uint sky = picture.Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT, isEmpty: true);
+        foreach (bool piece in picture.Fill(sky))
+            yield return piece;
+        if (_lights.ContainsValue(light))
+            light.Sky = sky;
+        else
+            Rlgl.UnloadTexture(sky);        // it was forgotten meanwhile
+    }
+
+    Light NewLight(string name, bool isPlain) => IsPatient ? new(name) { Sky = Sky.Paint(name, isPlain).WithSmaller().Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT) }
+        : new(name) { Painting = _skies.Make(() => Sky.Paint(name, isPlain).WithSmaller()) };
 
     void ReadShadows(string light, Place? place)
     {

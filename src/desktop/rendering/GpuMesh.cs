@@ -1,5 +1,6 @@
 // A mesh in the memory of the graphics card. A place is one mesh, cut into cells: those out of sight are left out, the
 // others are drawn from near to far, so that most hidden pixels are never shaded.
+using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 
@@ -16,7 +17,9 @@ sealed unsafe class GpuMesh : IDisposable
     /// <summary>From here on coarse shapes will do, where there are any.</summary>
     const float NearDistance = 9;
 
-    readonly uint _vertexArray, _vertices, _indices, _keptIndices;
+    readonly uint _vertexArray;
+    readonly int _vertexCount;
+    uint _vertices, _indices, _keptIndices;
     readonly Cell[] _cells;
     readonly float[] _distances;
     readonly int[] _seen;
@@ -30,24 +33,79 @@ sealed unsafe class GpuMesh : IDisposable
 
     public GpuMesh(Mesh mesh, params Cell[] cells) : this(OfPlace(mesh, cells)) { }
 
-    public GpuMesh(Parts parts)
+    /// <param name="isEmpty">The graphics card has nothing of it yet: see <see cref="Fill"/>.</param>
+    public GpuMesh(Parts parts, bool isEmpty = false)
     {
-        var mesh = parts.Mesh;
         (_cells, _sieve, _boneEnds) = (parts.Cells, parts.Sieve, parts.BoneEnds);
-        Triangles = mesh.Indices.Length / 3;
+        (Triangles, _vertexCount) = (parts.Mesh.Indices.Length / 3, parts.Mesh.Vertices.Length);
         _distances = new float[_cells.Length];
         _seen = new int[_cells.Length];
         _vertexArray = Rlgl.LoadVertexArray();
-        Rlgl.EnableVertexArray(_vertexArray);
-        fixed (void* data = mesh.Vertices)
-            _vertices = Rlgl.LoadVertexBuffer(data, mesh.Vertices.Length * sizeof(Vertex), false);
-        fixed (void* data = mesh.Indices)
+        if (isEmpty)
+            return;
+        foreach (bool _ in Fill(parts.Mesh))
         {
-            if (_sieve != null)
-                _keptIndices = Rlgl.LoadVertexBufferElement(data, mesh.Indices.Length * sizeof(uint), true);
-            _indices = Rlgl.LoadVertexBufferElement(data, mesh.Indices.Length * sizeof(uint), false);
         }
+    }
+
+    /// <summary>Takes the mesh over, cut into pieces of a frame each. New memory takes longer than copying, so that too is asked for piece by piece.</summary>
+    /// <param name="reserved">See <see cref="Reserve"/>; 0 if nothing was.</param>
+    public IEnumerable<bool> Fill(Mesh mesh, uint reserved = 0)
+    {
+        Rlgl.EnableVertexArray(_vertexArray);
+        _vertices = reserved != 0 ? reserved : NewVertices(mesh.Vertices.Length);
+        Rlgl.EnableVertexBuffer(_vertices);
         Gl.Attributes(3, 3, 2, Gl.Bytes, Gl.Bytes, Gl.Bytes);
+        yield return true;
+        int most = PieceWork.Piece / Marshal.SizeOf<Vertex>();
+        for (int at = 0; at < mesh.Vertices.Length; at += most)
+        {
+            CopyVertices(mesh.Vertices.AsSpan(at, Math.Min(most, mesh.Vertices.Length - at)), at);
+            yield return true;
+        }
+        if (_sieve != null)
+        {
+            _keptIndices = NewIndices(mesh.Indices.Length, isChanging: true);
+            yield return true;
+        }
+        if (_sieve != null && _cells.Length > 0)
+            yield break;                // such a place is never drawn as a whole
+        _indices = NewIndices(mesh.Indices.Length, isChanging: false);
+        yield return true;
+        most = PieceWork.Piece / sizeof(uint);
+        for (int at = 0; at < mesh.Indices.Length; at += most)
+        {
+            CopyIndices(mesh.Indices.AsSpan(at, Math.Min(most, mesh.Indices.Length - at)), at);
+            yield return true;
+        }
+    }
+
+    /// <summary>Memory for the vertices of the same mesh in another light.</summary>
+    public uint Reserve() => NewVertices(_vertexCount);
+
+    static uint NewVertices(int count) => Rlgl.LoadVertexBuffer(null, count * sizeof(Vertex), false);
+
+    /// <summary>The vertex array remembers which indices came last.</summary>
+    uint NewIndices(int count, bool isChanging)
+    {
+        Rlgl.EnableVertexArray(_vertexArray);
+        uint indices = Rlgl.LoadVertexBufferElement(null, count * sizeof(uint), isChanging);
+        Rlgl.DisableVertexArray();
+        return indices;
+    }
+
+    void CopyVertices(ReadOnlySpan<Vertex> vertices, int at)
+    {
+        fixed (void* data = vertices)
+            Rlgl.UpdateVertexBuffer(_vertices, data, vertices.Length * sizeof(Vertex), at * sizeof(Vertex));
+    }
+
+    void CopyIndices(ReadOnlySpan<uint> indices, int at)
+    {
+        Rlgl.EnableVertexArray(_vertexArray);
+        fixed (void* data = indices)
+            Rlgl.UpdateVertexBufferElements(_indices, data, indices.Length * sizeof(uint), at * sizeof(uint));
+        Rlgl.DisableVertexArray();
     }
 
     // Where near and far have triangles of their own, no graphics card helps: then what looks away is left out here.
@@ -66,11 +124,7 @@ sealed unsafe class GpuMesh : IDisposable
     }
 
     /// <summary>Takes other vertices for the same triangles.</summary>
-    public void Renew(Vertex[] vertices)
-    {
-        fixed (void* data = vertices)
-            Rlgl.UpdateVertexBuffer(_vertices, data, vertices.Length * sizeof(Vertex), 0);
-    }
+    public void Renew(Vertex[] vertices) => CopyVertices(vertices, 0);
 
     public int Triangles { get; }
 

@@ -6,8 +6,6 @@ namespace Korvel.Desktop;
 
 static class Sky
 {
-    const int Width = 2048, Height = 1024;
-
     /// <summary>Makes the sky, from a little below the horizon to the zenith. The painting covers a quarter turn and is mirrored.</summary>
     public static Mesh Dome()
     {
@@ -31,30 +29,23 @@ static class Sky
         return new([.. vertices], [.. indices]);
     }
 
-    public static Bitmap Paint(string place)
+    /// <param name="isPlain">A coarse picture of the world needs no finer sky.</param>
+    public static Bitmap Paint(string place, bool isPlain)
     {
         var day = new DaylightTable(place);
-        return DiskCache.Get("sky-" + place, [.. DiskCache.Table("daylight"), .. DiskCache.Table("colors")], Bitmap.Read, () => Paint(day), Bitmap.Write);
+        return DiskCache.Get($"sky-{place}{(isPlain ? "-plain" : "")}", [.. DiskCache.Table("daylight"), .. DiskCache.Table("colors")],
+            Bitmap.Read, () => Paint(day, isPlain ? new(1024, 512) : new(2048, 1024)), Bitmap.Write);
     }
-
-    /// <summary>As the graphics card takes it. A coarse picture of the world needs no finer sky.</summary>
-    public static Mipmaps Ready(string place, bool isPlain)
-    {
-        var whole = Paint(place).WithSmaller();
-        return isPlain ? whole.Halved() : whole;
-    }
-
-    public static uint Upload(Mipmaps picture) => picture.Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT);
 
     /// <summary>A quarter turn of the sky, which is mirrored around the eye: colors by height, and long flat clouds.</summary>
-    static Bitmap Paint(DaylightTable day)
+    static Bitmap Paint(DaylightTable day, Vector2 size)
     {
         var colors = Enumerable.Range(0, 4).Select(i => Palette.Find(day.Sky.Text(i))).ToArray();
         var (lit, shade, amount) = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
-        return Bitmap.Paint(Width, Height, (x, y) =>
+        return Bitmap.Paint((int)size.X, (int)size.Y, (x, y) =>
         {
-            float around = ((x + 0.5f) / Width - 0.5f) * MathF.PI / 2;
-            float height = Math.Clamp(1 - 1.12f * (y + 0.5f) / Height, 0, 1);
+            float around = ((x + 0.5f) / size.X - 0.5f) * MathF.PI / 2;
+            float height = Math.Clamp(1 - 1.12f * (y + 0.5f) / size.Y, 0, 1);
             var sky = Vector3.Lerp(colors[3], colors[2], MathF.Min(1, height / 0.07f));
             sky = Vector3.Lerp(sky, colors[1], Noise.Step(0.07f, 0.22f, height));
             sky = Vector3.Lerp(sky, colors[0], Noise.Step(0.20f, 0.55f, height));

@@ -11,6 +11,7 @@ sealed class IconAtlas
 {
     const int Pixels = 640;     // each icon is drawn large, cropped and made smaller, so that its edges are smooth
     const int Widest = 560, Size = 3072;
+    const int SmallScreen = 600;        // shows each icon at half of its width or less; without a graphics card 50 MB take long to come
     const float FieldOfView = 8.4f, Distance = 7.2f;
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
 
@@ -51,13 +52,15 @@ sealed class IconAtlas
 
     static Atlas Ready((string[] Names, TexturePart[] Parts, Bitmap Picture) atlas) => new(atlas.Names, atlas.Parts, atlas.Picture.WithSmaller());
 
-    void Take(Atlas atlas)
+    IEnumerable<bool> Take(Atlas atlas)
     {
+        var picture = Gl.IsSoftware && Host.Current.ScreenSize.X < SmallScreen ? atlas.Picture.Halved() : atlas.Picture;
+        uint texture = Texture != 0 ? Texture : picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP, isEmpty: true);      // what is there already stays where it is
+        foreach (bool piece in picture.Fill(texture))
+            yield return piece;
         for (int i = 0; i < atlas.Names.Length; i++)
             _parts[atlas.Names[i]] = atlas.Parts[i];
-        if (Texture != 0)
-            Rlgl.UnloadTexture(Texture);
-        Texture = atlas.Picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP);
+        Texture = texture;
     }
 
     static (string[], TexturePart[], Bitmap) Read(BinaryReader reader) =>
@@ -76,7 +79,8 @@ sealed class IconAtlas
             yield return true;
         if (_reading.Result is { } kept)
         {
-            Take(kept);
+            foreach (bool piece in Take(kept))
+                yield return piece;
             yield break;
         }
         var day = new DaylightTable("icons");
@@ -101,7 +105,8 @@ sealed class IconAtlas
                 var first = Task.Run(() => Ready(([.. names], [.. parts], packer.Picture)));
                 while (!first.IsCompleted)
                     yield return true;
-                Take(first.Result);
+                foreach (bool piece in Take(first.Result))
+                    yield return piece;
             }
             drawList.Clear();
             (drawList.Day, drawList.FogReach, drawList.Fog) = (day, day.FogReach, (day.Fog, day.FogToSun));
@@ -118,7 +123,8 @@ sealed class IconAtlas
         var last = Task.Run(() => Ready(atlas));
         while (!last.IsCompleted)
             yield return true;
-        Take(last.Result);
+        foreach (bool piece in Take(last.Result))
+            yield return piece;
         Task.Run(() => _kept.Keep(atlas, Write));
 
         static int Height(TableLine line) => line.Count(0);

@@ -27,6 +27,9 @@ public sealed class Place : Component
     /// <summary>While it is seen nothing else is: no other place, and of things only those that its camera picks out.</summary>
     [Authored] public bool IsAlone;
 
+    /// <summary>Only a picture of it is wanted, and that soon: it has fewer shapes and softer light, unless all of it is there already.</summary>
+    [Authored] public bool IsSketch;
+
     /// <summary>Whether it can be seen without a wait: see <see cref="PlaceList.UpcomingPlaces"/>.</summary>
     public bool IsReady { get; set; }
 

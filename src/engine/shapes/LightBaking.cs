@@ -5,7 +5,7 @@ namespace Korvel.Engine.Shapes;
 
 public static class LightBaking
 {
-    /// <summary>How many processors the running host may use for it: all of them, unless something else runs meanwhile.</summary>
+    /// <summary>How many processors the running host may use for it: all of them, unless something else runs meanwhile. It may change while light is baked.</summary>
     public sealed class Threads
     {
         public int Most { get; set; } = -1;
@@ -57,8 +57,12 @@ public static class LightBaking
             var (sin, cos) = MathF.SinCos(i * 2.39996f);   // the golden angle, as in a sunflower
             spread[i] = new(radius * cos, MathF.Sqrt(1 - radius * radius), radius * sin);
         }
-        var threads = new ParallelOptions { MaxDegreeOfParallelism = Host.Current.Store<Threads>().Most };
-        Parallel.For(0, mesh.Vertices.Length, threads, i =>
+        var threads = Host.Current.Store<Threads>();
+        const int batch = 4096;             // then it looks again how many processors it may use
+        for (int first = 0; first < mesh.Vertices.Length; first += batch)
+            Parallel.For(first, Math.Min(first + batch, mesh.Vertices.Length), new() { MaxDegreeOfParallelism = threads.Most }, Light);
+
+        void Light(int i)
         {
             ref var vertex = ref mesh.Vertices[i];
             var up = vertex.Normal;
@@ -68,6 +72,6 @@ public static class LightBaking
             foreach (var ray in spread)
                 light += look(vertex.Position + up * 0.012f, side * ray.X + up * ray.Y + ahead * ray.Z);
             vertex.Light = Palette.Pack(Vector3.SquareRoot(light / rays / 2));
-        });
+        }
     }
 }
