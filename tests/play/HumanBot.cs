@@ -21,9 +21,6 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     const float Reaction = 0.3f, Exposure = 2, Rest = 0.8f, LosesSight = 0.4f, LosesInterest = 5;
 
-    /// <summary>Seconds that a red ring gives him before he has to be down, and after which he dares to look again.</summary>
-    const float RocketComes = 1.2f, RocketIsThere = 4;
-
     /// <summary>Units of the canvas by which the aim misses: at first, and once it has settled.</summary>
     const float MissAtFirst = 40, MissAtLast = 12, Settling = 0.5f;
 
@@ -111,7 +108,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             _out = Exposure + 1;                    // lets go, which is the shot
     }
 
-    bool IsAfraid => _red > Reaction || _ring % RocketIsThere > RocketComes;
+    bool IsAfraid => _red > Reaction || _ring > Reaction;
 
     static bool IsRing(WarningIndicator sign) => sign.Name.StartsWith("Cover", StringComparison.Ordinal);
 
@@ -139,8 +136,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             return;
         var unit = GameDriver.Unit;
         var active = unit.Get<ecs.ActiveWeapon>().Entity;
-        if (!active.IsAlive)
-            return;
+        if (!active.IsAlive || GameDriver.Find("PlayerWindow", "Weapons/Strip").GetComponentsInChildren<WeaponItemView>().Count < 2)
+            return;                                 // what he holds now was given to him, and is the only one that can be chosen
         foreach (var w in new FilterQuery().With<ecs.Weapon>().With<ecs.Owner>().With<ecs.WeaponClip>().In(GameDriver.Level))
         {
             if (w == active || w.Get<ecs.Owner>().Entity != unit)
