@@ -8,7 +8,7 @@ namespace Korvel.Engine;
 
 public sealed partial class Physics
 {
-    readonly int _limp = Layers.IndexOf("Ragdoll");
+    readonly int _limp = Layers.IndexOf("Ragdoll"), _ground = Layers.IndexOf("Ground");
     readonly HashSet<(Collider Area, Collider Other)> _inside = [];
     readonly List<(Collider Area, Collider Other)> _changes = [];
     readonly List<(RigidBody Body, object Other)> _bumps = [];
@@ -34,11 +34,10 @@ public sealed partial class Physics
 
     internal void NoteBump(RigidBody body, Arbiter contact)
     {
-        if (body.Object.Layer == _limp)
-            return;         // nobody wants to hear of every limb that touches the ground
         object? other = ReferenceEquals(contact.Body1.Tag, body) ? contact.Body2.Tag : contact.Body1.Tag;
-        if (other != null)
-            _bumps.Add((body, other));
+        if (other is not Component met || body.Object.Layer == _limp && met.Object.Layer == _ground)
+            return;         // nobody wants to hear of every limb that touches the ground
+        _bumps.Add((body, met));
     }
 
     /// <summary>Tells components who touches whom; has to be called after the simulation has moved everything.</summary>
@@ -126,7 +125,7 @@ public sealed partial class Physics
     /// <summary>Bodies pass through areas and through what they are told to ignore.</summary>
     sealed class Filter(Physics physics) : IBroadPhaseFilter
     {
-        readonly int _drops = Layers.IndexOf("DropLoot"), _ground = Layers.IndexOf("Ground");
+        readonly int _drops = Layers.IndexOf("DropLoot");
 
         bool IBroadPhaseFilter.Filter(IDynamicTreeProxy proxyA, IDynamicTreeProxy proxyB)
         {
@@ -135,7 +134,7 @@ public sealed partial class Physics
             if (!CanMeet(a) || !CanMeet(b))
                 return false;
             var (layerA, layerB) = (a.Object.Layer, b.Object.Layer);
-            if (layerA == _drops && layerB != _ground || layerB == _drops && layerA != _ground)
+            if (layerA == _drops && layerB != physics._ground || layerB == _drops && layerA != physics._ground)
                 return false;
             if (layerA == physics._limp && layerB == physics._limp)
                 return false;       // limbs lie over each other; between those of one body there is no room

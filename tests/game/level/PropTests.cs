@@ -46,8 +46,10 @@ public sealed class PropTests : IDisposable
         return component;
     }
 
-    [Fact]
-    public void A_wall_bursts_once_when_something_runs_into_it()
+    [Theory]
+    [InlineData("Default")]
+    [InlineData("Ragdoll")]                     // whoever has fallen
+    public void A_wall_bursts_once_when_something_runs_into_it(string layer)
     {
         var wall = Box("wall", new(0, 0, 0));
         var piece = Box("piece", new(3, 0, 0), parent: wall.Transform).AddComponent<RigidBody>();
@@ -55,7 +57,9 @@ public sealed class PropTests : IDisposable
         With<DestructibleWall>(wall);
         Run(0.2f);
         Assert.Equal(3, piece.Transform.Position.X);
-        Box("stone", new(0, 2, 0)).AddComponent<RigidBody>();
+        var thrown = Box("thrown", new(0, 2, 0));
+        thrown.Layer = Layers.IndexOf(layer);
+        thrown.AddComponent<RigidBody>();
         Run(1);
         Assert.False(piece.IsKinematic || wall.GetComponent<Collider>()!.Enabled);
         Assert.True(piece.Transform.Position.X > 3.5f, "it flies away from the hit");

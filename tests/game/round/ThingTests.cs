@@ -115,9 +115,10 @@ public class ThingTests
         using var driver = Play("thing-balcony");
         driver.Until("somebody stands on it", 20, static () => GameDriver.Enemies.Exists(IsUp) && GameDriver.State(GameDriver.Unit) == "cover");
         Shoot(driver, "Balcony/RightProp", () => !GameDriver.Enemies.Exists(IsUp));
-        driver.Wait(1.5f);
-        var floor = SceneObject.Find("LeftFloor")!.Transform.Position;
-        Assert.InRange(floor.Y, -0.5f, 1);
+        var half = SceneObject.Find("LeftFloor")!.Transform;
+        driver.Until("it lies below, on the ground or on what stands there", 6, () => half.Position.Y < 1.3f);
+        driver.Wait(1);
+        var floor = half.Position;
         Assert.NotEqual("LeftFloor", CombatNatives.RaycastGetCollider(floor + 3 * Vector3.UnitY, -Vector3.UnitY).Collider?.Name);       // bullets pass what has come down
 
         static bool IsUp(Entity enemy) => enemy.Get<ecs.TRS>().pos.Y > 2;
