@@ -297,9 +297,26 @@ public sealed class LevelWindowTests : WindowTests
             window.Close();
             _stage.Run(0.1f);
         }
-        var banner = UI.Show<HeadShotWindow>();
-        _stage.Run(1.2f);
-        Assert.False(banner.IsAlive());
+    }
+
+    [Fact]
+    public void The_shot_that_ends_a_stage_is_told_before_the_next_stage()
+    {
+        var goals = UI.Show<GoalsWindow>();
+        goals.SetStage(2, 3);
+        _stage.Run(0.04f);
+        var shot = UI.Show<HeadShotWindow>();
+        var stage = goals.Transform.Find("Banner")!.GetComponent<CanvasGroup>()!;
+        bool hasBeenTold = false;
+        for (float time = 0; time < 2.2f; time += 0.02f)
+        {
+            _stage.Run(0.02f);
+            Assert.False(shot.IsAlive() && stage.Alpha > 0);
+            hasBeenTold |= stage.Alpha == 1;
+        }
+        Assert.True(hasBeenTold);
+        Assert.False(shot.IsAlive());
+        Assert.False(IsSeen(goals, "Banner"));
     }
 
     [Fact]

@@ -185,10 +185,13 @@ public sealed class StageMark : Component
     }
 }
 
-/// <summary>Crosses the picture once and goes.</summary>
+/// <summary>Crosses the picture once and goes. The banner of a head shot that ended the stage before has the same place, and is over first.</summary>
 public sealed class StageBanner : Component
 {
     const float Way = 300, Come = 0.2f, Stay = 0.7f, Leave = 0.2f;
+
+    /// <summary>The shot is told a little later than the stage.</summary>
+    const float ShotIsTold = 0.15f;
 
     [Authored] Label _text = null!;
     [Authored] CanvasGroup _group = null!;
@@ -200,6 +203,16 @@ public sealed class StageBanner : Component
         _text.Text = text;
         Object.SetActive(true);
         _motion?.Tween.Kill();
+        Place(0, 0);
+        StopAllRoutines();
+        StartRoutine(Cross());
+    }
+
+    IEnumerator Cross()
+    {
+        yield return new WaitSeconds(ShotIsTold);
+        while (UI.IsShowed<HeadShotWindow>())
+            yield return null;
         _motion = new Sequence().OwnedBy(this)
             .Append(Tweens.Float(0, 1, Come, part => Place(part, -Way * (1 - part))))
             .Append(Tweens.Float(0, 1, Stay, part => Place(1, Way * 0.1f * part)))
