@@ -16,10 +16,12 @@ public sealed class Clip : Component
     [Authored] Image _ring = null!;
     [Authored] Label _left = null!, _name = null!;
     [Authored] Localize _hint = null!;
+    [Authored] SceneObject _soon = null!;
     [Authored] Graphic _dark = null!;
     [Authored] Button _close = null!;
 
     readonly TaskCompletionSource<bool> _end = new();
+    ConfLocation? _location;
     Vector3 _from, _to;
     Quaternion _turnFrom, _turnTo;
     float _time;
@@ -43,9 +45,9 @@ public sealed class Clip : Component
         (_from, _to) = (seat.Position - ahead * 0.6f + up * 1.1f, seat.Position + ahead * 9 + up * 0.25f);
         (_turnFrom, _turnTo) = (seat.Rotation * Maths.FromEuler(new(7, -5, 0)), seat.Rotation * Maths.FromEuler(new(-3, 4, 0)));
 
-        var location = WorldNavigator.Locations.Find(conf => WorldNavigator.Levels.IndexOf(level) is var index
+        _location = WorldNavigator.Locations.Find(conf => WorldNavigator.Levels.IndexOf(level) is var index
             && index >= conf.start_level_index && index <= conf.finish_level_index);
-        _name.Text = location == null ? "" : Localization.Translate(location.name).ToUpperInvariant();
+        _name.Text = _location == null ? "" : Localization.Translate(_location.name).ToUpperInvariant();
         Places.UpcomingPlaces.Add(_place);
     }
 
@@ -53,6 +55,7 @@ public sealed class Clip : Component
     public Task<bool> Play(bool isForReward)
     {
         _hint.Term = isForReward ? "Video/Hint" : "Video/Between";
+        _soon.SetActive(_location != null && !WorldNavigator.IsLocationUnlocked(_location.id));     // he may have got there meanwhile
         Object.SetActive(true);
         TimeService.Instance!.IsStopped = true;
         Sound.Mute();

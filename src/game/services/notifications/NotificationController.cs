@@ -36,6 +36,7 @@ public sealed class NotificationController(ConfGameNotifications conf, string ov
     /// <summary>Seasons begin and end at any hour, also at night: the next time that the clock shows the hour of the daily ones.</summary>
     DateTime AtDailyTime(DateTime date)
     {
+        date = date.ToLocalTime();          // seasons count by UTC
         if (date < DateTime.Now)
             return date;
         var rested = DateTime.Now + Rest;

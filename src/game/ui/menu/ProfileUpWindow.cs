@@ -26,6 +26,8 @@ public sealed class ProfileUpWindow : ParameterWindow<Character, int>
         G.SaveGameState();
         _rewards.Clear();
         _rewards.AddElements(Item.StackItems(loot));
-        UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
     }
+
+    /// <summary>The player sees what was given arrive.</summary>
+    protected override void OnHidden() => UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
 }
