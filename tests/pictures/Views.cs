@@ -3,11 +3,13 @@
 //   runs       how long they last, and whether the player is in every picture of them
 //   weapon     in which part of the frames in which he fires it and its muzzle are seen
 //   hidden     in which part of them an enemy stands behind the player's own body
+//   covered    in which part of the time at his post an enemy who has come to his own stands behind the abilities or outside the picture
 //   victory    whether he is seen above the window; all of these pictures come into views-victory.png
 //
 // and names the seconds that tests/reel LEVEL SECOND stands=yes shows. It fails where he is lost. seconds=60 ends each fight sooner.
 using Korvel.Autogen;
 using Korvel.Engine.Animation;
+using Korvel.Engine.Entities;
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 using Korvel.Vosk.Tests;
@@ -32,7 +34,11 @@ sealed class Views(int level, int seed, float longest, string weapon)
 
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
-    int _fired, _weapon, _hidden, _stands, _cut;
+
+    /// <summary>How often an enemy was lost at each hiding place.</summary>
+    readonly Dictionary<string, int> _posts = [];
+
+    int _fired, _weapon, _hidden, _covered, _stands, _cut;
     float _run = -1, _rest;
     int _won = -1;
     bool _isSeenAtEnd;
@@ -45,7 +51,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
         float longest = float.Parse(options.GetValueOrDefault("seconds", "300"));
         var victories = new List<byte[]>();
         bool isGood = true;
-        Console.WriteLine("level  runs                       weapon seen  enemies hidden  helmet cut  victory");
+        Console.WriteLine("level  runs                       weapon seen  enemies hidden  covered  helmet cut  victory");
         foreach (int level in levels)
         {
             var views = new Views(level, seed, longest, options.GetValueOrDefault("weapon", ""));
@@ -63,7 +69,9 @@ sealed class Views(int level, int seed, float longest, string weapon)
         Sight? sight = null;                        // needs the running game
         new Reel(level, seed, longest, new(360, 640)) { Stands = true, Weapon = weapon }.Play(frame => Look(frame, sight ??= new()));
         Console.WriteLine($"{level,5}  {string.Join(' ', _runs.Select(static run => $"{run:0.0}")),-26} {Part(_weapon, _fired)} of {_fired,-5} {Part(_hidden, _fired)}"
-            + $"           {Part(_cut, _stands)}     {(_won < 0 ? "not won" : _isSeenAtEnd ? "seen" : "NOT SEEN")}");
+            + $"          {Part(_covered, _stands)}   {Part(_cut, _stands)}     {(_won < 0 ? "not won" : _isSeenAtEnd ? "seen" : "NOT SEEN")}");
+        foreach (var (post, count) in _posts.Where(post => post.Value * 100 > _stands).OrderByDescending(static post => post.Value))
+            Console.WriteLine($"       {Part(count, _stands)} {post}");
         foreach (string lost in _lost)
             Console.WriteLine($"       not in the picture: {lost}");
         return _lost.Count == 0 && (_isSeenAtEnd || _won < 0);
@@ -112,6 +120,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
         {
             _stands++;
             _cut += sight.Sees(body.Bones[(int)Bone.Head].Position - CameraManager.Main.Transform.Right * Helmet) ? 0 : 1;
+            _covered += GameDriver.Enemies.Count(enemy => IsCovered(enemy, sight)) > 0 ? 1 : 0;
         }
         if (!fires)
             return;
@@ -123,5 +132,32 @@ sealed class Views(int level, int seed, float longest, string weapon)
             && sight.Sees(head, 0.3f) && !sight.IsBeside(head)) ? 1 : 0;
 
         bool IsClear(Vector3 point) => sight.Sees(point) && sight.IsBeside(point);
+    }
+
+    bool IsCovered(Entity enemy, Sight sight)
+    {
+        if (enemy.Has<ecs.PilotTag>() || enemy.Get<ecs.UnitView>().Model is not { Skin: { } body })
+            return false;
+        var head = body.Bones[(int)Bone.Head].Position;
+        var seen = CameraManager.Main.WorldToViewport(head);
+        bool runs = GameDriver.State(enemy) == "run";
+        string? how = runs ? IsBehind() ? "runs behind the player" : null : seen.Z < 0 || seen.X is < 0 or > 1 || seen.Y is < 0 or > 1 ? "outside"
+            : IsUnderButton(head) || IsUnderButton(body.Bones[(int)Bone.Chest].Position) ? "behind the abilities"
+            : IsBehind() ? "behind the player" : null;
+        if (how == null)
+            return false;
+        var cover = enemy.Has<ecs.CurrentCover>() ? enemy.Get<ecs.CurrentCover>().Entity : default;
+        string post = $"{how}, {GameDriver.State(GameDriver.Unit)}: {enemy.Get<ecs.TRS>().tfm?.Name} at {(cover.IsAlive ? cover.Get<ecs.TRS>().tfm?.Name : "no post")}";
+        _posts[post] = _posts.GetValueOrDefault(post) + 1;
+        return !how.EndsWith("the player", StringComparison.Ordinal);
+
+        bool IsBehind() => sight.Sees(head, 0.3f) && !sight.IsBeside(head);
+    }
+
+    static bool IsUnderButton(Vector3 point)
+    {
+        var seen = UI.Canvas.FromViewport(CameraManager.Main.WorldToViewport(point));
+        return Scenes.FindAll<BoosterView>().Exists(view => view.Object.ActiveInScene && view.Transform is RectTransform button
+            && (new Vector2(seen.X, seen.Y) - new Vector2(button.Position.X, button.Position.Y) - button.Rect.Center).Length() < button.Rect.Width / 2);
     }
 }

@@ -27,6 +27,9 @@ public sealed class RunCameraAnchor : Component
     /// <summary>How long before a wall it leaves its course, and how long that and coming back take, in seconds.</summary>
     const float Foresight = 0.2f, Leaving = 0.15f, Returning = 0.35f;
 
+    /// <summary>Part of the way back to the unit's steps that it takes at once for a corner.</summary>
+    const float CornerStep = 0.05f;
+
     /// <summary>Metres: to every wall, from one of the remembered steps to the next, and how near it comes to the unit.</summary>
     const float Margin = 0.3f, Step = 0.2f, Nearest = 1;
 
@@ -125,7 +128,12 @@ public sealed class RunCameraAnchor : Component
         while (free > Nearest && (IsHidden(unit, Behind(unit, free)) || IsHidden(soon, Behind(unit, free))))
             free -= Step;
         _behind = Maths.MoveToward(_behind, free, (free < _behind ? Closing : Falling) * Clock.DeltaTime);
-        return _aside > 0 ? Vector3.Lerp(place, Behind(unit, _behind), Ease.InOutSine.At(_aside)) : place;
+        // On its way from one to the other it does not cut corners either.
+        while (_aside is > 0 and < 1 && IsHidden(unit, Aside()))
+            _aside = MathF.Min(1, _aside + CornerStep);
+        return Aside();
+
+        Vector3 Aside() => _aside > 0 ? Vector3.Lerp(place, Behind(unit, _behind), Ease.InOutSine.At(_aside)) : place;
     }
 
     /// <summary>Whether a wall stands between the unit's head and the eye, or right behind that.</summary>
