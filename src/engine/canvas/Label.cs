@@ -153,7 +153,7 @@ public sealed class Label : Graphic
             painter.Icon(piece.Icon, x + piece.Width * height / 2, y, height * 0.86f, piece.Color ?? default);
             return;
         }
-        var shade = piece.Color is { } own ? own : Tinted(Shades.Find(Shade));
+        var shade = piece.Color is { } own ? own : Tinted(Readable(Shades.Find(Shade)));
         if (piece.Link != null)
             painter.Box(x, y + height * 0.36f, piece.Width * height, height * 0.05f, shade);
         if (IsTitle)
@@ -165,6 +165,14 @@ public sealed class Label : Graphic
         {
             painter.Text(piece.Text, x, y, height, shade, Outline, Outline > 0 ? Shades.One(Line) : default, Spacing, 0, Lean);
         }
+    }
+
+    /// <summary>What is dark on a bright button would be dark on dark while that cannot be pressed and is faint.</summary>
+    Shade Readable(in Shade shade)
+    {
+        const float dark = 0.3f;
+        return MathF.Max(shade.Top.R, MathF.Max(shade.Top.G, shade.Top.B)) < dark
+            && Transform.Parent?.Object.GetComponent<Button>() is { Interactable: false } ? Shades.Find("quiet") : shade;
     }
 
     Shade Tinted(in Shade shade) => Color is { R: 1, G: 1, B: 1 } ? shade

@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Text.RegularExpressions;
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
@@ -55,6 +56,9 @@ public class PromiseTests
 
     static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
 
+    /// <summary>What it does, and after the next improvement: "Damage: 18–24  upgraded: 21–27".</summary>
+    static float[] Numbers(string text) => [.. Regex.Matches(text, @"\d+").Select(static number => Number(number.Value))];
+
     [Fact]
     public void What_windows_say_of_a_thing_is_what_it_does_in_a_level()
     {
@@ -86,7 +90,7 @@ public class PromiseTests
                 int without = G.Character.GetTotalHealth();
                 Worn.EquipInSlot(item, piece.equipment_slot[0]);
                 int given = G.Character.GetTotalHealth() - without;
-                Expect(item, "health", given, Number(Shown(item)["Main"].Split(' ')[1]) + item.TryGetAffixValue(EnumModifier.HP_BOOST));
+                Expect(item, "health", given, Numbers(Shown(item)["Main"])[0] + item.TryGetAffixValue(EnumModifier.HP_BOOST));
                 Check(item);
             }
         Assert.True(faults.Count == 0, $"{faults.Count} of {cases} things\n" + string.Join('\n', faults.Take(30)));
@@ -102,10 +106,9 @@ public class PromiseTests
                 var weapon = UnitEntityCreator.CreateWeaponEntity(proto, unit, (int)item.GetEffectiveLevel(), null, isPlayerWeapon: true);
                 driver.Step();                          // its script sets the gauges
                 var shown = Shown(item);
-                string[] damage = shown["Main"].Replace("<color=good>", "").Replace("</color>", "").Split(' ');
-                int most = Array.IndexOf(damage, "-") + 1;
-                Expect(item, "least damage", StatsHelper.GetShotDamageMin(weapon), Number(damage[1]), 1);
-                Expect(item, "greatest damage", StatsHelper.GetShotDamageMax(weapon), Number(damage[most]), 1);
+                float[] damage = Numbers(shown["Main"]);
+                Expect(item, "least damage", StatsHelper.GetShotDamageMin(weapon), damage[0], 1);
+                Expect(item, "greatest damage", StatsHelper.GetShotDamageMax(weapon), damage[1], 1);
                 Expect(item, "time between shots", weapon.Get<ecs.FireRateProgress>().Max, Number(shown["Speed"]), 0.006f);
                 Expect(item, "time to reload", weapon.Get<ecs.ReloadingProgress>().Max, Number(shown["DurationReload"]), 0.006f);
                 Expect(item, "critical chance", StatsHelper.GetShotCritChanceTotal(weapon) * 100, Number(shown["CritChance"]), 0.51f);
@@ -115,8 +118,9 @@ public class PromiseTests
                 {
                     var next = item;
                     next.SetCraftLevel(item.CraftLevel + 1);
-                    string[] then = Shown(next)["Main"].Replace("<color=good>", "").Replace("</color>", "").Split(' ');
-                    Expect(item, "damage after the next improvement", Number(then[1]), Number(damage[1]) + Number(damage[3]));
+                    float[] then = Numbers(Shown(next)["Main"]);
+                    Expect(item, "least damage after the next improvement", then[0], damage[2]);
+                    Expect(item, "greatest damage after the next improvement", then[1], damage[3]);
                 }
                 weapon.Destroy();
             }

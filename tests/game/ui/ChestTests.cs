@@ -39,16 +39,21 @@ public sealed class ChestTests : WindowTests
     }
 
     [Fact]
-    public void What_a_chest_shows_is_the_least_that_it_gives()
+    public void What_a_chest_gives_lies_between_the_limits_that_it_shows()
     {
         foreach (string name in (string[])["yard", "snow", "deep"])
         {
             var sheet = G.Configs.Get<ConfLootSheet>(G.Configs.Get<ConfLootChest>("@chests/" + name).loot_sheet);
-            var shown = LootHelper.GetUniqueLoot(sheet).Where(static item => item.Equipment != null).ToDictionary(static item => item.ProtoId);
-            var given = Enumerable.Range(0, 400).SelectMany(_ => LootHelper.GenerateLoot(sheet)).Where(static item => item.Equipment != null).ToLookup(static item => item.ProtoId);
+            var shown = LootHelper.GetPossibleLoot(sheet).Where(static possible => possible.Most.Equipment != null).ToDictionary(static possible => possible.Most.ProtoId);
+            var given = Enumerable.Range(0, 4000).SelectMany(_ => LootHelper.GenerateLoot(sheet)).Where(static item => item.Equipment != null).ToLookup(static item => item.ProtoId);
             Assert.NotEmpty(given);
-            Assert.All(given, same => Assert.Equal((shown[same.Key].GetEffectiveLevel(), shown[same.Key].CalculatePower()),
-                (same.Min(static item => item.GetEffectiveLevel()), same.Min(static item => item.CalculatePower()))));
+            Assert.All(given, same =>
+            {
+                var (least, most) = shown[same.Key];
+                Assert.Equal((least.GetEffectiveLevel(), least.CalculatePower()), (same.Min(static item => item.GetEffectiveLevel()), same.Min(static item => item.CalculatePower())));
+                Assert.Equal(most.GetEffectiveLevel(), same.Max(static item => item.GetEffectiveLevel()));
+                Assert.InRange(same.Max(static item => item.CalculatePower()), most.CalculatePower() * 0.8, most.CalculatePower());
+            });
         }
     }
 

@@ -301,7 +301,7 @@ public sealed class MenuWindowTests : WindowTests
             var sheet = G.Configs.Get<ConfLootSheet>(id);
             var rolled = Enumerable.Range(0, 2000).SelectMany(_ => LootHelper.GenerateLoot(sheet)).ToLookup(static item => item.ProtoId, static item => item.Amount);
             foreach (var (least, most) in LootHelper.GetPossibleLoot(sheet).Where(static possible => possible.Most.Stock != null))
-                Assert.Equal((least, most.Amount), (rolled[most.ProtoId].Min(), rolled[most.ProtoId].Max()));
+                Assert.Equal((least.Amount, most.Amount), (rolled[most.ProtoId].Min(), rolled[most.ProtoId].Max()));
         }
         Win(0, stars: 1);
         var rewards = ShowMenu().Transform.Find(Page + "Card/Rewards")!.GetComponentsInChildren<Label>().Select(static label => label.Text);

@@ -33,24 +33,18 @@ public static class LootHelper
     /// <summary>One of each, as many as can come at once.</summary>
     public static List<Item> GetUniqueLoot(ConfLootSheet sheet) => GetPossibleLoot(sheet).ConvertAll(static possible => possible.Most);
 
-    /// <summary>One of each, with the least and the greatest amount that is drawn.</summary>
-    public static List<(uint Least, Item Most)> GetPossibleLoot(ConfLootSheet sheet) => [.. GetLootFromSheet(sheet).DistinctBy(row => row.item)
-        .Select(row => (row.amount_min, Preview(row)))];
+    /// <summary>One of each: the least of it that can come, and the most.</summary>
+    public static List<(Item Least, Item Most)> GetPossibleLoot(ConfLootSheet sheet) => [.. GetLootFromSheet(sheet).GroupBy(static row => row.item)
+        .Select(static rows => (Preview(rows.First(), rows.OfType<MadeLoot>().MinBy(static made => made.Least.CalculatePower())?.Least, rows.First().amount_min),
+            Preview(rows.First(), rows.OfType<MadeLoot>().MaxBy(static made => made.Most.CalculatePower())?.Most, LootGenerator.GreatestAmount(rows.First()))))];
 
-    /// <summary>Equipment that is made only when it is given is at least as good as this.</summary>
-    static Item Preview(ConfLootItem row)
-    {
-        var item = Item.Make(row.item, LootGenerator.GreatestAmount(row), row.priority);
-        if (row is MadeLoot made)
-            (item.Level, item.Grade) = (made.LeastLevel, made.LeastGrade);
-        return item;
-    }
+    static Item Preview(ConfLootItem row, Item? made, uint amount) =>
+        made is { } item ? item with { Priority = row.priority } : Item.Make(row.item, amount, row.priority);
 
-    /// <summary>A row for something that a sheet can make.</summary>
+    /// <summary>A row for something that a sheet can make, with its worst and its best case.</summary>
     sealed class MadeLoot : ConfLootItem
     {
-        public uint LeastLevel;
-        public EnumItemQuality LeastGrade;
+        public Item Least, Most;
     }
 
     public static List<ConfLootItem> GetLootFromSheet(ConfLootSheet sheet) => GetLootFromSheet(sheet, 0);
@@ -76,15 +70,46 @@ public static class LootHelper
         var rows = GetLootFromSheet(sheet, depth);
         var tiers = rows.FindAll(row => row.type == EnumLootType.TAG_TIER).ConvertAll(row => G.Configs.Get<ConfEnumItemTier>(row.item).item_tier);
         var grades = rows.FindAll(row => row.type == EnumLootType.TAG_GRADE).ConvertAll(row => G.Configs.Get<ConfEnumQuality>(row.item).quality);
-        uint level = rows.Find(row => row.type == EnumLootType.BASE_LEVEL)?.amount_min ?? 0;
+        var affixes = rows.FindAll(row => row.type == EnumLootType.TAG_AFFIX).ConvertAll(row => row.item).Distinct().ToList();
+        var level = rows.Find(row => row.type == EnumLootType.BASE_LEVEL);
+        int affixCount = CountAffixes(sheet);
         return [.. from row in rows
             where row.type is EnumLootType.ITEM_WEAPON_CLASS or EnumLootType.ITEM_EQUIPMENT_CLASS
             from tier in tiers
+            let proto = LootGenerator.ProtoOf(row, tier).id
+            let levels = GetLootLevelsByTier(tier, (int)(level?.amount_min ?? 0), (int)(level?.amount_max ?? 0))
             select new MadeLoot
             {
-                LeastLevel = Math.Max(1, level == 0 ? GetTierInfo(tier)?.min_base_level ?? 1 : level) - 1, LeastGrade = grades.DefaultIfEmpty().Min(),
-                type = EnumLootType.EQUIPMENT, item = LootGenerator.ProtoOf(row, tier).id, drop_chance = 100, weight = 100, amount_min = 1, amount_max = 1,
+                Least = Make(proto, levels.Least, grades.DefaultIfEmpty().Min(), isBest: false),
+                Most = Make(proto, levels.Most, grades.DefaultIfEmpty().Max(), isBest: true),
+                type = EnumLootType.EQUIPMENT, item = proto, drop_chance = 100, weight = 100, amount_min = 1, amount_max = 1,
             }];
+
+        Item Make(uint proto, uint level, EnumItemQuality grade, bool isBest)
+        {
+            var item = new Item(proto, 1) { Level = level, Grade = grade };
+            var ranked = affixes.ConvertAll(id => new AffixInfo(id, grade, item.GetEffectiveLevel()))
+                .Where(affix => StatsHelper.IsOfUse(affix, item, G.Character.Equipment)).OrderBy(affix => PowerWith([affix])).ToArray();
+            int count = Math.Min(affixCount, ranked.Length);
+            item.SetAffixes(isBest ? ranked[^count..] : ranked[..count]);
+            return item;
+
+            int PowerWith(AffixInfo[] affixes)
+            {
+                var with = item;
+                with.SetAffixes(affixes);
+                return StatsHelper.CalculateEquipmentPower(with);
+            }
+        }
+    }
+
+    /// <summary>So many does a sheet give to each thing that it makes.</summary>
+    static int CountAffixes(ConfLootSheet sheet)
+    {
+        var own = sheet.items.FindAll(static row => row.type == EnumLootType.TAG_AFFIX);
+        int drawn = Math.Min((int)sheet.amount, own.Count(static row => row.weight > 0));
+        return drawn + own.Count(static row => row.weight == 0)
+            + sheet.items.Where(static row => row.type is EnumLootType.LOOT_SHEET or EnumLootType.GENERATE_SHEET).Sum(static row => CountAffixes(G.Configs.Get<ConfLootSheet>(row.item)));
     }
 
     public static ConfTiersInfo GetTiersInfo() => G.Configs.Get<ConfTiersInfo>("@item_info/tiers_info");
@@ -95,11 +120,18 @@ public static class LootHelper
     /// <returns>From 0.</returns>
     public static uint GetRandomLootLevelByTier(EnumItemTier tier, int min, int max)
     {
+        var (least, most) = GetLootLevelsByTier(tier, min, max);
+        return (uint)Dice.Int((int)least, (int)most + 1);
+    }
+
+    /// <summary>The lowest and the highest level that are drawn, from 0.</summary>
+    static (uint Least, uint Most) GetLootLevelsByTier(EnumItemTier tier, int min, int max)
+    {
         if (min == 0)
             min = (int)Tier().min_base_level;
         if (max == 0)
             max = (int)Tier().max_base_level;
-        return (uint)Math.Max(0, Dice.Int(min - 1, max - 1));
+        return ((uint)Math.Max(0, min - 1), (uint)Math.Max(0, Math.Max(min - 1, max - 2)));
 
         ConfTierInfo Tier() => GetTierInfo(tier) ?? throw new KeyNotFoundException($"There are no levels for {tier}");
     }

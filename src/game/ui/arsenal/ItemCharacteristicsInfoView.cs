@@ -31,20 +31,22 @@ public sealed class ItemCharacteristicsInfoView : Component
         _abilitiesInfo.Clear();
     }
 
-    /// <summary>What the player would have of it in a fight, and what the next improvement adds.</summary>
+    /// <summary>What the player would have of it in a fight, and what after the next improvement.</summary>
     public static string GetMainCharacteristic(Item item)
     {
         var next = item;
         next.SetCraftLevel(item.CraftLevel + 1);
         if (item.OutfitEquipment != null)
-            return $"{Localization.Translate("Health")}: {Gain(StatsHelper.GetOutfitHealth(item), StatsHelper.GetOutfitHealth(next))}";
+            return Say("Health", $"{RoundUp(StatsHelper.GetOutfitHealth(item))}", $"{RoundUp(StatsHelper.GetOutfitHealth(next))}");
         if (item.Weapon == null)
             return "";
         var (now, then) = (StatsHelper.GetWeaponFigures(item, G.Character.Equipment), StatsHelper.GetWeaponFigures(next, G.Character.Equipment));
-        return $"{Localization.Translate("Damage")}: {Gain(now.DamageMin, then.DamageMin)} - {Gain(now.DamageMax, then.DamageMax)}";
+        return Say("Damage", DamageOf(now), DamageOf(then));
 
-        string Gain(float now, float then) => item.IsMaxCraftLevel() ? $"{RoundUp(now)}"
-            : $"{RoundUp(now)} {UiText.Colored("good", $"+ {RoundUp(then) - RoundUp(now)}")}";
+        string Say(string term, string now, string then) => $"{Localization.Translate(term)}: {now}"
+            + (item.IsMaxCraftLevel() ? "" : "  " + UiText.Colored("good", $"{Localization.Translate("Characteristic/Upgraded")}: {then}"));
+
+        static string DamageOf(WeaponFigures figures) => UiText.Range(RoundUp(figures.DamageMin), RoundUp(figures.DamageMax));
     }
 
     /// <summary>Fifteen percent are no sixteen because a float holds a little more.</summary>

@@ -8,15 +8,14 @@ public sealed class RewardItemView : Component
     [Authored] Image _icon = null!;
     [Authored] Image? _colorMark;
     [Authored] Label _amountText = null!;
-    [Authored] Label? _statsText;
+    [Authored] Label? _statsText, _rangeText;
 
     public void SetReward(Item item)
     {
         if (item.Equipment != null)
         {
             _icon.Sprite = item.GetIcon();
-            ShowStats($"{Localization.Translate("ItemView/Lvl", Value(item.GetEffectiveLevel() + 1))} "
-                + UiText.Colored("health", Localization.Translate("ItemView/Pwr", Value(item.CalculatePower()))));
+            ShowStats(Stats(UiText.Number(item.GetEffectiveLevel() + 1), UiText.Number(item.CalculatePower()), " "));
         }
         else if (item.Stock != null || item.Booster != null)
         {
@@ -42,11 +41,22 @@ public sealed class RewardItemView : Component
         }
     }
 
-    /// <summary>Shows also how little it can be, where that is not certain.</summary>
-    public void SetLeast(uint least, Item most)
+    /// <summary>Shows something that is not certain yet: the least of it, and the most where there is room for both.</summary>
+    public void SetPossible(Item least, Item most)
     {
-        if (most.Equipment == null && least < most.Amount)
-            SetBottomText(UiText.Range(least, most.Amount));
+        SetReward(least);
+        if (least.Equipment == null)
+        {
+            if (least.Amount < most.Amount)
+                SetBottomText(UiText.Range(least.Amount, most.Amount));
+        }
+        else if (_rangeText.IsAlive() && least.CalculatePower() < most.CalculatePower())
+        {
+            _statsText.OrNull()?.Object.SetActive(false);
+            _rangeText.Object.SetActive(true);
+            _rangeText.Text = Stats(UiText.Range(least.GetEffectiveLevel() + 1, most.GetEffectiveLevel() + 1),
+                UiText.Range(least.CalculatePower(), most.CalculatePower()), "\n");
+        }
     }
 
     public void SetBottomText(string text)
@@ -56,7 +66,8 @@ public sealed class RewardItemView : Component
         _amountText.Text = text;
     }
 
-    static Dictionary<string, string> Value(long number) => new() { ["VALUE"] = UiText.Number(number) };
+    static string Stats(string level, string power, string between) => Localization.Translate("ItemView/Lvl", new Dictionary<string, string> { ["VALUE"] = level })
+        + between + UiText.Colored("health", Localization.Translate("ItemView/Pwr", new Dictionary<string, string> { ["VALUE"] = power }));
 
     void ShowStats(string text)
     {
@@ -82,16 +93,16 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
     {
         var rewards = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table));
         if (level.is_boss && level.boss_chest != 0 && !isLevelCompleted)
-            rewards.Add((1, LootSpawn.Create(level.boss_chest, 1)));
+            rewards.Add((LootSpawn.Create(level.boss_chest, 1), LootSpawn.Create(level.boss_chest, 1)));
         AddPossible(isSorted ? rewards.OrderBy(static possible => possible.Most.Priority) : rewards);
     }
 
-    /// <summary>What can come, with the limits of an amount that is drawn.</summary>
-    public void AddPossible(IEnumerable<(uint Least, Item Most)> loot)
+    /// <summary>What can come, with the limits of what is drawn.</summary>
+    public void AddPossible(IEnumerable<(Item Least, Item Most)> loot)
     {
         Object.SetActive(true);
         foreach (var (least, most) in loot)
-            AddElement(most).SetLeast(least, most);
+            AddElement().SetPossible(least, most);
         _empty.OrNull()?.SetActive(IsEmpty);
     }
 }

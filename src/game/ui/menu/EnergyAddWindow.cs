@@ -70,7 +70,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
         _currentEnergyText.Text = $"{current} / {most}";
         if (current >= most)
         {
-            _nextSupplyText.Text = Localization.Translate("EnergyAddWindow/EnergyIsMax");
+            _nextSupplyText.Text = Localization.Translate("EnergyAddWindow/EnergyIsMax", new Dictionary<string, string> { ["VALUE"] = $"{most}" });
             return;
         }
         var left = TimeSpan.FromSeconds(EnergyHelper.GetEnergyRegenInterval()) - G.Character.EnergyRegeneration.PassedTime;
@@ -81,7 +81,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     {
         if (_conf.hard_price.proto_id != 0 && !G.Character.Inventory.ConsumeItem(_conf.hard_price.proto_id, (uint)_conf.hard_price.amount))
         {
-            InfoBubbleWindow.ShowBubble(Localization.Translate("not enough money"), _addByHardButton.Transform.Position);
+            InfoBubbleWindow.ShowBubble(Localization.Translate("not enough money"), _card.Position + new Vector3(0, _card.Height / 2, 0));
             return;
         }
         UI.GetWindow<StockCountersWindow>()?.SyncCoinsCounter(false);

@@ -25,7 +25,7 @@ public sealed class LevelInfoView : Component
         if (_targetsValue.IsAlive())
             _targetsValue.Text = $"{UnitsOf(level.Conf).Count}";
         var (least, most) = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(level.Conf.reward_loot_table))[0];
-        _rewardValue.Text = UiText.Range(least, most.Amount);
+        _rewardValue.Text = UiText.Range(least.Amount, most.Amount);
     }
 
     /// <summary>The picture of the first who waits there.</summary>

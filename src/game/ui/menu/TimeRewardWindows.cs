@@ -18,6 +18,7 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
     DailyRewardView? _todayReward;
     bool _canPowerAmount;
     int _powerAmount = 1;
+    uint _given;
 
     protected override void OnShow(DailyReward reward)
     {
@@ -87,9 +88,9 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
         if (!_dailyReward.TryGetReward(out var reward))
             return;
         _dailyReward.Claim();
-        uint amount = (uint)(reward!.item.amount * _powerAmount);
-        _todayReward?.SetAmount(amount);            // what the video has made of it
-        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, amount));
+        _given = (uint)(reward!.item.amount * _powerAmount);
+        _todayReward?.SetAmount(_given);            // what the video has made of it
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, _given));
         G.SaveGameState();
     }
 
@@ -103,7 +104,7 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
             _title.SetActive(false);
             var counters = UI.Show<StockCountersWindow>();
             counters.SetTokenCounterActive(true);
-            yield return counters.ShowScreenStocksImmediate(G.Configs.Get<ProtoStock>("@stocks/upgrade_token"));
+            yield return counters.ShowScreenStocksImmediate(G.Configs.Get<ProtoStock>("@stocks/upgrade_token"), _given);
             UI.Show<MainWindow>();
         }
         Close();

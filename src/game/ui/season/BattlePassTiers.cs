@@ -56,7 +56,7 @@ public sealed class BattlePassRewardsSection : Component
     public void ShowCollectAnimation(int tier, bool isFree, Item item)
     {
         if (item.Stock is { } stock && item.Equipment == null)
-            UI.GetWindow<StockCountersWindow>()?.ShowScreenStocksImmediate(stock);
+            UI.GetWindow<StockCountersWindow>()?.ShowScreenStocksImmediate(stock, item.Amount);
     }
 
     protected override void OnDestroyed() => Tweens.KillAll(this);
