@@ -35,8 +35,11 @@ public static class LootHelper
 
     /// <summary>One of each: the least of it that can come, and the most.</summary>
     public static List<(Item Least, Item Most)> GetPossibleLoot(ConfLootSheet sheet) => [.. GetLootFromSheet(sheet).GroupBy(static row => row.item)
-        .Select(static rows => (Preview(rows.First(), rows.OfType<MadeLoot>().MinBy(static made => made.Least.CalculatePower())?.Least, rows.First().amount_min),
+        .Select(static rows => (Preview(rows.First(), rows.OfType<MadeLoot>().MinBy(static made => made.Least.CalculatePower())?.Least, LeastAmount(rows.First())),
             Preview(rows.First(), rows.OfType<MadeLoot>().MaxBy(static made => made.Most.CalculatePower())?.Most, LootGenerator.GreatestAmount(rows.First()))))];
+
+    /// <summary>None of a currency that is only drawn, or comes by chance.</summary>
+    static uint LeastAmount(ConfLootItem row) => row.type == EnumLootType.CURRENCY && (row.drop_chance < 100 || row.weight > 0) ? 0 : row.amount_min;
 
     static Item Preview(ConfLootItem row, Item? made, uint amount) =>
         made is { } item ? item with { Priority = row.priority } : Item.Make(row.item, amount, row.priority);
