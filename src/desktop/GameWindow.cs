@@ -16,6 +16,9 @@ public sealed class GameWindow : IDisposable
     /// <summary>After a longer stall the game goes on as if this much time had passed.</summary>
     const float LongestFrame = 0.1f;
 
+    /// <summary>The window library has said so before it failed.</summary>
+    static bool _hasNoDesktop;
+
     readonly Host _host;
     readonly Stopwatch _clock = new();
     readonly GameRenderer _renderer;
@@ -123,13 +126,13 @@ public sealed class GameWindow : IDisposable
     {
         string line = Logging.GetLogMessage((nint)format, (nint)values);
         Log.Info(line);
+        _hasNoDesktop |= line.Contains("Error: 65550", StringComparison.Ordinal);
         string[] last = ["Failed to create", "Failed to initialize", "Error: 65542"];       // the number says that there is no OpenGL at all
         if (!Array.Exists(last, part => line.Contains(part, StringComparison.Ordinal)))
             return;
-        bool hasScreen = !OperatingSystem.IsLinux() || !string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY"));
-        string reason = hasScreen
-            ? "Vosk needs a screen with OpenGL 3.3; a newer driver for the graphics card may help."
-            : "Vosk needs a desktop to open its window on, and here is none.";
+        string reason = _hasNoDesktop
+            ? "Vosk needs a desktop to open its window on, and here is none."
+            : "Vosk needs a screen with OpenGL 3.3; a newer driver for the graphics card may help.";
         Console.Error.WriteLine(reason);
         if (OperatingSystem.IsWindows())
             MessageBox(0, reason + "\n\n" + line, "Vosk", 0x10);

@@ -6,7 +6,8 @@ public sealed partial class Inventory
     public void AddItem(Item newItem) => AddItemEx(newItem);
 
     /// <summary>
-    /// Returns what was not added. Tops up a stack, then takes slots; when all are taken, the weakest item is sold to make room.
+    /// Returns what was not added. Tops up a stack, then takes slots; when all are taken, the weakest item that can be had again
+    /// is sold to make room.
     /// </summary>
     public Item AddItemEx(Item newItem, Index slotIdx = default) =>
         newItem.IsUnique() && !CanAddItemAsUnique(newItem) ? newItem.GetEmpty() : Add(newItem, slotIdx);
@@ -28,7 +29,7 @@ public sealed partial class Inventory
             var overflow = part.Add(rest);
             if (!PlaceAtSlot(part, ref slotIdx, false))
             {
-                long left = SellSlotWithMinPower() ? Add(part, slotIdx).Amount : part.Amount;
+                long left = MakeRoom() ? Add(part, slotIdx).Amount : part.Amount;
                 part.Amount = left + overflow.Amount;
                 return part;
             }
@@ -238,6 +239,15 @@ public sealed partial class Inventory
         taken.Amount = item.Amount;
         item = taken;
         return ConsumeItem(idx, taken);
+    }
+
+    /// <summary>A bag full of things that cannot be had again grows by a place, or what is won then would be gone.</summary>
+    bool MakeRoom()
+    {
+        if (!GetSlotWithSmallPower().IsEmpty() || _slots.TrueForAll(static item => item.IsReserved()))
+            return SellSlotWithMinPower();
+        TotalSlots++;
+        return true;
     }
 
     public bool SellSlotWithMinPower()

@@ -101,7 +101,8 @@ public class ItemsTests
         Inventory.AddItem(new Item(Pistol, 1));
         Assert.True(Inventory.AddItemEx(new Item(Rifle, 1)).IsEmpty());
         Assert.Equal((20L, 0L, 27L), (Inventory.GetTotalAmount(Rifle), Inventory.GetTotalAmount(Pistol), Inventory.GetTotalAmount(EnumStock.MONEY)));
-        Assert.False(Inventory.AddItemEx(new Item(Pistol, 1)).IsEmpty());      // nobody sells rifles, so none of them goes by itself
+        Assert.True(Inventory.AddItemEx(new Item(Pistol, 1)).IsEmpty());       // nobody sells rifles, so none of them goes by itself
+        Assert.Equal((20L, 1L, 21), (Inventory.GetTotalAmount(Rifle), Inventory.GetTotalAmount(Pistol), Inventory.TotalSlots));
 
         Inventory.Reset();
         for (int i = 0; i < 20; i++)
