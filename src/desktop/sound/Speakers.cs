@@ -28,7 +28,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         if (!Raylib.IsAudioDeviceReady())
             return;
         foreach (string file in Resources.Content.Files)
-            if (file.StartsWith("sounds/", StringComparison.Ordinal))
+            if (file.StartsWith("sounds/", StringComparison.Ordinal) && file.EndsWith(".txt", StringComparison.Ordinal))
                 foreach (var line in Tables.Read(Path.ChangeExtension(file, null)).Below)
                     if (Resources.Load<AudioClip>(line.Word) is { } clip)
                         _sounds[clip.Name] = Prepare(clip, file);

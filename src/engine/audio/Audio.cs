@@ -20,7 +20,7 @@ public sealed class AudioClip : Asset
     {
         string name = path[(path.LastIndexOf('/') + 1)..];
         foreach (string file in Resources.Content.Files)
-            if (file.StartsWith(Folder, StringComparison.Ordinal) && Tables.Read(file[..^Extension.Length]).Find(name) is { } recipe)
+            if (file.StartsWith(Folder, StringComparison.Ordinal) && file.EndsWith(Extension, StringComparison.Ordinal) && Tables.Read(file[..^Extension.Length]).Find(name) is { } recipe)
                 return new AudioClip { Name = name, Recipe = recipe };
         return null;
     }

@@ -14,7 +14,7 @@ public sealed class Localization
     public event Action? LanguageChanged;
 
     public IReadOnlyList<string> Languages { get; } =
-        [.. Resources.Content.Files.Where(file => file.StartsWith("texts/", StringComparison.Ordinal))
+        [.. Resources.Content.Files.Where(file => file.StartsWith("texts/", StringComparison.Ordinal) && file.EndsWith(".txt", StringComparison.Ordinal))
             .Select(file => Path.ChangeExtension(file, null).Split('/')[1]).Distinct().Order()];
 
     public string Language

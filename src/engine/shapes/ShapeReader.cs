@@ -125,12 +125,12 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         var place = Place(line);
         int first = mesh.Corners;
         given.Push(colors);
-        depth++;
+        bool isOutermost = depth++ == 0;
         try
         {
             Inside(place, shape.Below);
         }
-        catch (ContentException failure) when (depth == 1)
+        catch (ContentException failure) when (isOutermost)
         {
             // It may lack a color that this line has to give.
             throw line.Wrong(failure.Message, failure);
