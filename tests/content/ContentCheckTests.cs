@@ -7,7 +7,7 @@ public class ContentCheckTests
     [Fact]
     public void Names_that_lead_nowhere_are_found_wherever_they_stand()
     {
-        string content = Directory.CreateTempSubdirectory("vosk").FullName;
+        string content = Directory.CreateTempSubdirectory("vosk").FullName, packed = Directory.CreateTempSubdirectory("vosk").FullName;
         Write("configs/units.yaml", "- strid: a\n  id: 7\n  class: ProtoUnit\n  icon: UI/Icons/known\n  prefab: Bodies/Missing\n  script: unit.Man\n- strid: b\n  class: ProtoUnit\n  icon: UI/Icons/unknown\n  prefab: Body\n  script: unit.Main");
         Write("scripts/unit.quill", "func Main(self: Entity) {\n    Start(func() { Sound_Play(\"bang\") })\n    GetConfByStr(\"@units/a\")\n    GetConfByStr(\"@units/c\")\n}");
         Write("icons.txt", "known 100 0 0\n  box 0 0 0  1 1 1\n");
@@ -33,11 +33,12 @@ public class ContentCheckTests
                 "templates/Body.yaml:6 there is no term \"Unknown\"",
                 "templates/Broken.yaml:2 there is no component \"Nothing\"",
                 "texts/de.txt:0 English stands in for Known",
-            ], ContentCheck.Run(content, content).All.Select(problem => $"{problem.File}:{problem.Line} {problem.Text}").Order(StringComparer.Ordinal));
+            ], ContentCheck.Run(content, packed).All.Select(problem => $"{problem.File}:{problem.Line} {problem.Text}").Order(StringComparer.Ordinal));
         }
         finally
         {
             Directory.Delete(content, recursive: true);
+            Directory.Delete(packed, recursive: true);
         }
 
         void Write(string file, string text)

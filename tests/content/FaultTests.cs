@@ -48,6 +48,8 @@ public class FaultTests
         ("var n = 1\nn == 2", "3 this changes nothing"),
         ("return 1", "2 the function has no result; write its type behind the arguments"),
         ("break", "2 break stands in no loop"),
+        ("var i = 0\nwhile i < 3 { var k = i }", "3 once begun, this loop never ends: nothing in it changes what it asks for, and it never waits"),
+        ("while Health_IsAlive(GetPlayer()) { }", "2 once begun, this loop never ends: nothing in it changes what it asks for, and it never waits"),
         ("while true { var n = 1 }", "2 this loop never ends and never waits: it needs a yield, a Wait or a break"),
         ("paral { }", "2 a group without branches never ends"),
 
@@ -79,6 +81,11 @@ public class FaultTests
         ("scripts/names.quill", "func Main() { GetWindow(\"NobodysWindow\") }", "1 there is no window \"NobodysWindow\""),
         ("scripts/hint.quill", "func Main() { GetTutorialWindow().ShowTextTutorial(\"Teach/Nothing\") }", "1 there is no term \"Teach/Nothing\""),
         ("scripts/effect.quill", "func Main() {\n  GetFromPool(\"Objects/Nothing\") }", "2 there is no template \"Objects/Nothing\""),
+        ("scripts/variable.quill", "func Main() {\n  var effect = \"Objects/Nothing\" }", "2 there is no template \"Objects/Nothing\""),
+        ("scripts/event.quill", "func Main() { WaitGameEvent(\"Weapon_EnterCombta\", func(a: []any) { }) }", "1 there is no event \"Weapon_EnterCombta\"; did you mean \"Weapon_EnterCombat\"?"),
+        ("scripts/child.quill", "func Main() { FindTrs(\"PlayerStart\").FindChild(\"PlayerStart/Close\") }", "1 there is no object \"PlayerStart/Close\": it is found by its own name, however deep it lies"),
+        ("scripts/mine.txt", "func Main() { }", "0 nobody reads this file: those of scripts end in .quill"),
+        ("scene/Hill.yaml", "", "0 nobody reads this file: there is no kind of content \"scene\"; did you mean \"scenes\"?"),
         ("scripts/open.quill", "func Main() {\n  Wait(1)", "2 a closing } is missing, but here is the end of file"),
 
         ("configs/tab.yaml", "class: ProtoWeapon\ntech_stats:\n\tmagazine: 8", "3 a line begins with spaces, never with a tab"),
@@ -88,21 +95,32 @@ public class FaultTests
         ("configs/comma.yaml", "class: ProtoWeapon\nid: 73\nfeedback_power: 1,5", "3 feedback_power takes a number, not \"1,5\""),
         ("configs/nan.yaml", "class: ProtoWeapon\nid: 74\nfeedback_power: NaN", "3 feedback_power takes a number, not \"NaN\""),
         ("configs/huge.yaml", "class: ProtoWeapon\nid: 75\nslot_max: 99999999999", "3 slot_max takes a whole number, not below 0, not \"99999999999\""),
+        ("configs/empty_gun.yaml", "class: ProtoWeapon\nid: 90\ntech_stats: {magazine: 0}", "3 magazine is 0, but has to be 1 or more"),
+        ("configs/percent.yaml", "class: ProtoWeapon\nid: 91\ntech_stats: {shot_crit_chance: 20}", "3 shot_crit_chance is 20, but has to be 0 to 1"),
+        ("configs/bounds.yaml", "class: ProtoWeapon\nid: 92\nlevel_stats: [{damage_min: 9, damage_max: 5}]", "3 damage_max is 5, but has to be damage_min or more"),
+        ("configs/sceneless.yaml", "class: ConfSpecialOperation\nid: 93\nrequire_level: states.Opened\nscript: states.Fire", "1 a ConfSpecialOperation needs its scene"),
+        ("configs/ghost.yaml", "- {strid: body, class: ProtoUnit, id: 94, states: [{name: dead, script: states.Fire}]}\n- {strid: who, class: ProtoCharacter, default_equip: [\"@ghost/body\"]}", "1 nothing can hurt @ghost/body: it needs \"damageResolver: damage.Resolve\""),
+        ("configs/unarmed.yaml", "class: ProtoCharacter\nequipment_slots: [{name: WEAPON_1}]", "1 @unarmed has a slot for a weapon, and no weapon to hold"),
+        ("configs/sale.yaml", "- {strid: gun, class: ProtoWeapon, id: 95, type: BOW, tech_stats: {duration_reload: 2}, level_stats: [{damage_min: 8, damage_max: 10}]}\n- {strid: offer, class: ConfMarketOffer, offer: {proto_id: \"@sale/gun\"}}\n- {strid: kind, class: ConfItemStats, id: 97, type: BOW, levels: [{stats: [{type: DAMAGE, value: 5}, {type: RELOAD, value: 2}]}]}", "1 the market would show what BOW does at first, and not this one; it needs \"upgrades_delta: [{type: DAMAGE, value: 4}, {type: RELOAD, value: 0}]\""),
         ("configs/bullet.yaml", "class: ProtoWeapon\nid: 76\n# Objects/Nothing\nbullet_prefab: Objects/Nothing", "4 there is no template \"Objects/Nothing\""),
         ("configs/wall.yaml", "class: ProtoWeapon\nid: 77\nwall_hit_vfx: Objects/Nothing", "3 there is no template \"Objects/Nothing\""),
         ("configs/muzzle.yaml", "class: ProtoWeapon\nid: 78\nshoot_vfx: Objects/Nothing", "3 there is no template \"Objects/Nothing\""),
         ("configs/bar.yaml", "class: ProtoUnit\nid: 79\nhpPrefab: UI/Bars/Nothing", "3 there is no template \"UI/Bars/Nothing\""),
         ("configs/state.yaml", "class: ProtoUnit\nid: 84\nstates: [{name: frie, script: states.Fire}]", "3 no script ever goes into the state \"frie\"; did you mean \"fire\"?"),
         ("configs/call.yaml", "class: ProtoUnit\nid: 85\ndamageResolver: states.Fire", "3 states.Fire is a func (Entity); here it is called as a func(Entity, Entity, DamageData)"),
-        ("configs/wait.yaml", "class: ConfSpecialOperation\nid: 86\nrequire_level: states.Opens", "3 states.Opens is a coro func int(); here it is called as a func int()"),
+        ("configs/wait.yaml", "class: ConfSpecialOperation\nid: 86\nrequire_level: states.Opens\nscript: states.Fire\nscene: Levels/Hill", "3 states.Opens is a coro func int(); here it is called as a func int()"),
         ("configs/ability.yaml", "class: ProtoAbility\nid: 87\nname: Jump", "3 no ConfAbility has the name \"Jump\", by which this one would find what it does; did you mean \"Jumps\"?"),
         ("configs/empty.yaml", "", "0 a record, or a list of records, was expected"),
         ("configs/slope.yaml", "class: ConfLocation\nmap_path: Slope\nid: 80\nlevels: [\"@hill\"]", "4 each level needs its point on the map: here are 1, and the road of places/slope.txt has 2 lines \"level X Y Z\""),
-        ("configs/hill.yaml", "class: ConfLevel\nid: 81\nprefab: Levels/Hill\ndifficulty: {}\nenemies: [\"@cutter\"]", "5 @heavy comes in scenes/Levels/Hill.yaml and is not named here"),
-        ("configs/dale.yaml", "class: ConfLevel\nid: 82\nprefab: Levels/Hill\ndifficulty: {}\nenemies: [\"@cutter\", \"@heavy\", \"@wasp\"]", "5 @wasp does not come in scenes/Levels/Hill.yaml"),
+        ("configs/hill.yaml", "class: ConfLevel\nid: 81\nprefab: Levels/Hill\ndifficulty: {}\nenemies: [\"@cutter\"]\nname: Jump\nscript: states.Fire\nstar_1_goal: \"@goal\"\nstar_2_goal: \"@goal\"\nstar_3_goal: \"@goal\"", "5 @heavy comes in scenes/Levels/Hill.yaml and is not named here"),
+        ("configs/dale.yaml", "class: ConfLevel\nid: 82\nprefab: Levels/Hill\ndifficulty: {}\nenemies: [\"@cutter\", \"@heavy\", \"@wasp\"]\nname: Jump\nscript: states.Fire\nstar_1_goal: \"@goal\"\nstar_2_goal: \"@goal\"\nstar_3_goal: \"@goal\"", "5 @wasp does not come in scenes/Levels/Hill.yaml"),
 
         ("texts/xx.txt", "One = 1\nTwo = 2\nOne = 3", "3 a term once, '=' and its text were expected, not \"One = 3\""),
 
+        ("texts/yy/latin.txt", "Three = 3\uFFFD", "1 this letter is in another encoding; save the file as UTF-8"),
+        ("texts/yy/values.txt", "Jump = {HIGHT}", "1 Jump has {HIGHT} to fill in, and in en nothing"),
+
+        ("templates/dead.yaml", "children:\n- {name: Press, components: [Button]}", "2 nobody can press the button \"Press\": a Panel or Image on it needs \"IsTarget: true\""),
         ("templates/Slope.yaml", "components:\n- MapView: {_model: slope, _select: $Next}\nchildren:\n- {name: Next, components: [MapSelectView]}", "2 MapView needs its _marker"),
         ("templates/bracket.yaml", "name: A\nposition: [0, 1, 2\nscale: 2", "2 this [ is never closed"),
         ("templates/key.yaml", "name: A\n[name]: B", "2 a single value was expected"),
@@ -141,6 +159,8 @@ public class FaultTests
         ("effects/size.txt", "boom\n  glow 1 x ffffff", "2 'glow': 'x' is no number"),
         ("effects/sprite.txt", "bang\n  glov 1 1 ffffff", "2 'glov': there is no such sprite"),
         ("sounds/tone.txt", "bling seconds=1\n  tone sin 100", "2 'tone': there is no tone 'sin'"),
+        ("effects/many.txt", "cloud\n  glow 1 1 ffffff many=3300000", "2 'glow': 'many' goes from 1 to 2000, and 'life' is above 0"),
+        ("sounds/volume.txt", "blast seconds=1 volume=50\n  tone sine 100", "1 'blast': 'volume' goes from 0 to 1"),
         ("effects/life.txt", "puff\n  glow 1 1 ffffff lif=3", "2 'glow': there is nothing that 'lif' could change"),
         ("sounds/loud.txt", "click seconds=1\n  tone sine 100 volme=3", "2 'tone': there is nothing that 'volme' could change"),
         ("shapes/option.txt", "optional\n  lidded 0 0 0 lid=ffffff colr=ffffff", "2 'lidded': there is nothing that 'colr' could change"),
@@ -165,7 +185,9 @@ public class FaultTests
         ("configs/people.yaml", "- {strid: \"@cutter\", class: ProtoCharacter}\n- {strid: \"@heavy\", class: ProtoCharacter}\n- {strid: \"@wasp\", class: ProtoCharacter}"),
         ("configs/fighter.yaml", "{class: ProtoUnit, id: 88, states: [{name: fire, script: states.Fire}]}"),
         ("configs/jump.yaml", "{class: ConfAbility, id: 89, name: Jumps}"),
-        ("scripts/states.quill", "func Fire(self: Entity) { State_Set(self, \"fire\") }\nfunc Opens(): int { yield; return 1 }"),
+        ("scripts/states.quill", "func Fire(self: Entity) { State_Set(self, \"fire\") }\nfunc Fall(self: Entity) { State_Set(self, \"dead\") }\nfunc Opens(): int { yield; return 1 }\nfunc Opened(): int { return 1 }"),
+        ("configs/goal.yaml", "{class: ConfTask, id: 96, type: ACCURACY}"),
+        ("templates/Objects/Blast.yaml", "name: Blast"),
         ("texts/en.txt", "Jump = jump"),
         ("places/slope.txt", "road color=ffffff\n  level 0 0 0\n  bend 1 0 0\n  level 2 0 0"),
         ("scenes/Levels/Hill.yaml", """
@@ -202,7 +224,7 @@ public class FaultTests
 
     static readonly Lazy<ILookup<string, string>> Found = new(() =>
     {
-        string content = Directory.CreateTempSubdirectory("vosk").FullName;
+        string content = Directory.CreateTempSubdirectory("vosk").FullName, packed = Directory.CreateTempSubdirectory("vosk").FullName;
         try
         {
             foreach (var (file, text) in All.Select(row => (row.File, row.Text)).Concat(Others))
@@ -210,11 +232,12 @@ public class FaultTests
                 Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(content, file))!);
                 File.WriteAllText(Path.Combine(content, file), text);
             }
-            return ContentCheck.Run(content, content).All.ToLookup(problem => problem.File, problem => $"{problem.Line} {problem.Text}");
+            return ContentCheck.Run(content, packed).All.ToLookup(problem => problem.File, problem => $"{problem.Line} {problem.Text}");
         }
         finally
         {
             Directory.Delete(content, recursive: true);
+            Directory.Delete(packed, recursive: true);
         }
     });
 

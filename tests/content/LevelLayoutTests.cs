@@ -6,7 +6,7 @@ namespace Korvel.Content.Tests;
 public class LevelLayoutTests
 {
     const string Start = "- {name: PlayerStart, position: [0.8, 0, -6]}", Player = "- {name: PlayerCover0, use: Levels/PlayerCover}",
-        Enemy = "- {name: EnemyCover0A, use: Levels/EnemyCover, position: [0, 0, 12]}", Spawner = "- {name: Spawner0A, use: Levels/Spawner, position: [4, 0, 14]}";
+        Enemy = "- {name: EnemyCover0A, use: Levels/EnemyCover, position: [0, 0, 12], rotation: [0, 180, 0]}", Spawner = "- {name: Spawner0A, use: Levels/Spawner, position: [4, 0, 14]}";
 
     /// <summary>A wall before each of the two, and a container that nobody gets out of.</summary>
     const string Field = """
@@ -22,6 +22,8 @@ public class LevelLayoutTests
     [InlineData("[0, 0, 12]", "[0, -3, 12]", "6 EnemyCover0A lies under the floor", "7 Spawner0A finds no hiding place for enemies in stage 0 at its height, so the stage never ends")]
     [InlineData("[0, 0, 12]", "[300, 0, 12]", "6 EnemyCover0A lies outside the ground", "7 Spawner0A finds no hiding place for enemies in stage 0 at its height, so the stage never ends")]
     [InlineData("[0, 0, 12]", "[8, 0, 5]", "6 EnemyCover0A lies inside \"container\"", "7 Spawner0A finds no hiding place for enemies in stage 0 at its height, so the stage never ends")]
+    [InlineData("[0, 180, 0]", "[0, 0, 0]", "6 EnemyCover0A looks away from PlayerCover0; \"rotation: [0, 180, 0]\" would turn it there")]
+    [InlineData("position: [4, 0, 14]", "position: [4, 0, 14], components: [TargetLevelStageAC: {_targetWave: 2}]", "7 Spawner0A is of stage 2; its name wants \"components: [TargetLevelStageAC: {_targetWave: 0}]\"", "7 Spawner0A is of stage 2, and there is no \"PlayerCover2\" where the player hides then")]
     [InlineData("[0, 0, 12]", "[6, 0, 12]", "6 EnemyCover0A hides nobody from PlayerCover0; who wants to be seen there uses Levels/OpenCover")]
     [InlineData("[4, 0, 14]", "[4, 3, 14]", "7 Spawner0A finds no hiding place for enemies in stage 0 at its height, so the stage never ends")]
     [InlineData("Spawner0A,", "Spawner1A,", "7 Spawner1A is of stage 0; its name wants \"components: [TargetLevelStageAC: {_targetWave: 1}]\"")]

@@ -1,13 +1,15 @@
 // The content check: every file is read by the game's own readers, which know every component and field, and everything that
 // content names must exist.
+using System.Text.RegularExpressions;
 using Korvel.Autogen;
 using Korvel.Engine;
+using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Content;
 
-public sealed class ContentCheck
+public sealed partial class ContentCheck
 {
     readonly Problems _problems = new();
     readonly DesignData _data;
@@ -18,16 +20,25 @@ public sealed class ContentCheck
 
     readonly HashSet<string> _colorNames = [];
 
+    /// <summary>Names of all objects in scenes and templates.</summary>
+    readonly Lazy<HashSet<string>> _objects = new(static () => [.. Resources.Content.Files.Where(file => file.StartsWith("scenes/", StringComparison.Ordinal) || file.StartsWith("templates/", StringComparison.Ordinal))
+        .SelectMany(file => ObjectName().Matches(Resources.Content.ReadText(file)).Select(match => match.Groups[1].Value).Append(Path.GetFileNameWithoutExtension(file)))]);
+
+    /// <summary>Texts in the game's own code: so it calls events, and the objects that it makes.</summary>
+    readonly Lazy<HashSet<string>> _spoken = new(static () => [.. CodeTexts.In(typeof(Vosk.G).Assembly), .. CodeTexts.In(typeof(SceneObject).Assembly)]);
+
     ContentCheck(string content)
     {
         _data = new DesignData(Packing.Files(content, "configs", "*.yaml"), _problems);
         _data.CheckSavedNumbers();
+        _data.CheckNeededFields();
         _scripts = Packing.Compile(content, _problems);
     }
 
     public static Problems Run(string content, string packed)
     {
         var check = new ContentCheck(content);
+        Strangers.Check(content, check._problems);
         Vosk.G.AddComponentTypes();
         // Places take time to build, so that is done beside the rest, and only when something has changed there.
         var records = check._data.Entries.Select(entry => entry.Record).ToList();
@@ -45,7 +56,7 @@ public sealed class ContentCheck
     {
         // Whatever goes wrong in one step, the others still tell what they find.
         Action[] steps = [ReadTexts, ReadTrees, CompareMaps, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames,
-            () => Counterparts.Check(_data, _scripts)];
+            () => Counterparts.Check(_data, _scripts), () => Playable.Check(_data)];
         foreach (var step in steps)
             _problems.Try("", step);
     }
@@ -58,9 +69,37 @@ public sealed class ContentCheck
             _broken.Add("term");
         else
             foreach (string language in languages.Except(broken))
+            {
                 if (Localization.MissingIn(language) is { Count: > 0 } missing)
                     _problems.Add(new($"texts/{language}.txt", 0, $"English stands in for {string.Join(", ", missing)}", IsMistake: false));
+                ComparePlaceholders(language);
+            }
     }
+
+    /// <summary>The game fills in the same values in every language.</summary>
+    void ComparePlaceholders(string language)
+    {
+        foreach (string file in Tables.Files($"texts/{language}"))
+        {
+            string[] lines = Resources.Content.ReadText(file).Split('\n');
+            for (int i = 0; i < lines.Length; i++)
+            {
+                string term = lines[i].Split('=')[0].Trim();
+                if (!term.StartsWith('#') && Localization.Find(term) is { } first && Names(lines[i]) is var here && Names(first) is var there && !here.SetEquals(there))
+                    _problems.Add(file, i + 1, $"{term} has {Said(here)} to fill in, and in {Localization.Current.Language} {Said(there)}");
+            }
+        }
+
+        static HashSet<string> Names(string text) => [.. Placeholder().Matches(text).Select(match => match.Value)];
+
+        static string Said(HashSet<string> names) => names.Count > 0 ? string.Join(", ", names) : "nothing";
+    }
+
+    [GeneratedRegex(@"\bname: *""?([^,}""\s]+)")]
+    private static partial Regex ObjectName();
+
+    [GeneratedRegex(@"\{\w+\}")]
+    private static partial Regex Placeholder();
 
     void LookForNames()
     {
@@ -82,7 +121,11 @@ public sealed class ContentCheck
         bool isRead = _problems.Try(file, () =>
         {
             if (folder == "templates")
-                LookForGaps(file, Resources.Load<SceneObject>(path)!.GetComponentsInChildren<Component>(inactive: true));
+            {
+                var template = Resources.Load<SceneObject>(path)!;
+                LookForGaps(file, template.GetComponentsInChildren<Component>(inactive: true));
+                LookForDeadButtons(file, template);
+            }
             else if (folder == "assets")
                 LookForGaps(file, [Resources.Load<DataAsset>(path)!]);
             else
@@ -97,7 +140,11 @@ public sealed class ContentCheck
     {
         var parts = Scenes.Check(path).GetComponentsInChildren<Component>(inactive: true);
         LookForGaps(file, parts);
-        _data.Campaign.CheckCards(path, parts.OfType<Vosk.SpawnedStateAuthoringComponent>().Select(static part => part.Who).ToHashSet(),
+        int standing = parts.OfType<Vosk.UnitObject>().Count(static unit => unit.Party == EnumParty.EVIL);
+        if (standing > 0 && !parts.OfType<Vosk.UnitEntityCreator>().Any())
+            _problems.Add(file, 1, "whoever stands there from the beginning needs an object with the component UnitEntityCreator, or he stays a doll");
+        _data.Campaign.CheckEnemies(path, [.. parts.OfType<Vosk.SpawnedStateAuthoringComponent>().Select(static part => part.Who)],
+            standing,
             (script, name) => ScriptNames.In(_scripts).Any(text => text.Name == name && Path.GetFileNameWithoutExtension(text.File) == script));
     }
 
@@ -123,6 +170,16 @@ public sealed class ContentCheck
                     _problems.Add(file, line + 1, $"{part.GetType().Name} needs its {gap}");
     }
 
+    /// <summary>A button is pressed through what is drawn on it.</summary>
+    void LookForDeadButtons(string file, SceneObject template)
+    {
+        string[] lines = Resources.Content.ReadText(file).Split('\n');
+        foreach (var button in template.GetComponentsInChildren<Button>(inactive: true))
+            if (!button.Object.GetComponentsInChildren<Graphic>(inactive: true).Any(static graphic => graphic.IsTarget)
+                && Array.FindIndex(lines, line => line.Contains($"name: {button.Object.Name}", StringComparison.Ordinal)) is >= 0 and var line)
+                _problems.Add(file, line + 1, $"nobody can press the button \"{button.Object.Name}\": a Panel or Image on it needs \"IsTarget: true\"");
+    }
+
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
         bool exists = false;
@@ -130,7 +187,7 @@ public sealed class ContentCheck
                 ? _data.IsBroken(name.Name) || _data.ClassOf(name.Name) is { } type && record.Takes(type) : Exists(name)))
             return;
         if (!exists)
-            _problems.Add(name.File, name.Line, $"there is no {name.Kind} \"{name.Name}\"{HomeOf(name.Kind)}{Spelling.Near(name.Name, Known(name.Kind, record))}");
+            _problems.Add(name.File, name.Line, $"there is no {(name.Kind == "path" ? "template" : name.Kind)} \"{name.Name}\"{HomeOf(name)}{Spelling.Near(name.Name, Known(name.Kind, record))}");
         else if (name.Calls.Length > 0 && _scripts.Misfit(name.Name, name.Calls) is { } found)
             _problems.Add(name.File, name.Line, $"{name.Name} is a {found}; here it is called as a {string.Join(" or ", name.Calls)}");
     }
@@ -142,14 +199,20 @@ public sealed class ContentCheck
             "script" => _scripts.Functions.Keys,
             "record" => _data.Entries.Select(entry => entry.Name),
             "state" => _data.States.Select(state => state.Name),
+            "template" or "path" => Resources.Content.Files.Where(static file => file.StartsWith("templates/", StringComparison.Ordinal)).Select(static file => file["templates/".Length..^".yaml".Length]),
+            "sound" => Resources.Load<SoundPack>("SoundPack")?.Clips.Select(static clip => clip.name) ?? [],
+            "object" => _objects.Value,
+            "event" => _spoken.Value,
             _ => [],
         };
 
     /// <summary>Where it would stand, if its name does not say that.</summary>
-    static string HomeOf(string kind) => kind switch
+    static string HomeOf(OutsideName name) => name.Kind switch
     {
         "sprite" => " in icons",
         "sound" => " in assets/SoundPack.yaml",
+        "object" when name.Name.Contains('/') => ": it is found by its own name, however deep it lies",
+        "lesson" => ": texts have no \"Teach/\" with this name",
         _ => "",
     };
 
@@ -158,9 +221,14 @@ public sealed class ContentCheck
         "script" => _scripts.Functions.ContainsKey(name.Name),
         "record" => _data.Has(name.Name),
         "state" => _data.States.Exists(state => state.Name == name.Name) || ScriptNames.AddedStates(_scripts).Contains(name.Name),
+        "event" => _spoken.Value.Contains(name.Name) || _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line)),
+        "object" => _objects.Value.Contains(name.Name) || _spoken.Value.Contains(name.Name) || Enum.TryParse<Bone>(name.Name, out _),
+        "lesson" => Localization.Has("Teach/" + name.Name),
         "term" => Vosk.LocalizationHelper.GetTranslation(name.Name) != null,
         "sprite" => Resources.Load<Sprite>(name.Name) != null,
         "sound" => Resources.Load<SoundPack>("SoundPack") is { } pack && Array.Exists(pack.Clips, clip => clip.name == name.Name),
+        "path" => !Resources.Content.Files.Any(file => file.StartsWith($"templates/{name.Name.Split('/')[0]}/", StringComparison.Ordinal))
+            || new[] { "template", "term", "sprite" }.Any(kind => Exists(name with { Kind = kind })),
         // A broken one is reported where it stands.
         "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
         "window" => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name.Name && type.IsSubclassOf(typeof(Window)))

@@ -18,5 +18,7 @@ static class Counterparts
             if (entry.Record is ProtoAbility ability && !rules.Contains(ability.name))
                 data.Fault(entry, "name", $"no ConfAbility has the name \"{ability.name}\", by which this one would find what it does"
                     + Spelling.Near(ability.name, rules));
+        foreach (var twins in data.Entries.Where(entry => entry.Record is ProtoAbility).GroupBy(entry => ((ProtoAbility)entry.Record).name).Where(twins => twins.Count() > 1))
+            data.Fault(twins.Last(), "name", $"{twins.First().Name} has this name too, so both would do the same");
     }
 }

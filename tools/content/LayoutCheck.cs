@@ -21,8 +21,11 @@ public sealed partial class LayoutCheck
     /// <summary>An enemy takes only a hiding place of his own floor, though it may have steps.</summary>
     const float SameFloor = 1, HighestStep = 0.5f;
 
+    /// <summary>Degrees to each side in which a foe may be.</summary>
+    const float WidestView = 60;
+
     /// <param name="IsEdge">Of a roof, from where he jumps down.</param>
-    sealed record Spot(string Name, string Kind, int Stage, Vector3 At, string Template, bool IsEdge, YamlNode Node)
+    sealed record Spot(string Name, string Kind, int Stage, Vector3 At, float Turn, string Template, bool IsEdge, YamlNode Node)
     {
         public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
     }
@@ -51,13 +54,19 @@ public sealed partial class LayoutCheck
 
     void Check()
     {
+        int errors = Host.Current.Errors.Count;
         foreach (var child in Children(Yaml.Read(_file, Resources.Content.ReadText(_file))))
         {
             BuildPlace(child);
             ReadSpot(child);
         }
+        // A place with a mistake is told by its own line. Who stands there may be right.
+        if (Host.Current.Errors.Count > errors)
+            return;
         if (Needs("PlayerStart", "the player comes in there") is { } start && Needs("PlayerCover0", "the player hides there first") is { } first && _places.Count > 0)
         {
+            foreach (var spot in _spots.Where(spot => spot.Kind.Length > 0 && !Of("PlayerCover").Any(cover => cover.Stage == spot.Stage)).DistinctBy(spot => spot.Stage))
+                Fault(spot, $"is of stage {spot.Stage}, and there is no \"PlayerCover{spot.Stage}\" where the player hides then");
             _spots.RemoveAll(spot => (spot.Kind.Length > 0 || spot == start) && !Stands(spot));
             Walk(start, first);
             CheckStages();
@@ -103,7 +112,12 @@ public sealed partial class LayoutCheck
                     Walk(spawner.IsEdge ? spawner with { Name = "below " + spawner.Name, At = Landing(spawner.At, cover.At) } : spawner, cover);
             }
             foreach (var cover in covers)
+            {
                 CheckSight(cover, player);
+                CheckTurn(cover, player);
+            }
+            if (covers.Count > 0)
+                CheckTurn(player, covers[0]);
         }
     }
 
@@ -118,6 +132,15 @@ public sealed partial class LayoutCheck
         if (cover.Template != "Levels/OpenCover" && !_spots.Exists(wall => wall.Template == "Objects/ClayWall" && Vector3.Distance(wall.At, cover.At) < 1)
                 && !IsBlocked(fires + Vector3.UnitY * View, cover.At + Vector3.UnitY * Hidden))
             Fault(cover, $"hides nobody from {player.Name}; who wants to be seen there uses Levels/OpenCover");
+    }
+
+    /// <summary>Whoever hides looks over his cover, and the view with him.</summary>
+    void CheckTurn(Spot spot, Spot foe)
+    {
+        var way = foe.At - spot.At;
+        float wanted = MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
+        if (MathF.Abs(MathF.IEEERemainder(wanted - spot.Turn, 360)) > WidestView)
+            Fault(spot, $"looks away from {foe.Name}; \"rotation: [0, {wanted:0}, 0]\" would turn it there");
     }
 
     void Walk(Spot from, Spot to)
@@ -162,7 +185,8 @@ public sealed partial class LayoutCheck
             ? new Vector3(Number(numbers[0]), Number(numbers[1]), Number(numbers[2])) : default;
         bool isEdge = Children(child).Any(part => Text(part, "name") == "Edge");
         int stage = Component(child, "TargetLevelStageAC") is YamlMappingNode fields && fields.Children.TryGetValue("_targetWave", out var wave) ? (int)Number(wave) : 0;
-        var spot = new Spot(name, words.Groups["kind"].Value, stage, at, template, isEdge, child);
+        float turn = child.Children.TryGetValue("rotation", out var rotation) && rotation is YamlSequenceNode { Children.Count: 3 } angles ? Number(angles[1]) : 0;
+        var spot = new Spot(name, words.Groups["kind"].Value, stage, at, turn, template, isEdge, child);
         _spots.Add(spot);
         if (words.Groups["stage"] is { Success: true, Value: var named } && named != $"{stage}")
             Fault(spot, $"is of stage {stage}; its name wants \"components: [TargetLevelStageAC: {{_targetWave: {named}}}]\"");

@@ -1,17 +1,29 @@
 // Packs what people write under content/ into the resources that the game loads.
 //
-//   Content pack CONTENT PACKED     what has changed since the last time; the build does this by itself
-//   Content check CONTENT PACKED    every name in the content must lead somewhere
+//   Content CONTENT PACKED     packs what has changed since the last time, and follows every name in the content
+//
+// The build does this by itself. Alone it takes seconds: dotnet artifacts/bin/Content/release/Content.dll content artifacts/packed
 using Korvel.Content;
+using Korvel.Logs;
 
-if (args is not [("pack" or "check") and var job, var content, var packed])
+if (args is not [var content, var packed])
 {
-    Console.Error.WriteLine("Content pack|check CONTENT PACKED");
+    Console.Error.WriteLine("Content CONTENT PACKED");
     return 2;
 }
+// What the game's readers log on their way is told below, with its file and line.
+var logged = new List<string>();
+Log.Sink = (line, isError) =>
+{
+    if (isError)
+        lock (logged)
+            logged.Add(line);
+};
 var problems = new Problems();
-problems.Try("", () => problems = job == "pack" ? Packing.OnceFor(content, packed, "stamp", ["configs", "scripts"], Packing.Run)
-    : Packing.OnceFor(content, packed, "checked", [""], ContentCheck.Run));
+problems.Try("", () => Add(Packing.OnceFor(content, packed, "stamp", ["configs", "scripts"], Packing.Run)));
+problems.Try("", () => Add(Packing.OnceFor(content, packed, "checked", [""], ContentCheck.Run)));
+if (!problems.HasMistakes)
+    logged.ForEach(Console.Error.Write);
 foreach (var problem in problems.All.OrderBy(problem => problem.File, StringComparer.Ordinal).ThenBy(problem => problem.Line))
 {
     // The form that builds and editors know; it has to be one line.
@@ -20,3 +32,9 @@ foreach (var problem in problems.All.OrderBy(problem => problem.File, StringComp
         Console.Error.WriteLine("    " + problem.Source.Trim());
 }
 return problems.HasMistakes ? 1 : 0;
+
+void Add(Problems found)
+{
+    foreach (var problem in found.All)
+        problems.Add(problem);
+}

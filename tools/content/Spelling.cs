@@ -5,11 +5,16 @@ static class Spelling
 {
     const int ShortList = 20;
 
+    /// <summary>Of a name that was remembered only in part.</summary>
+    const int ShortestPart = 4;
+
     /// <summary>Returns the known name that was probably meant.</summary>
     public static string Near(string wrong, IEnumerable<string> known)
     {
         string? best = known.MinBy(name => Distance(wrong, name));
-        return best != null && Distance(wrong, best) <= Math.Max(1, wrong.Length / 4) ? $"; did you mean \"{best}\"?" : "";
+        if (best == null || Distance(wrong, best) > Math.Max(1, wrong.Length / 4))
+            best = wrong.Length >= ShortestPart ? known.Where(name => name.Contains(wrong, StringComparison.OrdinalIgnoreCase)).MinBy(name => name.Length) : null;
+        return best != null ? $"; did you mean \"{best}\"?" : "";
     }
 
     /// <summary>The same, and where nothing is near, all of a short list.</summary>

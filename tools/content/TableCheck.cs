@@ -18,6 +18,9 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1), line.Number("yaw", 0), line.Number("flat", 0));
     }
 
+    /// <summary>More would be drawn one by one for seconds.</summary>
+    const int MostSprites = 2000;
+
     readonly HashSet<string> _broken = [];
     readonly Dictionary<string, HashSet<string>> _wanted = [];
 
@@ -43,6 +46,8 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             for (int i = 0; i < 4; i++)
                 Palette.Find(day.Sky.Text(i));
             _ = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
+            if (light.Find("exposure") is { } exposure && exposure.Number(0) <= 0)
+                throw exposure.Wrong("all would be black; it has to be above 0");
             if (light.Find("air") is { } air && !Has("effects", air.Text(0)))
                 throw air.Wrong($"there is no effect \"{air.Text(0)}\"");
         });
@@ -80,9 +85,21 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         {
             _ = (effect.Number("seconds", 0), effect.Vector("light", default), effect.Number("lit", 0));
             foreach (var sprites in effect.Below)
-                At(sprites, () => SpriteRecipe.Read(sprites));
+                At(sprites, () =>
+                {
+                    SpriteRecipe.Read(sprites);
+                    if (sprites.Number("many", 1) is not (>= 1 and <= MostSprites) || sprites.Number("life", 1) <= 0)
+                        throw sprites.Wrong($"'many' goes from 1 to {MostSprites}, and 'life' is above 0");
+                });
         });
-        Each("sounds", sound => Recipe.Read(Resources.Load<AudioClip>(sound.Word)!));
+        Each("sounds", sound =>
+        {
+            if (sound.Number("seconds", 1) is not (> 0 and <= 60))
+                throw sound.Wrong("a sound has more than 0 seconds, and no more than 60");
+            if (sound.Number("volume", 0.1f) is not (>= 0 and <= 1))
+                throw sound.Wrong("'volume' goes from 0 to 1");
+            Recipe.Read(Resources.Load<AudioClip>(sound.Word)!);
+        });
         Each("moves", move =>
         {
             foreach (var moment in move.Below)

@@ -40,12 +40,14 @@ public sealed class Campaign
     public static bool Reads(object record, string key) =>
         record is ConfLocation && key == Levels || record is ConfLevel && key is Difficulty or Enemies;
 
-    /// <summary>The card of a level has to name everybody who comes there, and nobody else.</summary>
+    /// <summary>The card of a level has to name everybody who comes there, and nobody else; and stars ask for no more than come.</summary>
+    /// <param name="placed">How many enemies stand there from the beginning.</param>
     /// <param name="scripted">Whether a script of that name brings somebody.</param>
-    public void CheckCards(string scene, ICollection<string> comers, Func<string, string, bool> scripted)
+    public void CheckEnemies(string scene, IReadOnlyCollection<string> comers, int placed, Func<string, string, bool> scripted)
     {
         foreach (var level in _levels.Where(level => ((ConfLevel)level.Record).prefab == scene))
         {
+            Playable.CheckStars(_data, level, comers.Count + placed);
             var card = _cards.units_datas[_levels.IndexOf(level)].units.ConvertAll(id => _data.Find(id)!.Name);
             foreach (string missing in comers.Where(_data.Has).Except(card))
                 _data.Fault(level, Enemies, $"{missing} comes in scenes/{scene}.yaml and is not named here");

@@ -96,6 +96,13 @@ public sealed partial class DesignData
                 Fault(entry.File, entry.Node, $"saved games name {entry.Name} by its number, which a new name must not change; add \"id: {entry.Id}\"");
     }
 
+    public void CheckNeededFields()
+    {
+        foreach (var entry in Entries)
+            if (entry.Type.Fields.Select(field => field.Name).Where(name => !entry.Node.Children.ContainsKey(name) && SchemaNotes.IsNeeded(_notes.Of(entry.Type.Name, name))).ToList() is { Count: > 0 } missing)
+                Fault(entry.File, entry.Node, $"a {entry.Type.Name} needs its {string.Join(", ", missing)}");
+    }
+
     void ReadHeads(string file, string text)
     {
         YamlNode? root = null;
@@ -214,6 +221,18 @@ public sealed partial class DesignData
                 Fault(file, value, $"{key} takes a list: [...]");
             }
         }
+        CheckNumbers(record, type, node, file);
+    }
+
+    /// <summary>Once all fields are read, since one may be the bound of another.</summary>
+    void CheckNumbers(object record, RecordType type, YamlMappingNode node, string file)
+    {
+        foreach (var field in type.Fields)
+            if (field is { IsList: false, GetNumber: { } read } && node.Children.TryGetValue(field.Name, out var value)
+                && SchemaNotes.Misfit(NoteOf(type, field, node), read(record), NumberOf) is { } rule)
+                Fault(file, value, $"{field.Name} is {value}, but has to be {rule}");
+
+        double? NumberOf(string name) => type.Fields.FirstOrDefault(field => field.Name == name)?.GetNumber?.Invoke(record);
     }
 
     void ReadGrowth(object record, RecordField field, YamlMappingNode node, string file)

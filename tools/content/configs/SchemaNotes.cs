@@ -1,10 +1,11 @@
+using System.Globalization;
 using System.Text.RegularExpressions;
 
 namespace Korvel.Content;
 
 /// <summary>
-/// What a field of the schema refers to, read from the comments there: "-> ConfTask", "term", "sprite", "template". So the
-/// check knows as much as a person who reads the schema.
+/// What a field of the schema refers to and may be, read from the comments there: "-> ConfTask", "term", "sprite", "0 to 1",
+/// "needed". So the check knows as much as a person who reads the schema.
 /// </summary>
 public sealed partial class SchemaNotes
 {
@@ -47,6 +48,24 @@ public sealed partial class SchemaNotes
 
     /// <summary>"term, after "Affixes/"": the game puts that before the name.</summary>
     public static string Before(string note) => note.Split(", after \"") is [_, var rest] ? rest.Split('"')[0] : "";
+
+    public static bool IsNeeded(string note) => Clauses(note).Contains("needed");
+
+    /// <summary>"0 to 1", "1 or more", "above 0": returns the rule that a number breaks, or null.</summary>
+    /// <param name="fieldOf">Tells another field of the record, which may stand in place of a bound.</param>
+    public static string? Misfit(string note, double number, Func<string, double?> fieldOf)
+    {
+        return Array.Find(Clauses(note), clause => Bounds().Match(clause).Groups is var bounds
+            && (number < Read(bounds["least"]) || number > Read(bounds["most"]) || number <= Read(bounds["above"])));
+
+        double? Read(Group bound) => !bound.Success ? null
+            : double.TryParse(bound.Value, CultureInfo.InvariantCulture, out double plain) ? plain : fieldOf(bound.Value);
+    }
+
+    static string[] Clauses(string note) => note.Split("; ");
+
+    [GeneratedRegex(@"^(?:(?<least>\S+) to (?<most>\S+)|(?<least>\S+) or more|above (?<above>\S+))$")]
+    private static partial Regex Bounds();
 
     [GeneratedRegex(@"^(?:coro )?func\b.*\(")]
     private static partial Regex Function();

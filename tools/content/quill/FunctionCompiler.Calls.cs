@@ -25,7 +25,8 @@ sealed partial class FunctionCompiler
                 if ((subject.Type as ClassSymbol)?.Resolve(member.Name) is FuncSymbolNative method && !method.IsStatic())
                     return CallMethod(subject, method, call);
                 return (subject.Type as ClassSymbol)?.Resolve(member.Name) is FieldSymbol ? CallValue(Field(subject, member), call)
-                    : Mistake(member.Position, $"{TypeRules.NameOf(subject.Type)} has no function \"{member.Name}\"" + (subject.Type == Types.Any ? "; say with as! what it is" : ""));
+                    : Mistake(member.Position, $"{TypeRules.NameOf(subject.Type)} has no function \"{member.Name}\"" + (subject.Type == Types.Any ? "; say with as! what it is"
+                        : subject.Type is ClassSymbol type ? Spelling.Near(member.Name, NamesIn(type.AllMembers)) : ""));
             default:
                 return CallValue(One(call.Function, null), call);
         }
@@ -122,7 +123,7 @@ sealed partial class FunctionCompiler
         for (int i = 0; i < given; i++)
         {
             values.Add(Wanted(call.Arguments[i], signature.arg_types[i].Get() ?? Types.Any));
-            if (call.Arguments[i] is TextLiteral text && function is FuncSymbolNative)
+            if (call.Arguments[i] is TextLiteral text && function?.members.Count > i)
                 NoteName(name, function.members[i].name, text);
         }
         uint info = (uint)given;

@@ -152,6 +152,8 @@ sealed partial class FunctionCompiler
         int calls = _calls.Count;
         var (loop, body) = Repeat(written.Body);
         bool isEndless = written.Condition is BoolLiteral { Value: true };
+        if (!isEndless && !loop.IsLeft && _calls.Count == calls && AskedIn(written.Condition) is { } asked && !Assigned(written.Body).Exists(asked.Contains))
+            Report(written.Position, "once begun, this loop never ends: nothing in it changes what it asks for, and it never waits");
         if (isEndless && !loop.IsLeft)
         {
             var inside = _calls[calls..];
@@ -174,6 +176,57 @@ sealed partial class FunctionCompiler
             loop.Breaks.ForEach(Code.Land);
         }), isEndless && !loop.HasBreak);
     }
+
+    /// <summary>What a condition depends on; null when it may differ from one time to the next by itself.</summary>
+    List<string>? AskedIn(Expression asked)
+    {
+        switch (asked)
+        {
+            case NameExpression name:
+                return [name.Name];
+            case MemberExpression member:
+                return AskedIn(member.Subject);
+            case CastExpression cast:
+                return AskedIn(cast.Operand);
+            case UnaryExpression unary:
+                return AskedIn(unary.Operand);
+            case IndexExpression index:
+                return Join([index.Subject, index.Index]);
+            case BinaryExpression binary:
+                return Join([binary.Left, binary.Right]);
+            // The game stands still meanwhile, so what is read of it stays as it is.
+            case CallExpression { Function: NameExpression called } call when _module.Function(called.Name) == null && _module.Compiler.FindNative(called.Name) != null
+                    && !called.Name.Contains("Rand", StringComparison.Ordinal):
+                return Join(call.Arguments);
+            default:
+                return asked is NumberLiteral or TextLiteral or BoolLiteral or NullLiteral ? [] : null;
+        }
+
+        List<string>? Join(IEnumerable<Expression> parts)
+        {
+            var names = parts.Select(AskedIn).ToList();
+            return names.Contains(null) ? null : [.. names.SelectMany(static found => found!)];
+        }
+    }
+
+    /// <summary>The variables that a loop sets, or sets something in.</summary>
+    static List<string> Assigned(Statement? body) => body switch
+    {
+        BlockStatement block => [.. block.Body.SelectMany(Assigned)],
+        IfStatement choice => [.. Assigned(choice.Then), .. Assigned(choice.Else)],
+        WhileStatement loop => Assigned(loop.Body),
+        ForStatement loop => Assigned(loop.Body),
+        AssignStatement assigned => assigned.Targets.ConvertAll(RootOf),
+        _ => [],
+    };
+
+    static string RootOf(Expression target) => target switch
+    {
+        MemberExpression member => RootOf(member.Subject),
+        IndexExpression index => RootOf(index.Subject),
+        NameExpression name => name.Name,
+        _ => "",
+    };
 
     (Loop Loop, Step Body) Repeat(Statement body)
     {

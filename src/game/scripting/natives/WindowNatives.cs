@@ -174,7 +174,7 @@ public static class WindowNatives
 
     public static Window GetReviveWindow() => UI.GetOrCreate<ReviveWindow>();
 
-    static Button ButtonOf(Transform transform) => transform.GetComponent<Button>()
+    static Button ButtonOf(Transform? transform) => (transform ?? throw new NullReferenceException("There is no such object, and so no button")).GetComponent<Button>()
         ?? throw new NullReferenceException("Given transform have not Button component");
 
     sealed class ScreenEventWait : Coroutine

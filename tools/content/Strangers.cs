@@ -1,0 +1,33 @@
+namespace Korvel.Content;
+
+/// <summary>Files that the game cannot read, though they lie among its own: in a folder of another kind, with another ending or encoding.</summary>
+static class Strangers
+{
+    static readonly Dictionary<string, string[]> Endings = new()
+    {
+        ["assets"] = [".yaml"], ["configs"] = [".yaml"], ["scenes"] = [".yaml"], ["templates"] = [".yaml"],
+        ["scripts"] = [".quill"], ["shaders"] = [".vert", ".frag"],
+    };
+
+    /// <summary>Everything else is a table, which may also be a single file.</summary>
+    static readonly string[] Tables = ["colors", "daylight", "effects", "figures", "icons", "moves", "places", "poses", "shapes", "sounds", "texts"];
+
+    public static void Check(string content, Problems problems)
+    {
+        // What systems and editors leave behind is nobody's work.
+        foreach (string file in Directory.EnumerateFiles(content, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(content, file).Replace('\\', '/'))
+                     .Where(static file => Path.GetFileName(file) is not (['.', ..] or [.., '~'] or "Thumbs.db" or "desktop.ini" or "README.md")))
+            if (Fault(file) is { } fault)
+                problems.Add(file, 0, "nobody reads this file: " + fault);
+            else if (Array.FindIndex(File.ReadAllLines(Path.Combine(content, file)), static line => line.Contains('\uFFFD')) is >= 0 and var line)
+                problems.Add(file, line + 1, "this letter is in another encoding; save the file as UTF-8");
+    }
+
+    static string? Fault(string file)
+    {
+        string folder = file.Split('/', '.')[0];
+        string[]? endings = Endings.GetValueOrDefault(folder) ?? (Tables.Contains(folder) ? [".txt"] : null);
+        return endings == null ? $"there is no kind of content \"{folder}\"{Spelling.OneOf(folder, [.. Endings.Keys, .. Tables])}"
+            : !endings.Contains(Path.GetExtension(file)) ? $"those of {folder} end in {string.Join(" or ", endings)}" : null;
+    }
+}

@@ -1,0 +1,86 @@
+using Korvel.Autogen;
+
+namespace Korvel.Content;
+
+/// <summary>What reads well and still spoils the game: a star that nobody can win, an enemy whom nothing hurts, a number that lies.</summary>
+static class Playable
+{
+    const int StarsOfLevel = 3;
+
+    public static void Check(DesignData data)
+    {
+        var first = data.Entries.Select(entry => entry.Record).OfType<ConfPlayerInfo>().SelectMany(info => info.scale_info).FirstOrDefault();
+        foreach (var entry in data.Entries)
+            if (entry.Record is ConfLevel level && level.energy_cost > first?.energy_limit)
+                data.Fault(entry, "energy_cost", $"nobody can pay {level.energy_cost}: a new player has at most {first.energy_limit} energy");
+            else if (entry.Record is ConfQuest quest)
+                CheckQuest(data, entry, quest);
+        CheckBodies(data);
+        CheckMarket(data);
+    }
+
+    /// <summary>A star that counts the fallen wants no more than come.</summary>
+    public static void CheckStars(DesignData data, DesignData.Entry entry, int enemies)
+    {
+        var level = (ConfLevel)entry.Record;
+        (uint Goal, uint Value, string Key)[] stars = [(level.star_1_goal, level.star_1_value, "star_1_value"), (level.star_2_goal, level.star_2_value, "star_2_value"),
+            (level.star_3_goal, level.star_3_value, "star_3_value")];
+        foreach (var (goal, value, key) in stars)
+            if (data.Find(goal)?.Record is ConfTask task && MostOf(task.type, enemies) is { } most && value > most)
+                data.Fault(entry, key, $"nobody can win this star: it asks for {value}, and there are at most {most}");
+    }
+
+    static int? MostOf(EnumGoalsType type, int enemies) => type switch
+    {
+        EnumGoalsType.KILL_ENEMY or EnumGoalsType.KILL_ENEMY_HEADSHOT => enemies,
+        EnumGoalsType.HEALTH => 1,                  // counted once, at the end
+        EnumGoalsType.ACCURACY => 100,
+        _ => null,
+    };
+
+    static void CheckQuest(DesignData data, DesignData.Entry entry, ConfQuest quest)
+    {
+        (uint Task, uint Value, List<uint> Of, string Key)[] stages = [(quest.stage_1_task, quest.stage_1_value, quest.stage_1_proto_ids, "stage_1_value"),
+            (quest.stage_2_task, quest.stage_2_value, quest.stage_2_proto_ids, "stage_2_value")];
+        foreach (var (task, value, of, key) in stages)
+            if (data.Find(task)?.Record is ConfTask { type: EnumGoalsType.LOCATION_COLLECT_STAR }
+                && of.Sum(id => data.Find(id)?.Record is ConfLocation place ? (int)(place.finish_level_index + 1 - place.start_level_index) * StarsOfLevel : 0) is > 0 and var most && value > most)
+                data.Fault(entry, key, $"nobody can collect {value} stars there: it has {most}");
+    }
+
+    /// <summary>Who comes into a level can be hit and falls, or nobody could ever win it.</summary>
+    static void CheckBodies(DesignData data)
+    {
+        foreach (var entry in data.Entries)
+            if (entry.Record is ProtoCharacter character && character.equipment_slots.Exists(slot => slot.name == EnumUnitEquipmentSlot.WEAPON_1)
+                && !character.default_equip.Exists(id => data.Find(id)?.Record is ProtoWeapon))
+                data.Fault(entry, "default_equip", $"{entry.Name} has a slot for a weapon, and no weapon to hold");
+        foreach (uint id in data.Entries.Select(entry => entry.Record).OfType<ProtoCharacter>().SelectMany(character => character.default_equip).Distinct())
+            if (data.Find(id) is { Record: ProtoUnit unit } body)
+            {
+                if (unit.damageResolver.fn.Length == 0)
+                    data.Fault(body, "", $"nothing can hurt {body.Name}: it needs \"damageResolver: damage.Resolve\"");
+                if (!unit.states.Exists(state => state.name == "dead"))
+                    data.Fault(body, "states", $"{body.Name} goes on when it has fallen: its states need \"{{name: dead, script: unit.Dead}}\"");
+            }
+    }
+
+    /// <summary>The market improves a kind of weapon and shows what that is for each: the row of the kind, and upgrades_delta.</summary>
+    static void CheckMarket(DesignData data)
+    {
+        var kinds = data.Entries.Select(entry => entry.Record).OfType<ConfItemStats>().Where(kind => kind.levels.Count > 0).DistinctBy(kind => kind.type).ToDictionary(kind => kind.type, kind => kind.levels[0].stats);
+        foreach (uint id in data.Entries.Select(entry => entry.Record).OfType<ConfMarketOffer>().Select(offer => offer.offer.proto_id).Distinct())
+            if (data.Find(id) is { Record: ProtoWeapon { level_stats: [var row, ..], tech_stats: var does } weapon } entry && kinds.TryGetValue(weapon.type, out var shown))
+            {
+                var wanted = shown.ConvertAll(stat => (stat.type, Value: stat.type switch
+                {
+                    EnumStatType.DAMAGE => (row.damage_min + row.damage_max) / 2,
+                    EnumStatType.RELOAD => does.duration_reload,
+                    _ => 1 / (does.shot_duration + (does.magazine == 1 ? does.duration_reload : 0)),
+                }, stat.value));
+                if (wanted.Exists(stat => MathF.Abs((stat.value + (weapon.upgrades_delta.Find(delta => delta.type == stat.type)?.value ?? 0)) / stat.Value - 1) > 0.05f))
+                    data.Fault(entry, "upgrades_delta", $"the market would show what {weapon.type} does at first, and not this one; it needs \"upgrades_delta: ["
+                        + string.Join(", ", wanted.Select(stat => FormattableString.Invariant($"{{type: {stat.type}, value: {stat.Value - stat.value:0.##}}}"))) + "]\"");
+            }
+    }
+}
