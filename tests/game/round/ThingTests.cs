@@ -72,13 +72,26 @@ public class ThingTests
     }
 
     [Fact]
-    public void Men_behind_a_walled_up_door_come_through_it()
+    public void Men_behind_a_walled_up_door_run_through_it_and_nothing_else_opens_it()
     {
         using var driver = Play("thing-door");
-        var wall = SceneObject.Find("Door")!.Transform.Find("Block")!.Object;
-        driver.Until("it has burst", 20, () => !wall.ActiveSelf);
+        var door = SceneObject.Find("Door")!;
+        var stones = door.GetComponentsInChildren<RigidBody>();
+        driver.Until("somebody stands behind it", 20, () => GameDriver.Enemies.Exists(enemy => Ahead(enemy.Get<ecs.TRS>().pos) < -1));
+        var fallen = new SceneObject("Fallen") { Layer = Layers.IndexOf("Ragdoll") };
+        fallen.Transform.Position = door.Transform.ToWorldPoint(new(0, 1.2f, 1.5f));
+        fallen.AddComponent<BoxCollider>().Size = new(0.4f);
+        fallen.AddComponent<RigidBody>().Velocity = door.Transform.Forward * -15;
+        driver.Wait(1);
+        Assert.True(stones.TrueForAll(static stone => stone.IsKinematic) && Ahead(fallen.Transform.Position) > 0);
+        EngineObject.Destroy(fallen);
+        driver.Until("it has burst", 2, () => !stones[0].IsKinematic);
+        driver.Wait(0.3f);
+        Assert.All(stones, stone => Assert.True(Ahead(stone.Position) > 0.3f, stone.Name));
         driver.Until("somebody has come through", 10, static () => GameDriver.Enemies.Exists(static enemy =>
             GameDriver.State(enemy) == "cover" && enemy.Get<ecs.CurrentCover>().Entity == EntityOf("EnemyCover0B")));
+
+        float Ahead(Vector3 place) => Vector3.Dot(place - door.Transform.Position, door.Transform.Forward);
     }
 
     [Fact]
