@@ -48,13 +48,22 @@ public sealed class ClipPlayer : IClipPlayer
         return isWatched;
     }
 
-    /// <summary>Returns the level of the next clip: one after the other of the first locked location, or of the last when none is locked.</summary>
+    /// <summary>
+    /// Returns the level of the next clip: one after the other of the first locked location, or of the last when none is locked. A lift
+    /// is left out: it has a place for each of its floors, and without them the view would glide into the dark.
+    /// </summary>
     ConfLevel? ChooseLevel()
     {
         var location = WorldNavigator.Locations.Find(conf => !WorldNavigator.IsLocationUnlocked(conf.id)) ?? WorldNavigator.Locations.LastOrDefault();
         if (location == null)
             return null;
         int count = (int)(location.finish_level_index - location.start_level_index) + 1;
-        return WorldNavigator.Levels[(int)location.start_level_index + _chosen++ % count];
+        for (int i = 0; i < count; i++)
+        {
+            var level = WorldNavigator.Levels[(int)location.start_level_index + _chosen++ % count];
+            if (Scenes.Check(level.prefab).GetComponentsInChildren<Place>(inactive: true).Count == 1)
+                return level;
+        }
+        return null;
     }
 }
