@@ -182,6 +182,21 @@ public class FightTests
         static bool Reloads() => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene;
     }
 
+    [Fact]
+    public void Whoever_has_reloaded_has_his_hands_free()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        Assert.True(driver.Begin(1));
+        var weapons = G.Configs.GetList().Where(static entry => entry.Value == typeof(ProtoWeapon)).Select(static entry => G.Configs.Get<ProtoWeapon>(entry.Key))
+            .Where(static weapon => weapon.upgrade_resource != 0).ToList();
+        Assert.NotEmpty(weapons);
+        Assert.All(weapons, static weapon =>
+        {
+            var held = Resources.Load<SceneObject>(weapon.prefab)!.GetComponent<Demo.Scripts.Runtime.Base.Weapon>()!;
+            Assert.True(held.ReloadClip!.Seconds <= weapon.tech_stats.duration_reload, $"{weapon.prefab} moves for {held.ReloadClip.Seconds} s");
+        });
+    }
+
     static ecs.WeaponClip Clip => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>();
 
     [Fact]
