@@ -197,6 +197,28 @@ public class FightTests
         });
     }
 
+    [Fact]
+    public void A_flash_stays_at_the_muzzle_while_the_aim_moves()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        Assert.True(driver.Begin(1));
+        driver.Until("enemies", 30, static () => GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
+        driver.ComeOut();
+        driver.Until("a shot", 5, static () => Clip.Current < Clip.Max);
+        var aim = GameDriver.Unit.Get<ecs.TRS>().pos + new Vector3(-3, 1.5f, 12);
+        float farthest = 0;
+        for (int i = 0; i < 60; i++)
+        {
+            driver.AimAt(aim + new Vector3(0.1f * i, 0, 0));
+            driver.Step();
+            var muzzle = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponFirePoint>().Point!.Position;
+            foreach (var flash in Host.Current.Store<Effects>().Running)
+                if (flash is { Name: "player-shot", Age: > 0.02f and < 0.07f })       // the kick of the shot is over
+                    farthest = MathF.Max(farthest, Vector3.Distance(flash.Position, muzzle));
+        }
+        Assert.InRange(farthest, 0.001f, 0.12f);
+    }
+
     static ecs.WeaponClip Clip => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>();
 
     [Fact]
