@@ -103,7 +103,8 @@ public sealed class EnergyRegeneration
                 yield return null;
                 continue;
             }
-            AddEnergy(EnergyHelper.GetEnergyRegenAmount());
+            // A computer that slept with the game in front wakes to a single frame of hours.
+            AddEnergy(EnergyHelper.GetEnergyRegenAmount() * Numbers.ToUInt32(Math.Floor(PassedTime.TotalSeconds / EnergyHelper.GetEnergyRegenInterval())));
             do
                 yield return null;
             while (EnergyHelper.GetEnergyDeficit() == 0);

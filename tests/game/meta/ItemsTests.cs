@@ -240,6 +240,20 @@ public class ItemsTests
         Assert.InRange(energy.TimerStartTime, DateTime.UtcNow.AddSeconds(-1), DateTime.UtcNow);
     }
 
+    [Fact]
+    public void A_computer_that_slept_for_hours_wakes_with_their_energy()
+    {
+        using var host = new ModelHost();
+        Load(new());
+        EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy());
+        var energy = G.Character.EnergyRegeneration;
+        energy.TimerStartTime = DateTime.UtcNow.AddSeconds(-4.5 * EnergyHelper.GetEnergyRegenInterval());
+        var routine = energy.UpdateRoutine();
+        routine.MoveNext();
+        routine.MoveNext();
+        Assert.Equal(4u, EnergyHelper.GetCurrentEnergy());
+    }
+
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
