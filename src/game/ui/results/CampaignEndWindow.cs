@@ -4,6 +4,7 @@ namespace Korvel.Vosk;
 public sealed class CampaignEndWindow : ParameterlessWindow
 {
     [Authored] Label _levels = null!, _stars = null!;
+    [Authored] Localize _more = null!;
     [Authored] Button _closeButton = null!;
 
     public override int ZOrder => -5;
@@ -13,8 +14,9 @@ public sealed class CampaignEndWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         var locations = WorldNavigator.Locations.ConvertAll(location => Save.Progress.EnsureLocation(location.id));
-        int levels = locations.Sum(location => location.GetCompletedLevels());
+        int levels = locations.Sum(location => location.GetCompletedLevels()), stars = locations.Sum(location => location.GetStars());
         _levels.Text = $"{levels}";
-        _stars.Text = $"{locations.Sum(location => location.GetStars())} <color=#9DB4C2>/ {levels * 3}</color>";
+        _stars.Text = $"{stars} <color=#9DB4C2>/ {levels * 3}</color>";
+        _more.Term = stars < levels * 3 ? "End/More" : "End/All";
     }
 }
