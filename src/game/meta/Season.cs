@@ -46,6 +46,10 @@ public sealed class Season
     /// <summary>Whether a season has begun or ended since the player last looked.</summary>
     public bool HasNews => Now != 0 && G.LMemory.GetOrInt(Seen, 0) != Now;
 
+    /// <summary>False while another season runs, which gives other things.</summary>
+    public bool MayBring(uint protoId) =>
+        Conf is not { } conf || conf.tiers.Exists(tier => tier.free_reward.proto_id == protoId || tier.pass_reward.proto_id == protoId);
+
     static long Now => Saved.IsActiveState() ? Saved.GetBattlePassId() : -(long)Saved.GetBattlePassId();
 
     /// <summary>The player looks at the page.</summary>
@@ -252,6 +256,7 @@ public sealed class Season
             _page.Rewards.Init(conf);
             _page.SetUI(conf.ui);
             _page.SetName(conf.name, All.FindIndex(season => season.variants.Contains(conf.id)) + 1);
+            _page.SetPrize(conf.tiers.Count, Make(conf.tiers[^1], isFree: false));
             _page.InitTimer();
         }
         int level = Level, exp = Saved.CurrentExp() - conf.tiers.Take(level).Sum(static tier => tier.exp_required);

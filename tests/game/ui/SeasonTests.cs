@@ -153,5 +153,10 @@ public sealed class SeasonTests : WindowTests
         _stage.Run(1.5f);
         Assert.True(_menu.Transform.Find(Page + "Closed")!.Object.ActiveInScene);
         Assert.False(UI.IsShowed<RewardOpenWindow>());
+
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
+        _stage.Run(2.5f);
+        Assert.Equal("DEEP TROUSERS", Text("Quests/List/Prize/Name"));      // each season ends with another thing
+        Assert.Equal((false, true), (G.Season.MayBring(IdOf("@outfits/vest/season")), G.Season.MayBring(IdOf("@outfits/trousers/season"))));
     }
 }

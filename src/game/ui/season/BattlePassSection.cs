@@ -19,6 +19,11 @@ public sealed class BattlePassSection : Component
     /// <summary>What points are for.</summary>
     [Authored] Localize _sum = null!;
 
+    /// <summary>What waits in the last tier.</summary>
+    [Authored] Localize _prizeTier = null!;
+    [Authored] Label _prizeName = null!;
+    [Authored] Image _prizeIcon = null!;
+
     readonly Dictionary<BattlePassTab, MarketTabView> _tabs = [];
     BattlePassTab _currentTab;
     bool _isLocked = true, _rewardsAvailableToCollect;
@@ -132,6 +137,13 @@ public sealed class BattlePassSection : Component
 
     public void SetName(string name, int number) =>
         (_name.Text, _number.Text) = (Localization.Translate(name).ToUpperInvariant(), $"{Localization.Translate("Pass/Season")} {number}");
+
+    public void SetPrize(int tier, Item prize)
+    {
+        _prizeTier.SetParameter("TIER", $"{tier}");
+        _prizeName.Text = Localization.Translate(prize.Equipment?.name ?? "").ToUpperInvariant();
+        _prizeIcon.Sprite = prize.GetIcon();
+    }
 
     public void InitTimer() => _timer.Init(Save.BattlePass.EndTimestamp);
 
