@@ -47,6 +47,34 @@ public class CanvasTests
         Assert.Empty(host.Errors);
     }
 
+    [Theory]
+    [InlineData(false, 3)]
+    [InlineData(true, 2)]
+    public void A_double_click_pays_once(bool costs, int expected)
+    {
+        using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window } });
+        var window = EngineObject.Instantiate(Resources.Load<Canvas>("W")!);
+        var button = window.GetComponentInChildren<Button>()!;
+        button.Costs = costs;
+        int clicks = 0;
+        button.Clicked.Add(() => clicks++);
+        var at = window.ToScreen(button.Transform.ToWorldPoint(new(-50, 25, 0)));
+
+        void Click()
+        {
+            Pointer.Current.Press(at);
+            Pointer.Current.Release(at);
+        }
+
+        Click();
+        Click();
+        host.Step(0.02f);
+        host.Step(0.3f);
+        Click();                                    // that is meant
+        host.Step(0.02f);
+        Assert.Equal(expected, clicks);
+    }
+
     [Fact]
     public void An_element_stands_elsewhere_on_a_wide_screen_and_comes_back()
     {

@@ -42,12 +42,15 @@ public sealed class Signal<T>
 
 public class Button : Component, IPointerTarget
 {
-    double _changed = -1;
+    /// <summary>Seconds in which a second click belongs to the first.</summary>
+    const double DoubleClick = 0.25;
+
+    double _changed = -1, _clicked = double.NegativeInfinity;
     bool _down;
 
     [Authored] public bool Interactable { get; set; } = true;
 
-    /// <summary>Takes coins or parts at once, without a question: no key presses it.</summary>
+    /// <summary>Takes coins or parts at once, without a question: no key presses it, and a double click pays once.</summary>
     [Authored] public bool Costs;
 
     public Signal Clicked { get; } = new();
@@ -95,8 +98,10 @@ public class Button : Component, IPointerTarget
 
     public virtual void OnClick()
     {
-        if (!CanBePressed)
+        double now = Host.Current.Clock.UnscaledTime;
+        if (!CanBePressed || Costs && now - _clicked < DoubleClick)
             return;
+        _clicked = now;
         Controls.Clicked.Raise(this);
         Clicked.Raise();
     }

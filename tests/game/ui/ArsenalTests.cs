@@ -189,7 +189,7 @@ public sealed class ArsenalTests : WindowTests
         for (int i = 0; i < 3; i++)
         {
             Assert.True(_stage.Tap(window, "Card/Upgrade"));
-            _stage.Run(0.07f);
+            _stage.Run(0.3f);
         }
         Assert.Equal(3u, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).CraftLevel);
         _stage.Run(0.5f);
@@ -197,7 +197,7 @@ public sealed class ArsenalTests : WindowTests
         var most = window.Transform.Find("Card/Most")!.Object;
         Assert.False(most.ActiveInScene);
         while (_stage.Tap(window, "Card/Upgrade") && window.CanUpgrade())
-            _stage.Run(0.1f);
+            _stage.Run(0.3f);
         Assert.True(most.ActiveInScene);                // why the button does nothing now
     }
 

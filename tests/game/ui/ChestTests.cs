@@ -87,6 +87,7 @@ public sealed class ChestTests : WindowTests
         _stage.Tap(window, "Card/Buy");
         Assert.Equal(before, EnergyHelper.GetCurrentEnergy());
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 150));
+        _stage.Run(0.3f);                           // or it would be a double click
         _stage.Tap(window, "Card/Buy");
         Assert.Equal((before + 10, 30), (EnergyHelper.GetCurrentEnergy(), G.Character.Inventory.GetTotalAmount((uint)EnumStock.MONEY)));
         _stage.Run(0.6f);

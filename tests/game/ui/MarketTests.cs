@@ -161,7 +161,7 @@ public sealed class MarketTests : WindowTests
         foreach (var row in table.levels.Skip(1))
         {
             Assert.True(_stage.Tap(_menu, Panel + "Buy/Button"));
-            _stage.Run(0.1f);
+            _stage.Run(0.3f);
             Assert.Equal(row.level, Save.Upgrades.GetLevel(table.id));
         }
         Assert.Equal((5199 - table.levels.Sum(row => row.price.Sum(part => part.amount)), "MAX"), (Owned.GetTotalAmount(EnumStock.MONEY), Text(Panel + "Head/Level")));
