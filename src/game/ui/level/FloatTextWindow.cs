@@ -32,16 +32,19 @@ public sealed class FloatTextWindow : ParameterlessWindow
         item.SetColor(evt.color);
         item.SetSize(evt.fontSize);
         item.SetStyle(evt.isCritical);
-        var place = item.IsNumber ? NextPlace() : default;
-        item.DoAnimation(_floatUIHeight * (1 + RowHeight * place.Row), _floatUIWidth * place.Column, evt.duration, _floatWaitDuration, OnTextCompleted);
+        if (item.IsNumber)
+            CountNumber();
+        var (column, row) = item.IsNumber || evt.isCritical ? Place : default;      // "crit!" goes with its number
+        item.DoAnimation(_floatUIHeight * (1 + RowHeight * row), _floatUIWidth * column, evt.duration, _floatWaitDuration, OnTextCompleted);
     }
 
-    /// <summary>Under automatic fire each number stays readable until the third one after it has come.</summary>
-    (int Column, int Row) NextPlace()
+    /// <summary>Of the last number. Under automatic fire each one stays readable until the third one after it has come.</summary>
+    (int Column, int Row) Place => (Columns[_place % 3], _place / 3 % 2);
+
+    void CountNumber()
     {
         _place = Clock.Time - _lastNumber < Together ? _place + 1 : 0;
         _lastNumber = Clock.Time;
-        return (Columns[_place % 3], _place / 3 % 2);
     }
 
     public void ShowWorldText(in ecs.FloatTextEvent textEvent)
