@@ -71,9 +71,11 @@ public sealed class MarketTests : WindowTests
         _stage.Run(0.1f);
         Assert.True(IsSeen(_menu, "Menu/Market/Notify"));
         _stage.Tap(_menu, "Menu/Market");
-        _stage.Run(1);
-        _stage.Tap(_menu, Page + "Tabs/All/Tab2");
-        _stage.Run(1.1f);
+        _stage.Run(2);
+        Assert.False(IsSeen(_menu, "Menu/Market/Notify"));
+        Assert.True(IsSeen(_menu, Page + "Tabs/All/Tab2/Dot"));         // it says where, until he leaves
+        _stage.Tap(_menu, "Menu/Campaign");
+        _stage.Run(2);
         Assert.False(IsSeen(_menu, "Menu/Market/Notify"));
     }
 

@@ -80,9 +80,14 @@ public sealed class MarketSectionView : Component
     public bool CheckForNewItem()
     {
         if (Object.ActiveSelf)
-            foreach (var view in Offers)
-                view.Look();
+            Look();
         return _items.Count(item => item.IsNewItem()) > 0;
+    }
+
+    public void Look()
+    {
+        foreach (var view in Offers)
+            view.Look();
     }
 
     public Transform? GetItemTransform(uint itemId) => Offers.FirstOrDefault(view => view.Offer.Config.offer.proto_id == itemId)?.Transform;

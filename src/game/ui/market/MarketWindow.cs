@@ -28,7 +28,7 @@ public sealed class MarketWindow : Component
     /// <summary>Number of the section that is shown, −1 while the market is closed.</summary>
     public int ActiveSection { get; private set; } = -1;
 
-    /// <summary>Something of what is sold here lies in the inventory.</summary>
+    /// <summary>Something of what is sold here lies in the inventory, and the player has not been here since.</summary>
     [NotForScripts]
     public bool HaveNewItem { get; private set; }
 
@@ -71,9 +71,15 @@ public sealed class MarketWindow : Component
     [NotForScripts]
     public void Open() => SetActiveSection(0);
 
+    /// <summary>Tabs keep their marks until the player leaves: whoever was here has seen what there is.</summary>
     [NotForScripts]
     public void Close()
     {
+        if (ActiveSection >= 0)
+        {
+            _sections.ForEach(section => section.Look());
+            CheckForNewItems();
+        }
         for (int i = 0; i < _sections.Count; i++)
             HideSection(i);
         ActiveSection = -1;
