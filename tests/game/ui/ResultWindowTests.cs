@@ -68,6 +68,19 @@ public sealed class ResultWindowTests : WindowTests
         Assert.Equal(First.star_1_reward + First.star_2_reward, window.TotalReward);
     }
 
+    [Fact]
+    public void A_level_that_begins_says_which_stars_are_held()
+    {
+        var level = Save.Progress.GetLevel(WorldNavigator.GetFirstLocation(), First.id)!;
+        level.StarTwo = true;
+        G.TaskTracker.Track(level);
+        var window = UI.Show<GoalsWindow>();
+        window.ShowBig();
+        var stars = window.Transform.Find("Stars")!;
+        Assert.Equal([false, true, false], Enumerable.Range(0, stars.ChildCount).Select(i => stars.GetChild(i).Find("Star")!.Object.ActiveSelf));
+        window.Close();
+    }
+
     /// <summary>Wherever the arrow is when the finger goes down, also when the game is slow.</summary>
     [Fact]
     public void The_video_after_a_victory_pays_what_its_button_says()

@@ -104,16 +104,21 @@ public sealed class GoalsWindow : ParameterlessWindow
         _smallView.Object.GetOrCreate<CanvasGroup>().Alpha = part;
     }
 
-    /// <summary>The tasks of the level that is played. What is announced above them needs no second line.</summary>
+    /// <summary>The tasks of the level that is played, and which stars are held. What is announced above them needs no second line.</summary>
     void ShowStars()
     {
         _stars.DestroyChilds();
         _stars.AnchoredPosition = _starsHome;
         _stars.Object.GetOrCreate<CanvasGroup>().Alpha = 1;
         _stars.Object.SetActive(true);
-        foreach (var task in new[] { G.TaskTracker?.StarOneTask, G.TaskTracker?.StarTwoTask, G.TaskTracker?.StarThirdTask })
-            if (task != null)
-                Assets.Create(_starTemplate, _stars).GetComponentInChildren<Label>()!.Text = task.GetDescription();
+        if (G.TaskTracker is not { StarOneTask: { } one, StarTwoTask: { } two, StarThirdTask: { } three } tracker)
+            return;
+        foreach (var (task, isHeld) in new[] { one, two, three }.Zip(tracker.Held))
+        {
+            var line = Assets.Create(_starTemplate, _stars).Transform;
+            line.Find("Star")!.Object.SetActive(isHeld);
+            line.Find("Text")!.GetComponent<Label>()!.Text = task.GetDescription();
+        }
     }
 }
 
