@@ -72,14 +72,13 @@ public class BotTests
     }
 
     [Fact]
-    public void Who_tries_a_boss_again_can_close_his_card()
+    public void Who_tries_a_boss_again_needs_not_see_his_card_again()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("again").FullName);
         driver.Begin(6);
         GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Unit, data = new() { Amount = 1000 } });
         driver.Until("the defeat", 30, static () => GameDriver.Sees("LoseWindow"));
         driver.Press("LoseWindow", "Restart");
-        driver.Press("BossDescriptionWindow", "Card/Close");            // only what nothing covers can be pressed
         driver.Until("the level", 15, RoundTests.InLevel);
     }
 }

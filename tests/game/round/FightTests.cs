@@ -141,7 +141,6 @@ public class FightTests
         driver.Until("the sight", 60, HasSight, Stand);
         Leave(driver);
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Press("BossDescriptionWindow", "Card/Close");
         driver.Until("the level", 15, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
         driver.Until("the sight", 60, HasSight, Stand);
 

@@ -390,7 +390,6 @@ public class ThingTests
                 level.NewEntity().Set(new ecs.DamageEvent { receiver = unit, inflictor = Boss(), data = new() { Amount = 100000 } });
         });
         driver.Press("LoseWindow", "Restart");
-        driver.Press("BossDescriptionWindow", "Card/Close");
         driver.Until("the level", 15, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
         driver.Until("he has the rifle", 25, HasRifle);
 
