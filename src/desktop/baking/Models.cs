@@ -8,11 +8,11 @@ namespace Korvel.Desktop;
 
 sealed class Models : IDisposable
 {
-    readonly Dictionary<(string Look, int Coarse), ComingMesh> _figures = [];
-    readonly Dictionary<(string Shape, int Coarse, string Colors), ComingMesh> _things = [];
-    readonly Dictionary<Engine.Renderer, (string Shape, bool IsPlain, ComingMesh Mesh, bool IsHeld)> _found = [];
+    readonly Dictionary<(string Look, int Coarse), PendingMesh> _figures = [];
+    readonly Dictionary<(string Shape, int Coarse, string Colors), PendingMesh> _things = [];
+    readonly Dictionary<Engine.Renderer, (string Shape, bool IsPlain, PendingMesh Mesh, bool IsHeld)> _found = [];
 
-    readonly ComingMeshes _coming = new();
+    readonly PendingMeshes _coming = new();
 
     public bool IsPatient { set => _coming.IsPatient = value; }
 
@@ -51,7 +51,7 @@ sealed class Models : IDisposable
                 _found.Remove(renderer);
     }
 
-    ComingMesh FindThing(Engine.Renderer renderer, bool isPlain)
+    PendingMesh FindThing(Engine.Renderer renderer, bool isPlain)
     {
         if (renderer.Parts is { } parts)
             return FindMerged(parts);
@@ -69,7 +69,7 @@ sealed class Models : IDisposable
     /// <summary>Who holds a thing or wears it: both are seen from as far.</summary>
     static Engine.Renderer? BodyOf(Engine.Renderer thing) => (thing.GetComponentInParent<ISkin>() as Component)?.GetComponent<Engine.Renderer>();
 
-    ComingMesh FindMerged(IReadOnlyList<RendererPart> parts)
+    PendingMesh FindMerged(IReadOnlyList<RendererPart> parts)
     {
         string all = string.Join('\n', parts);
         string name = $"merged-{(uint)Hash.CRC32(all):x}";
@@ -78,7 +78,7 @@ sealed class Models : IDisposable
         return mesh;
     }
 
-    ComingMesh MakeFigure(string look, int coarse) =>
+    PendingMesh MakeFigure(string look, int coarse) =>
         Make($"figure-{look}-{coarse}", () => [$"{FigureMesh.CoarseDetail}", .. DiskCache.Table("figures"), .. DiskCache.Table("poses")], () => FigureMesh.Build(look, coarse));
 
     static Mesh Build(string line, int coarse) => Build([new(line, coarse, Matrix4x4.Identity)]);
@@ -99,5 +99,5 @@ sealed class Models : IDisposable
         return mesh.InWorld();
     }
 
-    ComingMesh Make(string name, Func<IEnumerable<string>> inputs, Func<Mesh> build) => _coming.Make(name, () => inputs().Concat(DiskCache.ShapeTables), build);
+    PendingMesh Make(string name, Func<IEnumerable<string>> inputs, Func<Mesh> build) => _coming.Make(name, () => inputs().Concat(DiskCache.ShapeTables), build);
 }

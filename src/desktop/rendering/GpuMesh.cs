@@ -255,8 +255,8 @@ sealed unsafe class GpuMesh : IDisposable
         {
             for (int i = 0; i < mesh.Indices.Length; i++)
             {
-                var place = places[i / 3];
-                var square = ((int)MathF.Floor(place.X / size), (int)MathF.Floor(place.Z / size), seen);
+                var middle = places[i / 3];
+                var square = ((int)MathF.Floor(middle.X / size), (int)MathF.Floor(middle.Z / size), seen);
                 if (!squares.TryGetValue(square, out var indices))
                     squares.Add(square, indices = []);
                 indices.Add(mesh.Indices[i] + (uint)first);
@@ -284,12 +284,12 @@ sealed unsafe class GpuMesh : IDisposable
         for (int i = 0; i < 8; i++)
         {
             var corner = low + (high - low) * new Vector3(i & 1, i >> 1 & 1, i >> 2);
-            var place = Vector4.Transform(new Vector4(corner, 1), toScreen);
-            left += place.X < -place.W ? 1 : 0;
-            right += place.X > place.W ? 1 : 0;
-            below += place.Y < -place.W ? 1 : 0;
-            above += place.Y > place.W ? 1 : 0;
-            behind += place.W < 0 ? 1 : 0;
+            var projected = Vector4.Transform(new Vector4(corner, 1), toScreen);
+            left += projected.X < -projected.W ? 1 : 0;
+            right += projected.X > projected.W ? 1 : 0;
+            below += projected.Y < -projected.W ? 1 : 0;
+            above += projected.Y > projected.W ? 1 : 0;
+            behind += projected.W < 0 ? 1 : 0;
         }
         return left < 8 && right < 8 && below < 8 && above < 8 && behind < 8;
     }

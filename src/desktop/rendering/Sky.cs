@@ -30,10 +30,10 @@ static class Sky
     }
 
     /// <param name="isPlain">A coarse picture of the world needs no finer sky.</param>
-    public static Bitmap Paint(string place, bool isPlain)
+    public static Bitmap Paint(string light, bool isPlain)
     {
-        var day = new DaylightTable(place);
-        return DiskCache.Get($"sky-{place}{(isPlain ? "-plain" : "")}", [.. DiskCache.Table("daylight"), .. DiskCache.Table("colors")],
+        var day = new DaylightTable(light);
+        return DiskCache.Get($"sky-{light}{(isPlain ? "-plain" : "")}", [.. DiskCache.Table("daylight"), .. DiskCache.Table("colors")],
             Bitmap.Read, () => Paint(day, isPlain ? new(1024, 512) : new(2048, 1024)), Bitmap.Write);
     }
 

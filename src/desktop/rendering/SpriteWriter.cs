@@ -92,13 +92,13 @@ sealed class SpriteWriter
             for (int i = 0; i < recipe.Many; i++)
             {
                 var random = new ParticleRandom(7, line, i);
-                var place = random.Anywhere() * recipe.Within + recipe.Drift * time
+                var point = random.Anywhere() * recipe.Within + recipe.Drift * time
                     + 0.15f * new Vector3(MathF.Sin(time * 0.7f + i), MathF.Sin(time * 0.5f + i * 2), MathF.Cos(time * 0.6f + i));
-                place = Wrap(place - center, recipe.Within) + center;
+                point = Wrap(point - center, recipe.Within) + center;
                 float size = 1 - recipe.Vary * random.Next();
                 // What is right before the eye would be a large spot.
-                float strength = Noise.Step(1.5f, 4.5f, Vector3.Distance(place, _drawList.View.Eye));
-                Add(recipe.Shape, place, _drawList.View.Right * size * recipe.Size.X / 2, _drawList.View.Up * size * recipe.Size.Y / 2,
+                float strength = Noise.Step(1.5f, 4.5f, Vector3.Distance(point, _drawList.View.Eye));
+                Add(recipe.Shape, point, _drawList.View.Right * size * recipe.Size.X / 2, _drawList.View.Up * size * recipe.Size.Y / 2,
                     recipe.Ink with { W = recipe.Ink.W * strength });
             }
         }
@@ -120,18 +120,18 @@ sealed class SpriteWriter
                 return;
             (way, length) = ((back + front) / 2, front - back);
         }
-        var place = at + ahead * way + recipe.Within * (random.Anywhere() - new Vector3(0.5f)) + recipe.Drift * age;
+        var point = at + ahead * way + recipe.Within * (random.Anywhere() - new Vector3(0.5f)) + recipe.Drift * age;
         if (recipe.Sideways != 0)
-            place += Vector3.Cross(Vector3.UnitY, ahead).Normalized() * (recipe.Sideways * age * (0.7f + 0.6f * random.Next()));
+            point += Vector3.Cross(Vector3.UnitY, ahead).Normalized() * (recipe.Sideways * age * (0.7f + 0.6f * random.Next()));
         var along = ahead * recipe.Along + recipe.Lean;
         if (recipe.Fling > 0)
         {
             // Flung sprites leave fast and are slowed by the air.
             along = (random.Anywhere() - new Vector3(0.5f, 0.25f, 0.5f)).Normalized();
-            place += along * (recipe.Fling * size * (1 - (1 - part) * (1 - part)));
+            point += along * (recipe.Fling * size * (1 - (1 - part) * (1 - part)));
             along -= Vector3.UnitY * recipe.Fall * age * 2;
         }
-        place.Y -= recipe.Fall * Gravity / 2 * age * age;
+        point.Y -= recipe.Fall * Gravity / 2 * age * age;
 
         float turn = random.Next() * MathF.Tau + recipe.Spin * age;
         var (sin, cos) = MathF.SinCos(turn);
@@ -139,7 +139,7 @@ sealed class SpriteWriter
         if (along != default)
         {
             up = Vector3.Normalize(along);
-            right = Vector3.Normalize(Vector3.Cross(up, place - _drawList.View.Eye));
+            right = Vector3.Normalize(Vector3.Cross(up, point - _drawList.View.Eye));
         }
         size *= 1 + (recipe.Grow - 1) * part;
         // Flashes are there at once and go out; what floats comes and goes.
@@ -148,8 +148,8 @@ sealed class SpriteWriter
         float near = recipe.Fly > 0 && Vector3.Dot(ahead, _drawList.View.Eye - at) > 0 ? 5
             : recipe.Shape == SpriteShape.Smoke ? 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f) : 0;
         if (near > 0)
-            strength *= Noise.Step(0.8f, near, Vector3.Distance(place, _drawList.View.Eye));
-        Add(recipe.Shape, place, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
+            strength *= Noise.Step(0.8f, near, Vector3.Distance(point, _drawList.View.Eye));
+        Add(recipe.Shape, point, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
     }
 
     /// <summary>A strip of light between two points.</summary>
@@ -169,7 +169,7 @@ sealed class SpriteWriter
         Add(SpriteShape.Streak, (from + to) / 2, (right - left + nextRight - nextLeft) / 4, (to - from) * 0.55f, ink);
     }
 
-    void Add(SpriteShape sprite, Vector3 place, Vector3 right, Vector3 up, Vector4 ink)
+    void Add(SpriteShape sprite, Vector3 point, Vector3 right, Vector3 up, Vector4 ink)
     {
         if (_drawList.SpriteVertices + 6 > _drawList.Sprites.Length || ink.W <= 0.002f)
             return;
@@ -177,12 +177,12 @@ sealed class SpriteWriter
         uint color = Palette.Pack(ink.X * ink.W, ink.Y * ink.W, ink.Z * ink.W, covers ? ink.W : 0);
         float left = ((int)sprite + 0.01f) / Textures.SpriteCount, end = ((int)sprite + 0.99f) / Textures.SpriteCount;
         var corners = _drawList.Sprites.AsSpan(_drawList.SpriteVertices, 6);
-        corners[0] = new(place - right - up, new(left, 1), color);
-        corners[1] = new(place + right - up, new(end, 1), color);
-        corners[2] = new(place + right + up, new(end, 0), color);
+        corners[0] = new(point - right - up, new(left, 1), color);
+        corners[1] = new(point + right - up, new(end, 1), color);
+        corners[2] = new(point + right + up, new(end, 0), color);
         corners[3] = corners[0];
         corners[4] = corners[2];
-        corners[5] = new(place - right + up, new(left, 0), color);
+        corners[5] = new(point - right + up, new(left, 0), color);
         _drawList.SpriteVertices += 6;
     }
 

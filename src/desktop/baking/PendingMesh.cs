@@ -5,12 +5,12 @@ using Korvel.Engine.Shapes;
 namespace Korvel.Desktop;
 
 /// <summary>The mesh of a body, once it is there.</summary>
-sealed class ComingMesh
+sealed class PendingMesh
 {
     public GpuMesh? Mesh { get; set; }
 }
 
-sealed class ComingMeshes : IDisposable
+sealed class PendingMeshes : IDisposable
 {
     const int MostAFrame = 4;
 
@@ -18,7 +18,7 @@ sealed class ComingMeshes : IDisposable
     sealed record Made(GpuMesh.Parts Parts, Func<Mesh>? Bake);
 
     readonly Workshop _shapes = new(0), _light = new(0.25f);
-    readonly List<(ComingMesh Coming, Task<Made> Making)> _making = [];
+    readonly List<(PendingMesh Coming, Task<Made> Making)> _making = [];
     readonly List<(GpuMesh Mesh, Task<Mesh> Baking)> _baking = [];
 
     /// <summary>Whoever waits gets all at once.</summary>
@@ -28,9 +28,9 @@ sealed class ComingMeshes : IDisposable
 
     /// <param name="inputs">All that decides the result, as for the cache.</param>
     /// <param name="build">Runs on other threads, so it must not look at objects of the scene.</param>
-    public ComingMesh Make(string name, Func<IEnumerable<string>> inputs, Func<Mesh> build)
+    public PendingMesh Make(string name, Func<IEnumerable<string>> inputs, Func<Mesh> build)
     {
-        var coming = new ComingMesh();
+        var coming = new PendingMesh();
         if (IsPatient)
             coming.Mesh = new(GpuMesh.OfBody(DiskCache.Get(name, inputs(), PlaceModel.ReadMesh, build, PlaceModel.WriteMesh)));
         else
