@@ -9,7 +9,7 @@ uniform float thickness;                    // metres at one metre from the eye
 void main()
 {
     mat4 bone = bones[int(material.w * 255.0 + 0.5)];
-    vec3 place = (bone * vec4(position, 1.0)).xyz;
-    place += normalize(mat3(bone) * normal) * thickness * length(place - eye);
-    gl_Position = toScreen * vec4(place, 1.0);
+    vec3 corner = (bone * vec4(position, 1.0)).xyz;
+    corner += normalize(mat3(bone) * normal) * thickness * length(corner - eye);
+    gl_Position = toScreen * vec4(corner, 1.0);
 }

@@ -7,7 +7,7 @@ namespace Korvel.Vosk.Tests;
 static class Journey
 {
     /// <summary>Operations by the level after which they open.</summary>
-    static readonly Dictionary<int, (string Card, int Place)> Operations = new() { [8] = ("DeadCalm", 1), [14] = ("LongWatch", 2), [18] = ("HoldTheMast", 3) };
+    static readonly Dictionary<int, (string Card, int Number)> Operations = new() { [8] = ("DeadCalm", 1), [14] = ("LongWatch", 2), [18] = ("HoldTheMast", 3) };
 
     /// <summary>How one gets past each window, in this order.</summary>
     static readonly (string Window, string Path)[] Ways =
@@ -63,7 +63,7 @@ static class Journey
         if (!Operations.TryGetValue(level, out var operation))
             return;
         driver.Press("MainWindow", "Menu/Operations");
-        driver.Press("MainWindow", $"Pages/Content/Operations/List/Cards/{operation.Card}/PlayOperationButton_{operation.Place}");
+        driver.Press("MainWindow", $"Pages/Content/Operations/List/Cards/{operation.Card}/PlayOperationButton_{operation.Number}");
         driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
         fightWhile(static () => GameDriver.Sees("OperationWindow") && !GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal));
         driver.Press("LevelPauseWindow", "Pause");

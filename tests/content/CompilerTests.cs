@@ -71,16 +71,16 @@ public class CompilerTests
                   p.name = "gold"
                   p.amount += 3
                   p.parts.Add("x")
-                  p.place.y = 4
+                  p.spot.y = 4
                   b.all.Add(p)
                   b.all[0].amount *= 2
                   b.answer = b.Half
-                  return p.name + p.amount + p.parts.Count + " " + p.place + " " + b.answer(p.amount) + " " + std.GetType(p.amount).Name + (p.next == null)
+                  return p.name + p.amount + p.parts.Count + " " + p.spot + " " + b.answer(p.amount) + " " + std.GetType(p.amount).Name + (p.next == null)
                 }
                 """),
             ("b", """
                 class Prize { name: string, amount: int; parts: []string
-                  place: Vector3
+                  spot: Vector3
                   next: Prize }
                 var all: []Prize
                 var answer: func int(int)

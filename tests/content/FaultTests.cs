@@ -168,7 +168,7 @@ public class FaultTests
         ("shaders/name.frag", "out vec4 color;\nvoid main()\n{\n  color = vec4(colour, 1);\n}", "4 there is no \"colour\""),
         ("shaders/line.frag", "out vec4 color;\nvoid main()\n{\n  float a = 1.0\n  color = vec4(a);\n}", "4 something is missing behind \"1.0\", perhaps a semicolon"),
         ("shaders/open.frag", "out vec4 color;\nvoid main()\n{\n  color = vec4(1, (2 + 3;\n}", "4 this ( is never closed"),
-        ("shaders/pair.frag", "in vec2 place;\nin vec2 uv;\nout vec4 color;\nvoid main() { color = vec4(place, uv); }", "2 shaders/pair.vert does not give out \"uv\""),
+        ("shaders/pair.frag", "in vec2 point;\nin vec2 uv;\nout vec4 color;\nvoid main() { color = vec4(point, uv); }", "2 shaders/pair.vert does not give out \"uv\""),
         ("shaders/alone.frag", "void main() { }", "1 there is no shaders/alone.vert to go with it"),
         ("moves/pose.txt", "fall-over\n  0 every\n  1 nothing", "3 '1': there is no pose \"nothing\""),
         ("moves/pace.txt", "rise\n  0 every\n  1 every quick", "3 '1': 'quick' is no way to get there"),
@@ -219,7 +219,7 @@ public class FaultTests
               sky ffffff ffffff ffffff ffffff
               clouds ffffff ffffff 1
             """),
-        .. new[] { "name", "line", "open", "pair" }.Select(name => ($"shaders/{name}.vert", "out vec2 place;\nvoid main() { place = vec2(0); }")),
+        .. new[] { "name", "line", "open", "pair" }.Select(name => ($"shaders/{name}.vert", "out vec2 point;\nvoid main() { point = vec2(0); }")),
     ];
 
     static readonly Lazy<ILookup<string, string>> Found = new(() =>

@@ -103,7 +103,7 @@ sealed class PlainInterpreter
                 var before = assign.Operator == "=" ? null : Now(assign.Targets[0], scope);
                 foreach (object? wait in Value(assign.Value, scope, value))
                     yield return wait;
-                Place(assign.Targets[0], scope).Value = before == null ? value.Value : Calculate(assign.Operator[..1], before, value.Value);
+                CellOf(assign.Targets[0], scope).Value = before == null ? value.Value : Calculate(assign.Operator[..1], before, value.Value);
                 break;
             case ExpressionStatement expression:
                 foreach (object? wait in Value(expression.Value, scope, value))
@@ -238,7 +238,7 @@ sealed class PlainInterpreter
         {
             case NumberLiteral number: to.Value = number.Value; break;
             case TextLiteral text: to.Value = text.Value; break;
-            case NameExpression or IndexExpression: to.Value = Place(expression, scope).Value; break;
+            case NameExpression or IndexExpression: to.Value = CellOf(expression, scope).Value; break;
             case LambdaExpression lambda: to.Value = new Function(lambda.Function, scope); break;
             case ArrayLiteral array:
                 var items = new List<Cell>();
@@ -277,9 +277,9 @@ sealed class PlainInterpreter
                     arguments[i] = left.Value;
                 }
                 if (call.Function is MemberExpression { Name: "Add" } add)
-                    ((List<Cell>)Place(add.Subject, scope).Value).Add(new() { Value = arguments[0] });
+                    ((List<Cell>)CellOf(add.Subject, scope).Value).Add(new() { Value = arguments[0] });
                 else
-                    foreach (object? wait in Call((Function)Place(call.Function, scope).Value, arguments, to))
+                    foreach (object? wait in Call((Function)CellOf(call.Function, scope).Value, arguments, to))
                         yield return wait;
                 break;
             default:
@@ -301,8 +301,8 @@ sealed class PlainInterpreter
             throw new InvalidOperationException("This must not wait");
     }
 
-    static Cell Place(Expression expression, Scope scope) => expression is IndexExpression index
-        ? ((List<Cell>)Place(index.Subject, scope).Value)[(int)(double)Now(index.Index, scope)] : scope[((NameExpression)expression).Name];
+    static Cell CellOf(Expression expression, Scope scope) => expression is IndexExpression index
+        ? ((List<Cell>)CellOf(index.Subject, scope).Value)[(int)(double)Now(index.Index, scope)] : scope[((NameExpression)expression).Name];
 
     static object Calculate(string operation, object a, object b)
     {

@@ -160,7 +160,7 @@ public sealed class FrameworkTests : IDisposable
         var window = UI.Show<SlidingWindow>();
         var rect = (RectTransform)window.Transform;
         Run(0.5f);
-        var place = rect.AnchoredPosition;
+        var position = rect.AnchoredPosition;
         int hidden = 0;
         window.OnHide += _ =>
         {
@@ -171,7 +171,7 @@ public sealed class FrameworkTests : IDisposable
         Run(0.5f);
         window.Show(immediate: true);
         Run(0.5f);
-        Assert.Equal((1, place), (hidden, rect.AnchoredPosition));
+        Assert.Equal((1, position), (hidden, rect.AnchoredPosition));
         window.Hide();
         Run(0.5f);
         Assert.Equal((2, false), (hidden, window.IsVisible()));

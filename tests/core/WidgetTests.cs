@@ -4,7 +4,7 @@ namespace Korvel.Vosk.Core.Tests;
 
 public sealed class WidgetTests : IDisposable
 {
-    const string Image = "components: [Image]", Place = "rect: {size: [10, 10]}";
+    const string Image = "components: [Image]", Small = "rect: {size: [10, 10]}";
 
     static readonly MemoryContent Content = new()
     {
@@ -14,34 +14,34 @@ public sealed class WidgetTests : IDisposable
             components: [SliderControl]
             children:
             - name: ItemsPanel
-              PLACE
+              SMALL
               children:
               - name: Background
-                PLACE
+                SMALL
                 children:
-                - {name: CircleBackgrounds, PLACE, children: [{name: CircleTemplate, PLACE}]}
-                - {name: CircleForegrounds, PLACE, children: [{name: CircleTemplate, PLACE}]}
-                - {name: Line, PLACE}
+                - {name: CircleBackgrounds, SMALL, children: [{name: CircleTemplate, SMALL}]}
+                - {name: CircleForegrounds, SMALL, children: [{name: CircleTemplate, SMALL}]}
+                - {name: Line, SMALL}
               - name: Items
-                PLACE
+                SMALL
                 children:
                 - name: ItemTemplate
-                  PLACE
+                  SMALL
                   children:
-                  - {name: ActiveItemImg, PLACE, IMAGE}
-                  - {name: InactiveItemImg, PLACE, IMAGE}
+                  - {name: ActiveItemImg, SMALL, IMAGE}
+                  - {name: InactiveItemImg, SMALL, IMAGE}
             - name: Slider
-              PLACE
+              SMALL
               components: [{CustomSlider: {Draggable: true, Knob: $Slider/Handle Slide Area/Handle}}]
               children:
               - name: Handle Slide Area
-                PLACE
+                SMALL
                 children:
                 - name: Handle
-                  PLACE
+                  SMALL
                   components: [SliderHandle]
-                  children: [{name: BehaviourIcon, PLACE, IMAGE}]
-            """.Replace("PLACE", Place).Replace("IMAGE", Image),
+                  children: [{name: BehaviourIcon, SMALL, IMAGE}]
+            """.Replace("SMALL", Small).Replace("IMAGE", Image),
         ["templates/Box.yaml"] = """
             rect: {size: [100, 100]}
             components:
@@ -49,9 +49,9 @@ public sealed class WidgetTests : IDisposable
             - Button
             - CheckBox: {_button: $, _activeImage: $On, _inactiveImage: $Off}
             children:
-            - {name: On, PLACE, IMAGE}
-            - {name: Off, PLACE, IMAGE}
-            """.Replace("PLACE", Place).Replace("IMAGE", Image),
+            - {name: On, SMALL, IMAGE}
+            - {name: Off, SMALL, IMAGE}
+            """.Replace("SMALL", Small).Replace("IMAGE", Image),
         ["texts/en.txt"] = "en = English\nHello = Hello",
         ["texts/pl.txt"] = "pl = Polski\nHello = Dzień dobry",
         ["templates/Languages.yaml"] = """
@@ -61,8 +61,8 @@ public sealed class WidgetTests : IDisposable
             - Dropdown: {Entry: $List/Entry, Caption: $Caption}
             - ChangeLanguage: {activeItemText: $Active}
             children:
-            - {name: Caption, PLACE, components: [Label]}
-            - {name: Active, PLACE, components: [Label]}
+            - {name: Caption, SMALL, components: [Label]}
+            - {name: Active, SMALL, components: [Label]}
             - name: List
               rect: {position: [0, -100], size: [100, 80]}
               components: [RowLayout: {Vertical: true}]
@@ -70,7 +70,7 @@ public sealed class WidgetTests : IDisposable
               - name: Entry
                 rect: {size: [100, 40]}
                 components: [Button, Image: {IsTarget: true}, Label]
-            """.Replace("PLACE", Place),
+            """.Replace("SMALL", Small),
     };
 
     readonly Host _host;
@@ -161,8 +161,8 @@ public sealed class WidgetTests : IDisposable
         Assert.True(list.IsOpen);
         _host.Step(0.02f);
         var entry = languages.GetComponentsInChildren<Button>()[1];
-        var place = _canvas.ToScreen(entry.Transform.Position);
-        Tap((int)place.X, (int)place.Y);
+        var pixel = _canvas.ToScreen(entry.Transform.Position);
+        Tap((int)pixel.X, (int)pixel.Y);
         Assert.Equal(("Polski", "Polski", "Dzień dobry"), (list.Caption!.Text, languages.activeItemText.Text, Localization.Translate("Hello")));
         Assert.False(list.IsOpen);
         Assert.Empty(languages.GetComponentsInChildren<Button>());

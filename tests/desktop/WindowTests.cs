@@ -73,7 +73,7 @@ public class WindowTests
             return new(image.Width, image.Height, pixels);
         }
 
-        /// <summary>How many pixels of an area are such ones; places from 0 to 1, from the upper left corner.</summary>
+        /// <summary>How many pixels of an area are such ones; points from 0 to 1, from the upper left corner.</summary>
         public float Part(float left, float top, float right, float bottom, Func<Color, bool> isOne)
         {
             int count = 0, found = 0;

@@ -181,8 +181,8 @@ public class CanvasTests
         Assert.Equal(["a", "ab", "ab<", "ab<c", "ab<c>"], changes);
         Assert.False(Keyboard.Current.WentDown('A'));
 
-        Touch(field.Label.PlaceOf(1));                              // between a and b
-        Assert.Equal(field.Label.PlaceOf(1).X, field.Caret!.Position.X, 0.01f);
+        Touch(field.Label.PositionOf(1));                              // between a and b
+        Assert.Equal(field.Label.PositionOf(1).X, field.Caret!.Position.X, 0.01f);
         Write("\bx");
         Assert.Equal("xb<c>", field.Text);
         Write("123456789");
@@ -204,10 +204,10 @@ public class CanvasTests
         Write("\b\b");                                              // the frame goes on, and so does the typing
         Assert.Equal(("x1234b<", 2), (field.Text, host.Errors.Count));
 
-        void Touch(Vector3 place)
+        void Touch(Vector3 point)
         {
-            Pointer.Current.Press(window.ToScreen(place));
-            Pointer.Current.Release(window.ToScreen(place));
+            Pointer.Current.Press(window.ToScreen(point));
+            Pointer.Current.Release(window.ToScreen(point));
             host.Step(0.02f);
         }
 

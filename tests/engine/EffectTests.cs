@@ -38,7 +38,7 @@ public class EffectTests
             trail.Transform.Position += new Vector3(10f / frameRate, 0, 0);
             host.Step(1f / frameRate);
         }
-        float length = trail[0].Place.X - trail[trail.Count - 1].Place.X;
+        float length = trail[0].Position.X - trail[trail.Count - 1].Position.X;
         Assert.InRange(length, 10 * trail.Seconds * 0.85f, 10 * trail.Seconds * 1.01f);
     }
 }

@@ -11,7 +11,7 @@ public class GroundTests
     [InlineData(36, "floor 0 0  2 2", "floor 0 0  6 6")]                        // around the first
     [InlineData(24, "floor 0 0  2 4", "floor 0 0  6 2", "floor 0 0  6 4")]      // around a cross
     [InlineData(20, "floor 0 0  4 4", "at 0 .1 0", "  floor 0 0  2 2")]           // higher
-    [InlineData(17, "floor 0 0  4 4", "repeat 3  1 0 0", "  floor .5 0  1 1")]    // in places of their own
+    [InlineData(17, "floor 0 0  4 4", "repeat 3  1 0 0", "  floor .5 0  1 1")]    // in frames of their own
     public void Floors_do_not_lie_on_each_other(float area, params string[] lines)
     {
         var mesh = new MeshBuilder();

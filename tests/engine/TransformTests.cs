@@ -54,7 +54,7 @@ public class TransformTests
     }
 
     [Fact]
-    public void The_place_of_a_destroyed_object_cannot_be_used()
+    public void The_transform_of_a_destroyed_object_cannot_be_used()
     {
         var parent = New("parent");
         var child = New("child", parent);

@@ -48,7 +48,7 @@ sealed class Watcher
     }
 
     /// <summary>Between 20 and 85 he is neither behind the player nor at the edge.</summary>
-    static float PlaceInPicture(Entity unit) =>
+    static float PercentFromLeft(Entity unit) =>
         CameraManager.Main.WorldToViewport(unit.Get<ecs.TRS>().pos + Vector3.UnitY).X * 100;
 
     void LookAtThing(int frame, Entity thing)
@@ -71,7 +71,7 @@ sealed class Watcher
         if (health < known.Health)
             Tell(isPlayer ? health > 0 ? "hurt" : "death" : health > 0 ? "hit" : "kill", $"{name} {known.Health - health:0}");
         if (state != known.State && (isPlayer || state == "fire"))
-            Tell(isPlayer ? state switch { "fire" => "out", "cover" => "hide", _ => state } : "warning", isPlayer ? name : $"{name}, {PlaceInPicture(unit):0} % from the left");
+            Tell(isPlayer ? state switch { "fire" => "out", "cover" => "hide", _ => state } : "warning", isPlayer ? name : $"{name}, {PercentFromLeft(unit):0} % from the left");
         var weapon = unit.Has<ecs.ActiveWeapon>() ? unit.Get<ecs.ActiveWeapon>().Entity : default;
         if (weapon.IsAlive)
         {

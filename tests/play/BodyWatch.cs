@@ -21,7 +21,7 @@ sealed class BodyWatch
     const float GetsDown = 0.5f;
 
     /// <summary>Balls that lie well inside a body: cloth and straps may touch a wall.</summary>
-    static readonly (Bone Bone, Vector3 Place, float Radius)[] Flesh =
+    static readonly (Bone Bone, Vector3 Middle, float Radius)[] Flesh =
     [
         (Bone.Head, new(0, 0.1f, 0), 0.1f), (Bone.Chest, new(0, 0.12f, 0), 0.1f), (Bone.Hips, default, 0.1f),
         (Bone.LeftThigh, new(0, -0.3f, 0), 0.04f), (Bone.LeftShin, new(0, -0.2f, 0), 0.04f), (Bone.LeftFoot, default, 0.03f),
@@ -63,21 +63,21 @@ sealed class BodyWatch
 
     void Look(Entity unit, FigureBody figure)
     {
-        var place = unit.Get<ecs.TRS>();
-        string name = place.tfm!.Name, state = GameDriver.State(unit);
+        var pose = unit.Get<ecs.TRS>();
+        string name = pose.tfm!.Name, state = GameDriver.State(unit);
         var ahead = figure[Bone.Chest].Forward.WithY(0);
         Vector3[] feet = [figure[Bone.LeftFoot].Position, figure[Bone.RightFoot].Position];
         if (!_bodies.TryGetValue(unit, out var body))
-            _bodies[unit] = body = new() { Ahead = ahead, At = place.pos, Feet = feet };
+            _bodies[unit] = body = new() { Ahead = ahead, At = pose.pos, Feet = feet };
         float turn = MathF.Acos(Math.Clamp(Vector3.Dot(ahead.Normalized(), body.Ahead.Normalized()), -1, 1)) * 180 / MathF.PI;
-        bool isMovedAway = Vector3.Distance(place.pos, body.At) > 0.5f, isUpright = MathF.Min(ahead.Length(), body.Ahead.Length()) > 0.6f;
+        bool isMovedAway = Vector3.Distance(pose.pos, body.At) > 0.5f, isUpright = MathF.Min(ahead.Length(), body.Ahead.Length()) > 0.6f;
         if (turn > FastestTurn && !isMovedAway && isUpright && unit.Get<ecs.Health>().IsAlive && !unit.Get<ecs.UnitView>().Model!.InHitProgress())
             Turns.Add((name, $"{state}, {figure.PoseName}", turn));
         if (state == "run" && figure.PoseName is "run" or "sprint" && !isMovedAway)
             for (int i = 0; i < 2; i++)
-                if (MathF.Max(feet[i].Y, body.Feet[i].Y) - place.pos.Y < 0.12f)
+                if (MathF.Max(feet[i].Y, body.Feet[i].Y) - pose.pos.Y < 0.12f)
                     Slides.Add((feet[i] - body.Feet[i]).WithY(0).Length() / GameDriver.Frame);
-        (body.Ahead, body.At, body.Feet) = (ahead, place.pos, feet);
+        (body.Ahead, body.At, body.Feet) = (ahead, pose.pos, feet);
 
         bool isDead = !unit.Get<ecs.Health>().IsAlive;
         body.Lies = isDead ? body.Lies + GameDriver.Frame : 0;
@@ -101,13 +101,13 @@ sealed class BodyWatch
 
     void LookAtCover(Entity player)
     {
-        var place = player.Get<ecs.TRS>();
+        var pose = player.Get<ecs.TRS>();
         var ahead = player.Get<ecs.CurrentCover>().Entity.Get<ecs.TRS>().tfm!.Forward;
         float edge = 0;
         foreach (float way in (ReadOnlySpan<float>)[0.5f, 0.7f, 0.9f])
-            if (Physics.Raycast(place.pos + ahead * way + new Vector3(0, 1.5f, 0), -Vector3.UnitY, out var top, 1.5f, Layers.MaskOf("Wall")))
+            if (Physics.Raycast(pose.pos + ahead * way + new Vector3(0, 1.5f, 0), -Vector3.UnitY, out var top, 1.5f, Layers.MaskOf("Wall")))
                 edge = MathF.Max(edge, top.Point.Y);
-        if (edge - place.pos.Y < 0.6f)
+        if (edge - pose.pos.Y < 0.6f)
             return;             // it is broken, or he stands behind a corner
         var figure = player.Get<ecs.UnitView>().Model!.GetComponentInChildren<FigureBody>()!;
         var weapon = player.Get<ecs.ActiveWeapon>().Entity;

@@ -153,10 +153,10 @@ sealed class GameDriver : IDisposable
         Until($"{window}/{path} can be pressed", within, () => Sees(window) && Find(window, path) is { Object.ActiveInScene: true } button
             && button.GetComponentInChildren<Button>() is { CanBePressed: true } && IsHit(button));
         Wait(0.2f);
-        Touch(Place(Find(window, path)));
+        Touch(PixelOf(Find(window, path)));
     }
 
-    public void Touch(Transform element) => Touch(Place(element));
+    public void Touch(Transform element) => Touch(PixelOf(element));
 
     public void Touch(Vector2 pixel)
     {
@@ -319,11 +319,11 @@ sealed class GameDriver : IDisposable
         _host.Dispose();
     }
 
-    static Vector2 Place(Transform element) => UI.Canvas.ToScreen(element.Position + new Vector3(((RectTransform)element).Rect.Center, 0));
+    static Vector2 PixelOf(Transform element) => UI.Canvas.ToScreen(element.Position + new Vector3(((RectTransform)element).Rect.Center, 0));
 
     static bool IsHit(Transform element)
     {
-        for (Transform? at = Pointer.Find(Place(element))?.Transform; at is not null; at = at.Parent)
+        for (Transform? at = Pointer.Find(PixelOf(element))?.Transform; at is not null; at = at.Parent)
             if (ReferenceEquals(at, element))
                 return true;
         return false;

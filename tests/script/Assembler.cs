@@ -1,12 +1,12 @@
 namespace quill.Tests;
 
-/// <summary>Writes the code of one module by hand. A name with a colon is a place that jumps can go to.</summary>
+/// <summary>Writes the code of one module by hand. A name with a colon is a label that jumps can go to.</summary>
 sealed class Assembler
 {
     readonly List<byte> _code = [];
     readonly List<Const> _constants = [];
-    readonly Dictionary<string, int> _places = [];
-    readonly List<(int At, string Place)> _jumps = [];
+    readonly Dictionary<string, int> _labels = [];
+    readonly List<(int At, string Label)> _jumps = [];
     readonly List<FuncSymbolScript> _functions = [];
     readonly Ip2SrcLine _lines = new();
 
@@ -15,12 +15,12 @@ sealed class Assembler
     public Assembler Function(string name)
     {
         _functions.Add(new() { name = name, signature = new(FuncSignatureAttrib.None, Types.T("void")), ip_addr = _code.Count });
-        return Place(name);
+        return Label(name);
     }
 
-    public Assembler Place(string name)
+    public Assembler Label(string name)
     {
-        _places.Add(name, _code.Count);
+        _labels.Add(name, _code.Count);
         return this;
     }
 
@@ -40,10 +40,10 @@ sealed class Assembler
         return this;
     }
 
-    public Assembler Jump(Opcodes opcode, string place)
+    public Assembler Jump(Opcodes opcode, string label)
     {
         _code.Add((byte)opcode);
-        _jumps.Add((_code.Count, place));
+        _jumps.Add((_code.Count, label));
         _code.AddRange([0, 0]);
         return this;
     }
@@ -79,7 +79,7 @@ sealed class Assembler
     public Assembler Return(int values) => Op(Opcodes.ReturnVal, (values, 1));
 
     public Assembler Call(string function, int arguments, int left = 0) =>
-        Op(Opcodes.Call, (_places[function], 3), (arguments | left << 6, 4));
+        Op(Opcodes.Call, (_labels[function], 3), (arguments | left << 6, 4));
 
     public int Add(Const constant)
     {
@@ -90,9 +90,9 @@ sealed class Assembler
     /// <summary>A machine with the module "m".</summary>
     public VM Load()
     {
-        foreach (var (at, place) in _jumps)
+        foreach (var (at, label) in _jumps)
         {
-            int way = _places[place] - at - 2;
+            int way = _labels[label] - at - 2;
             (_code[at], _code[at + 1]) = ((byte)way, (byte)(way >> 8));
         }
         var module = new Module(Types, "m", "m.quill");

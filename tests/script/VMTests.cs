@@ -113,11 +113,11 @@ public class VMTests
         code.Set(1);
         Push(code, c);
         code.Set(2)
-            .Get(0).Jump(Opcodes.JumpPeekZ, "and").Op(Opcodes.Pop).Get(1).Place("and")
-            .Jump(Opcodes.JumpPeekNZ, "or").Op(Opcodes.Pop).Get(2).Place("or")
-            .Jump(Opcodes.JumpZ, "else").Int(1).Jump(Opcodes.Jump, "end").Place("else").Int(2).Place("end")
-            .Get(0).Jump(Opcodes.JumpPeekNZ, "either").Op(Opcodes.Pop).Get(1).Place("either")
-            .Get(0).Jump(Opcodes.JumpPeekZ, "both").Op(Opcodes.Pop).Get(1).Place("both")
+            .Get(0).Jump(Opcodes.JumpPeekZ, "and").Op(Opcodes.Pop).Get(1).Label("and")
+            .Jump(Opcodes.JumpPeekNZ, "or").Op(Opcodes.Pop).Get(2).Label("or")
+            .Jump(Opcodes.JumpZ, "else").Int(1).Jump(Opcodes.Jump, "end").Label("else").Int(2).Label("end")
+            .Get(0).Jump(Opcodes.JumpPeekNZ, "either").Op(Opcodes.Pop).Get(1).Label("either")
+            .Get(0).Jump(Opcodes.JumpPeekZ, "both").Op(Opcodes.Pop).Get(1).Label("both")
             .Return(3);
         Assert.Equal(expected, Run(code));
     }
@@ -126,9 +126,9 @@ public class VMTests
     public void Loops_count_and_a_variable_read_earlier_shows_its_new_value()
     {
         Assert.Equal("float:45 int:10", Run(Function(2).Int(0).Set(0).Int(0).Set(1)
-            .Place("loop").Get(0).Int(10).Op(Opcodes.LT).Jump(Opcodes.JumpZ, "end")
+            .Label("loop").Get(0).Int(10).Op(Opcodes.LT).Jump(Opcodes.JumpZ, "end")
             .Get(1).Get(0).Op(Opcodes.Add).Set(1).Op(Opcodes.Inc, (0, 1)).Jump(Opcodes.Jump, "loop")
-            .Place("end").Get(1).Get(0).Return(2)));
+            .Label("end").Get(1).Get(0).Return(2)));
         // What lies on the stack is the variable itself, until it is declared anew.
         Assert.Equal("int:6 int:6 int:0", Run(Function(1).Int(5).Set(0).Get(0).Op(Opcodes.Inc, (0, 1)).Get(0).Declare(0, Types.Int).Get(0).Return(3)));
         Assert.Equal("string:xy string:xy", Run(Function(2).Text("x").Set(0).Get(0).Text("y").Op(Opcodes.Add).Set(0).Get(0).Set(1).Get(0).Get(1).Return(2)));
@@ -139,7 +139,7 @@ public class VMTests
     {
         var code = new Assembler().Function("Sum").Op(Opcodes.InitFrame, (3, 1)).Op(Opcodes.ArgVar, (0, 1));
         int skip = 4;                       // Constant
-        code.Op(Opcodes.DefArg, (0, 1), (skip + 2 + 3, 2)).Int(100).Set(1).Jump(Opcodes.Jump, "given").Op(Opcodes.ArgVar, (1, 1)).Place("given")
+        code.Op(Opcodes.DefArg, (0, 1), (skip + 2 + 3, 2)).Int(100).Set(1).Jump(Opcodes.Jump, "given").Op(Opcodes.ArgVar, (1, 1)).Label("given")
             .Get(0).Get(1).Op(Opcodes.Sub).Return(1)
             .Function("Grow").Op(Opcodes.InitFrame, (2, 1)).Op(Opcodes.ArgRef, (0, 1)).Get(0).Int(1).Op(Opcodes.Add).Set(0).Op(Opcodes.Return)
             .Function("F").Op(Opcodes.InitFrame, (2, 1))
@@ -189,7 +189,7 @@ public class VMTests
     public void A_loop_without_end_and_wait_is_an_error_that_names_its_line()
     {
         var code = new Assembler().Function("F").Op(Opcodes.InitFrame, (2, 1)).Int(0).Set(0)
-            .Place("loop").Op(Opcodes.Inc, (0, 1)).Jump(Opcodes.Jump, "loop").Line(3).Op(Opcodes.Return);
+            .Label("loop").Op(Opcodes.Inc, (0, 1)).Jump(Opcodes.Jump, "loop").Line(3).Op(Opcodes.Return);
         var vm = code.Load();
         vm.TryFindFuncAddr("m.F", out var address);
         var error = Assert.Throws<VM.Error>(() => vm.Tick(vm.Start(address, default)));
@@ -278,9 +278,9 @@ public class VMTests
     {
         var code = new Assembler().Function("Twice").Op(Opcodes.InitFrame, (2, 1)).Op(Opcodes.ArgVar, (0, 1)).Get(0).Int(2).Op(Opcodes.Mul).Return(1)
             .Function("F").Op(Opcodes.InitFrame, (2, 1)).Int(0).Set(0)
-            .Place("loop").Get(0).Int(1000).Op(Opcodes.LT).Jump(Opcodes.JumpZ, "end")
+            .Label("loop").Get(0).Int(1000).Op(Opcodes.LT).Jump(Opcodes.JumpZ, "end")
             .Get(0).Call("Twice", 1).Op(Opcodes.Pop).Op(Opcodes.CallNative, (0, 3), (0, 4)).Op(Opcodes.Inc, (0, 1)).Jump(Opcodes.Jump, "loop")
-            .Place("end").Op(Opcodes.Return);
+            .Label("end").Op(Opcodes.Return);
         var vm = code.Load();
         vm.TryFindFuncAddr("m.F", out var address);
         var fiber = vm.Start(address, default);

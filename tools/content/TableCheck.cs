@@ -14,7 +14,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     /// <summary>Paint on walls: only the window can draw it, but its numbers are read.</summary>
     sealed class Paint : IMarkings
     {
-        public void Add(TableLine line, Matrix4x4 place, Vector3 color) => 
+        public void Add(TableLine line, Matrix4x4 frame, Vector3 color) => 
             _ = (line.Text(0), line.Vector(2), line.Number(5), line.Number(6, 1), line.Number("yaw", 0), line.Number("flat", 0));
     }
 
@@ -65,7 +65,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         });
         foreach (string file in Resources.Content.Files.Where(file => file.StartsWith("places/", StringComparison.Ordinal)))
             foreach (var line in Lines(file))
-                if (problems.Try(file, () => new ShapeReader(new MeshBuilder(), new Paint()) { Placed = (placed, _, _) => placed.Text("solid") }.Draw([line])))
+                if (problems.Try(file, () => new ShapeReader(new MeshBuilder(), new Paint()) { Drawn = (shape, _, _) => shape.Text("solid") }.Draw([line])))
                     Options(file, line);
         Each("figures", figure =>
         {

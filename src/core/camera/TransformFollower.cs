@@ -67,7 +67,7 @@ public sealed class TransformFollower : Component
     {
         _target = target;
         if (instantTransition)
-            Place(target.Position, Maths.LookRotation(target.Forward));
+            MoveTo(target.Position, Maths.LookRotation(target.Forward));
         if (overwrites != null)
             _overwrites = overwrites;
         _isFollow = true;
@@ -87,10 +87,10 @@ public sealed class TransformFollower : Component
             return;
         var (position, rotation) = _overwrites.Follow(Transform, _target, _worldOffset,
             _followType == EnumFollowType.TOWARDS ? _speed * DeltaTime : float.PositiveInfinity);
-        Place(position, rotation);
+        MoveTo(position, rotation);
     }
 
-    void Place(Vector3 position, Quaternion rotation)
+    void MoveTo(Vector3 position, Quaternion rotation)
     {
         if (_followMode != EnumFollowMode.ROTATION)
             Transform.Position = position;

@@ -2,7 +2,7 @@ namespace Korvel.Vosk.Core;
 
 /// <summary>
 /// Chooses one of up to three states: by a tap on it, or by dragging the handle onto it. When it is let go the handle glides
-/// to the chosen one. States have places 0, 1 and 2 on the slider.
+/// to the chosen one. States have positions 0, 1 and 2 on the slider.
 /// </summary>
 public sealed class SliderControl : Component
 {

@@ -22,9 +22,9 @@ sealed class AtlasPacker(int size, int depth)
         int row = picture.Width * depth;
         for (int i = 0; i < picture.Height; i++)
             picture.Pixels.AsSpan(i * row, row).CopyTo(Picture.Pixels.AsSpan(((_y + i) * size + _x) * depth));
-        var (place, extent) = (new Vector2(_x, _y), new Vector2(picture.Width, picture.Height));
+        var (corner, extent) = (new Vector2(_x, _y), new Vector2(picture.Width, picture.Height));
         _x += picture.Width + Gap;
         _shelf = Math.Max(_shelf, picture.Height);
-        return new(place / size, (place + extent) / size, extent.X / extent.Y);
+        return new(corner / size, (corner + extent) / size, extent.X / extent.Y);
     }
 }

@@ -13,14 +13,14 @@ sealed class Markings : IMarkings
     readonly MeshBuilder _builder = new();
 
     /// <summary>marking NAME color   x y z  height [width]: upright and looking along z, or flat on the ground.</summary>
-    public void Add(TableLine line, Matrix4x4 place, Vector3 color)
+    public void Add(TableLine line, Matrix4x4 frame, Vector3 color)
     {
         string name = line.Text(0);
         if (!_parts.TryGetValue(name, out var part))
             _parts[name] = part = _packer.Add(Picture(name));
         float height = line.Number(5), width = line.Number(6, height * part.Aspect);
         var turn = Angles.Turn(line.Number("yaw", 0), line.Number("flat", 0) * -90);
-        _builder.Brush = new() { Color = color, Place = turn * Matrix4x4.CreateTranslation(line.Vector(2)) * place };
+        _builder.Brush = new() { Color = color, Frame = turn * Matrix4x4.CreateTranslation(line.Vector(2)) * frame };
         _builder.Picture(new(width, height), part.Low, part.High);
     }
 

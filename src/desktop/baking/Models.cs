@@ -90,7 +90,7 @@ sealed class Models : IDisposable
         {
             var before = builder.Brush;
             builder.Brush.Coarse = part.Coarse;
-            builder.Move(mirror * part.Place * mirror);
+            builder.Move(mirror * part.Frame * mirror);
             new ShapeReader(builder).Draw([TableLine.Read("a renderer", part.Line)]);
             builder.Brush = before;
         }

@@ -18,7 +18,7 @@ sealed class PendingMeshes : IDisposable
     sealed record Made(GpuMesh.Parts Parts, Func<Mesh>? Bake);
 
     readonly Workshop _shapes = new(0), _light = new(0.25f);
-    readonly List<(PendingMesh Coming, Task<Made> Making)> _making = [];
+    readonly List<(PendingMesh Pending, Task<Made> Making)> _making = [];
     readonly List<(GpuMesh Mesh, Task<Mesh> Baking)> _baking = [];
 
     /// <summary>Whoever waits gets all at once.</summary>
@@ -30,12 +30,12 @@ sealed class PendingMeshes : IDisposable
     /// <param name="build">Runs on other threads, so it must not look at objects of the scene.</param>
     public PendingMesh Make(string name, Func<IEnumerable<string>> inputs, Func<Mesh> build)
     {
-        var coming = new PendingMesh();
+        var pending = new PendingMesh();
         if (IsPatient)
-            coming.Mesh = new(GpuMesh.OfBody(DiskCache.Get(name, inputs(), PlaceModel.ReadMesh, build, PlaceModel.WriteMesh)));
+            pending.Mesh = new(GpuMesh.OfBody(DiskCache.Get(name, inputs(), PlaceModel.ReadMesh, build, PlaceModel.WriteMesh)));
         else
-            _making.Add((coming, _shapes.Make(() => Find(name, inputs(), build))));
-        return coming;
+            _making.Add((pending, _shapes.Make(() => Find(name, inputs(), build))));
+        return pending;
     }
 
     static Made Find(string name, IEnumerable<string> inputs, Func<Mesh> build)
@@ -58,12 +58,12 @@ sealed class PendingMeshes : IDisposable
     /// <summary>Has to be called once a frame.</summary>
     public void Step()
     {
-        for (int i = 0; i < MostAFrame && _making is [var (coming, making), ..] && making.IsCompleted; i++)
+        for (int i = 0; i < MostAFrame && _making is [var (pending, making), ..] && making.IsCompleted; i++)
         {
             _making.RemoveAt(0);
-            coming.Mesh = new(making.Result.Parts);
+            pending.Mesh = new(making.Result.Parts);
             if (making.Result.Bake is { } bake)
-                _baking.Add((coming.Mesh, _light.Make(bake)));
+                _baking.Add((pending.Mesh, _light.Make(bake)));
         }
         if (_baking is not [var (mesh, baking), ..] || !baking.IsCompleted)
             return;

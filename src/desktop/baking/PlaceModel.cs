@@ -33,8 +33,8 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
     static PlaceModel Build(PlaceOrder order, bool isSketch = false)
     {
         var markings = new Markings();
-        var (world, places) = Draw(order.IsPlain || isSketch ? new() { LeastCoarse = 1, CellLength = isSketch ? 3 : 1.6f } : new(), markings);
-        var paint = Placed(markings.Build());
+        var (world, origins) = Draw(order.IsPlain || isSketch ? new() { LeastCoarse = 1, CellLength = isSketch ? 3 : 1.6f } : new(), markings);
+        var paint = InFrame(markings.Build());
         var tree = order.Light.Length > 0 ? new RayTree(world) : null;
         Light(world);
         Light(paint);
@@ -43,15 +43,15 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
             var (mesh, cells) = GpuMesh.Cut(world, order.CellSize);
             return new(mesh, cells, paint, markings.Paint());
         }
-        var (far, farPlaces) = Draw(new() { LeastCoarse = 2, CellLength = 4 }, null);
+        var (far, farOrigins) = Draw(new() { LeastCoarse = 2, CellLength = 4 }, null);
         Light(far);
-        var (joined, both) = GpuMesh.Join(world, places, far, farPlaces, order.CellSize / 2);
+        var (joined, both) = GpuMesh.Join(world, origins, far, farOrigins, order.CellSize / 2);
         return new(joined, both, paint, markings.Paint());
 
-        (Mesh Mesh, Vector3[] Places) Draw(MeshBuilder builder, Markings? markings)
+        (Mesh Mesh, Vector3[] Origins) Draw(MeshBuilder builder, Markings? markings)
         {
             new ShapeReader(builder, markings) { Grain = order.Grain }.Draw(Tables.Read("places/" + order.File).Below);
-            return (Placed(builder.Build()), [.. builder.Places().Select(place => Vector3.Transform(place * new Vector3(1, 1, -1), order.Frame))]);
+            return (InFrame(builder.Build()), [.. builder.Origins().Select(origin => Vector3.Transform(origin * new Vector3(1, 1, -1), order.Frame))]);
         }
 
         void Light(Mesh mesh)
@@ -62,7 +62,7 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
                 LightBaking.Fill(mesh, EvenLight);
         }
 
-        Mesh Placed(Mesh mesh)
+        Mesh InFrame(Mesh mesh)
         {
             mesh.InWorld();
             if (!order.Frame.IsIdentity)

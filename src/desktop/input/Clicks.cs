@@ -14,10 +14,10 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
     bool _isDown, _waits;
 
     /// <summary>
-    /// Returns what the game hears of in this frame: nothing, or one change, so that a click lasts a frame at least. The place is where
+    /// Returns what the game hears of in this frame: nothing, or one change, so that a click lasts a frame at least. The position is where
     /// the pointer is now, unless more is to come: then it stays where the button was.
     /// </summary>
-    public ButtonEvent? Next(bool isDown, Vector2 place, out bool isComplete)
+    public ButtonEvent? Next(bool isDown, Vector2 position, out bool isComplete)
     {
         ForgetSeen();
         isComplete = true;
@@ -40,7 +40,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         if (isDown == _isDown)
             return null;
         _seenBefore.Enqueue((isDown, Environment.TickCount64 + Latest));
-        return Change(new(isDown, place));
+        return Change(new(isDown, position));
     }
 
     ButtonEvent? Change(ButtonEvent next)

@@ -29,17 +29,17 @@ sealed unsafe class Mouse
     public void Read(Pointer pointer, Vector2 screen)
     {
         Hide(pointer.IsHidden);
-        var place = Place();
-        var change = _clicks.Next(Raylib.IsMouseButtonDown(MouseButton.Left), place - _jumps, out bool isComplete);
+        var position = ReadPosition();
+        var change = _clicks.Next(Raylib.IsMouseButtonDown(MouseButton.Left), position - _jumps, out bool isComplete);
         if (change is { } button)
         {
-            _told = ToPixel(button.Place + _jumps);
+            _told = ToPixel(button.Position + _jumps);
             if (button.IsDown)
                 pointer.Press(_told);
             else
                 pointer.Release(_told);
         }
-        if (isComplete && ToPixel(place) is var pixel && pixel != _told)
+        if (isComplete && ToPixel(position) is var pixel && pixel != _told)
             pointer.Move(_told = pixel);
         if (Raylib.IsMouseButtonPressed(MouseButton.Right))
             pointer.PressOther(1);
@@ -47,7 +47,7 @@ sealed unsafe class Mouse
             pointer.PressOther(2);
         pointer.Turn(-Raylib.GetMouseWheelMove());
 
-        Vector2 ToPixel(Vector2 place) => new Vector2(place.X, Window.Y - place.Y) / Window * screen;
+        Vector2 ToPixel(Vector2 position) => new Vector2(position.X, Window.Y - position.Y) / Window * screen;
     }
 
     /// <summary>Lifts the finger, where nobody sees it any more.</summary>
@@ -75,22 +75,22 @@ sealed unsafe class Mouse
     }
 
     /// <summary>Hidden, it jumps back into the middle before it leaves the window, or the hand's way would end at the edge of the screen.</summary>
-    Vector2 Place()
+    Vector2 ReadPosition()
     {
-        var (place, middle) = (Raylib.GetMousePosition(), Window / 2);
+        var (position, middle) = (Raylib.GetMousePosition(), Window / 2);
         if (!_isHidden)
-            return place;
+            return position;
         if (_jumpedFrom is { } from)
         {
-            if (Vector2.Distance(place, from) < Vector2.Distance(place, middle))
+            if (Vector2.Distance(position, from) < Vector2.Distance(position, middle))
                 return middle + _jumps;     // that was before the jump
             _jumpedFrom = null;
         }
-        if (place.X > 1 && place.Y > 1 && place.X < Window.X - 2 && place.Y < Window.Y - 2)
-            return place + _jumps;
+        if (position.X > 1 && position.Y > 1 && position.X < Window.X - 2 && position.Y < Window.Y - 2)
+            return position + _jumps;
         Raylib.SetMousePosition((int)middle.X, (int)middle.Y);
         middle = Raylib.GetMousePosition();
-        (_jumpedFrom, _jumps) = (place, _jumps + place - middle);
+        (_jumpedFrom, _jumps) = (position, _jumps + position - middle);
         return middle + _jumps;
     }
 }

@@ -22,15 +22,15 @@ static unsafe partial class WindowsButton
     }
 
     [UnmanagedCallersOnly]
-    static nint Hear(nint window, uint message, nint keys, nint place)
+    static nint Hear(nint window, uint message, nint keys, nint position)
     {
         if (message is LeftDown or LeftUp)
-            _heard.Enqueue(new(message == LeftDown, new((short)place, (short)(place >> 16))));
-        return CallWindowProc(_library, window, message, keys, place);
+            _heard.Enqueue(new(message == LeftDown, new((short)position, (short)(position >> 16))));
+        return CallWindowProc(_library, window, message, keys, position);
     }
 
     [LibraryImport(User, EntryPoint = "SetWindowLongPtrW")] private static partial nint SetWindowLongPtr(nint window, int what, nint value);
 
     [LibraryImport(User, EntryPoint = "CallWindowProcW")]
-    private static partial nint CallWindowProc(nint procedure, nint window, uint message, nint keys, nint place);
+    private static partial nint CallWindowProc(nint procedure, nint window, uint message, nint keys, nint position);
 }

@@ -73,7 +73,7 @@ static unsafe partial class X11Button
         XFlush(_display);
     }
 
-    /// <summary>Returns the innermost window at a place of the screen, or 0 if it is another program's.</summary>
+    /// <summary>Returns the innermost window at a point of the screen, or 0 if it is another program's.</summary>
     static nint OwnWindowAt(int x, int y)
     {
         nint root = XDefaultRootWindow(_display), window = root;

@@ -92,7 +92,7 @@ sealed class DrawListBuilder : IDisposable
         _models.Step();
         _next.Watch(IsPlain);
         bool hasPlaces = ReadPlaces(list);
-        string light = list.OnlySeen is { } alone ? ReadOnlySeen(alone, camera) : ReadWorld(list, camera);
+        string light = list.OnlySeen is { } place ? ReadOnlySeen(place, camera) : ReadWorld(list, camera);
         list.IsIncomplete = !hasPlaces | !_models.IsComplete | _lights[light].Sky == 0;
         return IsPatient || HasDawned(list, light);
     }
@@ -193,12 +193,12 @@ sealed class DrawListBuilder : IDisposable
     /// <summary>False while a place is still to come.</summary>
     bool ReadPlaces(PlaceList list)
     {
-        var (places, alone, isComplete) = (list.Places, list.OnlySeen, true);
+        var (places, onlySeen, isComplete) = (list.Places, list.OnlySeen, true);
         for (int i = 0; i < places.Count; i++)
         {
-            if (alone != null && !ReferenceEquals(alone, places[i]))
+            if (onlySeen != null && !ReferenceEquals(onlySeen, places[i]))
                 continue;
-            if (_places.Find(places[i], alone?.Light ?? list.Biome?.Light ?? places[i].Light, isWaitedFor: true) is { } loaded)
+            if (_places.Find(places[i], onlySeen?.Light ?? list.Biome?.Light ?? places[i].Light, isWaitedFor: true) is { } loaded)
             {
                 DrawList.World.Add(loaded.World);
                 DrawList.Paint.Add((loaded.Paint, loaded.Atlas));

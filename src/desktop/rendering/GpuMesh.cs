@@ -236,14 +236,14 @@ sealed unsafe class GpuMesh : IDisposable
 
     /// <summary>
     /// Joins two meshes of the same things, a fine and a coarse one. Things are not cut: each stands as a whole in the square of
-    /// its place, so that nothing is missing where near and far meet.
+    /// its origin, so that nothing is missing where near and far meet.
     /// </summary>
-    /// <param name="nearPlaces">Of each triangle: where the thing stands that it belongs to.</param>
-    public static (Mesh Mesh, Cell[] Cells) Join(Mesh near, Vector3[] nearPlaces, Mesh far, Vector3[] farPlaces, float size)
+    /// <param name="nearOrigins">Of each triangle: where the thing stands that it belongs to.</param>
+    public static (Mesh Mesh, Cell[] Cells) Join(Mesh near, Vector3[] nearOrigins, Mesh far, Vector3[] farOrigins, float size)
     {
         var squares = new SortedDictionary<(int X, int Z, SeenFrom Seen), List<uint>>();
-        Sort(near, nearPlaces, SeenFrom.Near, 0);
-        Sort(far, farPlaces, SeenFrom.Far, near.Vertices.Length);
+        Sort(near, nearOrigins, SeenFrom.Near, 0);
+        Sort(far, farOrigins, SeenFrom.Far, near.Vertices.Length);
         Vertex[] vertices = [.. near.Vertices, .. far.Vertices];
         var sorted = new List<uint>(near.Indices.Length + far.Indices.Length);
         var cells = new List<Cell>();
@@ -251,11 +251,11 @@ sealed unsafe class GpuMesh : IDisposable
             cells.Add(Take(indices, vertices, sorted) with { Middle = new((square.X + 0.5f) * size, 0, (square.Z + 0.5f) * size), Seen = square.Seen });
         return (new(vertices, [.. sorted]), [.. cells]);
 
-        void Sort(Mesh mesh, Vector3[] places, SeenFrom seen, int first)
+        void Sort(Mesh mesh, Vector3[] origins, SeenFrom seen, int first)
         {
             for (int i = 0; i < mesh.Indices.Length; i++)
             {
-                var middle = places[i / 3];
+                var middle = origins[i / 3];
                 var square = ((int)MathF.Floor(middle.X / size), (int)MathF.Floor(middle.Z / size), seen);
                 if (!squares.TryGetValue(square, out var indices))
                     squares.Add(square, indices = []);

@@ -73,7 +73,7 @@ sealed class SpriteWriter
     }
 
     /// <summary>Somewhere between two joints, a little outside the bone.</summary>
-    static Vector3 PlaceOn(FigureBody body, ParticleRandom random)
+    static Vector3 PointOn(FigureBody body, ParticleRandom random)
     {
         var (from, to) = Limbs[(int)(random.Next() * Limbs.Length)];
         return Vector3.Lerp(body[from].Position, body[to].Position, random.Next()) + (random.Anywhere() - new Vector3(0.5f)) * 0.24f;
@@ -110,7 +110,7 @@ sealed class SpriteWriter
     void Add(Recipe recipe, ParticleRandom random, RunningEffect effect, float part, float age)
     {
         var (ahead, calm) = (effect.Direction, effect.Loops || recipe.Stays);
-        var at = effect.Body is { } body && body.IsAlive() ? PlaceOn(body, random) : effect.Position;
+        var at = effect.Body is { } body && body.IsAlive() ? PointOn(body, random) : effect.Position;
         float size = 1 - recipe.Vary * random.Next(), way = recipe.Ahead + recipe.Fly * age, length = recipe.Size.Y;
         if (recipe.Fly > 0 && recipe.Along > 0)
         {

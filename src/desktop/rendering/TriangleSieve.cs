@@ -87,7 +87,7 @@ sealed class TriangleSieve
             | Vector256.LessThan(Vector256.Max(ay + aw, Vector256.Max(by + bw, cy + cw)), Vector256<float>.Zero)
             | Vector256.LessThan(Vector256.Max(aw - ay, Vector256.Max(bw - by, cw - cy)), Vector256<float>.Zero);
 
-        // Only what lies wholly ahead has a place among the pixels.
+        // Only what lies wholly ahead can be found among the pixels.
         var ahead = Vector256.GreaterThan(Vector256.Min(aw, Vector256.Min(bw, cw)), Vector256.Create(0.01f));
         var between = ahead & (IsBetween(ax / aw, bx / bw, cx / cw, size.X) | IsBetween(ay / aw, by / bw, cy / cw, size.Y));
         return (beyond | between).ExtractMostSignificantBits();

@@ -74,7 +74,7 @@ sealed class Mixer
             (voice.Owner, voice.Data, voice.Samples, voice.Loops, voice.Ends) = (owner, data, data.Takes[NextTake(data)], loops, false);
             (voice.Volume, voice.WantedVolume, voice.Pitch, voice.Begun) = (loops ? 0 : volume, volume, pitch, _now);
             voice.Detuned = loops || data.IsTuned || data.Takes.Length == 1 ? 1 : 1 + (_random.NextSingle() * 2 - 1) * Detuning;
-            voice.At = loops ? PlaceInStep(voice) : 0;
+            voice.At = loops ? StartInStep(voice) : 0;
             _voices.Add(voice);
         }
     }
@@ -182,7 +182,7 @@ sealed class Mixer
     }
 
     /// <summary>Loops of one length are layers of one piece: who joins begins where the others are.</summary>
-    double PlaceInStep(Voice joining)
+    double StartInStep(Voice joining)
     {
         foreach (var voice in _voices)
             if (voice.Loops && voice.Length == joining.Length && !ReferenceEquals(voice.Owner, joining.Owner))

@@ -107,9 +107,9 @@ static class Synthesizer
 
     static void Add(float[] samples, Layer layer, Note note, int voice, bool releases, int seed)
     {
-        float place = layer.Voices == 1 ? 0 : 2f * voice / (layer.Voices - 1) - 1;      // -1 to 1 over the voices
-        float tune = note.Frequency * MathF.Pow(2, place * layer.Spread / 1200);
-        float pan = Math.Clamp(layer.Pan + place * 0.7f, -1, 1), volume = layer.Volume * note.Volume / MathF.Sqrt(layer.Voices);
+        float side = layer.Voices == 1 ? 0 : 2f * voice / (layer.Voices - 1) - 1;      // -1 to 1 over the voices
+        float tune = note.Frequency * MathF.Pow(2, side * layer.Spread / 1200);
+        float pan = Math.Clamp(layer.Pan + side * 0.7f, -1, 1), volume = layer.Volume * note.Volume / MathF.Sqrt(layer.Voices);
         float left = volume * MathF.Sqrt((1 - pan) / 2) * 1.414f, right = volume * MathF.Sqrt((1 + pan) / 2) * 1.414f;
         var filter = new Filter();
         uint random = (uint)seed * 747796405 + 2891336453;

@@ -27,9 +27,9 @@ sealed class LetterAtlas
 
     public LetterAtlas()
     {
-        var (letters, places, picture) = DiskCache.Get("letters", ["Inter Bold", GameFont.File.Length.ToString()], Read, Draw, Write);
-        for (int i = 0; i < letters.Length; i++)
-            _letters[letters[i]] = places[i];
+        var (signs, letters, picture) = DiskCache.Get("letters", ["Inter Bold", GameFont.File.Length.ToString()], Read, Draw, Write);
+        for (int i = 0; i < signs.Length; i++)
+            _letters[signs[i]] = letters[i];
         _unknown = _letters['?'];
         Texture = picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP);
     }
@@ -49,10 +49,10 @@ sealed class LetterAtlas
     static (char[], Letter[], Bitmap) Read(BinaryReader reader) =>
         (reader.ReadArray<char>(), reader.ReadArray<Letter>(), Bitmap.Read(reader));
 
-    static void Write(BinaryWriter writer, (char[] Letters, Letter[] Places, Bitmap Picture) atlas)
+    static void Write(BinaryWriter writer, (char[] Signs, Letter[] Letters, Bitmap Picture) atlas)
     {
+        writer.WriteArray(atlas.Signs);
         writer.WriteArray(atlas.Letters);
-        writer.WriteArray(atlas.Places);
         Bitmap.Write(writer, atlas.Picture);
     }
 
@@ -64,16 +64,16 @@ sealed class LetterAtlas
         Parallel.For(0, wanted.Length, i => pictures[i] = Distances(glyphs[wanted[i]].Ink));
 
         var packer = new AtlasPacker(Size, 1);
-        var places = new Letter[wanted.Length];
+        var letters = new Letter[wanted.Length];
         for (int i = 0; i < wanted.Length; i++)
         {
             var glyph = glyphs[wanted[i]];
             float advance = GameFont.AdvanceOf(wanted[i]), own = glyph.Advance * GameFont.Squeeze / Fine / LineHeight + GameFont.Spacing;
             var offset = (new Vector2(glyph.Offset.X * GameFont.Squeeze, glyph.Offset.Y) / Fine - new Vector2(Margin)) / LineHeight;
             offset.X += char.IsAsciiDigit(wanted[i]) ? (advance - own) / 2 : 0;
-            places[i] = new(packer.Add(pictures[i]), offset, new Vector2(pictures[i].Width, pictures[i].Height) / LineHeight, advance);
+            letters[i] = new(packer.Add(pictures[i]), offset, new Vector2(pictures[i].Width, pictures[i].Height) / LineHeight, advance);
         }
-        return (wanted, places, packer.Picture);
+        return (wanted, letters, packer.Picture);
     }
 
     /// <summary>White deep inside the letter, grey on its outline, black far outside.</summary>

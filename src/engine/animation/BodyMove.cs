@@ -18,8 +18,8 @@ public enum Pace
 /// </param>
 /// <param name="What">A shape, or a word such as "magazine" that the one who holds the weapon knows.</param>
 /// <param name="From">The hand that something falls from; otherwise it falls from the weapon.</param>
-/// <param name="Place">In that frame; the speed is the body's own, to its right, up and ahead.</param>
-public sealed record MoveEvent(float Time, string Kind, string What = "", string From = "", Vector3 Place = default, Vector3 Speed = default);
+/// <param name="Position">In that frame; the speed is the body's own, to its right, up and ahead.</param>
+public sealed record MoveEvent(float Time, string Kind, string What = "", string From = "", Vector3 Position = default, Vector3 Speed = default);
 
 public sealed class BodyMove
 {
@@ -137,7 +137,7 @@ public sealed class BodyMove
     }
 
     /// <summary>Returns the way of the body from its beginning to a time.</summary>
-    public Vector3 Place(float time)
+    public Vector3 WayAt(float time)
     {
         if (IsCarried)
             return default;

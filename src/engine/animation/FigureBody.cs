@@ -26,7 +26,7 @@ public sealed class FigureBody : Component, ISkin
     /// <summary>Sine of the lean from which on a chest looks at the ground or at the sky, and in no other direction.</summary>
     const float Upright = 0.85f;
 
-    /// <summary>Metres in a frame that are no way but another place.</summary>
+    /// <summary>Metres in a frame that are no way but another position.</summary>
     const float Leap = 0.5f;
 
     /// <summary>Further down the knees do not bend.</summary>
@@ -44,7 +44,7 @@ public sealed class FigureBody : Component, ISkin
     float _time, _blend, _rate = 1, _upperTime, _upperRate = 1;
     float _stride = -1, _runs, _breathTime, _hardTime;
     int _nextEvent, _nextUpperEvent;
-    Vector3 _place, _placeFrom, _at;
+    Vector3 _offset, _offsetFrom, _at;
     float _heading;
 
     struct AddedMove
@@ -56,7 +56,7 @@ public sealed class FigureBody : Component, ISkin
     /// <summary>Who it is, in the table "figures".</summary>
     [Authored] public string Look = "player";
 
-    /// <summary>Both hands at the handle, for weapons without a place for the left one.</summary>
+    /// <summary>Both hands at the handle, for weapons without a hold for the left one.</summary>
     [Authored]
     public bool HandsTogether
     {
@@ -213,7 +213,7 @@ public sealed class FigureBody : Component, ISkin
         }
         else
             _pose.Take(_to);
-        _place = (_move?.Place(_time * _rate) ?? default) + _placeFrom * (1 - Noise.Step(0, 1, _time / 0.35f));
+        _offset = (_move?.WayAt(_time * _rate) ?? default) + _offsetFrom * (1 - Noise.Step(0, 1, _time / 0.35f));
 
         _shown.Take(_pose);
         MoveUpper(_shown, time);
@@ -226,7 +226,7 @@ public sealed class FigureBody : Component, ISkin
         Duck(_shown);
         _skeleton.Solve(_shown);
         for (int i = 0; i < _bones.Length; i++)
-            Write(_bones[i], _skeleton.Bones[i], _place);
+            Write(_bones[i], _skeleton.Bones[i], _offset);
         if (_move != null)
             _nextEvent = Tell(_move, _time * _rate, _nextEvent);
     }
@@ -237,10 +237,10 @@ public sealed class FigureBody : Component, ISkin
         if (_move is { } before && before.End != default && _time * _rate >= before.Length)
         {
             Transform.Position += Transform.ToWorldDirection(new(before.End.X, before.End.Y, -before.End.Z));
-            _place -= before.End;
+            _offset -= before.End;
         }
         _from.Take(_pose);
-        (_placeFrom, _poseName, _move, _time, _blend, _rate, _nextEvent) = (_place, name, move, 0, blend, 1, 0);
+        (_offsetFrom, _poseName, _move, _time, _blend, _rate, _nextEvent) = (_offset, name, move, 0, blend, 1, 0);
     }
 
     int Tell(BodyMove move, float time, int next)
@@ -287,7 +287,7 @@ public sealed class FigureBody : Component, ISkin
         pose.BlendTo(_over, Noise.Step(0, 0.12f, _upperTime) * Noise.Step(0, 0.18f, left));
     }
 
-    /// <summary>Lets the left hand hang beside the body where the pose has no place for it, and swing while it runs.</summary>
+    /// <summary>Lets the left hand hang beside the body where the pose has no hold for it, and swing while it runs.</summary>
     void FreeLeftHand(Pose pose)
     {
         if (!IsOneHanded)
@@ -426,15 +426,15 @@ public sealed class FigureBody : Component, ISkin
     }
 
     /// <summary>Tables are written with what is ahead at negative z; bones stand in the world.</summary>
-    /// <param name="place">Where the body is besides.</param>
-    internal static void Write(Transform bone, in Matrix4x4 frame, Vector3 place)
+    /// <param name="offset">Where the body is besides.</param>
+    internal static void Write(Transform bone, in Matrix4x4 frame, Vector3 offset)
     {
         float size = new Vector3(frame.M11, frame.M12, frame.M13).Length();
         var turned = new Matrix4x4(
             frame.M11 / size, frame.M12 / size, -frame.M13 / size, 0,
             frame.M21 / size, frame.M22 / size, -frame.M23 / size, 0,
             -frame.M31 / size, -frame.M32 / size, frame.M33 / size, 0, 0, 0, 0, 1);
-        bone.LocalPosition = new(frame.M41 + place.X, frame.M42 + place.Y, -frame.M43 - place.Z);
+        bone.LocalPosition = new(frame.M41 + offset.X, frame.M42 + offset.Y, -frame.M43 - offset.Z);
         bone.LocalRotation = Quaternion.Normalize(Quaternion.CreateFromRotationMatrix(turned));
         bone.LocalScale = new(size);
     }

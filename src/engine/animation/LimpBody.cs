@@ -69,7 +69,7 @@ public sealed class LimpBody
             _figure[bone].GetComponent<RigidBody>()?.AddForce(speed, ForceMode.VelocityChange);
     }
 
-    public Vector3 Place => _figure[Bone.Hips].Position;
+    public Vector3 Position => _figure[Bone.Hips].Position;
 
     /// <summary>Leaves the body as it lies; it costs nothing any more.</summary>
     public void Rest()

@@ -68,7 +68,7 @@ public sealed class Pose
         return scaled;
     }
 
-    /// <summary>As it is written: places may be seen from a bone, which stands elsewhere in each pose that is like this one.</summary>
+    /// <summary>As it is written: positions may be seen from a bone, which stands elsewhere in each pose that is like this one.</summary>
     sealed class Draft
     {
         readonly Vector3[] _values = new Vector3[(int)Handle.Count];
@@ -113,7 +113,7 @@ public sealed class Pose
         {
             foreach (var line in lines)
             {
-                // 'left-foot' holds a place and, when there are six numbers, also the turn that follows it in the list.
+                // 'left-foot' holds a position and, when there are six numbers, also the turn that follows it in the list.
                 if (!Enum.TryParse<Handle>(line.Word.Replace("-", ""), ignoreCase: true, out var handle))
                     throw line.Wrong("a pose has no such part");
                 _values[(int)handle] = line.Vector(0);

@@ -102,10 +102,10 @@ public sealed class Skeleton
 
     static Quaternion TurnOf(Matrix4x4 frame) => Quaternion.CreateFromRotationMatrix(frame);
 
-    void SolveLeg(Bone first, Vector3 joint, Vector3 place, Vector3 turn, Vector3 knee)
+    void SolveLeg(Bone first, Vector3 joint, Vector3 sole, Vector3 turn, Vector3 knee)
     {
         var foot = Angles.Turn(turn);
-        var target = place + Vector3.TransformNormal(new(0, AnkleHeight, 0), foot);
+        var target = sole + Vector3.TransformNormal(new(0, AnkleHeight, 0), foot);
         foot.Translation = SolveLimb(first, Vector3.Transform(joint, this[Bone.Hips]), target, ThighLength, ShinLength, knee);
         this[first + 2] = foot;
     }

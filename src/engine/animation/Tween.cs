@@ -223,7 +223,7 @@ public sealed class Tweens
     public static Tween Move(Transform subject, Vector3 to, float seconds) =>
         Vector(() => subject.Position, value => subject.Position = value, to, seconds).OwnedBy(subject);
 
-    /// <summary>Moves to a place in jumps, arcs of the given height.</summary>
+    /// <summary>Moves to a point in jumps, arcs of the given height.</summary>
     public static Tween Jump(Transform subject, Vector3 to, float height, int jumps, float seconds)
     {
         var start = subject.Position;

@@ -15,7 +15,7 @@ public sealed class Canvas : Component
     [Authored] public bool HidesOthers;
 
     /// <summary>
-    /// Stands in the world instead and always faces the camera: the elements below it count from its own place, so many of
+    /// Stands in the world instead and always faces the camera: the elements below it count from its own position, so many of
     /// their units make a metre. Without a number it is the canvas of the screen.
     /// </summary>
     [Authored] public float UnitsInMetre;
@@ -38,10 +38,10 @@ public sealed class Canvas : Component
 
     public Vector2 Size => Host.Current.ScreenSize / ScaleFactor;
 
-    /// <summary>Returns the place on the canvas of a pixel, counted from the screen's lower left corner.</summary>
+    /// <summary>Returns where on the canvas a pixel lies, which is counted from the screen's lower left corner.</summary>
     public Vector3 FromScreen(Vector2 pixel) => new((pixel - Host.Current.ScreenSize / 2) / ScaleFactor, 0);
 
-    /// <summary>Returns the place on the canvas of a point of the screen, 0 to 1.</summary>
+    /// <summary>Returns where on the canvas a point of the screen lies, 0 to 1.</summary>
     public Vector3 FromViewport(Vector3 point) => new((point.X - 0.5f) * Size.X, (point.Y - 0.5f) * Size.Y, 0);
 
     public Vector2 ToScreen(Vector3 point) => new Vector2(point.X, point.Y) * ScaleFactor + Host.Current.ScreenSize / 2;

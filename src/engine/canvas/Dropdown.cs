@@ -22,7 +22,7 @@ public sealed class Dropdown : Component, IPointerTarget
 
     SceneObject List => Entry.Transform.Parent!.Object;
 
-    /// <summary>The place of the chosen one; −1 while there is none.</summary>
+    /// <summary>The index of the chosen one; −1 while there is none.</summary>
     public int Value
     {
         get => _value;

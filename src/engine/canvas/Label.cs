@@ -89,7 +89,7 @@ public sealed class Label : Graphic
     }
 
     /// <summary>Returns where a letter of a text without marks begins, in the middle of its line; the number after the last one is the end.</summary>
-    public Vector3 PlaceOf(int letter)
+    public Vector3 PositionOf(int letter)
     {
         var size = Rect.Size;
         float height = Lay(size), x = size.X * ((int)Align * 0.5f), y = size.Y / 2 - (_lines - 1) * height * 0.5f;
@@ -101,14 +101,14 @@ public sealed class Label : Graphic
             {
                 string text = _pieces[first].Text;
                 if (letter < text.Length || first == _pieces.Count - 1)
-                    return Place(x + (Font.WidthOf(text.AsSpan(0, Math.Min(letter, text.Length))) + Spacing / Size * letter) * height);
+                    return OnLine(x + (Font.WidthOf(text.AsSpan(0, Math.Min(letter, text.Length))) + Spacing / Size * letter) * height);
                 letter -= text.Length;
                 x += _pieces[first].Width * height;
             }
         }
-        return Place(x);
+        return OnLine(x);
 
-        Vector3 Place(float x) => Rect.ToWorldPoint(new(x - size.X * Rect.Pivot.X, size.Y * (1 - Rect.Pivot.Y) - y, 0));
+        Vector3 OnLine(float x) => Rect.ToWorldPoint(new(x - size.X * Rect.Pivot.X, size.Y * (1 - Rect.Pivot.Y) - y, 0));
     }
 
     /// <summary>The letter whose beginning is nearest to a point of the canvas, in a text without marks.</summary>
@@ -118,7 +118,7 @@ public sealed class Label : Graphic
         float least = float.MaxValue;
         for (int i = 0; i <= _text.Length; i++)
         {
-            var way = PlaceOf(i) - point;
+            var way = PositionOf(i) - point;
             float distance = MathF.Abs(way.X) + 100 * MathF.Abs(way.Y);     // the line first
             if (distance < least)
                 (least, nearest) = (distance, i);

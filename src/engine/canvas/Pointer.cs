@@ -67,7 +67,7 @@ public sealed class Pointer
     public void Turn(float steps) => _wheel += steps;
 
     /// <summary>
-    /// Set while only the pointer's way counts, not its place: the window then hides the system's arrow, and puts it back where it was
+    /// Set while only the pointer's way counts, not its position: the window then hides the system's arrow, and puts it back where it was
     /// when this ends.
     /// </summary>
     public bool IsHidden { get; set; }
@@ -80,11 +80,11 @@ public sealed class Pointer
     {
         if (!CanReach(element, out var pixel))
             return false;
-        var place = new Vector2(Position.X, Position.Y);
-        Release(place);
+        var before = new Vector2(Position.X, Position.Y);
+        Release(before);
         Press(pixel);
         Release(pixel);
-        Move(place);
+        Move(before);
         return true;
     }
 

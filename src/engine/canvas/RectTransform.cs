@@ -6,12 +6,12 @@ public sealed class RectTransform : Transform
 {
     RectLayout _layout = new(new(0.5f), new(0.5f), new(0.5f), Vector2.Zero, new(100));
 
-    /// <summary>The place on the other shape of screens, for an element that has one of its own there.</summary>
+    /// <summary>The layout on the other shape of screens, for an element that has one of its own there.</summary>
     RectLayout? _other;
 
     bool _isWide;
     Vector2 _size;
-    Vector3 _placed;
+    Vector3 _found;
 
     public Vector2 AnchorMin { get => Now.AnchorMin; set { Now.AnchorMin = value; Outdate(); } }
 
@@ -46,7 +46,7 @@ public sealed class RectTransform : Transform
 
     public override Vector3 LocalPosition
     {
-        get { Refresh(); return _placed; }
+        get { Refresh(); return _found; }
         set { var way = value - LocalPosition; AnchoredPosition += new Vector2(way.X, way.Y); }
     }
 
@@ -99,19 +99,19 @@ public sealed class RectTransform : Transform
         return Rect.Contains(new(local.X, local.Y));
     }
 
-    protected override Vector3 Place()
+    protected override Vector3 FindLocalPosition()
     {
         if (Object.GetComponent<Canvas>() is { } canvas)
         {
             _size = canvas.Size;
-            return _placed = Vector3.Zero;
+            return _found = Vector3.Zero;
         }
         var above = Parent as RectTransform;
         var layout = Now;
         Vector2 size = above?._size ?? Vector2.Zero, corner = -size * (above?._layout.Pivot ?? Vector2.Zero);
         Vector2 low = corner + layout.AnchorMin * size, high = corner + layout.AnchorMax * size;
         _size = (high - low) / layout.Scale + layout.SizeDelta;
-        return _placed = new(low + (high - low) * layout.Pivot + layout.Position, 0);
+        return _found = new(low + (high - low) * layout.Pivot + layout.Position, 0);
     }
 
     protected internal override void ChildrenChanged() => GetComponent<LayoutGroup>()?.Arrange();
@@ -129,7 +129,7 @@ struct RectLayout(Vector2 anchorMin, Vector2 anchorMax, Vector2 pivot, Vector2 p
 {
     public Vector2 AnchorMin = anchorMin, AnchorMax = anchorMax, Pivot = pivot, Position = position, SizeDelta = sizeDelta;
 
-    /// <summary>Of a whole part of a window that would not fit otherwise. What is stretched still covers its place.</summary>
+    /// <summary>Of a whole part of a window that would not fit otherwise. What is stretched still covers its area.</summary>
     public float Scale = 1;
 
     public readonly Vector2 OffsetMin => Position - SizeDelta * Pivot;

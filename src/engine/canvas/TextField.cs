@@ -98,6 +98,6 @@ public sealed class TextField : Component, IPointerTarget
         Label.Text = _text;
         _movedAt = Host.Current.Clock.UnscaledTime;
         if (Caret.IsAlive())
-            Caret.Position = Label.PlaceOf(_caret);
+            Caret.Position = Label.PositionOf(_caret);
     }
 }

@@ -10,8 +10,8 @@ public sealed class NavObstacle : Component
 
     protected internal override void OnEnabled()
     {
-        var place = Transform.Position;
-        NavMesh.Current.Add(this, new(new(place.X, place.Z), new Vector2(Size.X, Size.Z) / 2, Maths.ToEuler(Transform.Rotation).Y, place.Y, place.Y + Size.Y),
+        var position = Transform.Position;
+        NavMesh.Current.Add(this, new(new(position.X, position.Z), new Vector2(Size.X, Size.Z) / 2, Maths.ToEuler(Transform.Rotation).Y, position.Y, position.Y + Size.Y),
             isPerson: !IsWall);
     }
 

@@ -12,7 +12,7 @@ sealed class Lifecycle(Host host)
     readonly List<EngineObject> _toDestroy = [];
     readonly List<(double Time, EngineObject Subject)> _toDestroyLater = [];
 
-    /// <summary>Brings an object, and everything below it, in line with its flags and its place.</summary>
+    /// <summary>Brings an object, and everything below it, in line with its flags and its parent.</summary>
     public void Refresh(SceneObject subject)
     {
         bool active = subject.ActiveSelf && !subject.Destroyed

@@ -215,7 +215,7 @@ public class Transform : Component, IEnumerable<Transform>
     }
 
     /// <summary>The local position that counts; interface elements work it out from their parent's size.</summary>
-    protected virtual Vector3 Place() => _localPosition;
+    protected virtual Vector3 FindLocalPosition() => _localPosition;
 
     protected void Refresh()
     {
@@ -224,12 +224,12 @@ public class Transform : Component, IEnumerable<Transform>
         Check();
         if (Parent is null)
         {
-            (_position, _rotation, _scale) = (Place(), _localRotation, _localScale);
+            (_position, _rotation, _scale) = (FindLocalPosition(), _localRotation, _localScale);
         }
         else
         {
             Parent.Refresh();
-            _position = Parent._position + (Place() * Parent._scale).Turned(Parent._rotation);
+            _position = Parent._position + (FindLocalPosition() * Parent._scale).Turned(Parent._rotation);
             _rotation = Parent._rotation * _localRotation;
             _scale = Parent._scale * _localScale;
         }
@@ -240,14 +240,14 @@ public class Transform : Component, IEnumerable<Transform>
     static Vector3 Unscale(Vector3 length, Vector3 scale) => new(
         scale.X == 0 ? 0 : length.X / scale.X, scale.Y == 0 ? 0 : length.Y / scale.Y, scale.Z == 0 ? 0 : length.Z / scale.Z);
 
-    /// <summary>A destroyed place stays outdated, so that asking a living one costs nothing more.</summary>
+    /// <summary>A destroyed transform stays outdated, so that asking a living one costs nothing more.</summary>
     void Check()
     {
         if (Destroyed)
-            throw new NullReferenceException($"\"{Name}\" has been destroyed, but somebody still uses its place");
+            throw new NullReferenceException($"\"{Name}\" has been destroyed, but somebody still uses its transform");
     }
 
-    /// <summary>Takes over the place of a template.</summary>
+    /// <summary>Takes over how a template stands.</summary>
     internal virtual void CopyFrom(Transform template)
     {
         (_localPosition, _localRotation, _localScale) = (template._localPosition, template._localRotation, template._localScale);

@@ -59,7 +59,7 @@ public abstract class Collider : Component
         if (Object.Layer == Ground)
             Physics.MakeRoom(Body, contacts: 400);          // whoever falls lies on it
         physics.Colliders.Add(this);
-        Place(force: true);
+        Follow(force: true);
         _bodyAbove = AttachedBody;
         _bodyAbove?.Reshape();
     }
@@ -81,7 +81,7 @@ public abstract class Collider : Component
             Host.Current.Store<Physics>().Forget(this);
     }
 
-    /// <summary>Returns the collider's shape as a part of the body that stands at this place.</summary>
+    /// <summary>Returns the collider's shape as a part of the body that stands there.</summary>
     internal RigidBodyShape ShapeFor(Transform body)
     {
         var back = Quaternion.Conjugate(body.Rotation);
@@ -92,7 +92,7 @@ public abstract class Collider : Component
     }
 
     /// <summary>Brings the shape to where the object is now.</summary>
-    internal void Place(bool force = false)
+    internal void Follow(bool force = false)
     {
         var transform = Transform;
         var (position, rotation, scale) = (transform.Position, transform.Rotation, transform.WorldScale);

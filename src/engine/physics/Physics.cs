@@ -81,7 +81,7 @@ public sealed partial class Physics : IDisposable
         if (Bodies.Count > 0)
         {
             foreach (var collider in Colliders)
-                collider.Place();
+                collider.Follow();
             foreach (var body in Bodies)
                 body.Before();
             World.Step(seconds, multiThread: false);
@@ -98,7 +98,7 @@ public sealed partial class Physics : IDisposable
         if (direction == Vector3.Zero || length <= 0)
             return _hits;
         foreach (var collider in Colliders)
-            collider.Place();
+            collider.Follow();
         (_origin, _direction, _mask, _triggers) = (origin, direction, layers, triggers);
         World.DynamicTree.RayCast(new JVector(origin.X, origin.Y, origin.Z), new JVector(direction.X, direction.Y, direction.Z),
             MathF.Min(length, 10_000), _considers, _collects, out _, out _, out _);

@@ -89,7 +89,7 @@ public sealed class RigidBody : Component
         _body.Tag = this;
         Physics.MakeRoom(_body, contacts: 7);
         _isReshaped = true;
-        Place(_body);
+        Put(_body);
         _body.BeginCollide += contact => physics.NoteBump(this, contact);
         physics.Bodies.Add(this);
     }
@@ -120,7 +120,7 @@ public sealed class RigidBody : Component
                 (body.Velocity, body.AngularVelocity) = (JVector.Zero, JVector.Zero);
         }
         if (Transform.Position != _position || Transform.Rotation != _rotation)
-            Place(body);
+            Put(body);
         _speed = Velocity.Length();
     }
 
@@ -137,7 +137,7 @@ public sealed class RigidBody : Component
     }
 
     /// <summary>Puts the body where somebody has moved its object since the last step.</summary>
-    void Place(Jitter2.Dynamics.RigidBody body)
+    void Put(Jitter2.Dynamics.RigidBody body)
     {
         (_position, _rotation) = (Transform.Position, Transform.Rotation);
         var turn = _rotation.LengthSquared() < 1e-6f ? Quaternion.Identity : Quaternion.Normalize(_rotation);

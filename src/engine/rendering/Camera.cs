@@ -136,7 +136,7 @@ public sealed class VirtualCamera : Component
 
     bool _jumps = true;
 
-    /// <summary>Lets the next update jump to its place, without damping.</summary>
+    /// <summary>Lets the next update jump to where it belongs, without damping.</summary>
     public void ForgetPrevious() => _jumps = true;
 
     protected internal override void OnEnabled()
@@ -203,7 +203,7 @@ public sealed class CameraDirector
     public event Action<VirtualCamera>? Activated;
 
     /// <summary>Raised in each frame when the view stands as it will be drawn.</summary>
-    public event Action? Placed;
+    public event Action? Settled;
 
     /// <summary>The view jumps up by so many degrees, a little aside by chance, and comes back.</summary>
     public void Kick(float degrees, float seconds = 0.15f) => Kick(new Vector3(1, 0.37f * Luck(), 0) * degrees, seconds);
@@ -241,7 +241,7 @@ public sealed class CameraDirector
         main.FieldOfView = Maths.Lerp(_fromView, active.FieldOfView, part);
         main.Far = active.Far;
         main.Transform.Rotation *= _spring.Step(time);
-        Placed?.Invoke();
+        Settled?.Invoke();
     }
 
     /// <summary>Draws a number from −1 to 1. The game's own chance is not touched by what is only seen.</summary>

@@ -1,4 +1,4 @@
-// Muzzle flashes, hits, dust: sprites of content/effects.txt. Here they only have a place and an age; the window draws them.
+// Muzzle flashes, hits, dust: sprites of content/effects.txt. Here they only have a position and an age; the window draws them.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 
@@ -25,7 +25,7 @@ public sealed class RunningEffect
 
     public bool Loops { get; init; }
 
-    /// <summary>It begins anywhere on this body, not at one place.</summary>
+    /// <summary>It begins anywhere on this body, not at one point.</summary>
     public FigureBody? Body { get; set; }
 
     /// <summary>It moves with this, while that lives.</summary>

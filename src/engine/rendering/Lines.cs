@@ -12,7 +12,7 @@ public sealed class Trail : Component
     readonly float[] _ages = new float[Most];
     int _first;
 
-    /// <summary>It begins at the present place whenever this is switched on.</summary>
+    /// <summary>It begins at the present position whenever this is switched on.</summary>
     [Authored] public bool IsEmitting = true;
     [Authored] public float Seconds = 0.25f, Width = 0.06f;
     [Authored] public Color Color = new(1, 0.8f, 0.5f, 1);
@@ -20,7 +20,7 @@ public sealed class Trail : Component
     public int Count { get; private set; }
 
     /// <summary>The newest first; the age goes from 0 to 1.</summary>
-    public (Vector3 Place, float Age) this[int index]
+    public (Vector3 Position, float Age) this[int index]
     {
         get
         {
@@ -51,7 +51,7 @@ public sealed class Trail : Component
             _ages[(_first + i) % Most] += time;
         while (Count > 0 && _ages[_first] >= Seconds)
             Drop();
-        if (!IsEmitting || (Count > 0 && this[0].Place == Transform.Position))
+        if (!IsEmitting || (Count > 0 && this[0].Position == Transform.Position))
             return;
         // The newest point goes along until it is far enough from the one before: so the points last, however many frames a second has.
         if (Count < 2 || this[1].Age - this[0].Age >= Apart)

@@ -52,17 +52,17 @@ public sealed class Place : Component
 
         var builder = new MeshBuilder();
         builder.Brush.Coarse = 2;
-        new ShapeReader(builder) { Placed = AddProp }.Draw(Tables.Read("places/" + File).Below);
+        new ShapeReader(builder) { Drawn = AddProp }.Draw(Tables.Read("places/" + File).Below);
     }
 
-    void AddProp(TableLine line, Matrix4x4 place, Box box)
+    void AddProp(TableLine line, Matrix4x4 frame, Box box)
     {
         if (line.Text("solid") == "no" || box.Min.X > box.Max.X)
             return;
         // From the space of tables into the world: what is ahead has a negative z there.
-        Matrix4x4.Decompose(place, out var scale, out var turn, out _);
+        Matrix4x4.Decompose(frame, out var scale, out var turn, out _);
         scale = Vector3.Abs(scale);
-        var middle = Vector3.Transform(box.Center, place) * new Vector3(1, 1, -1);
+        var middle = Vector3.Transform(box.Center, frame) * new Vector3(1, 1, -1);
         var size = box.Size * scale;
         if (middle.Y + size.Y / 2 < LowestWall || size.Y < LowestWall && MathF.Min(size.X, size.Z) < ThinnestWall || middle.Y - size.Y / 2 > 8)
             return;
@@ -72,7 +72,7 @@ public sealed class Place : Component
         prop.Transform.LocalRotation = new(-turn.X, -turn.Y, turn.Z, turn.W);
         var collider = prop.AddComponent<BoxCollider>();
         collider.Size = size;
-        collider.Place(force: true);
+        collider.Follow(force: true);
         var (at, tall) = (prop.Transform.Position, new Vector3(0, size.Y / 2, 0));
         NavMesh.Current.Add(this, new(new(at.X, at.Z), new Vector2(size.X, size.Z) / 2, Maths.ToEuler(prop.Transform.Rotation).Y,
             (at - tall).Y, (at + tall).Y));

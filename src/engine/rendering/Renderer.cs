@@ -41,8 +41,8 @@ public sealed class Material : DataAsset
 }
 
 /// <summary>A shape that is drawn together with others, and where it stands among them.</summary>
-/// <param name="Line">As a table would draw it: its name, place and colors.</param>
-public sealed record RendererPart(string Line, int Coarse, Matrix4x4 Place)
+/// <param name="Line">As a table would draw it: its name, frame and colors.</param>
+public sealed record RendererPart(string Line, int Coarse, Matrix4x4 Frame)
 {
     /// <summary>What a renderer draws, as seen from an object above it.</summary>
     public static RendererPart Of(Renderer renderer, Transform root)

@@ -148,7 +148,7 @@ public sealed partial class MeshBuilder
         Brush = before;
     }
 
-    /// <summary>The place that stands at one point, with its y axis towards another and its x axis level.</summary>
+    /// <summary>The frame that stands at one point, with its y axis towards another and its x axis level.</summary>
     static Matrix4x4 Along(Vector3 from, Vector3 to)
     {
         var y = Vector3.Normalize(to - from);

@@ -4,7 +4,7 @@ namespace Korvel.Engine.Shapes;
 /// <summary>How the next solid is drawn. Copy it before a change and put it back afterwards.</summary>
 public record struct Brush()
 {
-    public Matrix4x4 Place = Matrix4x4.Identity;
+    public Matrix4x4 Frame = Matrix4x4.Identity;
     public Vector3 Color = Vector3.One;
     public float Gloss = 0.1f;
     public float Glow = 0;
@@ -27,7 +27,7 @@ public sealed partial class MeshBuilder
     record struct Corner(Vector3 Position, Vector2 Texture, uint Color, uint Material, int Solid, Vector3 Face);
 
     readonly List<Corner> corners = [];
-    readonly List<(int End, Vector3 Place)> groups = [];
+    readonly List<(int End, Vector3 Origin)> groups = [];
     int solid;      // number of the solid that is being drawn; each is smoothed for itself
 
     public Brush Brush = new();
@@ -48,33 +48,33 @@ public sealed partial class MeshBuilder
     internal int Coarse => Math.Max(Brush.Coarse, LeastCoarse);
 
     /// <summary>The corners since the last call belong to something that stands here; it is the same at every coarseness.</summary>
-    internal void EndGroup(Vector3 place) => groups.Add((corners.Count, place));
+    internal void EndGroup(Vector3 origin) => groups.Add((corners.Count, origin));
 
     /// <summary>Returns for each triangle where the thing stands that it belongs to.</summary>
-    public IEnumerable<Vector3> Places()
+    public IEnumerable<Vector3> Origins()
     {
         int triangle = 0;
-        foreach (var (end, place) in groups)
+        foreach (var (end, origin) in groups)
             for (; triangle < end / 3; triangle++)
-                yield return place;
+                yield return origin;
         for (; triangle < corners.Count / 3; triangle++)
             yield return corners[triangle * 3].Position;
     }
 
     internal int Corners => corners.Count;
 
-    /// <summary>The box around all corners from one on, in the frame of a place.</summary>
-    internal Engine.Box BoundsSince(int first, Matrix4x4 place)
+    /// <summary>The box around all corners from one on, in a frame.</summary>
+    internal Engine.Box BoundsSince(int first, Matrix4x4 frame)
     {
         var box = Engine.Box.Empty;
-        if (Matrix4x4.Invert(place, out var back))
+        if (Matrix4x4.Invert(frame, out var back))
             for (int i = first; i < corners.Count; i++)
                 box = box.Including(Vector3.Transform(corners[i].Position, back));
         return box;
     }
 
-    /// <summary>Draws from now on in a place within the present one.</summary>
-    public void Move(Matrix4x4 place) => Brush.Place = place * Brush.Place;
+    /// <summary>Draws from now on in a frame within the present one.</summary>
+    public void Move(Matrix4x4 frame) => Brush.Frame = frame * Brush.Frame;
 
     /// <summary>A parallelogram that is a solid of its own, so that its rim stays sharp.</summary>
     public void Sheet(Vector3 corner, Vector3 across, Vector3 up)
@@ -101,7 +101,7 @@ public sealed partial class MeshBuilder
     /// <summary>A part of a texture, upright and looking along z.</summary>
     public void Picture(Vector2 size, Vector2 low, Vector2 high)
     {
-        // Unfold gives a point on x and y its own place in the texture. So the part is drawn where it lies in the texture
+        // Unfold lays a point on x and y on the same point of the texture. So the part is drawn where it lies in the texture
         // and then moved and stretched; textures count downwards, hence the minus.
         var before = Brush;
         var (middle, part) = ((low + high) / 2, high - low);
@@ -135,10 +135,10 @@ public sealed partial class MeshBuilder
     {
         if (IsMuted)
             return;
-        if (Brush.Place.GetDeterminant() < 0)   // a mirrored place turns triangles inside out
+        if (Brush.Frame.GetDeterminant() < 0)   // a mirrored frame turns triangles inside out
             (b, c, colorB, colorC) = (c, b, colorC, colorB);
         var normal = Vector3.Cross(b - a, c - a);
-        var face = Vector3.Cross(Placed(b) - Placed(a), Placed(c) - Placed(a));
+        var face = Vector3.Cross(Moved(b) - Moved(a), Moved(c) - Moved(a));
         if (normal.LengthSquared() < 1e-14f || face.LengthSquared() < 1e-30f)
             return;     // where there is no bevel, for example
         uint material = Palette.Pack(Brush.Gloss, Brush.Glow, Brush.Detail, IsStiff ? 0 : Brush.Bone / 255f);
@@ -146,11 +146,11 @@ public sealed partial class MeshBuilder
         Add(b, colorB);
         Add(c, colorC);
 
-        Vector3 Placed(Vector3 point) => Vector3.Transform(point, Brush.Place);
+        Vector3 Moved(Vector3 point) => Vector3.Transform(point, Brush.Frame);
 
         void Add(Vector3 point, Vector3 color)
         {
-            var position = Placed(point);
+            var position = Moved(point);
             color *= Brush.Patches?.Invoke(position) ?? 1;
             corners.Add(new(position, Unfold(point, normal), Palette.Pack(color), material, solid, face));
         }

@@ -43,18 +43,18 @@ public sealed partial class ShapeReader
     {
         const float least = 0.001f;
         List<(Vector2 Low, Vector2 High)> bare = [(low, high)];
-        var place = mesh.Brush.Place;
-        if (mesh.IsMuted || !Matrix4x4.Invert(place, out var back) || place is not { M12: 0, M13: 0, M21: 0, M23: 0, M31: 0, M32: 0 })
+        var frame = mesh.Brush.Frame;
+        if (mesh.IsMuted || !Matrix4x4.Invert(frame, out var back) || frame is not { M12: 0, M13: 0, M21: 0, M23: 0, M31: 0, M32: 0 })
             return bare;
         foreach (var floor in floors)
         {
-            if (MathF.Abs(floor.Min.Y - place.M42) > least)
+            if (MathF.Abs(floor.Min.Y - frame.M42) > least)
                 continue;
             var (a, b) = (Vector3.Transform(floor.Min, back), Vector3.Transform(floor.Max, back));
             Vector2 from = new(MathF.Min(a.X, b.X), MathF.Min(a.Z, b.Z)), to = new(MathF.Max(a.X, b.X), MathF.Max(a.Z, b.Z));
             bare = [.. bare.SelectMany(part => Around(part.Low, part.High, from, to))];
         }
-        floors.Add(Box.Empty.Including(Vector3.Transform(new(low.X, 0, low.Y), place)).Including(Vector3.Transform(new(high.X, 0, high.Y), place)));
+        floors.Add(Box.Empty.Including(Vector3.Transform(new(low.X, 0, low.Y), frame)).Including(Vector3.Transform(new(high.X, 0, high.Y), frame)));
         return bare;
 
         static IEnumerable<(Vector2 Low, Vector2 High)> Around(Vector2 low, Vector2 high, Vector2 from, Vector2 to)

@@ -1,6 +1,6 @@
 // Draws the shapes of content/shapes and the places of content/places into a mesh. A shape is a list of solids; all words are
-// explained at the head of content/shapes/props.txt. A line that begins with the name of another shape places that one, and
-// the lines below it stand in the same place:
+// explained at the head of content/shapes/props.txt. A line that begins with the name of another shape draws that one, and
+// the lines below it stand in the same frame:
 //
 //   crate  1.75 0.14 -9.7  8  size=1.05,0.74,1.05  wood=86663d       # x y z, yaw pitch roll, then size and colors
 //     ball  0 1.1 0  0.1 0.1 0.1
@@ -11,7 +11,7 @@ namespace Korvel.Engine.Shapes;
 /// <summary>Takes the paint on walls and ground: words, stripes, stains. It needs letters, so it is drawn elsewhere.</summary>
 public interface IMarkings
 {
-    void Add(TableLine line, Matrix4x4 place, Vector3 color);
+    void Add(TableLine line, Matrix4x4 frame, Vector3 color);
 }
 
 public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = null)
@@ -29,8 +29,8 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     /// <summary>How much of the wear of surfaces shows; little on models, whose surfaces are small.</summary>
     public float Grain { get; init; } = 1;
 
-    /// <summary>Told of each shape that a table places itself: its line, its place, and its box in that place.</summary>
-    public Action<TableLine, Matrix4x4, Box>? Placed { get; init; }
+    /// <summary>Told of each shape that a table draws itself: its line, its frame, and its box in that frame.</summary>
+    public Action<TableLine, Matrix4x4, Box>? Drawn { get; init; }
 
     int depth;
     readonly Random random = new(5);
@@ -80,9 +80,9 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             case "corrugated": Corrugated(line); break;
             case "leaf": Leaf(line); break;
             case "road": Road(line); break;
-            case "marking": markings?.Add(line, mesh.Brush.Place, Find(line.Text(1))); break;
+            case "marking": markings?.Add(line, mesh.Brush.Frame, Find(line.Text(1))); break;
 
-            case "at": Inside(Place(line), line.Below); break;
+            case "at": Inside(FrameOf(line), line.Below); break;
             case "mirror": Mirror(line); break;
             case "repeat": Repeat(line); break;
             case "near": Near(line); break;
@@ -95,11 +95,11 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         if (depth > 0)
             return;
         if (line.Word is "box" or "beam" or "cylinder" or "ball")
-            mesh.EndGroup(Vector3.Transform(line.Vector(0), mesh.Brush.Place));
+            mesh.EndGroup(Vector3.Transform(line.Vector(0), mesh.Brush.Frame));
         else if (line.Word == "floor")
-            mesh.EndGroup(Vector3.Transform(new(line.Number(0), 0, line.Number(1)), mesh.Brush.Place));
+            mesh.EndGroup(Vector3.Transform(new(line.Number(0), 0, line.Number(1)), mesh.Brush.Frame));
         else if (line.Word is "rod" or "loft" or "extrude" or "corrugated" or "leaf" or "road")
-            mesh.EndGroup(mesh.Brush.Place.Translation);
+            mesh.EndGroup(mesh.Brush.Frame.Translation);
     }
 
     /// <summary>Details that are not drawn from afar.</summary>
@@ -122,13 +122,13 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             if (TryFind(text) is { } color)
                 colors[name] = color;
         }
-        var place = Place(line);
+        var frame = FrameOf(line);
         int first = mesh.Corners;
         given.Push(colors);
         bool isOutermost = depth++ == 0;
         try
         {
-            Inside(place, shape.Below);
+            Inside(frame, shape.Below);
         }
         catch (ContentException failure) when (isOutermost)
         {
@@ -139,23 +139,23 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         given.Pop();
         if (depth == 0)
         {
-            var whole = place * mesh.Brush.Place;
+            var whole = frame * mesh.Brush.Frame;
             mesh.EndGroup(whole.Translation);
-            Placed?.Invoke(line, whole, mesh.BoundsSince(first, whole));
+            Drawn?.Invoke(line, whole, mesh.BoundsSince(first, whole));
         }
-        Inside(place, line.Below);
+        Inside(frame, line.Below);
     }
 
-    /// <summary>Draws lines in a place of their own; what they change about the brush ends with them.</summary>
-    void Inside(Matrix4x4 place, IEnumerable<TableLine> lines)
+    /// <summary>Draws lines in a frame of their own; what they change about the brush ends with them.</summary>
+    void Inside(Matrix4x4 frame, IEnumerable<TableLine> lines)
     {
         var before = mesh.Brush;
-        mesh.Move(place);
+        mesh.Move(frame);
         Draw(lines);
         mesh.Brush = before;
     }
 
-    Matrix4x4 Place(TableLine line)
+    Matrix4x4 FrameOf(TableLine line)
     {
         var size = line.Vector("size", Vector3.One) * new Vector3(1, Vary(line), 1);
         return Matrix4x4.CreateScale(size)

@@ -17,7 +17,7 @@ public static class BuildSettings
         set => Host.Current.Store<Switches>().Cheats = value;
     }
 
-    /// <summary>One key serves for all places of advertising.</summary>
+    /// <summary>One key serves for all placements of advertising.</summary>
     public static Vosk.Advertising.RequiredData MEDIATION_REQUIRE_DATA
     {
         get

@@ -95,8 +95,8 @@ public sealed class Character : IPersistent
     {
         var shown = item;
         var slot = isWorn ? Equipment.Slots.Find(slot => slot.Occupied && slot.Item.IsSame(shown)) : null;
-        var place = isWorn ? default : Inventory.FindSameItemIdx(item);
-        if (slot == null && !place.Valid || !CanImprove(item, isFree))
+        var index = isWorn ? default : Inventory.FindSameItemIdx(item);
+        if (slot == null && !index.Valid || !CanImprove(item, isFree))
             return false;
         if (!isFree)
         {
@@ -110,7 +110,7 @@ public sealed class Character : IPersistent
             Equipment.Equip(slot, item);
             return true;
         }
-        Inventory.SetItem(place, item);
+        Inventory.SetItem(index, item);
         Inventory.UpdateIndicators();
         return true;
     }
@@ -148,7 +148,7 @@ public sealed class Character : IPersistent
 
 public static class CharacterExtension
 {
-    /// <summary>Through the inventory, so that each item has its place there.</summary>
+    /// <summary>Through the inventory, so that each item has its slot there.</summary>
     public static void SetDefaultEquipForUnit(this Character character, ProtoCharacter unit)
     {
         foreach (uint id in unit.default_equip)

@@ -1,5 +1,5 @@
 // What somebody wears, slot by slot. An item put on from the inventory leaves a placeholder there, so that it always has a
-// place to return to.
+// slot to return to.
 namespace Korvel.Vosk;
 
 public sealed class EquipmentSlot(ConfEquipmentSlot conf)
@@ -126,7 +126,7 @@ public sealed partial class Equipment
         if (slot.Empty)
             return false;
         var moved = slot.Item;
-        if (moved.RequiresSlot() && !inventory.ConsumeItem(Item.MakeReserved()))        // it kept the item's place
+        if (moved.RequiresSlot() && !inventory.ConsumeItem(Item.MakeReserved()))        // it kept the item's slot
             Log.Error("При снятии предмета не оказалось экипированного слота");
         var left = inventory.TakeBack(moved);
         if (!left.IsEmpty())

@@ -241,7 +241,7 @@ public sealed partial class Inventory
         return ConsumeItem(idx, taken);
     }
 
-    /// <summary>A bag full of things that cannot be had again grows by a place, or what is won then would be gone.</summary>
+    /// <summary>A bag full of things that cannot be had again grows by a slot, or what is won then would be gone.</summary>
     bool MakeRoom()
     {
         if (!GetSlotWithSmallPower().IsEmpty() || _slots.TrueForAll(static item => item.IsReserved()))

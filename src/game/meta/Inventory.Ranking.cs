@@ -31,7 +31,7 @@ public sealed partial class Inventory
         return RankOf(p1, equipment, best).CompareTo(RankOf(p2, equipment, best));
     }
 
-    /// <summary>What should be put on comes first, then the strongest; empty places come last.</summary>
+    /// <summary>What should be put on comes first, then the strongest; empty slots come last.</summary>
     public void SortByPowerAndImportance(List<Item> list, Equipment equipment)
     {
         var best = new Dictionary<EnumUnitEquipmentSlot, int>();

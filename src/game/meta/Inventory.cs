@@ -81,19 +81,19 @@ public sealed partial class Inventory
         Notify(InventoryEvent.Added(item, item.Amount));
     }
 
-    /// <summary>Says nothing: whoever shows an item may name a place that is gone.</summary>
+    /// <summary>Says nothing: whoever shows an item may name an index that is gone.</summary>
     public static void WarnInvalidIndex(Index idx) { }
 
-    /// <summary>Every place, slots first, empty ones included.</summary>
+    /// <summary>Every index, slots first, empty ones included.</summary>
     public IEnumerable<Index> GetItemIndices()
     {
-        for (var places = GetItemIterator(); places.Next();)
-            yield return places.Index;
+        for (var items = GetItemIterator(); items.Next();)
+            yield return items.Index;
     }
 
     public ItemIterator GetItemIterator() => new() { Inv = this };
 
-    /// <summary>Walks all places without a list of them. Before the first step it stands at none.</summary>
+    /// <summary>Walks all indices without a list of them. Before the first step it stands at none.</summary>
     public struct ItemIterator
     {
         public Index Index { get; private set; }
@@ -165,13 +165,13 @@ public sealed partial class Inventory
     /// <summary>Appends to a list that equipment and quests share.</summary>
     public void Save(List<DataItem> items, ref DataInventoryInfo info)
     {
-        int place = 0;
+        int number = 0;
         foreach (var idx in GetItemIndices())
         {
-            place++;
+            number++;
             var item = GetItem(idx);
             if (item.IsValid())
-                items.Add(item.Save(place, EnumItemList.INVENTORY));
+                items.Add(item.Save(number, EnumItemList.INVENTORY));
         }
         info.total_slots = (uint)TotalSlots;
     }
@@ -201,7 +201,7 @@ public sealed partial class Inventory
             AddItemEx(item);
     }
 
-    /// <summary>One for each worn item that needs a place to return to: an item whose record has gone leaves one too many.</summary>
+    /// <summary>One for each worn item that needs a slot to return to: an item whose record has gone leaves one too many.</summary>
     internal void SetPlaceholders(int count)
     {
         for (int i = 0; i < _slots.Count; i++)

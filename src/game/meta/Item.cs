@@ -10,7 +10,7 @@ public struct Item
     /// <summary>Keeps the inventory slot of an item while that is worn.</summary>
     public const int RESERVED_SLOT_ID = 153107057;
 
-    /// <summary>Added to an item's place to give the id under which it is saved.</summary>
+    /// <summary>Added to an item's number to give the id under which it is saved.</summary>
     public const int ItemListCodeOffset = 10_000_000;
 
     const uint SlotlessId = 99689828;
@@ -50,7 +50,7 @@ public struct Item
     /// <summary>Level of the item from 0 on; players see one more.</summary>
     public uint Level { get; set; }
 
-    /// <summary>Place in a list of rewards, the lowest first.</summary>
+    /// <summary>Rank in a list of rewards, the lowest first.</summary>
     public int Priority { get; set; }
 
     public EnumItemQuality Grade { get; set; }

@@ -24,13 +24,13 @@ public readonly record struct WeaponFigures(
 
 public static partial class StatsHelper
 {
-    /// <param name="worn">What its owner wears: that may help. What lies in the weapon's own place does not.</param>
+    /// <param name="worn">What its owner wears: that may help. What lies in the weapon's own slot does not.</param>
     /// <param name="isImproved">With what the market has improved for all of its kind.</param>
     public static WeaponFigures GetWeaponFigures(Item item, Equipment? worn = null, bool isImproved = true)
     {
         var weapon = item.Weapon ?? throw new ArgumentException($"{item} is no weapon");
         var (stats, row) = (weapon.tech_stats, weapon.level_stats.AtLevel(item.GetEffectiveLevel()) ?? new());
-        var place = worn?.Slots.Find(slot => slot.Item.IsSame(item)) ?? worn?.FindSlotsFor(item).FirstOrDefault();
+        var ownSlot = worn?.Slots.Find(slot => slot.Item.IsSame(item)) ?? worn?.FindSlotsFor(item).FirstOrDefault();
         var (bonus, factor, improvement) = (Sum(EnumModifier.BONUS_DAMAGE), Sum(EnumModifier.MULTIPLIER_DAMAGE), Improvement(EnumStatType.DAMAGE));
         return new(
             GetShotDamageMin(row.damage_min, bonus, factor, improvement), GetShotDamageMax(row.damage_max, bonus, factor, improvement), stats.shot_bullet,
@@ -41,7 +41,7 @@ public static partial class StatsHelper
 
         float Improvement(EnumStatType stat) => isImproved ? GetImprovement(weapon, stat) : 0;
 
-        float Sum(EnumModifier type) => item.TryGetAffixValue(type) + (worn == null ? 0 : GetAffixesOwnerTypeInfluence(worn, type, place));
+        float Sum(EnumModifier type) => item.TryGetAffixValue(type) + (worn == null ? 0 : GetAffixesOwnerTypeInfluence(worn, type, ownSlot));
     }
 
     /// <summary>Damage in a second, reloading included. With a character, what that wears counts too.</summary>

@@ -98,9 +98,9 @@ public sealed class GameEventsSystem : EntitySystem
     void Insert(Entity entity)
     {
         float time = entity.Get<GameEvent>().time;
-        int place = _sorted.Count;
-        while (place > 0 && _sorted[place - 1].Get<GameEvent>().time > time)
-            place--;
-        _sorted.Insert(place, entity);
+        int index = _sorted.Count;
+        while (index > 0 && _sorted[index - 1].Get<GameEvent>().time > time)
+            index--;
+        _sorted.Insert(index, entity);
     }
 }

@@ -1,6 +1,6 @@
 // Classes that scripts can use. Native ones wrap objects of the game's code and are registered in code; script ones come
 // from compiled modules and their instances are lists of values. After Setup the members of a class and all its bases stand
-// in one flat list, and compiled code reaches a member by its place there.
+// in one flat list, and compiled code reaches a member by its index there.
 using quill.marshall;
 
 namespace quill;

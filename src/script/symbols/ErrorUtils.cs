@@ -22,7 +22,7 @@ public static class ErrorUtils
         return $"{file}@({range.start.line},{range.start.column}) : {message}";
     }
 
-    /// <summary>Native symbols stand in no script, so the place stays empty.</summary>
+    /// <summary>Native symbols stand in no script, so the position stays empty.</summary>
     public static string MakeMessage(Symbol? symbol, string message) => MakeMessage("", default, message);
 }
 

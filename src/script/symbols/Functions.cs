@@ -236,7 +236,7 @@ public sealed class FuncSymbolScript() : FuncSymbol(null, "", new FuncSignature(
     internal CompiledModule? _module;
     public int local_vars_num, default_args_num;
 
-    /// <summary>The place where the function's code begins; −1 is not set.</summary>
+    /// <summary>Where the function's code begins; −1 is not set.</summary>
     public int ip_addr = -1;
 
     public override uint ClassId() => CLASS_ID;

@@ -22,7 +22,7 @@ public class FixedStack<T>(int capacity)
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public T Push(T item)
     {
-        // Pooled objects mostly come back to the place they had, and looking is cheaper than writing a reference.
+        // Pooled objects mostly come back to the slot they had, and looking is cheaper than writing a reference.
         if (typeof(T).IsValueType || !ReferenceEquals(storage[head], item))
             storage[head] = item;
         head++;

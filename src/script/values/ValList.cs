@@ -69,7 +69,7 @@ public sealed class ValList : ValRefcounted
         lst.Clear();
     }
 
-    /// <summary>The place of this very value object.</summary>
+    /// <summary>The index of this very value object.</summary>
     public int IndexOf(Val value) => lst.IndexOf(value);
 
     protected internal override void Del()

@@ -10,7 +10,7 @@ public sealed partial class VM
     /// <summary>Whatever went wrong in a script, with the calls that led there, the innermost first.</summary>
     public sealed class Error(List<TraceItem> trace, Exception cause) : Exception(ToString(trace), cause)
     {
-        internal Error(Exception cause) : this(cause.Data[Place] as List<TraceItem> ?? [], cause) { }
+        internal Error(Exception cause) : this(cause.Data[Calls] as List<TraceItem> ?? [], cause) { }
 
         public List<TraceItem> trace { get; } = trace;
 
@@ -27,7 +27,7 @@ public sealed partial class VM
     }
 
     /// <summary>What an error carries in its data: the calls that led to it, and errors of the clean-up that it brought about.</summary>
-    const string Place = "script", CleanUp = "clean-up";
+    const string Calls = "script", CleanUp = "clean-up";
 
     /// <summary>
     /// For the filter of whoever catches an error: only then the script still stands where it failed. It always says yes.
@@ -36,7 +36,7 @@ public sealed partial class VM
     {
         try
         {
-            failure.Data[Place] ??= GetCalls();
+            failure.Data[Calls] ??= GetCalls();
         }
         catch (Exception)
         {
@@ -56,7 +56,7 @@ public sealed partial class VM
             first.Data[CleanUp] = new List<Exception> { new Error(failure) };
     }
 
-    /// <summary>The calls that led to the place that runs now, the innermost first.</summary>
+    /// <summary>The calls that led to what runs now, the innermost first.</summary>
     List<TraceItem> GetCalls()
     {
         var calls = new List<TraceItem>();

@@ -1,5 +1,5 @@
 // Steps that look something up: fields, elements of lists, entries of maps. They stand apart to keep the loop small. What they
-// find goes onto the stack, or only its number into a scratch place.
+// find goes onto the stack, or only its number into a scratch slot.
 namespace quill;
 
 public sealed partial class VM

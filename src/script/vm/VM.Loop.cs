@@ -8,7 +8,7 @@ namespace quill;
 public sealed partial class VM
 {
     /// <summary>
-    /// Intermediate numbers of the step that runs. None is left there when anything else comes in, so one place serves all strands.
+    /// Intermediate numbers of the step that runs. None is left there when anything else comes in, so one slot serves all strands.
     /// </summary>
     readonly double[] scratch = GC.AllocateArray<double>(32, pinned: true);
 

@@ -95,11 +95,11 @@ public sealed class MotionTests : IDisposable
 
         string Contacts() => string.Join(" ", area.Get<ecs.CollisionFilter>().GetContacts().Select(unit => names[unit]).Order());
 
-        Entity Unit(Vector3 place)
+        Entity Unit(Vector3 position)
         {
-            var unit = Thing(place);
+            var unit = Thing(position);
             unit.Get<ecs.Party>().type = EnumParty.EVIL;
-            unit.Set(new ecs.CollisionCircle { radius = 0.3f, pos = place });
+            unit.Set(new ecs.CollisionCircle { radius = 0.3f, pos = position });
             return unit;
         }
     }
@@ -197,15 +197,15 @@ public sealed class MotionTests : IDisposable
     }
 
     [Fact]
-    public void A_place_without_a_rotation_moves_and_does_not_turn()
+    public void A_position_without_a_rotation_moves_and_does_not_turn()
     {
         var thing = new SceneObject("thing").Transform;
         thing.Rotation = Maths.AngleAxis(90, Vector3.UnitY);
         ((ecs.TR)new Vector3(1, 2, 3)).SetTo(thing);
         ecs.TR.empty.SetTo(thing);
         Assert.Equal((new(1, 2, 3), Maths.AngleAxis(90, Vector3.UnitY)), (thing.Position, thing.Rotation));
-        var (place, turn) = (Vector3.One, Quaternion.Identity);
-        ((ecs.TR)thing.Rotation).SetTo(ref place, ref turn);
-        Assert.Equal((Vector3.One, thing.Rotation), (place, turn));
+        var (position, turn) = (Vector3.One, Quaternion.Identity);
+        ((ecs.TR)thing.Rotation).SetTo(ref position, ref turn);
+        Assert.Equal((Vector3.One, thing.Rotation), (position, turn));
     }
 }

@@ -45,7 +45,7 @@ public class PathTests
     }
 
     [Fact]
-    public void A_rider_reaches_a_place_ahead_of_it_around_the_end_of_a_ring()
+    public void A_rider_reaches_a_point_ahead_of_it_around_the_end_of_a_ring()
     {
         using var host = new Host(new() { Content = new MemoryContent() });
         host.Step(0.1f);
@@ -65,7 +65,7 @@ public class PathTests
         {
             follower.SetPercent(0.95f);
             for (int i = 0; i < 300; i++)
-                rider.MoveTo(ring.PlaceAt(goal), offset: 0, speed: 5);
+                rider.MoveTo(ring.PointAt(goal), offset: 0, speed: 5);
             Assert.Equal(goal, follower.Percent, 0.001f);           // and it does not set off for another round
         }
     }
@@ -86,7 +86,7 @@ public class PathTests
         rider.Follower = follower;
         rider.SetSpline(path);
         follower.SetPercent(0.7f);
-        var goal = path.PlaceAt(closed ? Maths.Repeat(offset / path.Length, 1) : 1);
+        var goal = path.PointAt(closed ? Maths.Repeat(offset / path.Length, 1) : 1);
         for (int i = 0; i < 400; i++)
         {
             rider.MoveTo(new(0, 0, beside), offset, speed: 5);
@@ -106,18 +106,18 @@ public class PathTests
         var truck = new EntityWorld().NewEntity();
         truck.Get<ecs.DTPathFollower>().Follower = follower;
         truck.Get<ecs.DTPathFollower>().SetSpline(Path(false, new(0, 0, 0), new(0, 0, 100)));
-        Ride(speed: 3, seconds: 1, place: 3);
-        Ride(speed: 12, seconds: 2, place: 20.25f);         // up to 12 in a second and a half
-        Ride(speed: 0, seconds: 3, place: 32.25f);          // stands after two
+        Ride(speed: 3, seconds: 1, z: 3);
+        Ride(speed: 12, seconds: 2, z: 20.25f);         // up to 12 in a second and a half
+        Ride(speed: 0, seconds: 3, z: 32.25f);          // stands after two
 
-        void Ride(float speed, float seconds, float place)
+        void Ride(float speed, float seconds, float z)
         {
             for (int i = 0; i < seconds * framesASecond; i++)
             {
                 host.Step(1f / framesASecond);
                 truck.Get<ecs.DTPathFollower>().Move(speed);
             }
-            Assert.Equal(place, follower.Transform.Position.Z, 0.3f);
+            Assert.Equal(z, follower.Transform.Position.Z, 0.3f);
         }
     }
 

@@ -199,8 +199,8 @@ public sealed class PropTests : IDisposable
         int inner = 0;
         for (int i = 0; i < 1000; i++)
         {
-            var place = spawner.GetPointOnCollider();
-            Assert.True(place is { X: >= 8 and <= 12, Y: 0, Z: >= 0 and <= 2 });
+            var point = spawner.GetPointOnCollider();
+            Assert.True(point is { X: >= 8 and <= 12, Y: 0, Z: >= 0 and <= 2 });
             float distance = Vector2.Distance(new(10, 1), circle.GetRandomPoint());
             Assert.True(distance <= 2.001f);
             inner += distance < 1 ? 1 : 0;

@@ -235,9 +235,9 @@ public sealed class RulesTests : IDisposable
         G.ECS!.Update();
         Assert.False(unit.Has<ecs.IsCameraVisibleTag>(), "what is gone is not seen");
 
-        bool IsSeen(Vector3 place)
+        bool IsSeen(Vector3 position)
         {
-            renderer.Transform.Position = place;
+            renderer.Transform.Position = position;
             G.ECS!.Update();
             return unit.Has<ecs.IsCameraVisibleTag>();
         }

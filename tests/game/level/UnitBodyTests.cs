@@ -93,7 +93,7 @@ public sealed class UnitBodyTests : IDisposable
     [InlineData("Chest", 0, 0, 0, "front")]
     [InlineData("Head", 1, 0, 0, "any")]
     [InlineData("Hips", 0, 0, -1, "")]
-    public void A_hit_is_answered_by_place_and_side(string part, float x, float y, float z, string expected)
+    public void A_hit_is_answered_by_part_and_side(string part, float x, float y, float z, string expected)
     {
         Assert.Equal(0, _unit.MakeHit(new() { Collider = _unit.GetColliderFromEffector(part), Force = new(x, y, z) }));
         var animator = _unit.GetComponent<Animator>()!;

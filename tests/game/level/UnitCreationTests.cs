@@ -20,7 +20,7 @@ public sealed class UnitCreationTests : IDisposable
 
     readonly WindowStage _stage;
     readonly EntityWorld _level;
-    readonly Transform _place;
+    readonly Transform _spot;
 
     public UnitCreationTests()
     {
@@ -51,7 +51,7 @@ public sealed class UnitCreationTests : IDisposable
         LevelNatives.CreateLevelWorld();
         _level = G.ECS!.Get(EnumWorld.LEVEL).World;
         new SceneObject("Worker").AddComponent<Worker>();
-        _place = new SceneObject("Place") { Transform = { Position = new(3, 0, 4) } }.Transform;
+        _spot = new SceneObject("Spot") { Transform = { Position = new(3, 0, 4) } }.Transform;
     }
 
     public void Dispose()
@@ -67,7 +67,7 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     Entity Enemy(int level = 1, EnumColorMarkType mark = EnumColorMarkType.NONE) =>
-        UnitNatives.SpawnUnitByStats(G.Configs.Get<ProtoCharacter>("@characters/gunner"), level, _place, EnumParty.EVIL, mark, true);
+        UnitNatives.SpawnUnitByStats(G.Configs.Get<ProtoCharacter>("@characters/gunner"), level, _spot, EnumParty.EVIL, mark, true);
 
     /// <summary>As a weapon's script does it.</summary>
     static void Hit(Entity target, Entity from, string part, float amount, Vector3 force)
@@ -80,7 +80,7 @@ public sealed class UnitCreationTests : IDisposable
     [Fact]
     public void A_hit_counts_in_its_frame_and_the_body_answers_it()
     {
-        var player = UnitNatives.SpawnPlayer(_place, false);
+        var player = UnitNatives.SpawnPlayer(_spot, false);
         player.Add<ecs.IsPlayerControlTag>();
         var enemy = Enemy();
         enemy.Set(new ecs.Health { Current = 100, Max = 100 });
@@ -108,14 +108,14 @@ public sealed class UnitCreationTests : IDisposable
     [Fact]
     public void Scripts_bring_units_and_weapons_with_what_their_records_say()
     {
-        var player = UnitNatives.SpawnPlayer(_place, true);
+        var player = UnitNatives.SpawnPlayer(_spot, true);
         Assert.Equal(StatsHelper.GetBasePlayerInfo().hp, player.Get<ecs.Health>().Max);
         Assert.Equal(new(3, 0, 4), player.Get<ecs.TRS>().pos);
         Assert.Null(player.Get<ecs.TRS>().tfm!.Parent);
         Assert.False(player.Has<ecs.IsPlayerControlTag>());
         Assert.Equal(player, player.Get<ecs.TRS>().tfm!.GetComponent<EntityProvider>()!.Entity);
 
-        var shown = Script_SpawnPlayer.SpawnPlayer(G.ECS!.Get(EnumWorld.GAME).World, _place, true, previewer: true);
+        var shown = Script_SpawnPlayer.SpawnPlayer(G.ECS!.Get(EnumWorld.GAME).World, _spot, true, previewer: true);
         Assert.False(shown.Has<ecs.HealthView>() || shown.Has<ecs.State>());
         Assert.Equal(0, new FilterQuery().With<ecs.RunScript>().In(shown.World!).Count);
 
@@ -229,9 +229,9 @@ public sealed class UnitCreationTests : IDisposable
         var vest = LootSpawn.Generate(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1").id, 1);
         G.Character.Inventory.AddItem(vest);
         G.Character.Equipment.EquipFromInventoryOnFreeSlot(vest, G.Character.Inventory);
-        var player = UnitNatives.SpawnPlayer(_place, false);
+        var player = UnitNatives.SpawnPlayer(_spot, false);
         player.Add<ecs.IsPlayerControlTag>();
-        _place.Position = new(3, 0, 14);
+        _spot.Position = new(3, 0, 14);
         var enemy = Enemy();
         var aim = UI.Show<PointAimWindow>();
         aim.InitSensor();
@@ -250,7 +250,7 @@ public sealed class UnitCreationTests : IDisposable
     [Fact]
     public void A_friend_carries_his_picture_with_bars_until_he_is_gone()
     {
-        var friend = UnitNatives.SpawnUnitByStats(G.Configs.Get<ProtoCharacter>("@characters/gunner"), 1, _place, EnumParty.FRIEND, EnumColorMarkType.NONE, true);
+        var friend = UnitNatives.SpawnUnitByStats(G.Configs.Get<ProtoCharacter>("@characters/gunner"), 1, _spot, EnumParty.FRIEND, EnumColorMarkType.NONE, true);
         var view = friend.Get<ecs.HeroUIView>().view!;
         _stage.Run(0.1f);
         var before = ((RectTransform)view.Transform).AnchoredPosition;
@@ -295,7 +295,7 @@ public sealed class UnitCreationTests : IDisposable
         cover.Add<ecs.Cover>();
         Assert.Throws<NullReferenceException>(() => UnitNatives.CreateHealthBarFor(cover, bar));
         Assert.Empty(Scenes.FindAll<StatBar>());
-        var player = UnitNatives.SpawnPlayer(_place, false);
+        var player = UnitNatives.SpawnPlayer(_spot, false);
         UnitNatives.CreateHealthBarFor(player, bar);
         UnitNatives.CreateHealthBarFor(cover, bar);
         _stage.Run(0.1f);
@@ -308,7 +308,7 @@ public sealed class UnitCreationTests : IDisposable
     [Fact]
     public void The_view_of_a_run_keeps_to_the_course_when_the_runner_turns_at_corners()
     {
-        var player = UnitNatives.SpawnPlayer(_place, false).Get<ecs.TRS>().tfm!;
+        var player = UnitNatives.SpawnPlayer(_spot, false).Get<ecs.TRS>().tfm!;
         var view = player.Find("RunCamera")!;
         NavMesh.Current.Add(this, new(new(3, 5.5f), new(1.5f, 0.5f), 0));
         player.GetComponent<NavObstacle>()!.Enabled = false;

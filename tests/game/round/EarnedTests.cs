@@ -32,9 +32,9 @@ public class EarnedTests
         foreach (string file in Directory.GetFiles(_folder, "*", SearchOption.AllDirectories))
             if (Path.GetFileName(file) != "running")
             {
-                string place = Path.Combine(copy, Path.GetRelativePath(_folder, file));
-                Directory.CreateDirectory(Path.GetDirectoryName(place)!);
-                File.Copy(file, place);
+                string target = Path.Combine(copy, Path.GetRelativePath(_folder, file));
+                Directory.CreateDirectory(Path.GetDirectoryName(target)!);
+                File.Copy(file, target);
             }
         return copy;
     }

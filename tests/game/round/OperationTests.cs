@@ -12,7 +12,7 @@ public class OperationTests
     [InlineData("DeadCalm", "dead_calm", 1, 200)]
     [InlineData("LongWatch", "long_watch", 2, 260)]
     [InlineData("HoldTheMast", "hold_the_mast", 2, 320)]
-    public void Six_waves_with_a_given_weapon_are_paid_in_full_once(string name, string config, int place, int coins)
+    public void Six_waves_with_a_given_weapon_are_paid_in_full_once(string name, string config, int number, int coins)
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
         var counter = new RoundTests.Counter();
@@ -29,7 +29,7 @@ public class OperationTests
             driver.Press("MainWindow", "Menu/Operations");
             Assert.EndsWith($" {(time == 0 ? coins : coins / 4)}", GameDriver.Text("MainWindow", $"Pages/Content/Operations/List/Cards/{name}/Pay/Coins"), StringComparison.Ordinal);
             long before = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
-            driver.Press("MainWindow", $"Pages/Content/Operations/List/Cards/{name}/PlayOperationButton_{place}");
+            driver.Press("MainWindow", $"Pages/Content/Operations/List/Cards/{name}/PlayOperationButton_{number}");
             driver.Until("its name", 2, () => GameDriver.Sees("LoadLevelWindow") && GameDriver.Text("LoadLevelWindow", "Title") == Localization.Translate("Operations/" + name));
             driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
             driver.Until("seven waves", 400, () => GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal), () =>

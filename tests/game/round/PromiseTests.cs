@@ -67,7 +67,7 @@ public class PromiseTests
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var faults = new List<string>();
         int cases = 0;
-        var place = new SceneObject("Place").Transform;
+        var spot = new SceneObject("Spot").Transform;
         var clothes = Make(G.Configs.Get<ProtoEquipment>("@outfits/gloves/tier_1"), EnumItemQuality.RARE, 0, isSpecial: true);
         foreach (uint improved in (uint[])[0, 3, 5])
         {
@@ -99,7 +99,7 @@ public class PromiseTests
         void Check(Item item)
         {
             cases++;
-            var unit = Script_SpawnPlayer.SpawnPlayer(GameDriver.Level, place, useStats: true, previewer: true);
+            var unit = Script_SpawnPlayer.SpawnPlayer(GameDriver.Level, spot, useStats: true, previewer: true);
             Expect(item, "his health", unit.Get<ecs.Health>().Max, G.Character.GetTotalHealth());
             if (item.Weapon is { } proto)
             {

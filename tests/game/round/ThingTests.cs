@@ -14,21 +14,21 @@ public class ThingTests
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
         Assert.True(driver.Begin(2));
         var barrel = SceneObject.Find("Barrel0A")!;
-        var place = barrel.Transform.Position + new Vector3(0, 0.6f, 0);
+        var point = barrel.Transform.Position + new Vector3(0, 0.6f, 0);
         driver.Until("somebody hides near the barrel", 30, () => GameDriver.Enemies.Count(Near) > 0 && GameDriver.State(GameDriver.Unit) == "cover");
         driver.ComeOut();
         List<Entity> near = [];
         driver.Until("the barrel has blown up", 20, () => !barrel.IsAlive(), () =>
         {
             near = GameDriver.Enemies.FindAll(Near);
-            driver.AimAt(place);
+            driver.AimAt(point);
         });
         driver.Hide();
         driver.Wait(0.5f);
         Assert.NotEmpty(near);
         Assert.DoesNotContain(near, static enemy => enemy.IsAlive && enemy.Get<ecs.Health>().IsAlive);
 
-        bool Near(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && Vector3.Distance(enemy.Get<ecs.TRS>().pos, place) < 2.5f;
+        bool Near(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && Vector3.Distance(enemy.Get<ecs.TRS>().pos, point) < 2.5f;
     }
 
     [Fact]
@@ -91,7 +91,7 @@ public class ThingTests
         driver.Until("somebody has come through", 10, static () => GameDriver.Enemies.Exists(static enemy =>
             GameDriver.State(enemy) == "cover" && enemy.Get<ecs.CurrentCover>().Entity == EntityOf("EnemyCover0B")));
 
-        float Ahead(Vector3 place) => Vector3.Dot(place - door.Transform.Position, door.Transform.Forward);
+        float Ahead(Vector3 point) => Vector3.Dot(point - door.Transform.Position, door.Transform.Forward);
     }
 
     [Fact]
@@ -418,12 +418,12 @@ public class ThingTests
         driver.Until("a rocket flies", 2, static () => SceneObject.Find("PlayerRocket(Clone)") != null);
         var rocket = SceneObject.Find("PlayerRocket(Clone)")!.Transform;
         var met = GameDriver.Enemies[0];
-        var (start, place) = (rocket.Position, rocket.Position + rocket.Forward * 7);
+        var (start, goal) = (rocket.Position, rocket.Position + rocket.Forward * 7);
         var last = start;
         driver.Until("it has burst", 2, () => !rocket.IsAlive(), () =>
         {
             last = rocket.Position;
-            met.Get<ecs.TRS>().tfm!.Position += place - GameDriver.PartOf(met, "Chest");
+            met.Get<ecs.TRS>().tfm!.Position += goal - GameDriver.PartOf(met, "Chest");
         });
         Assert.InRange(Vector3.Distance(start, last), 5, 7.2f);
         driver.Wait(0.1f);

@@ -643,10 +643,10 @@ public sealed class NativeTests : IDisposable
                 Assert.Equal(expected, Call(function("See"), thing), 0.001);
         }
 
-        Entity Thing(Vector3 place)
+        Entity Thing(Vector3 position)
         {
             var thing = _level.NewEntity();
-            thing.Get<ecs.TRS>().Empty("thing", place);
+            thing.Get<ecs.TRS>().Empty("thing", position);
             return thing;
         }
     }
@@ -657,9 +657,9 @@ public sealed class NativeTests : IDisposable
         var function = Script("""
             func Hunt(e: Entity) {
               var enemy = Combat_FindTarget(e)
-              var found, place = Combat_FindTargetAttackPos(e, enemy)
+              var found, point = Combat_FindTargetAttackPos(e, enemy)
               if found && Combat_GetTarget(e) == enemy { IntCounter_Inc(e) }
-              while true { Move_LookAt(e, place, 90); yield }
+              while true { Move_LookAt(e, point, 90); yield }
             }
             func Ease(e: Entity) { while true { Move_LookAtLerp(e, NewVector3(9, 0, 0), 100); yield } }
             """);
@@ -679,10 +679,10 @@ public sealed class NativeTests : IDisposable
         Assert.Equal(1, easy.Get<ecs.TRS>().forward.X, 0.001f);
         Assert.Equal(0, new FilterQuery().With<ecs.FindTargetRequest>().In(_level).Count + new FilterQuery().With<ecs.FindAttackPosRequest>().In(_level).Count);
 
-        Entity Fighter(Vector3 place, EnumParty party)
+        Entity Fighter(Vector3 position, EnumParty party)
         {
             var fighter = _level.NewEntity();
-            fighter.Get<ecs.TRS>().Empty("fighter", place);
+            fighter.Get<ecs.TRS>().Empty("fighter", position);
             fighter.Get<ecs.Party>().type = party;
             fighter.Get<ecs.Combatant>().radius = 1;
             return fighter;

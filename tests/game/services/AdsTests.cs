@@ -164,14 +164,14 @@ public sealed class AdsTests : IDisposable
     [InlineData("{\"StartLevel\":1}", false, true)]
     [InlineData("{\"StartLevel\":\"yes\"}", true, false)]
     [InlineData("no rule", true, false)]
-    public void A_place_has_its_switch_and_a_broken_value_leaves_the_built_in_ones(string text, bool levelEnd, bool startLevel)
+    public void A_placement_has_its_switch_and_a_broken_value_leaves_the_built_in_ones(string text, bool levelEnd, bool startLevel)
     {
         File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), $"InterstitialPlacements = {text}");
         G.RemoteConfigs = new();
         var loading = G.RemoteConfigs.Init();
         Assert.True(SpinWait.SpinUntil(() => { _stage.Run(0.02f); return loading.IsCompleted; }, 10_000));
-        var places = InterstitialPlacements.Get();
-        Assert.Equal((levelEnd, startLevel), (places.LevelEnd, places.StartLevel));
+        var placements = InterstitialPlacements.Get();
+        Assert.Equal((levelEnd, startLevel), (placements.LevelEnd, placements.StartLevel));
     }
 
     [Fact]
@@ -246,7 +246,7 @@ public sealed class AdsTests : IDisposable
         local.ImpressionTracked += impressions.Add;
         Ads.OnInterstitialShow += () => _heard.Add("between");
         Ads.OnBannerLoaded += _ => Ads.ShowBanner("Start");
-        Ads.OnBannerShowRequested += place => _heard.Add($"banner {place}");
+        Ads.OnBannerShowRequested += placement => _heard.Add($"banner {placement}");
         Ads.Init(() => _heard.Add("own ready"));
         _stage.Run(0.3f);
         Ads.ShowInterstitialWindow("LevelEnd");

@@ -56,12 +56,12 @@ public sealed class ArsenalTests : WindowTests
     public void What_is_worn_stays_in_its_place_when_it_was_only_looked_at()
     {
         var item = (RectTransform)_menu.Transform.Find(Page + "Rifle/Item")!;
-        var place = item.Position;
+        var position = item.Position;
         Assert.True(_stage.Tap(_menu, Page + "Rifle/Item/Cell"));
         _stage.Run(0.1f);
         Assert.True(_stage.Tap(_menu, Page + "Chosen/Item/Cell"));
         _stage.Run(0.1f);
-        Assert.Equal(("Rifle", place), (item.Parent!.Name, item.Position));
+        Assert.Equal(("Rifle", position), (item.Parent!.Name, item.Position));
     }
 
     [Fact]
@@ -117,7 +117,7 @@ public sealed class ArsenalTests : WindowTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_weapon_without_a_free_place_asks_where_to_go_if_there_is_a_choice(bool hasChoice)
+    public void A_weapon_without_a_free_slot_asks_where_to_go_if_there_is_a_choice(bool hasChoice)
     {
         var pistol = G.Configs.Get<ProtoWeapon>("@weapons/pistol/tier_1");
         if (hasChoice)
@@ -358,10 +358,10 @@ public sealed class ArsenalTests : WindowTests
         for (int touch = 0; touch < 700; touch++)
         {
             var seen = Scenes.FindAll<Button>().Where(button => button.Object.ActiveInScene && IsOfArsenal(button.Transform)).ToList();
-            var place = WindowStage.PixelOf((RectTransform)seen[random.Next(seen.Count)].Transform);
-            Pointer.Current.Press(place);
+            var pixel = WindowStage.PixelOf((RectTransform)seen[random.Next(seen.Count)].Transform);
+            Pointer.Current.Press(pixel);
             _stage.Run(0.02f);
-            Pointer.Current.Release(place);
+            Pointer.Current.Release(pixel);
             _stage.Run(random.Next(3) * 0.02f + 0.02f);
 
             var now = Everything();

@@ -26,13 +26,13 @@ public sealed class BlockTests : IDisposable
         Assert.Equal("360", Text(section, "View/Sum/Count"));
 
         var arrows = section.GetComponentInChildren<SpeedArrowAnimation>()!;
-        float[] Places() => [.. Enumerable.Range(0, 4).Select(i => ((RectTransform)arrows.Transform.GetChild(i)).AnchoredPosition.X)];
-        float[] before = Places();
+        float[] Positions() => [.. Enumerable.Range(0, 4).Select(i => ((RectTransform)arrows.Transform.GetChild(i)).AnchoredPosition.X)];
+        float[] before = Positions();
         float way = ((RectTransform)arrows.Transform).Width - 40;
         Assert.All(before.Zip(before.Skip(1)), pair => Assert.Equal(way / 4, pair.Second - pair.First, 0.1f));
         section.ShowRewardButton();
         _stage.Run(0.2f);
-        Assert.All(before.Zip(Places()), pair => Assert.NotEqual(pair.First, pair.Second));
+        Assert.All(before.Zip(Positions()), pair => Assert.NotEqual(pair.First, pair.Second));
     }
 
     [Fact]

@@ -152,9 +152,9 @@ public class DeveloperTests
 
         void Press(string button)
         {
-            var place = panel.PlaceOf(button);
+            var position = panel.PositionOf(button);
             var rect = (RectTransform)element.Transform;
-            var pixel = UI.Canvas.ToScreen(rect.ToWorldPoint(new(rect.Rect.X + place.X, rect.Rect.Y + rect.Rect.Height - place.Y, 0)));
+            var pixel = UI.Canvas.ToScreen(rect.ToWorldPoint(new(rect.Rect.X + position.X, rect.Rect.Y + rect.Rect.Height - position.Y, 0)));
             Pointer.Current.Press(pixel);
             stage.Run(0.02f);
             Pointer.Current.Release(pixel);

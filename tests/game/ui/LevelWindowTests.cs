@@ -183,15 +183,15 @@ public sealed class LevelWindowTests : WindowTests
         Assert.NotEqual(540, window.GetScreenAimPos().X, 5f);
         Assert.Equal(0, Vector3.Distance(target, window.GetWorldAimPos()), 0.03f);
 
-        window.HideAim();                               // on the way to the next cover it keeps its place on the glass
-        var place = window.GetScreenAimPos();
+        window.HideAim();                               // on the way to the next cover it stays where it is on the glass
+        var aim = window.GetScreenAimPos();
         eye.LocalEuler = new(0, 40, 0);
         _stage.Run(0.5f);
-        Assert.Equal(place, window.GetScreenAimPos());
+        Assert.Equal(aim, window.GetScreenAimPos());
         window.ShowAim();                               // he is there, and the view still glides to him
         eye.LocalEuler = new(-20, 0, 0);
         _stage.Run(0.1f);
-        Assert.Equal(place, window.GetScreenAimPos());
+        Assert.Equal(aim, window.GetScreenAimPos());
     }
 
     [Fact]

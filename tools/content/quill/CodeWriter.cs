@@ -69,7 +69,7 @@ sealed class CodeWriter(Constants constants)
 
     public void Number(long operand, int size) => _bytes.Number(operand, size);
 
-    /// <summary>Fills in a number that was not known when its place was written.</summary>
+    /// <summary>Fills in a number that was not known when the code around it was written.</summary>
     public void Patch(int at, long value, int size) => _bytes.Patch(at, value, size);
 
     public void Push(Const value) => Op(Opcodes.Constant, constants.Of(value), 3);

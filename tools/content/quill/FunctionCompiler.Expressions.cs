@@ -205,7 +205,7 @@ sealed partial class FunctionCompiler
         return owner.AllMembers.IndexOf(member.name);
     }
 
-    /// <summary>Whether a value of the one class can be used as the other, whose members it then has at the same places.</summary>
+    /// <summary>Whether a value of the one class can be used as the other, whose members it then has at the same indices.</summary>
     static bool BeginsWith(ClassSymbol given, ClassSymbol expected)
     {
         int last = expected.AllMembers.Count - 1;

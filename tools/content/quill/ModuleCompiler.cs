@@ -9,7 +9,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
     readonly Dictionary<string, ClassSymbolScript> _classes = [];
     readonly Dictionary<string, VariableSymbol> _variables = [];
     readonly Dictionary<string, FunctionCompiler> _functions = [];
-    readonly Dictionary<string, Position> _places = [];
+    readonly Dictionary<string, Position> _positions = [];
     readonly List<(VariableSymbol Variable, Value? First)> _firstValues = [];
     readonly List<string> _imports = [];
     readonly Constants _constants = new();
@@ -59,7 +59,7 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
     {
         foreach (var written in node.Classes)
         {
-            if (_places[written.Name] != written.Position)
+            if (_positions[written.Name] != written.Position)
                 continue;
             var symbol = _classes[written.Name];
             foreach (var field in written.Fields)
@@ -108,9 +108,9 @@ sealed class ModuleCompiler(Compiler compiler, ModuleNode node)
 
     bool IsFree(string name, Position position)
     {
-        if (_places.TryAdd(name, position))
+        if (_positions.TryAdd(name, position))
             return true;
-        Report(position.Line < _places[name].Line ? _places[name] : position, $"\"{name}\" is declared twice");
+        Report(position.Line < _positions[name].Line ? _positions[name] : position, $"\"{name}\" is declared twice");
         return false;
     }
 

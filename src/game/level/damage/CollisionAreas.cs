@@ -76,9 +76,9 @@ public sealed class CollisionSystem : EntitySystem
         foreach (var target in _targets)
         {
             var body = target.Get<CollisionCircle>();
-            var (middle, place) = (area.pos.WithY(0), body.pos.WithY(0));
-            if (!target.Get<Party>().IsEnemy(filter.party) && (area.sector <= 0 ? Collision.TestSpheres(middle, area.radius, place, body.radius)
-                : Collision.TestSector(middle, area.radius, place, body.radius, area.fwd.WithY(0), area.sector)))
+            var (middle, position) = (area.pos.WithY(0), body.pos.WithY(0));
+            if (!target.Get<Party>().IsEnemy(filter.party) && (area.sector <= 0 ? Collision.TestSpheres(middle, area.radius, position, body.radius)
+                : Collision.TestSector(middle, area.radius, position, body.radius, area.fwd.WithY(0), area.sector)))
                 found.Add(target);
         }
     }

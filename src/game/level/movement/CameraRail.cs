@@ -7,5 +7,5 @@ public sealed class CameraRail : Component
 
     /// <summary>Moves the camera to a distance from the beginning of the way, in meters.</summary>
     public void MoveTo(float distance) =>
-        GetComponent<VirtualCamera>()!.Seat = Path.IsAlive() ? Path.PlaceAt(distance / Path.Length) : null;
+        GetComponent<VirtualCamera>()!.Seat = Path.IsAlive() ? Path.PointAt(distance / Path.Length) : null;
 }

@@ -44,7 +44,7 @@ public sealed class MovementLinearSystem : EntitySystem
     }
 }
 
-/// <summary>Straight to a place, in a given time.</summary>
+/// <summary>Straight to a point, in a given time.</summary>
 public struct MovementLinearDestination
 {
     public Vector3 startPos;
@@ -76,7 +76,7 @@ public sealed class MovementLinearDestinationSystem : EntitySystem
     }
 }
 
-/// <summary>Straight to a place, so many metres a second.</summary>
+/// <summary>Straight to a point, so many metres a second.</summary>
 public struct MovementLinearDestinationBySpeed
 {
     public float speed;
@@ -97,9 +97,9 @@ public sealed class MovementLinearDestinationBySpeedSystem : EntitySystem
         foreach (var entity in _moving)
         {
             var way = entity.Get<MovementLinearDestinationBySpeed>();
-            ref var place = ref entity.Get<TRS>();
-            place.pos = Maths.MoveToward(place.pos, way.pos, way.speed * time);
-            if (Vector3.DistanceSquared(place.pos, way.pos) < Near)
+            ref var pose = ref entity.Get<TRS>();
+            pose.pos = Maths.MoveToward(pose.pos, way.pos, way.speed * time);
+            if (Vector3.DistanceSquared(pose.pos, way.pos) < Near)
                 entity.Remove<MovementLinearDestinationBySpeed>();
         }
     }
@@ -160,14 +160,14 @@ public sealed class LookBezierSystem : EntitySystem
         foreach (var entity in _looking)
         {
             ref var way = ref entity.Get<LookBezier>();
-            ref var place = ref entity.Get<TRS>();
+            ref var pose = ref entity.Get<TRS>();
             way.curr_ttl += time;
             bool isThere = way.curr_ttl >= way.max_ttl;
-            var up = place.up;
+            var up = pose.up;
             if (entity.Has<RotationLinear>())
-                up = Vector3.UnitY.Turned(place.rot * entity.Get<RotationLinear>().Turn(place.rot, time));
+                up = Vector3.UnitY.Turned(pose.rot * entity.Get<RotationLinear>().Turn(pose.rot, time));
             var ahead = MathUtils.CalculateBezierPointDerivative(isThere ? 1 : way.curr_ttl / way.max_ttl, way.bz_p1, way.bz_p2, way.bz_p3, way.bz_p4);
-            place.rot = ahead.ToLook(up);
+            pose.rot = ahead.ToLook(up);
             if (isThere)
                 entity.Remove<LookBezier>();
         }
@@ -200,8 +200,8 @@ public sealed class RotationLinearSystem : EntitySystem
         float time = Clock.DeltaTime;
         foreach (var entity in _turning)
         {
-            ref var place = ref entity.Get<TRS>();
-            place.rot *= entity.Get<RotationLinear>().Turn(place.rot, time);
+            ref var pose = ref entity.Get<TRS>();
+            pose.rot *= entity.Get<RotationLinear>().Turn(pose.rot, time);
         }
     }
 }

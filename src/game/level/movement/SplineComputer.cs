@@ -6,7 +6,7 @@ public sealed class SplineComputer : Component
 {
     const int StepsBetweenPoints = 24;
 
-    readonly List<Vector3> _places = [];
+    readonly List<Vector3> _points = [];
     readonly List<float> _distances = [];
 
     [Authored] public bool IsClosed;
@@ -30,11 +30,11 @@ public sealed class SplineComputer : Component
     public float PercentOf(int point) => Measured[Math.Min(point * StepsBetweenPoints, _distances.Count - 1)] / Length;
 
     [NotForScripts]
-    public Vector3 PlaceAt(float percent)
+    public Vector3 PointAt(float percent)
     {
         float distance = Maths.Clamp01(percent) * Length;
-        int next = Math.Clamp(Measured.FindIndex(mark => mark >= distance), 1, _places.Count - 1);
-        return Vector3.Lerp(_places[next - 1], _places[next], Maths.InverseLerp(_distances[next - 1], _distances[next], distance));
+        int next = Math.Clamp(Measured.FindIndex(mark => mark >= distance), 1, _points.Count - 1);
+        return Vector3.Lerp(_points[next - 1], _points[next], Maths.InverseLerp(_distances[next - 1], _distances[next], distance));
     }
 
     [NotForScripts]
@@ -42,7 +42,7 @@ public sealed class SplineComputer : Component
     {
         const float near = 0.002f;
         percent = Math.Clamp(percent, near, 1 - near);
-        return (PlaceAt(percent + near) - PlaceAt(percent - near)).Normalized();
+        return (PointAt(percent + near) - PointAt(percent - near)).Normalized();
     }
 
     /// <summary>The part of the way that comes nearest to a point.</summary>
@@ -52,9 +52,9 @@ public sealed class SplineComputer : Component
         float best = float.MaxValue, found = 0;
         for (int i = 1; i < Measured.Count; i++)
         {
-            var way = _places[i] - _places[i - 1];
-            float share = way.LengthSquared() < 1e-9f ? 0 : Maths.Clamp01(Vector3.Dot(point - _places[i - 1], way) / way.LengthSquared());
-            float distance = Vector3.DistanceSquared(point, _places[i - 1] + way * share);
+            var way = _points[i] - _points[i - 1];
+            float share = way.LengthSquared() < 1e-9f ? 0 : Maths.Clamp01(Vector3.Dot(point - _points[i - 1], way) / way.LengthSquared());
+            float distance = Vector3.DistanceSquared(point, _points[i - 1] + way * share);
             if (distance < best)
                 (best, found) = (distance, Maths.Lerp(_distances[i - 1], _distances[i], share) / Length);
         }
@@ -76,14 +76,14 @@ public sealed class SplineComputer : Component
     {
         if (Transform.ChildCount < 2)
             throw new InvalidOperationException($"The path {Name} needs two points");
-        _places.Clear();
+        _points.Clear();
         for (int i = 0; i < Segments; i++)
             for (int step = 0; step < StepsBetweenPoints; step++)
-                _places.Add(Between(i, step / (float)StepsBetweenPoints));
-        _places.Add(Point(Segments));
+                _points.Add(Between(i, step / (float)StepsBetweenPoints));
+        _points.Add(Point(Segments));
         _distances.Add(0);
-        for (int i = 1; i < _places.Count; i++)
-            _distances.Add(_distances[^1] + Vector3.Distance(_places[i - 1], _places[i]));
+        for (int i = 1; i < _points.Count; i++)
+            _distances.Add(_distances[^1] + Vector3.Distance(_points[i - 1], _points[i]));
     }
 
     /// <summary>A Catmull-Rom curve: it passes through every point.</summary>

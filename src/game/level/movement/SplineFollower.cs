@@ -50,7 +50,7 @@ public sealed class SplineFollower : Component
                 break;
         }
         Percent = Maths.Clamp01(percent);
-        Place();
+        Follow();
     }
 
     /// <summary>Goes over to another spline where both meet. As far as it has gone beyond the junction, it goes there too.</summary>
@@ -76,7 +76,7 @@ public sealed class SplineFollower : Component
             Move(Speed * Clock.DeltaTime);
     }
 
-    /// <summary>Returns the junctions between two places in the order of the way, also backwards and over the end of a ring. One where the follower stands is behind it.</summary>
+    /// <summary>Returns the junctions between two positions in the order of the way, also backwards and over the end of a ring. One where the follower stands is behind it.</summary>
     List<(SplineNode Node, int Point)> NodesBetween(float from, float to)
     {
         const float here = 1e-5f;
@@ -94,10 +94,10 @@ public sealed class SplineFollower : Component
         return passed;
     }
 
-    void Place()
+    void Follow()
     {
         var rotation = Maths.LookRotation(spline!.ForwardAt(Percent) * Direction);
-        Transform.Position = spline.PlaceAt(Percent) + Vector3.Transform(new(Offset, 0), rotation);
+        Transform.Position = spline.PointAt(Percent) + Vector3.Transform(new(Offset, 0), rotation);
         Transform.Rotation = rotation * Maths.FromEuler(Turn);
     }
 }

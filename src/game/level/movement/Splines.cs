@@ -47,7 +47,7 @@ public struct DTPathFollower
         Follower!.Move(_currentSpeed.Value * Clock.DeltaTime);
     }
 
-    /// <summary>One frame's way to the place beside a point, and so many units further. Always ahead, around the end if need be.</summary>
+    /// <summary>One frame's way to the spot beside a point, and so many units further. Always ahead, around the end if need be.</summary>
     public readonly void MoveTo(Vector3 targetPoint, float offset, float speed)
     {
         if (_splineLength <= 0)

@@ -24,7 +24,7 @@ public sealed class ClusterEmitter : Component
         {
             var cluster = Instantiate(Clusters.RandomValue());
             cluster.SetActive(false);
-            Place(cluster, Transform.Position);
+            Put(cluster, Transform.Position);
             _clusters.Add(cluster);
             _clustersLifetime.Add(0);
         }
@@ -53,7 +53,7 @@ public sealed class ClusterEmitter : Component
             if (free >= 0)
             {
                 var aside = Maths.ProjectOnPlane(Dice.InSphere(), Transform.Forward) * Dice.Float(Shape.X, Shape.Y);
-                Place(_clusters[free], Transform.Position + aside);
+                Put(_clusters[free], Transform.Position + aside);
                 _clusters[free].SetActive(true);
                 _clustersLifetime[free] = 0;
             }
@@ -61,7 +61,7 @@ public sealed class ClusterEmitter : Component
         }
     }
 
-    void Place(SceneObject cluster, Vector3 position)
+    void Put(SceneObject cluster, Vector3 position)
     {
         cluster.Transform.Position = position;
         cluster.Transform.Rotation = Dice.Rotation();

@@ -19,7 +19,7 @@ public sealed class Circling : Component
     }
 }
 
-/// <summary>Drifts to and fro about the place where it was put.</summary>
+/// <summary>Drifts to and fro about the point where it was put.</summary>
 public sealed class Floating : Component
 {
     [Authored] Vector3 _way = new(0, 0.06f, 0);
@@ -32,7 +32,7 @@ public sealed class Floating : Component
     protected override void OnUpdate() => Transform.LocalPosition = _middle + _way * MathF.Sin(Clock.Time / _seconds * 2 * MathF.PI);
 }
 
-/// <summary>Swings about the place where it hangs.</summary>
+/// <summary>Swings about the point where it hangs.</summary>
 public sealed class Swinging : Component
 {
     /// <summary>To each side.</summary>

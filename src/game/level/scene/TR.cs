@@ -1,6 +1,6 @@
 namespace ecs;
 
-/// <summary>A place and a rotation that belong to nobody. Either can be missing; then it changes nothing.</summary>
+/// <summary>A position and a rotation that belong to nobody. Either can be missing; then it changes nothing.</summary>
 public struct TR(Vector3 t, Quaternion r)
 {
     public static readonly Vector3 empty_vector = new(float.NegativeInfinity);

@@ -92,7 +92,7 @@ public sealed class InputJoystickSystem : EntitySystem
 /// <summary>Units with the tag walk where their input points, as far as the ground lets them: its x is that of the world, its y the world's z.</summary>
 public sealed class NavAgentMovementSystem : EntitySystem
 {
-    /// <summary>They always go for a place so many metres ahead.</summary>
+    /// <summary>They always go for a point so many metres ahead.</summary>
     const float Ahead = 1;
 
     Filter _walkers = null!;

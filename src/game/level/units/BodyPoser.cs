@@ -362,7 +362,7 @@ sealed class BodyPoser
 
     /// <summary>
     /// Legs follow the ground that passes below them, whoever moves the unit: its agent, a script, or nobody. A jump to
-    /// another place is no step.
+    /// another position is no step.
     /// </summary>
     void Measure(float time)
     {

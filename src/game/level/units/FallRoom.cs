@@ -20,8 +20,8 @@ static class FallRoom
     /// <summary>Small turns first, for every movement: they look like the shot. Large ones are for narrow places.</summary>
     static readonly float[][] Turns = [[0, 20, -20, 40, -40, 60, -60], [80, -80, 100, -100, 120, -120, 140, -140, 160, -160, 180]];
 
-    /// <summary>Balls around the parts of a body: bone, place in its frame, radius.</summary>
-    static readonly (Bone Bone, Vector3 Place, float Radius)[] Parts =
+    /// <summary>Balls around the parts of a body: bone, middle in its frame, radius.</summary>
+    static readonly (Bone Bone, Vector3 Middle, float Radius)[] Parts =
     [
         (Bone.Head, new(0, 0.1f, 0), 0.17f), (Bone.Chest, new(0, 0.14f, 0), 0.18f), (Bone.Hips, default, 0.17f),
         (Bone.LeftThigh, new(0, -0.3f, 0), 0.09f), (Bone.LeftShin, new(0, -0.2f, 0), 0.08f), (Bone.LeftFoot, new(0, -0.04f, -0.06f), 0.1f),
@@ -70,9 +70,9 @@ static class FallRoom
     static bool IsFree(Transform body, Fall fall, List<Collider> things, float size)
     {
         var turned = Maths.AngleAxis(fall.Turn, Vector3.UnitY);
-        foreach (var (place, radius) in Lying(fall.Move))
+        foreach (var (middle, radius) in Lying(fall.Move))
         {
-            var at = body.ToWorldPoint(place.Turned(turned) + fall.Way);
+            var at = body.ToWorldPoint(middle.Turned(turned) + fall.Way);
             foreach (var thing in things)
                 if (Vector3.Distance(thing.ClosestPoint(at), at) < radius * size)
                     return false;
@@ -81,7 +81,7 @@ static class FallRoom
     }
 
     /// <summary>A body at the end of a movement, seen from where it began.</summary>
-    static (Vector3 Place, float Radius)[] Lying(string name)
+    static (Vector3 Middle, float Radius)[] Lying(string name)
     {
         var known = Host.Current.Store<Known>().Bodies;
         if (known.TryGetValue(name, out var parts))
@@ -91,11 +91,11 @@ static class FallRoom
         move.Sample(move.Length + BodyMove.LongestDelay, pose);
         skeleton.Solve(pose);
         return known[name] = Array.ConvertAll(Parts, part =>
-            ((Vector3.Transform(part.Place, skeleton[part.Bone]) + move.End) * new Vector3(1, 1, -1), part.Radius));       // tables have what is ahead at negative z
+            ((Vector3.Transform(part.Middle, skeleton[part.Bone]) + move.End) * new Vector3(1, 1, -1), part.Radius));       // tables have what is ahead at negative z
     }
 
     sealed class Known
     {
-        public readonly Dictionary<string, (Vector3 Place, float Radius)[]> Bodies = [];
+        public readonly Dictionary<string, (Vector3 Middle, float Radius)[]> Bodies = [];
     }
 }

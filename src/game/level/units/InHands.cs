@@ -90,7 +90,7 @@ sealed class InHands
             return;
         var frame = _figure[moment.From switch { "left" => Bone.LeftHand, "right" => Bone.RightHand, _ => Bone.Weapon }];
         var thing = new SceneObject("Dropped");
-        (thing.Transform.Position, thing.Transform.Rotation) = (frame.ToWorldPoint(Ahead(moment.Place)), frame.Rotation);
+        (thing.Transform.Position, thing.Transform.Rotation) = (frame.ToWorldPoint(Ahead(moment.Position)), frame.Rotation);
         thing.AddComponent<Renderer>().Shape = shape;
         thing.AddComponent<FallingThing>().Throw(_figure.Transform.ToWorldDirection(Ahead(moment.Speed)), _figure.Transform.Position.Y);
     }

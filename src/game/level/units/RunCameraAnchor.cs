@@ -7,7 +7,7 @@ namespace Korvel.Vosk;
 /// </summary>
 /// <remarks>
 /// All of it is reckoned from the unit, never from where the eye was before: so the unit stays in the picture, wherever it
-/// runs. A run begins with what the main camera sees just then, and the eye goes over to its own place from there. Where a
+/// runs. A run begins with what the main camera sees just then, and the eye goes over to its own position from there. Where a
 /// wall would come between them, it follows in the unit's steps: where somebody has run there is room, and no wall.
 /// </remarks>
 public sealed class RunCameraAnchor : Component
@@ -18,7 +18,7 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres before the hiding place from which on it takes the view of that.</summary>
     const float Arriving = 4;
 
-    /// <summary>Seconds after which it has arrived: until then it may still turn to its place.</summary>
+    /// <summary>Seconds after which it has arrived: until then it may still turn to where it belongs.</summary>
     const float Settling = 0.4f;
 
     /// <summary>Seconds from the view of the moment to its own.</summary>
@@ -69,16 +69,16 @@ public sealed class RunCameraAnchor : Component
 
         _joined += Clock.DeltaTime;
         float part = Ease.InOutSine.At(Math.Min(1, _joined / Joining));
-        var place = unit.Position + Vector3.Transform(Vector3.Lerp(_joinOffset, _offset, part), _heading);
+        var eye = unit.Position + Vector3.Transform(Vector3.Lerp(_joinOffset, _offset, part), _heading);
         var rotation = _heading * Quaternion.Slerp(_joinTilt, _tilt, part);
         if (_arrived > 0 && Cover() is { CameraPoint: { } seat, Cover: { } cover })
         {
             part = Ease.InOutSine.At(_arrived);
-            place = Vector3.Lerp(place, unit.Position + seat.Position - cover.Position, part);
+            eye = Vector3.Lerp(eye, unit.Position + seat.Position - cover.Position, part);
             rotation = Quaternion.Slerp(rotation, seat.Rotation, part);
         }
         Transform.Rotation = rotation;
-        Transform.Position = runner != null ? BesideWalls(unit.Position, place, runner) : place;
+        Transform.Position = runner != null ? BesideWalls(unit.Position, eye, runner) : eye;
         if (runner != null)
             KeepInPicture(unit.Position + runner.Velocity * Clock.DeltaTime);       // what is drawn follows one frame later
         (_eye.Transform.Position, _eye.Transform.Rotation) = (Transform.Position, Transform.Rotation);
@@ -119,10 +119,10 @@ public sealed class RunCameraAnchor : Component
             _steps.Add(Vector3.Lerp(eye, unit, at / length));
     }
 
-    Vector3 BesideWalls(Vector3 unit, Vector3 place, NavAgent runner)
+    Vector3 BesideWalls(Vector3 unit, Vector3 eye, NavAgent runner)
     {
         var soon = Ahead(runner, runner.Velocity.Length() * Foresight);
-        bool isHidden = IsHidden(unit, place) || IsHidden(soon, place + soon - unit);
+        bool isHidden = IsHidden(unit, eye) || IsHidden(soon, eye + soon - unit);
         _aside = Maths.MoveToward(_aside, isHidden ? 1 : 0, Clock.DeltaTime / (isHidden ? Leaving : Returning));
         float free = _offset.Length();
         while (free > Nearest && (IsHidden(unit, Behind(unit, free)) || IsHidden(soon, Behind(unit, free))))
@@ -133,7 +133,7 @@ public sealed class RunCameraAnchor : Component
             _aside = MathF.Min(1, _aside + CornerStep);
         return Aside();
 
-        Vector3 Aside() => _aside > 0 ? Vector3.Lerp(place, Behind(unit, _behind), Ease.InOutSine.At(_aside)) : place;
+        Vector3 Aside() => _aside > 0 ? Vector3.Lerp(eye, Behind(unit, _behind), Ease.InOutSine.At(_aside)) : eye;
     }
 
     /// <summary>Whether a wall stands between the unit's head and the eye, or right behind that.</summary>
@@ -143,7 +143,7 @@ public sealed class RunCameraAnchor : Component
         return Physics.Raycast(head, eye - head, out _, Vector3.Distance(head, eye) + Margin, Layers.MaskOf("Wall"));
     }
 
-    /// <summary>The place above the unit's steps, so many metres back.</summary>
+    /// <summary>The point above the unit's steps, so many metres back.</summary>
     Vector3 Behind(Vector3 unit, float metres)
     {
         var at = unit;
@@ -175,7 +175,7 @@ public sealed class RunCameraAnchor : Component
         return path[0];
     }
 
-    /// <summary>Whatever a wall has made of its place, it turns so far that the unit is not at the edge.</summary>
+    /// <summary>Whatever a wall has made of its position, it turns so far that the unit is not at the edge.</summary>
     void KeepInPicture(Vector3 unit)
     {
         var (ahead, way) = (Transform.Forward.WithY(0).Normalized(), (unit - Transform.Position).WithY(0).Normalized());

@@ -64,7 +64,7 @@ public sealed partial class UnitModelController
 
     public bool InHitProgress() => _hitReaction.InProgress;
 
-    /// <summary>The body gives way, and plays a clip that fits the place and the side. Always 0.</summary>
+    /// <summary>The body gives way, and plays a clip that fits the part that was hit and the side. Always 0.</summary>
     public float MakeHit(DamageData data)
     {
         var direction = data.Force.Normalized();
@@ -175,11 +175,11 @@ public sealed partial class UnitModelController
     IEnumerator ComeBack()
     {
         const float seconds = 1.2f;
-        var (place, turn) = (Transform.LocalPosition, Transform.LocalRotation);
+        var (position, turn) = (Transform.LocalPosition, Transform.LocalRotation);
         for (float part = 0; part < 1; )
         {
             part = MathF.Min(1, part + Clock.DeltaTime / seconds);
-            Transform.LocalPosition = Vector3.Lerp(place, Vector3.Zero, part);
+            Transform.LocalPosition = Vector3.Lerp(position, Vector3.Zero, part);
             Transform.LocalRotation = Maths.Slerp(turn, Quaternion.Identity, part);
             yield return null;
         }
@@ -218,7 +218,7 @@ public sealed partial class UnitModelController
         if (_limp == null)
             return;
         if (Unit.Has<ecs.TRS>() && ReferenceEquals(Unit.Get<ecs.TRS>().tfm, Transform))
-            Transform.Position = _limp.Place.WithY(Transform.Position.Y);
+            Transform.Position = _limp.Position.WithY(Transform.Position.Y);
         _limp.End();
         Destroy(_ragdoll);
         (_limp, _ragdoll) = (null, null);

@@ -126,9 +126,9 @@ public sealed partial class UnitModelController
 
     public void SetCameraSide(EnumCoverSideType Side)
     {
-        var place = _tpCamera!.LocalPosition;
-        float aside = MathF.Abs(place.X) * (Side == EnumCoverSideType.LEFT ? -1 : 1);
-        Tweens.MoveLocal(_tpCamera, place with { X = aside }, 0.6f).Eased(Ease.InOutCubic).OwnedBy(this);
+        var position = _tpCamera!.LocalPosition;
+        float aside = MathF.Abs(position.X) * (Side == EnumCoverSideType.LEFT ? -1 : 1);
+        Tweens.MoveLocal(_tpCamera, position with { X = aside }, 0.6f).Eased(Ease.InOutCubic).OwnedBy(this);
     }
 
     public void SetConfusion(bool value)

@@ -1,4 +1,4 @@
-// The swoosh behind a blade: a ribbon between the paths of its base and its tip. The last places of the blade are joined by
+// The swoosh behind a blade: a ribbon between the paths of its base and its tip. The last positions of the blade are joined by
 // smooth curves and fade with age. Working sets are lent out and given back, so that a swing allocates nothing.
 namespace Korvel.Vosk;
 
@@ -32,7 +32,7 @@ public sealed class MeleeWeaponTrail : Component
 
     [Authored] bool _emit = true, _use = true, _autoDestruct;
 
-    /// <summary>Seconds that it goes on adding places; 0 has no end.</summary>
+    /// <summary>Seconds that it goes on adding positions; 0 has no end.</summary>
     [Authored] float _emitTime;
     [Authored] float _lifeTime = 1, _minVertexDistance = 0.1f, _maxVertexDistance = 10, _maxAngle = 3;
 
@@ -133,7 +133,7 @@ public sealed class MeleeWeaponTrail : Component
         _emit = _emitTime >= 0;
     }
 
-    /// <summary>A new place where the blade turned or came far enough; else the last one goes along.</summary>
+    /// <summary>A new position where the blade turned or came far enough; else the last one goes along.</summary>
     void Follow(Shared shared)
     {
         var (points, smoothed) = (shared.points, shared.smoothedPoints);

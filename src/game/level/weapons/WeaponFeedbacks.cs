@@ -48,17 +48,17 @@ public sealed class Wiggle : Component
     [Authored] public Vector3 Amplitude = new(0.004f);
     [Authored] public float Rate = 1;
 
-    Vector3 _place;
+    Vector3 _home;
     float _time;
 
-    protected override void OnEnabled() => (_place, _time) = (Transform.LocalPosition, 0);
+    protected override void OnEnabled() => (_home, _time) = (Transform.LocalPosition, 0);
 
-    protected override void OnDisabled() => Transform.LocalPosition = _place;
+    protected override void OnDisabled() => Transform.LocalPosition = _home;
 
     protected override void OnUpdate()
     {
         _time += Clock.DeltaTime * Rate;
-        Transform.LocalPosition = _place + Amplitude * new Vector3(MathF.Sin(_time * 5.1f), MathF.Sin(_time * 7.3f), MathF.Sin(_time * 3.7f));
+        Transform.LocalPosition = _home + Amplitude * new Vector3(MathF.Sin(_time * 5.1f), MathF.Sin(_time * 7.3f), MathF.Sin(_time * 3.7f));
     }
 }
 
@@ -167,7 +167,7 @@ public sealed class LookAtCamera : Component
     }
 }
 
-/// <summary>Places on the player's body that weapons and cameras use.</summary>
+/// <summary>Points on the player's body that weapons and cameras use.</summary>
 public sealed class PlayerSkinTransforms : Component
 {
     [Authored] Transform? _weapon, _weaponAimPos, _weaponRlAimPos, _weaponRunPoint, _weaponReloadPoint;

@@ -133,7 +133,7 @@ public class LootBase : Component
         _flight = Tweens.Float(0, 1, _moveDuration, share =>
         {
             if (Target != null)
-                Transform.Position = Vector3.Lerp(start, PlaceOf(Target, start), share);
+                Transform.Position = Vector3.Lerp(start, GoalAt(Target, start), share);
         }).Eased(TargetType == MoveTargetType.World ? _worldMoveEase : _uiMoveEase).OwnedBy(this).OnCompleted(OnTake);
         if (_view != null)
             Tweens.MoveLocal(_view, _view.LocalPosition.WithY(0), _moveDuration / 2).OwnedBy(this);
@@ -168,7 +168,7 @@ public class LootBase : Component
     }
 
     /// <summary>Asked again in every frame, so that a target that moves is followed.</summary>
-    Vector3 PlaceOf(Transform target, Vector3 start)
+    Vector3 GoalAt(Transform target, Vector3 start)
     {
         if (TargetType == MoveTargetType.World)
             return target.Position + MoveOffset + target.ToLocalVector(TargetOffset);
@@ -176,8 +176,8 @@ public class LootBase : Component
         var from = TargetType == MoveTargetType.UI ? start : Transform.Position;
         float depth = Vector3.Dot(from - camera.Transform.Position, camera.Transform.Forward);
         var canvas = TargetType == MoveTargetType.UI ? target.GetComponentInParent<Canvas>() ?? UI.Canvas : UI.Canvas;
-        var place = target.Position - canvas.Transform.Position + (TargetType == MoveTargetType.Overlay ? TargetOffset : default);
-        return canvas.CanvasToWorldPosition(place, depth, camera);
+        var goal = target.Position - canvas.Transform.Position + (TargetType == MoveTargetType.Overlay ? TargetOffset : default);
+        return canvas.CanvasToWorldPosition(goal, depth, camera);
     }
 
     /// <summary>The middle of the model goes as high over the ground as the model is half high, so that it does not lie in it.</summary>

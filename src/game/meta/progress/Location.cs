@@ -19,8 +19,8 @@ public sealed class Location
     public void Load(DataLocation data)
     {
         Conf = WorldNavigator.GetConf<ConfLocation>(data.id);
-        int place = WorldNavigator.GetLocationSequenceNumber(data.id) - 1;
-        BossConf = BossHelper.GetBossConf(data.boss_index == 0 && place > 0 ? place : data.boss_index);      // only the first location is held by the first boss
+        int index = WorldNavigator.GetLocationSequenceNumber(data.id) - 1;
+        BossConf = BossHelper.GetBossConf(data.boss_index == 0 && index > 0 ? index : data.boss_index);      // only the first location is held by the first boss
         IsPassed = data.is_passed;
         _levels.Clear();
         foreach (var saved in data.levels)

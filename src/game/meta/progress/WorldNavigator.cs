@@ -48,7 +48,7 @@ public static class WorldNavigator
 
     public static ConfLocation? GetLocationConf(uint location) => Locations.Find(conf => conf.id == location);
 
-    /// <summary>Whether this is a place in the campaign, not an id.</summary>
+    /// <summary>Whether this is an index in the campaign, not an id.</summary>
     public static bool IsDefaultLocation(uint location) => location < Locations.Count;
 
     /// <summary>Another than the current one, if there is another.</summary>
@@ -85,7 +85,7 @@ public static class WorldNavigator
         Locations.Find(location => !Save.Progress.IsLocationCompleted(location.id))
         ?? Locations.Find(location => !Save.Progress.EnsureLocation(location.id).IsAllLevelsCompleted()) ?? Locations[^1];
 
-    /// <summary>Returns the place of a location in the campaign from 1 on; 0 for one outside it.</summary>
+    /// <summary>Returns the number of a location in the campaign from 1 on; 0 for one outside it.</summary>
     public static int GetLocationSequenceNumber(uint locationId) => Locations.FindIndex(conf => conf.id == locationId) + 1;
 
     public static bool IsLocationUnlocked(uint locationId) => GetLocationSequenceNumber(locationId) switch
@@ -104,12 +104,12 @@ public static class WorldNavigator
     static ConfLocation? At(int index) => index >= 0 && index < Locations.Count ? Locations[index] : null;
 }
 
-/// <summary>The bosses; saved games name them by their place in the list.</summary>
+/// <summary>The bosses; saved games name them by their index in the list.</summary>
 public static class BossHelper
 {
     static List<ConfBoss> Bosses => WorldNavigator.GetConf<ConfBosses>("@game_bosses").bosses;
 
-    /// <summary>Returns the boss at a place of the list, or null for a place that it does not have.</summary>
+    /// <summary>Returns the boss at an index of the list, or null for one that it does not have.</summary>
     public static ConfBoss? GetBossConf(int idx) => idx >= 0 && idx < Bosses.Count ? Bosses[idx] : null;
 
     public static int GetBossIndex(ConfBoss? config) => config == null ? -1 : Bosses.IndexOf(config);

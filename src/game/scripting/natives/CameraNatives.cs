@@ -86,7 +86,7 @@ public static class CameraNatives
         foreach (var enemy in enemies)
         {
             float distance = Vector3.Distance(center, WorldToScreenPoint(enemy.Get<ecs.TRS>().pos));
-            if (distance < least)               // not so for one beside the camera, whose place on the screen is no number
+            if (distance < least)               // not so for one beside the camera, whose position on the screen is no number
                 (closest, least) = (enemy, distance);
         }
         return closest;

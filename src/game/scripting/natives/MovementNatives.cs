@@ -32,7 +32,7 @@ public static class MovementNatives
     public static Coroutine Move_LookAtTween(VM vm, Transform tfm, Vector3 target_pos, float time, Ease ease = Ease.OutQuad) =>
         CoroutinePool.New<TweenWait>(vm).For(Tweens.Rotate(tfm, Maths.LookRotation(target_pos - tfm.Position), time).Eased(ease).OwnedBy(tfm));
 
-    /// <summary>Lets an entity jump to a place and does not wait for the landing.</summary>
+    /// <summary>Lets an entity jump to a point and does not wait for the landing.</summary>
     public static void Move_Jump(NativeInfo info, Entity agent, Vector3 end_val, float power, int num_jumps, float duration)
     {
         Tweens.Jump(TransformOf(agent, info), end_val, power, num_jumps, duration);

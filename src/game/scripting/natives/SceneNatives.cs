@@ -1,4 +1,4 @@
-// Objects of the scene: they are made, found, switched and pushed; their places, bodies and colliders.
+// Objects of the scene: they are made, found, switched and pushed; their positions, bodies and colliders.
 using Korvel.Engine.Animation;
 using quill;
 

@@ -101,7 +101,7 @@ public static class UnitNatives
         var bar = Assets.Create<StatBar>(path, parent);
         try
         {
-            Place(bar, entity, head, isPlayer);
+            Hang(bar, entity, head, isPlayer);
         }
         catch
         {
@@ -116,7 +116,7 @@ public static class UnitNatives
     }
 
     /// <param name="head">Of the unit over which it floats; others have it where the template says.</param>
-    static void Place(StatBar bar, Entity entity, Transform? head, bool isPlayer)
+    static void Hang(StatBar bar, Entity entity, Transform? head, bool isPlayer)
     {
         if (isPlayer)
         {

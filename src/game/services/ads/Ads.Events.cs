@@ -1,7 +1,7 @@
 namespace Korvel.Vosk.Advertising;
 
 /// <summary>
-/// What happens with advertising. "Requested" events tell the place that asked; the others come from the service, whoever asked.
+/// What happens with advertising. "Requested" events tell the placement that asked; the others come from the service, whoever asked.
 /// </summary>
 public static partial class Ads
 {

@@ -103,7 +103,7 @@ public static partial class Ads
             onFail?.Invoke(new(BuildSettings.MEDIATION_REQUIRE_DATA.RewardUnit, "0", "No video is ready", "Mediation"));
     }
 
-    /// <summary>Shows an interstitial for a window, which has looked at the switch of its place.</summary>
+    /// <summary>Shows an interstitial for a window, which has looked at the switch of its placement.</summary>
     public static void ShowInterstitialWindow(string placement) => ShowInterstitial(placement);
 
     /// <summary>A request that the rules grant counts, also when there is nothing to show.</summary>

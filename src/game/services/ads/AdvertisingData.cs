@@ -3,7 +3,7 @@ using System.Text;
 
 namespace Korvel.Vosk.Advertising;
 
-/// <summary>Names under which an advertising service knows the game and its places for each kind.</summary>
+/// <summary>Names under which an advertising service knows the game and its placements for each kind.</summary>
 public readonly record struct RequiredData(string MediationKey, string BannerUnit, string RewardUnit, string InterstitialUnit)
 {
     /// <summary>Never the names themselves: whoever has them can speak for the game.</summary>

@@ -23,7 +23,7 @@ public struct InterstitialSettings
         && (daily_cap == -1 || showedToday < daily_cap);
 }
 
-/// <summary>Whoever owns a place looks at its switch before asking for a video.</summary>
+/// <summary>Whoever owns a placement looks at its switch before asking for a video.</summary>
 public struct InterstitialPlacements
 {
     public bool LevelEnd, StartLevel, WinExit, LevelExit, MenuButtons;

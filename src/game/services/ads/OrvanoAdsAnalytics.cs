@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Advertising;
 
-/// <summary>Where a publisher would count which places ask for advertising. Nothing is counted: the game's own events say as much.</summary>
+/// <summary>Where a publisher would count which placements ask for advertising. Nothing is counted: the game's own events say as much.</summary>
 public sealed class OrvanoAdsAnalytics : Component
 {
     protected override void OnCreated()

@@ -199,7 +199,7 @@ public sealed class ArsenalSection : Component
     void Sell(InventoryItemView cell, Item item, ItemInfoWindow window)
     {
         ShowChanges();
-        int place = PlaceOf(cell, item, _inventory.GetShownItems());
+        int index = IndexOf(cell, item, _inventory.GetShownItems());
         if (!_owner.Inventory.SellSlot(item))
             return;
         window.RestSelling();
@@ -210,13 +210,13 @@ public sealed class ArsenalSection : Component
         if (left.Count == 0)
             window.Close();
         else
-            ShowInfo(left[place >= 0 && place < left.Count ? place : 0]);
+            ShowInfo(left[index >= 0 && index < left.Count ? index : 0]);
     }
 
     /// <summary>Goes on to the neighbour of the shown item, round both ends.</summary>
     bool Step(InventoryItemView cell, ItemPreviewContainer.EnumArrow direction, List<InventoryItemView> cells)
     {
-        int at = PlaceOf(cell, UI.GetWindow<ItemInfoWindow>()?.CurrentItem ?? cell.Owner, cells);
+        int at = IndexOf(cell, UI.GetWindow<ItemInfoWindow>()?.CurrentItem ?? cell.Owner, cells);
         if (at < 0)
             return false;
         ShowInfo(cells[(at + (direction == ItemPreviewContainer.EnumArrow.LEFT ? -1 : 1) + cells.Count) % cells.Count]);
@@ -224,7 +224,7 @@ public sealed class ArsenalSection : Component
     }
 
     /// <summary>An improvement may have moved the item from its cell to another one.</summary>
-    static int PlaceOf(InventoryItemView cell, Item item, List<InventoryItemView> cells) =>
+    static int IndexOf(InventoryItemView cell, Item item, List<InventoryItemView> cells) =>
         cell.Owner.IsSame(item) ? cells.IndexOf(cell) : cells.FindIndex(view => view.Owner.IsSame(item));
 
     void OnInventoryChange(Inventory inventory, InventoryEvent change) =>

@@ -29,7 +29,7 @@ public sealed class InventoryItemView : Component
     public bool IsSelected { get; private set; }
 
     /// <summary>What stands for it in its list: itself, or the empty element while it is selected.</summary>
-    public SceneObject PlaceInList => IsLifted ? _fakeElement.Object : Object;
+    public SceneObject ElementInList => IsLifted ? _fakeElement.Object : Object;
 
     bool IsLifted => _selectPanel is not null && Transform.Parent == _selectPanel;
 
@@ -67,10 +67,10 @@ public sealed class InventoryItemView : Component
             return;
         if (IsSelected)
         {
-            var (place, index) = (Transform.Position, Transform.SiblingIndex);      // the list moves on when the empty element comes
+            var (position, index) = (Transform.Position, Transform.SiblingIndex);      // the list moves on when the empty element comes
             _fakeElement.SetParent(Transform.Parent, keepWorldPose: false);
             _fakeElement.SiblingIndex = index;
-            _fakeElement.Position = place;
+            _fakeElement.Position = position;
             _fakeElement.Object.SetActive(true);
             if (_selectPanelData is { } data)
             {
@@ -81,7 +81,7 @@ public sealed class InventoryItemView : Component
             }
             _home = ((RectTransform)Transform).AnchoredPosition;
             Transform.SetParent(_selectPanel, keepWorldPose: true);
-            Transform.Position = place;
+            Transform.Position = position;
             return;
         }
         int back = _fakeElement.SiblingIndex;

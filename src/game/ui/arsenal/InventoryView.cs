@@ -138,7 +138,7 @@ public sealed class InventoryView : Component
             if (cell != clicked)
                 cell.Select(false);
         clicked.Select(selects);
-        _scrollToSelection.OrNull()?.SetSelection(selects ? clicked.PlaceInList : null);
+        _scrollToSelection.OrNull()?.SetSelection(selects ? clicked.ElementInList : null);
         _onClick?.Invoke(clicked);
     }
 }

@@ -70,7 +70,7 @@ public sealed class HitGame : Component
     protected override void OnCreated()
     {
         for (int i = 0; i < Math.Min(_fields.Length, _sectors.Length); i++)
-            Place(_fields[i], _sectors[i]);
+            Fit(_fields[i], _sectors[i]);
     }
 
     protected override void OnUpdate()
@@ -82,7 +82,7 @@ public sealed class HitGame : Component
     }
 
     /// <summary>A ring is drawn from its top, clockwise; the number on it stands upright in the middle of its sector.</summary>
-    void Place(Image field, SectorData sector)
+    void Fit(Image field, SectorData sector)
     {
         const float gap = 1.5f;
         var range = sector.AnglesRange;

@@ -13,7 +13,7 @@ public sealed class InfoBubbleWindow : ParameterlessWindow
 
     UIInfoBubble LoadedBubble => _loadedBubble ??= Assets.Load<UIInfoBubble>(BUBBLE_PATH);
 
-    /// <summary>Shows a text above a place on the canvas, so that a button stays in sight; never beyond the edge.</summary>
+    /// <summary>Shows a text above a point on the canvas, so that a button stays in sight; never beyond the edge.</summary>
     public static void ShowBubble(string text, Vector3 position) => UI.GetWindow<InfoBubbleWindow>()!.MakeBubble(text, position);
 
     public void MakeBubble(string text, Vector3 position)

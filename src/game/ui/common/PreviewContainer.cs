@@ -38,9 +38,9 @@ public sealed class PreviewContainer : Component
     /// <summary>Puts a thing on the stage, which owns it from then on. Its middle is its child "MarketPivot", if it has one.</summary>
     public void SetItemForPreview(SceneObject thing, bool needShade = false)
     {
-        var (place, spot) = (thing.Transform, _spot ?? _previewer.Transform);
-        place.SetParent(spot, keepWorldPose: false);
-        place.Position += spot.Position - (place.Find(Pivot) ?? place).Position;
+        var (shown, spot) = (thing.Transform, _spot ?? _previewer.Transform);
+        shown.SetParent(spot, keepWorldPose: false);
+        shown.Position += spot.Position - (shown.Find(Pivot) ?? shown).Position;
         _previewer.SetItemForPreview(thing, needShade);
     }
 

@@ -64,18 +64,18 @@ public sealed class RenderObjectCamera : Component
     /// <summary>Makes the model as large as the picture, around its own middle.</summary>
     void FitToCamera(SceneObject model)
     {
-        var place = model.Transform;
-        (place.LocalPosition, place.LocalRotation, place.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+        var whole = model.Transform;
+        (whole.LocalPosition, whole.LocalRotation, whole.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
         var box = Box.Empty;
         foreach (var part in model.GetComponentsInChildren<Renderer>(inactive: true))
             if (part.ShapeBox is { } shape)
                 foreach (var corner in (Vector3[])[shape.Min, shape.Max])
-                    box = box.Including(place.ToLocalPoint(part.Transform.ToWorldPoint(corner)));
+                    box = box.Including(whole.ToLocalPoint(part.Transform.ToWorldPoint(corner)));
             else
-                box = box.Including(new Box(place.ToLocalPoint(part.Bounds.Min), place.ToLocalPoint(part.Bounds.Max)));
+                box = box.Including(new Box(whole.ToLocalPoint(part.Bounds.Min), whole.ToLocalPoint(part.Bounds.Max)));
         if (box == Box.Empty)
             return;
         float scale = 2 * _camera.OrthographicSize / MathF.Max(box.Size.X, MathF.Max(box.Size.Y, box.Size.Z));
-        (place.LocalScale, place.LocalPosition) = (new(scale), -box.Center * scale);
+        (whole.LocalScale, whole.LocalPosition) = (new(scale), -box.Center * scale);
     }
 }

@@ -101,13 +101,13 @@ public sealed partial class CheatsWindow : ParameterlessWindow
     /// <summary>"enemy.quill:57 Health_Current: the entity is gone"; of what is no script's, the beginning.</summary>
     internal static string OneLine(string failure)
     {
-        var (place, cause) = (ScriptPlace().Match(failure), Cause().Match(failure));
-        string line = place.Success && cause.Success ? $"{place.Groups[1].Value}  {cause.Groups[1].Value.Trim()}" : failure.Split('\n')[0].Trim();
+        var (source, cause) = (ScriptLine().Match(failure), Cause().Match(failure));
+        string line = source.Success && cause.Success ? $"{source.Groups[1].Value}  {cause.Groups[1].Value.Trim()}" : failure.Split('\n')[0].Trim();
         return line.Length <= MOST_LETTERS ? line : line[..MOST_LETTERS] + " ...";
     }
 
     [GeneratedRegex(@"\(\.\.\) \+\d+ in (\S+:\d+)")]
-    private static partial Regex ScriptPlace();
+    private static partial Regex ScriptLine();
 
     [GeneratedRegex(@"---> [\w.+`]+: (.+)")]
     private static partial Regex Cause();

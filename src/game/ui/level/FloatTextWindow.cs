@@ -7,7 +7,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
     [Authored] FloatTextUIItem _uiTextTemplate = null!;
     [Authored] float _floatWorldHeight, _floatUIHeight, _floatUIWidth, _floatAnimDuration, _floatWaitDuration;
 
-    /// <summary>Numbers that come this soon after each other, in seconds, get places beside each other.</summary>
+    /// <summary>Numbers that come this soon after each other, in seconds, get slots beside each other.</summary>
     const float Together = 0.4f;
 
     /// <summary>Rows above each other, as parts of the height to which a number rises.</summary>
@@ -16,7 +16,7 @@ public sealed class FloatTextWindow : ParameterlessWindow
     static readonly int[] Columns = [0, -1, 1];
 
     float _lastNumber;
-    int _place;
+    int _slot;
 
     public override int ZOrder => 2;
 
@@ -34,16 +34,16 @@ public sealed class FloatTextWindow : ParameterlessWindow
         item.SetStyle(evt.isCritical);
         if (item.IsNumber)
             CountNumber();
-        var (column, row) = item.IsNumber || evt.isCritical ? Place : default;      // "crit!" goes with its number
+        var (column, row) = item.IsNumber || evt.isCritical ? Slot : default;      // "crit!" goes with its number
         item.DoAnimation(_floatUIHeight * (1 + RowHeight * row), _floatUIWidth * column, evt.duration, _floatWaitDuration, OnTextCompleted);
     }
 
     /// <summary>Of the last number. Under automatic fire each one stays readable until the third one after it has come.</summary>
-    (int Column, int Row) Place => (Columns[_place % 3], _place / 3 % 2);
+    (int Column, int Row) Slot => (Columns[_slot % 3], _slot / 3 % 2);
 
     void CountNumber()
     {
-        _place = Clock.Time - _lastNumber < Together ? _place + 1 : 0;
+        _slot = Clock.Time - _lastNumber < Together ? _slot + 1 : 0;
         _lastNumber = Clock.Time;
     }
 
@@ -145,20 +145,20 @@ public sealed class FloatTextUIItem : Component
 
     protected override void OnDisabled() => _motion?.Tween.Kill();
 
-    /// <summary>The nearest place where the whole text can be read.</summary>
-    Vector2 Inside(Vector2 place)
+    /// <summary>The nearest point where the whole text can be read.</summary>
+    Vector2 Inside(Vector2 point)
     {
         const float margin = 24;
         int sign = _text.Text.IndexOf('<');
         float width = Font.WidthOf(sign < 0 ? _text.Text : _text.Text.AsSpan(0, sign)) + (sign < 0 ? 0 : 1);
         float room = MathF.Max(0, (UI.Canvas.Size.X - width * _text.Size) / 2 - margin), at = Rect.AnchoredPosition.X;
-        return new(Math.Clamp(place.X + at, -room, room) - at, place.Y);
+        return new(Math.Clamp(point.X + at, -room, room) - at, point.Y);
     }
 
     static Vector2 OnCanvas(Vector3 point)
     {
-        var place = UI.Canvas.WorldToCanvasPosition(point, CameraManager.Main);
-        return new(place.X, place.Y);
+        var position = UI.Canvas.WorldToCanvasPosition(point, CameraManager.Main);
+        return new(position.X, position.Y);
     }
 }
 

@@ -208,7 +208,7 @@ public sealed class StageBanner : Component
         _text.Text = text;
         Object.SetActive(true);
         _motion?.Tween.Kill();
-        Place(0, 0);
+        Set(0, 0);
         StopAllRoutines();
         StartRoutine(Cross());
     }
@@ -219,11 +219,11 @@ public sealed class StageBanner : Component
         while (UI.IsShowed<HeadShotWindow>())
             yield return null;
         _motion = new Sequence().OwnedBy(this)
-            .Append(Tweens.Float(0, 1, Come, part => Place(part, -Way * (1 - part))))
-            .Append(Tweens.Float(0, 1, Stay, part => Place(1, Way * 0.1f * part)))
-            .Append(Tweens.Float(0, 1, Leave, part => Place(1 - part, Way * (0.1f + part))))
+            .Append(Tweens.Float(0, 1, Come, part => Set(part, -Way * (1 - part))))
+            .Append(Tweens.Float(0, 1, Stay, part => Set(1, Way * 0.1f * part)))
+            .Append(Tweens.Float(0, 1, Leave, part => Set(1 - part, Way * (0.1f + part))))
             .Call(() => Object.SetActive(false));
     }
 
-    void Place(float alpha, float x) => (_group.Alpha, _text.Rect.AnchoredPosition) = (alpha, new(x, 0));
+    void Set(float alpha, float x) => (_group.Alpha, _text.Rect.AnchoredPosition) = (alpha, new(x, 0));
 }

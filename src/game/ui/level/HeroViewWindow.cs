@@ -64,9 +64,9 @@ public sealed class HeroView : Component
     {
         const float edge = 28;
         var rect = (RectTransform)Transform;
-        var place = UI.Canvas.WorldToCanvasPosition(worldPosition) + offset;
+        var point = UI.Canvas.WorldToCanvasPosition(worldPosition) + offset;
         float most = (UI.Canvas.Size.X - rect.Rect.Width) / 2 - edge;
-        rect.AnchoredPosition = new(Math.Clamp(place.X, -most, most), place.Y);
+        rect.AnchoredPosition = new(Math.Clamp(point.X, -most, most), point.Y);
     }
 
     public void Show() => Object.SetActive(true);

@@ -13,7 +13,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>About how far away the enemies are: at this distance the aim stays on its point when the view moves.</summary>
     const float HeldDistance = 16;
 
-    /// <summary>Seconds in which the view still glides to where he fights: meanwhile the aim keeps its place on the glass.</summary>
+    /// <summary>Seconds in which the view still glides to where he fights: meanwhile the aim stays where it is on the glass.</summary>
     const float Gliding = 0.3f;
 
     /// <summary>It takes some frames at least, however long they are.</summary>
@@ -67,13 +67,13 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Moves the aim aside for one frame; the last call counts.</summary>
     public void AddOffset(Vector2 offset) => _stabilityForce = offset;
 
-    /// <summary>Lets the aim stand at a place, also outside the margins.</summary>
+    /// <summary>Lets the aim stand at a point, also outside the margins.</summary>
     public void SetOverrideTargetPos(Vector3 pos) => (_overrideTargetPos, _isOverrideTargetPos) = (new(pos.X, pos.Y), true);
 
     public void ShowAim()
     {
         if (!_target.Object.ActiveSelf)
-            KeepPlace();
+            StayOnGlass();
         _target.Object.SetActive(true);
     }
 
@@ -135,7 +135,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         var listener = _button.Object.AddComponent<PointerListener>();
         listener.Pressed += _ => StartAiming();
         listener.Released += _ => StopAiming();
-        Host.Current.Store<CameraDirector>().Placed += HoldAim;
+        Host.Current.Store<CameraDirector>().Settled += HoldAim;
         SetAutoAim(true);
         PrepareEffects();
     }
@@ -143,7 +143,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         WakeZoomCamera();
-        KeepPlace();
+        StayOnGlass();
         TakeHeldFinger();
     }
 
@@ -158,7 +158,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     protected override void OnDestroyed()
     {
-        Host.Current.Store<CameraDirector>().Placed -= HoldAim;
+        Host.Current.Store<CameraDirector>().Settled -= HoldAim;
         if (_sensor.IsAlive())
             Destroy(_sensor.Object);
         if (_zoomCamera.IsAlive())
@@ -175,8 +175,8 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         {
             if (!_autoAimTarget.IsAlive())
                 return;
-            var place = UI.Canvas.WorldToCanvasPosition(_autoAimTarget.Position);
-            _targetPos = new Vector2(place.X, place.Y) + _stabilityForce;
+            var point = UI.Canvas.WorldToCanvasPosition(_autoAimTarget.Position);
+            _targetPos = new Vector2(point.X, point.Y) + _stabilityForce;
         }
         if (_isOverrideTargetPos)
             (_isOverrideTargetPos, _targetPos) = (false, _overrideTargetPos);
@@ -195,7 +195,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         _heldPoint = camera.ViewportToWorld(new(aim.X, aim.Y, HeldDistance));
     }
 
-    void KeepPlace() => (_holdsFrom, _glides) = (Clock.Time + Gliding, GlidingFrames);
+    void StayOnGlass() => (_holdsFrom, _glides) = (Clock.Time + Gliding, GlidingFrames);
 
     /// <summary>
     /// What was aimed at stays under the aim: it moves on the glass as much as the world behind it, when the player hides,

@@ -17,13 +17,13 @@ public sealed class BotIMGUI : Graphic, IPointerTarget
     public IReadOnlyList<string> Words => Run(null, null).Words;
 
     /// <summary>Returns the middle of the first button with this text, counted from the upper left corner of the element.</summary>
-    public Vector2 PlaceOf(string button) => Run(null, null).Buttons.First(known => known.Text == button).Place;
+    public Vector2 PositionOf(string button) => Run(null, null).Buttons.First(known => known.Text == button).Position;
 
-    /// <summary>Presses what stands at a place, counted likewise.</summary>
-    public void Touch(Vector2 place)
+    /// <summary>Presses what stands at a point, counted likewise.</summary>
+    public void Touch(Vector2 point)
     {
         _edited = null;
-        Run(null, place);
+        Run(null, point);
     }
 
     public void OnClick()
@@ -149,7 +149,7 @@ public sealed class BotIMGUI : Graphic, IPointerTarget
         const float RowHeight = 40, FontSize = 30;
 
         readonly List<string> _words = [];
-        readonly List<(string Text, Vector2 Place)> _buttons = [];
+        readonly List<(string Text, Vector2 Position)> _buttons = [];
         Vector2 _at = corner;
         readonly float _left = corner.X;
 
@@ -157,7 +157,7 @@ public sealed class BotIMGUI : Graphic, IPointerTarget
 
         public IReadOnlyList<string> Words => _words;
 
-        public IReadOnlyList<(string Text, Vector2 Place)> Buttons => _buttons;
+        public IReadOnlyList<(string Text, Vector2 Position)> Buttons => _buttons;
 
         public void Next() => _at = new(_left, _at.Y + RowHeight + 4);
 

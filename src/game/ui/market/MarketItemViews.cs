@@ -116,8 +116,8 @@ public sealed class MarketOfferView : MarketItemView
     {
         _shake?.Kill(complete: true);
         var rect = (RectTransform)Transform;
-        var place = rect.AnchoredPosition;
-        _shake = Tweens.Float(0, 1, 0.5f, part => rect.AnchoredPosition = place + new Vector2(20 * (1 - part) * MathF.Sin(part * 15 * MathF.PI), 0))
+        var home = rect.AnchoredPosition;
+        _shake = Tweens.Float(0, 1, 0.5f, part => rect.AnchoredPosition = home + new Vector2(20 * (1 - part) * MathF.Sin(part * 15 * MathF.PI), 0))
             .Eased(Ease.Linear).OwnedBy(this);
     }
 

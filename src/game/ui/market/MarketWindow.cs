@@ -22,7 +22,7 @@ public sealed class MarketWindow : Component
     Market _market = null!;
 
     /// <summary>Of the list below the panel for upgrades.</summary>
-    (float Height, float Place)? _room;
+    (float Height, float Y)? _room;
     bool _isWide;
 
     /// <summary>Number of the section that is shown, −1 while the market is closed.</summary>
@@ -160,7 +160,7 @@ public sealed class MarketWindow : Component
         var (panel, list) = ((RectTransform)_upgrades.Transform, (RectTransform)_sectionsParent);
         _room ??= (list.SizeDelta.Y, list.AnchoredPosition.Y);
         float more = _upgrades.HasUpgrade() ? 0 : panel.SizeDelta.Y + 16;
-        (list.SizeDelta, list.AnchoredPosition) = (list.SizeDelta with { Y = _room.Value.Height + more }, list.AnchoredPosition with { Y = _room.Value.Place + more / 2 });
+        (list.SizeDelta, list.AnchoredPosition) = (list.SizeDelta with { Y = _room.Value.Height + more }, list.AnchoredPosition with { Y = _room.Value.Y + more / 2 });
     }
 
     void CheckForNewItems()

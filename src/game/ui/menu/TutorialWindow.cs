@@ -108,14 +108,14 @@ public sealed class TutorialWindow : ParameterlessWindow
         var (half, size) = (((RectTransform)Transform).Size / 2, element.Size);
         var middle = MiddleOf(element);
         float left = middle.X - size.X / 2, right = middle.X + size.X / 2, low = middle.Y - size.Y / 2, high = middle.Y + size.Y / 2;
-        Place(_lockTop, -half.X, high, half.X, half.Y);
-        Place(_lockBottom, -half.X, -half.Y, half.X, low);
-        Place(_lockLeft, -half.X, low, left, high);
-        Place(_lockRight, right, low, half.X, high);
+        Stretch(_lockTop, -half.X, high, half.X, half.Y);
+        Stretch(_lockBottom, -half.X, -half.Y, half.X, low);
+        Stretch(_lockLeft, -half.X, low, left, high);
+        Stretch(_lockRight, right, low, half.X, high);
         foreach (var finger in _targetFingers.Values)
             finger.Transform.SiblingIndex = Transform.ChildCount - 1;
 
-        static void Place(RectTransform panel, float left, float low, float right, float high)
+        static void Stretch(RectTransform panel, float left, float low, float right, float high)
         {
             panel.Size = new(MathF.Max(0, right - left), MathF.Max(0, high - low));
             panel.AnchoredPosition = new((left + right) / 2, (low + high) / 2);

@@ -135,9 +135,9 @@ public sealed class SpeedArrowAnimation : Component
         float way = ((RectTransform)Transform).Width - (_arrows.Length > 0 ? _arrows[0].Rect.Width : 0);
         for (int i = 0; i < _arrows.Length; i++)
         {
-            float place = _arrowNormalizedPosition.Evaluate(Fraction(_normalizedTime + (float)i / _arrows.Length));
-            _arrows[i].Rect.AnchoredPosition = new(way * (Maths.Clamp01(place) - 0.5f), 0);
-            _arrows[i].Color = _arrows[i].Color.WithAlpha(_arrowAlphaCurve.Evaluate(place));
+            float position = _arrowNormalizedPosition.Evaluate(Fraction(_normalizedTime + (float)i / _arrows.Length));
+            _arrows[i].Rect.AnchoredPosition = new(way * (Maths.Clamp01(position) - 0.5f), 0);
+            _arrows[i].Color = _arrows[i].Color.WithAlpha(_arrowAlphaCurve.Evaluate(position));
         }
     }
 

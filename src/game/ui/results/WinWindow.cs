@@ -167,7 +167,7 @@ public sealed class WinWindow : ParameterlessWindow
             GameEventsService.MakeEvent(gameEvent);
     }
 
-    /// <summary>Answers with the place of the level in its location, from 0.</summary>
+    /// <summary>Answers with the index of the level in its location.</summary>
     int ShowPlace(uint locationId, uint levelId)
     {
         var location = Save.Progress.FindLocation(locationId) ?? throw new ArgumentException($"There is no location {locationId}");

@@ -51,7 +51,7 @@ public static class Script_SpawnPlayer
         return unit;
     }
 
-    public static Transform SpawnPlayerObjectOnPosition(Transform? positionTrs) => UnitParts.Place(Template, positionTrs);
+    public static Transform SpawnPlayerObjectOnPosition(Transform? positionTrs) => UnitParts.CreateAt(Template, positionTrs);
 
     /// <summary>What the clothes let him do: the ability's rules have the name of what is seen of it.</summary>
     static void SetAbilities(Entity unit)

@@ -90,10 +90,10 @@ static class UnitParts
             part.Process(unit);
     }
 
-    /// <summary>Made where the place is, but not tied to it.</summary>
-    public static Transform Place(string template, Transform? place)
+    /// <summary>Made where the spot is, but not tied to it.</summary>
+    public static Transform CreateAt(string template, Transform? spot)
     {
-        var made = Assets.Create<SceneObject>(template, place).Transform;
+        var made = Assets.Create<SceneObject>(template, spot).Transform;
         made.SetParent(null);
         return made;
     }

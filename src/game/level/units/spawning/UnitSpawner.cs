@@ -43,5 +43,5 @@ public static class Script_SpawnUnitByStats
         return unit;
     }
 
-    public static Transform SpawnUnitOnPosition(Transform? positionTrs, string template) => UnitParts.Place(template, positionTrs);
+    public static Transform SpawnUnitOnPosition(Transform? positionTrs, string template) => UnitParts.CreateAt(template, positionTrs);
 }

@@ -133,12 +133,12 @@ public sealed class MapModel : Component
         return dots;
     }
 
-    /// <summary>Makes an object at a place of the table, in which ahead is −z.</summary>
-    Transform Stand(string name, Vector3 place)
+    /// <summary>Makes an object at a point of the table, in which ahead is −z.</summary>
+    Transform Stand(string name, Vector3 point)
     {
         var stand = new SceneObject(name).Transform;
         stand.SetParent(Transform, keepWorldPose: false);
-        stand.LocalPosition = place with { Z = -place.Z };
+        stand.LocalPosition = point with { Z = -point.Z };
         return stand;
     }
 

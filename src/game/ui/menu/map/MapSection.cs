@@ -9,7 +9,7 @@ public sealed class MapSection : Component
     [Authored] LocationQuestView? _locationQuestView;
     [Authored] MapInfoButton? _infoButton;
 
-    /// <summary>The maps of all locations that the player has reached, at their places in <see cref="WorldNavigator.Locations"/>.</summary>
+    /// <summary>The maps of all locations that the player has reached, at their indices in <see cref="WorldNavigator.Locations"/>.</summary>
     readonly Dictionary<int, MapView> _maps = [];
     int _currentMap;
 

@@ -104,7 +104,7 @@ public sealed class MapLevelView : Component
 
     public RectTransform Rect => (RectTransform)Transform;
 
-    /// <summary>The marker's place on the map, from 1.</summary>
+    /// <summary>Counts the markers of a map, from 1.</summary>
     public int Number { get; private set; }
 
     public int LevelNumber => WorldNavigator.GetLevelNumber(_level.Conf);
