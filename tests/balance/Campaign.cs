@@ -54,9 +54,7 @@ static class Campaign
         var rows = new List<Row>();
         try
         {
-            using var driver = new GameDriver(folder, seed);
-            driver.Press("GDPRWindow", "Card/Accept");
-            driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+            using var driver = Journey.Begin(folder, seed);
             var purse = new Purse();
             var untold = Resources.Content.ReadText("texts/en.txt").Split('\n').Where(static line => line.StartsWith("Teach/", StringComparison.Ordinal))
                 .Select(static line => line[6..line.IndexOf(' ')]).Append("FirstFight").ToList();

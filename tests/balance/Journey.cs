@@ -17,6 +17,18 @@ static class Journey
         ("CampaignEndWindow", "Close"), ("WinWindow", "Arsenal"), ("WinWindow", "Customize"), ("LoseWindow", "Ways/Map"), ("EnergyAddWindow", "Card/Close"),
     ];
 
+    /// <summary>
+    /// Begins a game there, or goes on with one. Its first season does not begin by the clock of the computer: on a slow one it would
+    /// have begun before <see cref="BeginSeason"/>, which would then end it.
+    /// </summary>
+    public static GameDriver Begin(string folder, int seed)
+    {
+        File.WriteAllText(Path.Combine(folder, Remote.FileRemoteService.FileName), $"{RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS} = 999:00:00:00");
+        var driver = new GameDriver(folder, seed);
+        driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible, () => TryTouch(driver, "GDPRWindow", "Card/Accept"));
+        return driver;
+    }
+
     /// <summary>Past everything that the game shows on the way to its menu.</summary>
     public static void GoHome(GameDriver driver)
     {

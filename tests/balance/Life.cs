@@ -1,6 +1,7 @@
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Vosk.Core;
+using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk.Tests;
 
@@ -18,32 +19,34 @@ static class Life
     /// <summary>In seconds: what a won level, and a lost one, take besides the fight.</summary>
     const float AfterWin = 28, AfterLoss = 12;
 
-    public static int Run(Buyer buyer, int people, string folder)
+    /// <param name="isOver">Only the evenings are played, again, from the saved games that lie in the folder.</param>
+    public static int Run(Buyer buyer, int people, string folder, bool isOver = false)
     {
         Directory.CreateDirectory(folder);
         var all = new List<Row>();
         Parallel.For(1, people + 1, new() { MaxDegreeOfParallelism = 3 }, seed =>
         {
             string name = Path.Combine(folder, $"{buyer}-{seed}");
-            var rows = new Person(buyer, seed, name).Play();
-            File.WriteAllLines(name + ".tsv", [Row.Columns, .. rows.Select(static row => row.ToLine())]);
+            var rows = new Person(buyer, seed, name).Play(isOver);
+            File.WriteAllLines(name + (isOver ? "-evenings.tsv" : ".tsv"), [Row.Columns, .. rows.Select(static row => row.ToLine())]);
             lock (all)
                 all.AddRange(rows);
         });
-        Console.WriteLine("after          minute  tries   coins in    out   left   tokens in    out   left   damage  health    bag   best weapon");
+        Console.WriteLine("after          minute  tries   coins in    out   left   tokens in    out   left   damage  health  power    bag   best weapon");
         foreach (var same in all.GroupBy(static row => row.After).OrderBy(static rows => rows.Min(static row => row.Minute)))
             Console.WriteLine($"{same.Key,-13}{same.Average(static row => row.Minute),8:0}{same.Average(static row => row.Tries),7:0.0}"
                 + $"{same.Average(static row => row.CoinsIn),11:0}{same.Average(static row => row.CoinsOut),7:0}{same.Average(static row => row.Coins),7:0}"
                 + $"{same.Average(static row => row.TokensIn),12:0}{same.Average(static row => row.TokensOut),7:0}{same.Average(static row => row.Tokens),7:0}"
-                + $"{same.Average(static row => row.Damage),9:0}{same.Average(static row => row.Health),8:0}{same.Average(static row => row.Bag),7:0}   {string.Join(", ", same.Select(static row => row.Weapon).Distinct())}");
+                + $"{same.Average(static row => row.Damage),9:0}{same.Average(static row => row.Health),8:0}{same.Average(static row => row.Power),7:0}{same.Average(static row => row.Bag),7:0}   {string.Join(", ", same.Select(static row => row.Weapon).Distinct())}");
         return 0;
     }
 
+    /// <summary>Who begins with the copy has a clock of his own again: see <see cref="Journey.Begin"/>.</summary>
     public static void Copy(string from, string to)
     {
         if (Directory.Exists(to))
             Directory.Delete(to, recursive: true);
-        foreach (string file in Directory.GetFiles(from, "*", SearchOption.AllDirectories).Where(static file => Path.GetFileName(file) != "running"))
+        foreach (string file in Directory.GetFiles(from, "*", SearchOption.AllDirectories).Where(static file => Path.GetFileName(file) is not ("running" or FileRemoteService.FileName)))
         {
             string target = Path.Combine(to, Path.GetRelativePath(from, file));
             Directory.CreateDirectory(Path.GetDirectoryName(target)!);
@@ -53,11 +56,11 @@ static class Life
 
     /// <summary>What came in and went out since the row before, and what somebody has then.</summary>
     sealed record Row(string After, float Minute, int Tries, long CoinsIn, long CoinsOut, long Coins, long TokensIn, long TokensOut, long Tokens,
-        int Damage, int Health, int Bag, string Weapon, string Bought, string Worn)
+        int Damage, int Health, int Power, int Bag, string Weapon, string Bought, string Worn)
     {
-        public const string Columns = "after\tminute\ttries\tcoins in\tout\tleft\ttokens in\tout\tleft\tdamage\thealth\tbag\tweapon\tbought\tworn";
+        public const string Columns = "after\tminute\ttries\tcoins in\tout\tleft\ttokens in\tout\tleft\tdamage\thealth\tpower\tbag\tweapon\tbought\tworn";
 
-        public string ToLine() => string.Join('\t', After, Minute.ToString("0.0"), Tries, CoinsIn, CoinsOut, Coins, TokensIn, TokensOut, Tokens, Damage, Health, Bag, Weapon, Bought, Worn);
+        public string ToLine() => string.Join('\t', After, Minute.ToString("0.0"), Tries, CoinsIn, CoinsOut, Coins, TokensIn, TokensOut, Tokens, Damage, Health, Power, Bag, Weapon, Bought, Worn);
     }
 
     sealed class Person(Buyer buyer, int seed, string saves)
@@ -70,27 +73,20 @@ static class Life
         double _energyRest;
         long _earnedCoins, _spentCoins, _earnedTokens, _spentTokens;
 
-        public List<Row> Play()
+        string AfterCampaign => Path.Combine(saves, "evenings");
+
+        public List<Row> Play(bool isOver)
         {
             string folder = Directory.CreateTempSubdirectory("life").FullName;
             try
             {
-                using var driver = _driver = new GameDriver(folder, seed);
-                driver.Press("GDPRWindow", "Card/Accept");
-                driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+                if (isOver)
+                    Copy(AfterCampaign, folder);
+                using var driver = _driver = Journey.Begin(folder, seed);
                 _purse = new(buyer, seed);
-                for (int level = 1; level <= WorldNavigator.Levels.Count; level++)
-                {
-                    G.SaveGameState();
-                    Copy(folder, Path.Combine(saves, $"{level}"));
-                    int tries = Win(level);
-                    if (level == 5)
-                        Journey.BeginSeason();
-                    if (buyer != Buyer.Never)
-                        Journey.PlayOperation(driver, level, FightOperation);
-                    Note($"level {level}", tries, _purse.Spend(level));
-                    Journey.GoHome(driver);
-                }
+                if (!isOver)
+                    PlayCampaign(folder);
+                (_earnedCoins, _earnedTokens) = (_purse.EarnedCoins, _purse.EarnedTokens);
                 var evenings = new Evenings(seed);
                 for (int evening = Evenings.First; evening <= Evenings.Last; evening++)
                 {
@@ -109,11 +105,33 @@ static class Life
             return _rows;
         }
 
+        void PlayCampaign(string folder)
+        {
+            for (int level = 1; level <= WorldNavigator.Levels.Count; level++)
+            {
+                Keep(Path.Combine(saves, $"{level}"));
+                int tries = Win(level);
+                if (level == 5)
+                    Journey.BeginSeason();
+                if (buyer != Buyer.Never)
+                    Journey.PlayOperation(_driver, level, FightOperation);
+                Note($"level {level}", tries, _purse.Spend(level));
+                Journey.GoHome(_driver);
+            }
+            Keep(AfterCampaign);
+
+            void Keep(string where)
+            {
+                G.SaveGameState();
+                Copy(folder, where);
+            }
+        }
+
         void Note(string after, int tries, string bought)
         {
             var weapon = Purse.BestWeapon;
             _rows.Add(new(after, _minutes, tries, _purse.EarnedCoins - _earnedCoins, _purse.SpentCoins - _spentCoins, Purse.Coins,
-                _purse.EarnedTokens - _earnedTokens, _purse.SpentTokens - _spentTokens, Purse.Tokens, Purse.BestDamage, G.Character.GetTotalHealth(), G.Character.Inventory.CountBusySlots(),
+                _purse.EarnedTokens - _earnedTokens, _purse.SpentTokens - _spentTokens, Purse.Tokens, Purse.BestDamage, G.Character.GetTotalHealth(), G.Character.GetTotalPower(), G.Character.Inventory.CountBusySlots(),
                 $"{Purse.Name(weapon)}+{weapon.GetEffectiveLevel()}", bought, string.Join(',', Purse.Worn.Select(static slot => $"{Purse.Name(slot.Item)}+{slot.Item.GetEffectiveLevel()}"))));
             (_earnedCoins, _spentCoins, _earnedTokens, _spentTokens) = (_purse.EarnedCoins, _purse.SpentCoins, _purse.EarnedTokens, _purse.SpentTokens);
             Console.Error.WriteLine($"{buyer} {seed}, {after}: {tries} tries, {_minutes:0} min");
@@ -195,6 +213,7 @@ static class Life
             uint whole = (uint)_energyRest;
             _energyRest -= whole;
             G.Character.EnergyRegeneration.AddEnergy(whole);
+            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow;
         }
 
         void WaitForEnergy(uint needed)

@@ -8,6 +8,7 @@
 // plays the whole campaign in a row, and says what the player earns and how much of the game he has met.
 //   dotnet run -c Release --project tests/balance life sensible|careless|never PEOPLE FOLDER
 // plays campaigns that can be lost, of people who buy in that way, and the evenings after them: what comes in and goes out.
+// With "evenings" in the place of "life" the same people play only those again, with other prices.
 //   dotnet run -c Release --project tests/balance operations [RUNS]
 // plays the special operations.
 //   dotnet run -c Release --project tests/balance bodies [LEVEL..]
@@ -28,8 +29,8 @@ if (args.Length > 0 && args[0] == "bodies")
     return Bodies.Run(args.Length > 1 ? [.. args[1..].Select(int.Parse)] : [.. LevelList.Numbers]);
 if (args.Length > 1 && args[0] == "endless")
     return Endless.Run([.. args[1].Split(',').Select(int.Parse)], args.Length > 2 ? int.Parse(args[2]) : 100, args.Length > 3 ? int.Parse(args[3]) : 1);
-if (args.Length > 3 && args[0] == "life")
-    return Life.Run(Enum.Parse<Buyer>(args[1], ignoreCase: true), int.Parse(args[2]), args[3]);
+if (args.Length > 3 && args[0] is ("life" or "evenings"))
+    return Life.Run(Enum.Parse<Buyer>(args[1], ignoreCase: true), int.Parse(args[2]), args[3], isOver: args[0] == "evenings");
 if (args.Length > 0 && args[0] == "auto")
     return Trial.Auto(args);
 if (args.Length > 0 && args[0] == "trial")

@@ -88,13 +88,10 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         while (Worn.Where(static slot => !slot.Item.IsMaxCraftLevel() && slot.Item.GetCurrentCraftPrice().Resource <= Tokens).MinBy(Price) is { } cheapest
             && cheapest.Item.GetCurrentCraftPrice().Money <= Coins - saved && Improve(cheapest)) { }
 
-        // What is left goes into the kinds of his weapons.
-        foreach (var slot in Worn.Where(static slot => slot.Item.Weapon != null).OrderByDescending(static slot => Worth(slot.Item)).ToList())
-            while (NextOfKind(slot.Item) is (var kind, var row) && row.price[0].amount <= Coins - saved - 150 && Pay(row.price[0].amount, 0))
-            {
-                Save.Upgrades.SetLevel(kind.id, row.level);
-                _bought.Add($"*{kind.type}");
-            }
+        // What is left goes into the kinds of his weapons, and once they are as good as can be, into those that operations lend him.
+        var carried = Worn.Where(static slot => slot.Item.Weapon != null).OrderByDescending(static slot => Worth(slot.Item)).Select(static slot => KindOf(slot.Item.Weapon!)).ToList();
+        foreach (var kind in carried.TrueForAll(static kind => Next(kind) == null) ? Kinds : carried)
+            while (Next(kind) is { } row && CoinsFor(row) <= Coins - saved - 150 && Improve(kind, row)) { }
 
         // A weapon is worth more to him than clothes of the same price.
         static float Price(EquipmentSlot slot) => slot.Item.GetCurrentCraftPrice().Money * (slot.Item.Weapon != null ? 0.7f : 1);
@@ -107,11 +104,23 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         }
     }
 
-    static (ConfItemStats Kind, ConfUpgradeLevel Row)? NextOfKind(Item weapon)
+    static IEnumerable<ConfItemStats> Kinds => G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all.Select(G.Configs.Get<ConfItemStats>);
+
+    static ConfItemStats KindOf(ProtoWeapon weapon) => Kinds.First(kind => kind.type == weapon.type);
+
+    static ConfUpgradeLevel? Next(ConfItemStats kind) => kind.levels.Find(row => row.level == Save.Upgrades.GetLevel(kind.id) + 1);
+
+    static long CoinsFor(ConfUpgradeLevel row) => PartOf(row, EnumStock.MONEY);
+
+    static long PartOf(ConfUpgradeLevel row, EnumStock stock) => row.price.Where(part => part.proto_id == (uint)stock).Sum(static part => part.amount);
+
+    bool Improve(ConfItemStats kind, ConfUpgradeLevel row)
     {
-        var kind = G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all.Select(G.Configs.Get<ConfItemStats>).First(kind => kind.type == weapon.Weapon!.type);
-        uint next = Save.Upgrades.GetLevel(kind.id) + 1;
-        return kind.levels.Find(row => row.level == next) is { } row ? (kind, row) : null;
+        if (!Pay(CoinsFor(row), PartOf(row, EnumStock.UPGRADE_TOKEN)))
+            return false;
+        Save.Upgrades.SetLevel(kind.id, row.level);
+        _bought.Add($"*{kind.type}");
+        return true;
     }
 
     void BuyCarelessly()
@@ -119,9 +128,16 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         if (Offers().Where(static offer => !Owns(offer) && offer.price.amount <= Coins).OrderBy(_ => _chance.Next()).FirstOrDefault() is { } offer)
             Buy(offer);
         PutOnTheBest();
+        var kinds = Kinds.ToList();
         for (int touches = 0; touches < 12; touches++)
-            if (Worn.OrderBy(_ => _chance.Next()).First() is var any && !any.Item.IsMaxCraftLevel())
-                Improve(any);
+        {
+            var worn = Worn.ToList();
+            int touched = _chance.Next(worn.Count + kinds.Count);
+            if (touched < worn.Count)
+                Improve(worn[touched]);
+            else if (Next(kinds[touched - worn.Count]) is { } row)
+                Improve(kinds[touched - worn.Count], row);
+        }
     }
 
     static List<ConfMarketOffer> Offers() => [.. G.Configs.Get<ConfMarket>("@market/main").sections.Where(static section => section.Available())
@@ -142,7 +158,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
     bool Improve(EquipmentSlot slot)
     {
         var (coins, tokens) = slot.Item.GetCurrentCraftPrice();
-        if (coins == 0 || !Pay(coins, tokens))
+        if (slot.Item.IsMaxCraftLevel() || !Pay(coins, tokens))
             return false;
         var item = slot.Item;
         item.SetCraftLevel(item.CraftLevel + 1);
