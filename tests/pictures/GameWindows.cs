@@ -31,7 +31,7 @@ sealed class GameWindows(Host host)
         ["FifthMap"] = Menu with { Open = static () => Reach(4) },
         ["Arsenal"] = Menu with { Open = static () => Page(1) },
         ["Market"] = Menu with { Open = static () => Page(2) },
-        ["MarketBest"] = Menu with { Open = static () => { Save.Upgrades.SetLevel(G.Configs.Get<ConfItemStats>("@upgrades/pistol").id, 5); Page(2); } },
+        ["MarketBest"] = Menu with { Open = static () => { Save.Upgrades.SetLevel(G.Configs.Get<ConfItemStats>("@upgrades/pistol").id, 7); Page(2); } },
         ["MarketClothes"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
         ["Operations"] = Menu with { Open = static () => { Reach(2); Page(3); } },
         ["Pass"] = Menu with { Open = static () => { BeginSeason(); Page(4); } },

@@ -9,12 +9,13 @@ public class FingerTests
 {
     const int Touches = 5000;
 
-    /// <summary>What the player owns, worn things included.</summary>
+    /// <summary>What the player owns, worn things included, and how good each kind of weapon is.</summary>
     sealed record Wealth(long Money, long Tokens, string[] Things)
     {
         public static Wealth Now => new(Amount(EnumStock.MONEY), Amount(EnumStock.UPGRADE_TOKEN),
             [.. G.Character.Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(slot => slot.Item)).Where(item => item.Equipment != null)
-                .SelectMany(item => Enumerable.Repeat($"{item.Equipment!.name} {item.CraftLevel}", (int)Math.Max(1, item.Amount))).Order()]);
+                .SelectMany(item => Enumerable.Repeat($"{item.Equipment!.name} {item.CraftLevel}", (int)Math.Max(1, item.Amount)))
+                .Concat(G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all.Select(kind => $"Kind {kind} {Save.Upgrades.GetLevel(kind)}")).Order()]);
 
         static long Amount(EnumStock stock) => G.Character.Inventory.GetTotalAmount(stock);
 

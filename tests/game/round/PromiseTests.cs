@@ -69,7 +69,7 @@ public class PromiseTests
         int cases = 0;
         var spot = new SceneObject("Spot").Transform;
         var clothes = Make(G.Configs.Get<ProtoEquipment>("@outfits/gloves/tier_1"), EnumItemQuality.RARE, 0, isSpecial: true);
-        foreach (uint improved in (uint[])[0, 3, 5])
+        foreach (uint improved in (uint[])[0, 3, 7])
         {
             ImproveAllKinds(improved);
             foreach (var weapon in All<ProtoWeapon>())
@@ -229,7 +229,7 @@ public class PromiseTests
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("promises").FullName);
         Assert.True(driver.Begin(1));
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
-        ImproveAllKinds(5);
+        ImproveAllKinds(7);
         var player = GameDriver.Unit;
         var faults = new List<string>();
         foreach (var proto in All<ProtoWeapon>().Where(static proto => proto.shoot_type == EnumWeaponShootType.ALWAYS && proto.strid.EndsWith("tier_1", StringComparison.Ordinal)))

@@ -157,7 +157,8 @@ public sealed class MarketTests : WindowTests
         var price = _menu.Transform.Find(Panel + "Buy/Price/PriceItem(Clone)/Amount")!.GetComponent<Label>()!;
         Assert.Equal((0u, Shades.One("red")), (Save.Upgrades.GetLevel(table.id), price.Color));
 
-        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 5000));
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 9000));
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));
         Assert.Equal(Color.White, price.Color);
         Assert.Equal("<color=quiet>Damage per second</color>  39", Text(Page + "Stats"));
         foreach (var row in table.levels.Skip(1))
@@ -166,9 +167,11 @@ public sealed class MarketTests : WindowTests
             _stage.Run(0.3f);
             Assert.Equal(row.level, Save.Upgrades.GetLevel(table.id));
         }
-        Assert.Equal((5199 - table.levels.Sum(row => row.price.Sum(part => part.amount)), "MAX"), (Owned.GetTotalAmount(EnumStock.MONEY), Text(Panel + "Head/Level")));
+        long Cost(EnumStock stock) => table.levels.SelectMany(static row => row.price).Where(part => part.proto_id == (uint)stock).Sum(static part => part.amount);
+        Assert.Equal((9199 - Cost(EnumStock.MONEY), 200 - Cost(EnumStock.UPGRADE_TOKEN)), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(EnumStock.UPGRADE_TOKEN)));
+        Assert.Equal("MAX", Text(Panel + "Head/Level"));
         Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
-        Assert.Equal("<color=quiet>Damage per second</color>  53", Text(Page + "Stats"));
+        Assert.Equal("<color=quiet>Damage per second</color>  59", Text(Page + "Stats"));
     }
 
     [Fact]
