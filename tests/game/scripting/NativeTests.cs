@@ -614,6 +614,7 @@ public sealed class NativeTests : IDisposable
     [InlineData("DoLookAt(a, NewVector3(10, 0, -9), 0.5)", "a.forward.z", -1)]
     [InlineData("Move_LookAtTween(a, NewVector3(90, 0, 0), 0.5)", "a.forward.x", 1)]
     [InlineData("DoScale(a, NewVector3(2, 3, 2), 0.5)", "a.localScale.y", 3)]
+    [InlineData("Move_DashTo(e, NewVector3(10, 0, 4), 0.5, Linear, true)", "a.position.x + a.position.z", 14)]
     [InlineData("paral_all { { DoBlendableMoveBy(a, Vector3_right(), 0.5) } { DoBlendableMoveBy(a, Vector3_up(), 0.5) } }", "a.position.x * 10 + a.position.y", 111)]
     public void A_script_waits_until_a_thing_has_moved_or_gone(string call, string seen, double expected)
     {
@@ -647,8 +648,22 @@ public sealed class NativeTests : IDisposable
         {
             var thing = _level.NewEntity();
             thing.Get<ecs.TRS>().Empty("thing", position);
+            var body = thing.Get<ecs.TRS>().tfm!.Object.AddComponent<RigidBody>();
+            body.IsKinematic = true;
+            thing.Get<ecs.RB>().rb = body;
             return thing;
         }
+    }
+
+    [Fact]
+    public void Only_what_has_a_body_can_dash_with_the_physics()
+    {
+        var function = Script("func Dash(e: Entity) { Move_DashTo(e, NewVector3(0, 0, 4), 0.01, Linear, true) }");
+        var thing = _level.NewEntity();
+        thing.Get<ecs.TRS>().Empty("thing", default);
+        Assert.Contains("Move_DashTo:", ErrorOf(() => Call(function("Dash"), thing)));
+        _stage.Run(0.1f);
+        Assert.Equal(default, thing.Get<ecs.TRS>().pos);
     }
 
     [Fact]

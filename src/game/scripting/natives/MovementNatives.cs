@@ -44,7 +44,7 @@ public static class MovementNatives
     public static Coroutine Move_DashTo(VM vm, NativeInfo info, Entity agent, Vector3 target_pos, float duration, Ease ease, bool isFixedUpdate = false)
     {
         var tfm = TransformOf(agent, info);
-        var body = isFixedUpdate ? agent.Get<ecs.RB>().rb! : null;
+        var body = isFixedUpdate ? BodyOf(agent, info) : null;
         var tween = body == null ? Tweens.Move(tfm, target_pos, duration)
             : Tweens.Vector(() => body.Position, value => body.Position = value, target_pos, duration).InPhysics();
         return CoroutinePool.New<TweenWait>(vm).For(tween.Eased(ease).OwnedBy(tfm));
@@ -135,6 +135,9 @@ public static class MovementNatives
 
     static Transform TransformOf(Entity entity, NativeInfo info) => entity.Get<ecs.TRS>().tfm.OrNull()
         ?? throw new NullReferenceException($"{info.Name}: {entity} has no object in the scene");
+
+    static RigidBody BodyOf(Entity entity, NativeInfo info) => entity.Get<ecs.RB>().rb.OrNull()
+        ?? throw new NullReferenceException($"{info.Name}: {entity} has no body that the physics moves");
 
     static NavAgent AgentOf(Entity entity, NativeInfo info) => entity.Get<ecs.NavAgent>().agent.OrNull()
         ?? throw new NullReferenceException($"{info.Name}: {entity} cannot walk");
