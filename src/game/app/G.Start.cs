@@ -100,7 +100,7 @@ public sealed partial class G
         }
         await Host.Current.Store<PlaceList>().Completion();
         ShowCanvas(true);
-        UI.GetWindow<MainWindow>()?.Appear(BlendSeconds, withPicture: true);
+        UI.GetWindow<MainWindow>()?.Appear(BlendSeconds);
         loader.Close();
         State.MainLoaderIsVisible = false;
     }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Covers the whole screen; while anything of it is seen, it takes the touches.</summary>
+/// <summary>Covers the whole screen with the loading screen's picture; while anything of it is seen, it takes the touches.</summary>
 public sealed class FadeWindow : ParameterlessWindow
 {
     [Authored] CanvasGroup _group = null!;
@@ -13,7 +13,7 @@ public sealed class FadeWindow : ParameterlessWindow
 
     public void SetFade(float value) => (_group.Alpha, _group.BlocksPointer) = (value, value > 0);
 
-    /// <summary>Darkens or lightens the picture over time; a fade that still runs ends.</summary>
+    /// <summary>Covers or uncovers what lies behind over time; a fade that still runs ends.</summary>
     public void Fade(float value, float time)
     {
         _fade?.Kill();
@@ -22,18 +22,20 @@ public sealed class FadeWindow : ParameterlessWindow
 
     /// <summary>Covers everything at once and lets it through again; touches pass from the start.</summary>
     /// <param name="onBegin">Called when what lies behind begins to be seen.</param>
-    /// <param name="withPicture">With the picture of the loading screen instead of black.</param>
     [NotForScripts]
-    public static void LetThrough(float seconds, Action onBegin, bool withPicture = false)
+    public static void LetThrough(float seconds, Action onBegin)
     {
         var cover = UI.Show<FadeWindow>(immediate: true);
         cover.SetMouseInteraction(false);
-        cover._loading.SetActive(withPicture && LoadingPicture.FillScreen(cover._picture));
         cover.SetFade(1);
         cover.StartRoutine(cover.WaitForPicture(seconds, onBegin));
     }
 
     protected override void OnInit() => SetFade(0);
+
+    /// <summary>The same picture as on the loading screen before or after it; the first loading screen has one for all places.</summary>
+    protected override void OnShowed() =>
+        _loading.SetActive(LoadingPicture.FillScreen(_picture, G.MainLoaderIsVisible ? 0 : LoadLevelWindow.PlaceOfLevel.id));
 
     /// <summary>The first picture of a new place takes longer than others, which must not count as time that has passed.</summary>
     IEnumerator WaitForPicture(float seconds, Action onBegin)

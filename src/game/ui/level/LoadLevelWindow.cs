@@ -17,6 +17,11 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [NotForScripts]
     public void Announce(ConfSpecialOperation operation) => _operation = operation;
 
+    /// <summary>Where the level lies that is played or was played last.</summary>
+    [NotForScripts]
+    public static ConfLocation PlaceOfLevel =>
+        (G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null) ?? WorldNavigator.GetCurrentLocation();
+
     /// <summary>What was announced does not load after all.</summary>
     [NotForScripts]
     public void Forget() => _operation = null;
@@ -36,8 +41,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 
     protected override void OnShowed()
     {
-        var place = _operation != null ? G.Configs.Get<ConfLocation>(_operation.location)
-            : (G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null) ?? WorldNavigator.GetCurrentLocation();
+        var place = _operation != null ? G.Configs.Get<ConfLocation>(_operation.location) : PlaceOfLevel;
         ShowPicture(place);
         _title.Text = Localization.Translate(_operation?.name ?? place.name).ToUpperInvariant();
         _operation = null;

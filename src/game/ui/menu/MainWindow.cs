@@ -6,7 +6,7 @@ public sealed class MainWindow : ParameterlessWindow
 {
     const string BACKGROUND_MUSIC = "bgm_menu";
     const int Order = -2;
-    const float _updateTime = 1, DarkSeconds = 0.35f;
+    const float _updateTime = 1, BackSeconds = 0.35f;
 
     [Authored] MainWindowMenu _menu = null!;
     [Authored] MainWindowBaseScreen[] _screens = [];
@@ -45,8 +45,8 @@ public sealed class MainWindow : ParameterlessWindow
 
     /// <summary>Neither after the first loading screen nor back from a level does the menu stand there from one picture to the next.</summary>
     [NotForScripts]
-    public void Appear(float seconds, bool withPicture = false) =>
-        FadeWindow.LetThrough(seconds, () => GetComponentsInChildren<Appearance>().ForEach(static part => part.Restart()), withPicture);
+    public void Appear(float seconds) =>
+        FadeWindow.LetThrough(seconds, () => GetComponentsInChildren<Appearance>().ForEach(static part => part.Restart()));
 
     protected override void OnInit()
     {
@@ -72,7 +72,7 @@ public sealed class MainWindow : ParameterlessWindow
         Sound.Play(BACKGROUND_MUSIC);
         UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);      // nobody can spend any during a level
         if (!G.MainLoaderIsVisible)
-            Appear(DarkSeconds);
+            Appear(BackSeconds);
         G.Character.UpdateProfileLevel();
         if (G.Character.GetLevelsToReward() is > 0 and var gained)
             UI.Show<ProfileUpWindow, Character, int>(G.Character, gained);
