@@ -37,11 +37,18 @@ public sealed class TextField : Component, IPointerTarget
         }
     }
 
+    /// <summary>Lets the player type at once, without a touch.</summary>
+    public void TakeKeyboard()
+    {
+        Keyboard.Current.Field = this;
+        Show();
+    }
+
     public void OnPress(Vector2 pixel)
     {
         if (!IsActiveAndEnabled || !Controls.IsInteractable(Transform) || GetComponentInParent<Canvas>() is not { } canvas)
             return;
-        Keyboard.Current.Field = this;
+        TakeKeyboard();
         _wasTouched = true;
         _caret = Label.LetterAt(canvas.FromScreen(pixel));
         Show();

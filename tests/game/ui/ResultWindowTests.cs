@@ -146,7 +146,12 @@ public sealed class ResultWindowTests : WindowTests
         Assert.True(_stage.Tap(window, "Card/Rating/Stars/3/Full"));
         Assert.True(_stage.Tap(window, "Card/Rating/Rate"));
         Assert.Equal(Localization.Translate(handsOn ? "Rate/Sent" : "Rate/Kept", new Dictionary<string, string> { ["FILE"] = "feedback.txt" }), TextOf(window, "Card/Feedback/Note"));
-        window.GetComponentInChildren<TextField>()!.Text = "More boats";
+        foreach (char letter in "More boats")                       // typed at once, and the space bar presses no button
+        {
+            Keyboard.Current.Press(char.ToUpperInvariant(letter));
+            Keyboard.Current.Type(letter);
+            _stage.Run(0.1f);
+        }
         Assert.True(_stage.Tap(window, "Card/Feedback/Send"));
         Assert.EndsWith("  3/5  More boats\n", File.ReadAllText(Path.Combine(Storage.Current.Root, "feedback.txt")));
         Assert.Equal(handsOn ? ["Progression rated_on_3=", "Feedback rated_on_3=More boats"] : [], makers.Heard);

@@ -52,6 +52,7 @@ public sealed class RateUsWindow : ParameterlessWindow
         _whereItGoes.Term = OutsideServices.Current.AppMetrics is { HandsDataOn: true } service && OutsideServices.MayStart(service) ? "Rate/Sent" : "Rate/Kept";
         _whereItGoes.SetParameter("FILE", FeedbackFile);
         _feedbackSection.SetActive(true);
+        _feedbackField.TakeKeyboard();
     }
 
     void SendFeedback()
