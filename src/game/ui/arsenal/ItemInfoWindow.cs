@@ -129,11 +129,15 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         if (_currentItem.IsMaxCraftLevel() || _isUpgradeFree)
             return;
         var (money, resource) = _currentItem.GetCurrentCraftPrice();
-        uint token = _currentItem.GetCraftResource().id;
+        uint token = _currentItem.GetCraftResource().id, coins = (uint)EnumStock.MONEY;
         if (resource > 0)
-            _craftInfo.AddElement(Item.Make(token, resource)).SetBottomText($"{G.Character.Inventory.GetTotalAmount(token)}/{resource}");
+            Show(token, resource, $"{G.Character.Inventory.GetTotalAmount(token)}/{resource}");
         if (money > 0)
-            _craftInfo.AddElement(Item.Make((uint)EnumStock.MONEY, money));
+            Show(coins, money, UiText.Number(money));
+
+        // What he has too little of is red, as in the market.
+        void Show(uint proto, int amount, string text) => _craftInfo.AddElement(Item.Make(proto, amount))
+            .SetBottomText(G.Character.Inventory.GetTotalAmount(proto) < amount ? UiText.Colored("red", text) : text);
     }
 
     void StartArrowPulseSequence() => _arrowSequence ??=

@@ -6,6 +6,7 @@ public sealed class MapSection : Component
     [Authored] Label _title = null!;
     [Authored] RectTransform _mapContainer = null!;
     [Authored] Button? _nextMapButton, _previousMapButton, _playButton;
+    [Authored] SceneObject? _nextMapDot, _previousMapDot;
     [Authored] LocationQuestView? _locationQuestView;
     [Authored] MapInfoButton? _infoButton;
 
@@ -71,7 +72,13 @@ public sealed class MapSection : Component
     {
         _nextMapButton.OrNull()?.Object.SetActive(_maps.ContainsKey(_currentMap + 1));
         _previousMapButton.OrNull()?.Object.SetActive(_maps.ContainsKey(_currentMap - 1));
+        _nextMapDot.OrNull()?.SetActive(_maps.Keys.Any(map => map > _currentMap && HasReward(map)));
+        _previousMapDot.OrNull()?.SetActive(_maps.Keys.Any(map => map < _currentMap && HasReward(map)));
     }
+
+    /// <summary>Whether the location's stars are enough for a reward that was not taken yet.</summary>
+    static bool HasReward(int map) =>
+        G.Quests.GetQuest(WorldNavigator.Locations[map].quest_id) is { IsFinished: false } stars && stars.GetActiveStage().IsCompleted;
 
     /// <summary>The map that a swipe brings in; where there is none, the swipe turns the menu's page.</summary>
     int? MapTowards(SwipeDetector.SwipeDirection direction) => direction switch
