@@ -6,13 +6,15 @@ using Raylib_cs;
 namespace Korvel.Desktop;
 
 /// <summary>What <see cref="DrawListBuilder"/> needs to draw a place.</summary>
-sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas) : IDisposable
+/// <param name="IsAtlasBorrowed">It belongs to the same place in another light, which goes at the same time.</param>
+sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas, bool IsAtlasBorrowed = false) : IDisposable
 {
     public void Dispose()
     {
         World.Dispose();
         Paint.Dispose();
-        Rlgl.UnloadTexture(Atlas);
+        if (!IsAtlasBorrowed)
+            Rlgl.UnloadTexture(Atlas);
     }
 }
 
@@ -29,6 +31,9 @@ sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces
 
     /// <summary>Memory for other lights of what is seen: it is asked for while the loading screen still stands, and not in the fight.</summary>
     readonly Dictionary<Key, uint> _reserved = [];
+
+    /// <summary>The same for what is painted in places that come later.</summary>
+    readonly Dictionary<Key, uint> _reservedAtlases = [];
 
     /// <summary>Whoever waits gets all at once.</summary>
     public bool IsPatient { get; set; }
@@ -74,6 +79,8 @@ sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces
                     _reserved[key] = its.World.Reserve();
                 return its;
             }
+        if (isNew)
+            pieces.Add(ReserveAtlas(key));
         return null;
     }
 
@@ -105,6 +112,12 @@ sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces
                 Rlgl.UnloadVertexBuffer(vertices);
                 _reserved.Remove(key);
             }
+        foreach (var (key, atlas) in _reservedAtlases)
+            if (!_making.ContainsKey(key))
+            {
+                Rlgl.UnloadTexture(atlas);
+                _reservedAtlases.Remove(key);
+            }
         return _loaded.Count < before;
     }
 
@@ -128,12 +141,33 @@ sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces
         _reserved.Remove(key, out uint reserved);
         foreach (bool piece in world.Fill(made.World.Mesh, reserved).Concat(paint.Fill(made.Paint.Mesh)))
             yield return piece;
-        uint atlas = made.Atlas.Upload(Rlgl.TEXTURE_WRAP_CLAMP, isEmpty: true);
-        foreach (bool piece in made.Atlas.Fill(atlas))
-            yield return piece;
+        // Light changes nothing in what is painted on walls and ground; and in a fight, memory for it would stop the picture.
+        uint atlas = AtlasOf(key.Place);
+        bool isBorrowed = atlas != 0;
+        if (!isBorrowed)
+        {
+            if (!_reservedAtlases.Remove(key, out atlas))
+                atlas = made.Atlas.Upload(Rlgl.TEXTURE_WRAP_CLAMP, isEmpty: true);
+            foreach (bool piece in made.Atlas.Fill(atlas))
+                yield return piece;
+        }
         _making.Remove(key);
         _arriving.Remove(key);
-        Take(key, new(world, paint, atlas));
+        Take(key, new(world, paint, atlas, isBorrowed));
+    }
+
+    IEnumerable<bool> ReserveAtlas(Key key)
+    {
+        _reservedAtlases[key] = Mipmaps.Gray(Markings.AtlasSize).Upload(Rlgl.TEXTURE_WRAP_CLAMP, isEmpty: true);
+        yield return true;
+    }
+
+    uint AtlasOf(Place place)
+    {
+        foreach (var (key, loaded) in _loaded)
+            if (ReferenceEquals(key.Place, place))
+                return loaded.Atlas;
+        return 0;
     }
 
     LoadedPlace Take(Key key, LoadedPlace place)

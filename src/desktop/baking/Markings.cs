@@ -6,7 +6,7 @@ namespace Korvel.Desktop;
 
 sealed class Markings : IMarkings
 {
-    const int AtlasSize = 2048;
+    public const int AtlasSize = 2048;
 
     readonly AtlasPacker _packer = new(AtlasSize, 1);
     readonly Dictionary<string, TexturePart> _parts = [];

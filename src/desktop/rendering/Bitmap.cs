@@ -108,6 +108,9 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
 /// <param name="First">Where the largest one begins.</param>
 sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGray, int First = 0)
 {
+    /// <summary>Nothing but the size of a square picture, for a texture that is filled later.</summary>
+    public static Mipmaps Gray(int size) => new(size, size, 1 + BitOperations.Log2((uint)size), [0], IsGray: true);
+
     /// <summary>Without the largest one.</summary>
     public Mipmaps Halved() => new(Width / 2, Height / 2, Count - 1, Pixels, IsGray, First + Width * Height * (IsGray ? 1 : 4));
 
