@@ -1,5 +1,5 @@
 // The light of a place is baked when it is first seen, and the loading screen stands for seconds until then. So the place of the level
-// that comes next is made beforehand, beside the menu and the windows after a fight.
+// that comes next is made beforehand, beside the menu and the windows after a fight; and the map that whoever wins it sees for the first time.
 using Korvel.Vosk;
 
 namespace Korvel.Desktop;
@@ -18,7 +18,7 @@ sealed class NextLevel(Workshop workshop)
             return;
         int number = Save.Progress.GetCompletedLevels();
         if (number != _number && number < WorldNavigator.Levels.Count)
-            _orders = Read(WorldNavigator.Levels[number].prefab, isPlain);
+            _orders = Read(WorldNavigator.Levels[number].prefab, isPlain, NewMapAfter(number));
         else if (_orders.Result.TryDequeue(out var order))
             workshop.Make(order);
         else if (!_hasLoader)
@@ -26,9 +26,13 @@ sealed class NextLevel(Workshop workshop)
         _number = number;
     }
 
-    Task<Queue<Func<object>>> Read(string scene, bool isPlain) => workshop.Make(() => OrdersOf(scene, isPlain));
+    Task<Queue<Func<object>>> Read(string scene, bool isPlain, string newMap = "") => workshop.Make(() => OrdersOf(scene, isPlain, newMap));
 
-    static Queue<Func<object>> OrdersOf(string scene, bool isPlain)
+    /// <summary>The template of the map that opens with the level after this one; empty if it is seen already.</summary>
+    static string NewMapAfter(int level) => level + 1 < WorldNavigator.Levels.Count
+        && WorldNavigator.GetLocationOf(WorldNavigator.Levels[level + 1]) is { } next && next != WorldNavigator.GetLocationOf(WorldNavigator.Levels[level]) ? next.map_path : "";
+
+    static Queue<Func<object>> OrdersOf(string scene, bool isPlain, string newMap)
     {
         var level = Scenes.Check(scene);
         var orders = new Queue<Func<object>>();
@@ -42,6 +46,13 @@ sealed class NextLevel(Workshop workshop)
             }
         foreach (var light in level.GetComponentsInChildren<Daylight>(inactive: true))
             orders.Enqueue(() => Sky.Paint(light.Light, isPlain));
+        if (Resources.Load<MapView>(newMap) is { } map)
+        {
+            var before = Scenes.Check("game").GetComponentInChildren<MapModel>(inactive: true)!.GetComponent<Place>()!;
+            var order = LoadedPlaces.OrderOf(before, map.Model, isPlain) with { File = map.Model };
+            orders.Enqueue(() => PlaceModel.Get(order));
+            orders.Enqueue(() => Sky.Paint(map.Model, isPlain));
+        }
         return orders;
     }
 }
