@@ -5,6 +5,7 @@
 //   over=33        milliseconds that a frame may take          quality=3   size=360x640
 //   every=2        draws only every second picture of a fight, which is quicker
 //   cache=FOLDER   is used as it is, and stays: for the second time
+//   weapon=sniper_rifle     in place of those that a player would have: what looking through a sight costs
 //
 // Other programs must not count, so a frame lasts as long as the game's own thread works. Methods are compiled when they are first called,
 // above all at the first kill; a published game has them ready.
@@ -16,7 +17,7 @@ using Korvel.Vosk.Tests;
 
 namespace Korvel.Pictures;
 
-sealed class FirstTimes(double most, int quality, Vector2 size, int every, string cache)
+sealed class FirstTimes(double most, int quality, Vector2 size, int every, string cache, string weapon)
 {
     static readonly string[] Everything = [.. LevelList.Numbers.Select(static level => $"{level}"), "DeadCalm", "LongWatch", "HoldTheMast"];
 
@@ -57,7 +58,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     {
         int[] size = [.. options.GetValueOrDefault("size", "360x640").Split('x').Select(int.Parse)];
         string cache = options.TryGetValue("cache", out var kept) ? Directory.CreateDirectory(kept).FullName : Directory.CreateTempSubdirectory("firsts").FullName;
-        var times = new FirstTimes(double.Parse(options.GetValueOrDefault("over", "33")), int.Parse(options.GetValueOrDefault("quality", "3")), new(size[0], size[1]), int.Parse(options.GetValueOrDefault("every", "1")), cache);
+        var times = new FirstTimes(double.Parse(options.GetValueOrDefault("over", "33")), int.Parse(options.GetValueOrDefault("quality", "3")), new(size[0], size[1]), int.Parse(options.GetValueOrDefault("every", "1")), cache, options.GetValueOrDefault("weapon", ""));
         foreach (string word in words.Length > 0 ? words : Everything)
             times.Play(word);
         long bytes = Directory.EnumerateFiles(cache).Sum(static file => new FileInfo(file).Length);
@@ -70,7 +71,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     void Play(string name)
     {
         bool isLevel = int.TryParse(name, out int level);
-        var reel = new Reel(level, 1, 180, size) { Operation = isLevel ? null : name, Stands = true, Cache = cache, Around = Measure };
+        var reel = new Reel(level, 1, 180, size) { Operation = isLevel ? null : name, Stands = true, Cache = cache, Around = Measure, Weapon = weapon };
         _fight.Clear();
         int kills = 0;
         string result = "";

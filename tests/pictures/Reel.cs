@@ -176,7 +176,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         string folder = Installation.Make(Cache);
         try
         {
-            using var driver = new GameDriver(folder, seed, Scene) { Around = Around };
+            using var driver = new GameDriver(folder, seed, Scene) { Around = Around, Patience = Around == null ? 15 : 120 };
             Host.Current.ScreenSize = screen;
             onStart?.Invoke();
             if (Weapon.Length > 0)
@@ -197,7 +197,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             else if (!driver.Begin(level))
                 throw new ArgumentException($"There is no level {level}");
             var person = new HumanBot(driver, seed);
-            while (frame < end)
+            while (frame < end && GameDriver.HasLevel)      // an operation leaves by itself when it is over
             {
                 if (Stands && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
                     unit.Get<ecs.Health>().Current = health.Max * 0.6f;

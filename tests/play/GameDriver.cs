@@ -40,10 +40,16 @@ sealed class GameDriver : IDisposable
     /// <summary>Seconds that a frame takes.</summary>
     public float Pace { get; set; } = Frame;
 
+    /// <summary>Seconds that a level may load; more where its light is baked by few processors.</summary>
+    public float Patience { get; init; } = 15;
+
     /// <summary>Called in place of each frame, with that frame.</summary>
     public Action<Action>? Around { get; init; }
 
     public bool IsDown => Pointer.Current.IsDown;
+
+    /// <summary>False in the menu, where nothing of a level can be asked for.</summary>
+    public static bool HasLevel => G.ECS?.Has(EnumWorld.LEVEL) == true;
 
     public static EntityWorld Level => G.ECS!.Get(EnumWorld.LEVEL).World;
 
@@ -186,7 +192,7 @@ sealed class GameDriver : IDisposable
         Press("MainWindow", "Pages/Content/Level/Card/Play");
         if (WorldNavigator.Levels[level - 1].is_boss)
             Press("BossDescriptionWindow", "Card/Close");
-        Until("the level", 15, static () => Sees("PlayerWindow") && !Sees("LoadLevelWindow"));
+        Until("the level", Patience, static () => Sees("PlayerWindow") && !Sees("LoadLevelWindow"));
         return true;
     }
 
@@ -203,7 +209,7 @@ sealed class GameDriver : IDisposable
         string button = Find("MainWindow", $"Pages/Content/Operations/List/Cards/{card}").GetComponentsInChildren<Button>()
             .First(static button => button.Name.StartsWith("PlayOperationButton", StringComparison.Ordinal)).Name;
         Press("MainWindow", $"Pages/Content/Operations/List/Cards/{card}/{button}");
-        Until("the operation", 15, static () => Sees("OperationWindow") && !Sees("LoadLevelWindow"));
+        Until("the operation", Patience, static () => Sees("OperationWindow") && !Sees("LoadLevelWindow"));
     }
 
     static void HaveWon(int levels)
