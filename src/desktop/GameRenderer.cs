@@ -15,10 +15,11 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <param name="quality">From 0, the best, to 3; see <see cref="Quality.Levels"/>.</param>
     public GameRenderer(int quality)
     {
+        var letters = LetterAtlas.Begin();
         _painter = new(Desktop.Quality.Levels[_quality = quality]);
         _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside = new RenderTextures(_world);
-        _interface = new CanvasPainter(_aside) { KeepsStill = _world.IsPlain };
+        _interface = new CanvasPainter(_aside, letters.GetAwaiter().GetResult()) { KeepsStill = _world.IsPlain };
     }
 
     public Action<string>? AfterStep { get; set; }
@@ -27,11 +28,11 @@ public sealed unsafe class GameRenderer : IDisposable
     public float Scale
     {
         get => _painter.Scale;
-        set => (_painter.Scale, HasScale) = (value, true);
+        set => _painter.Scale = value;
     }
 
-    /// <summary>False while the scale is the one that comes with the quality.</summary>
-    public bool HasScale { get; private set; }
+    /// <summary>False while nobody has found out which scale suits this machine.</summary>
+    public bool HasScale { get; set; }
 
     /// <summary>Chooses how finely the world is drawn; the change takes a moment.</summary>
     public void SetQuality(int quality)
@@ -59,7 +60,8 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("game");
         if (_hasDrawn)          // the first picture comes sooner without
             _interface.MakeIcon(isFight: Korvel.Vosk.G.ECS?.Has(Korvel.Autogen.EnumWorld.LEVEL) == true);
-        Host.Current.Store<PlaceList>().LacksIcons = !_interface.HasIcons;
+        var places = Host.Current.Store<PlaceList>();
+        (places.LacksIcons, places.IsFirstStart) = (!_interface.HasIcons, _interface.DrawsIcons);
         _hasDrawn = true;
         AfterStep?.Invoke("icons");
         _painter.AfterStep = AfterStep;

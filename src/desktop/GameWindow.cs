@@ -179,10 +179,11 @@ public sealed class GameWindow : IDisposable
 
     void Draw()
     {
+        long begun = Stopwatch.GetTimestamp();
         _renderer.Draw(0, Size);
         if (Settings.BuildSettings.CHEATS_ENABLE && Keyboard.Current.WentDown('0'))
             _renderer.Save("scr.png", Size * 2);
-        QualityChoice.Watch(_renderer);
+        QualityChoice.Watch(_renderer, begun);
     }
 
     void TellApplicationEvents()

@@ -7,6 +7,7 @@ using Korvel.Vosk.Core;
 using var log = new LogFile(Korvel.Storage.Current);
 G.AddComponentTypes();
 using var host = new Host(new HostOptions { Content = FolderContent.OfGame(), Seed = Environment.TickCount, AskTime = NetTime.GetTimeAsync });
+G.Prepare();
 using var window = new GameWindow(host);
 host.AddressOpened += page => System.Diagnostics.Process.Start(new System.Diagnostics.ProcessStartInfo(page.AbsoluteUri) { UseShellExecute = true });
 Scenes.Load("loader");

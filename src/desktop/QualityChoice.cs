@@ -7,7 +7,7 @@ namespace Korvel.Desktop;
 
 static unsafe class QualityChoice
 {
-    const int Frames = 4;
+    const int Frames = 4, FramesInSight = 8;
     const double MostMilliseconds = 11;
 
     /// <summary>Sizes of the drawn world that are tried at the lowest quality, in hundredths of the window's.</summary>
@@ -16,13 +16,16 @@ static unsafe class QualityChoice
     sealed class Measured
     {
         public bool IsDone;
+        public int Scale, Frames;
+        public double Best = double.MaxValue;
     }
 
     /// <summary>Returns the quality before the game has begun: what the player chose, or a first guess.</summary>
     public static int Load() => Save.QualityKey is >= 0 and var kept && kept < Quality.Levels.Length ? kept : Gl.IsSoftware ? Quality.Levels.Length - 1 : 0;
 
-    /// <summary>Counts a frame that was drawn; after enough of them the quality is chosen.</summary>
-    public static void Watch(GameRenderer renderer)
+    /// <summary>Has to be called after each frame; after enough of them the quality is chosen.</summary>
+    /// <param name="begun">When the frame began to be drawn: see <see cref="Stopwatch.GetTimestamp"/>.</param>
+    public static void Watch(GameRenderer renderer, long begun)
     {
         if (G.QualityPresetController is not { } controller)
             return;
@@ -35,19 +38,26 @@ static unsafe class QualityChoice
         }
         int level = Math.Clamp(controller.CurrentPreset.Saving, 0, Quality.Levels.Length - 1);
         renderer.SetQuality(level);
-        if (level == Quality.Levels.Length - 1 && !renderer.HasScale && hasWorld)
-            ChooseScale(renderer);
+        if (level == Quality.Levels.Length - 1 && !renderer.HasScale && hasWorld && !G.MainLoaderIsVisible)
+            ChooseScale(renderer, begun);
     }
 
-    /// <summary>The largest one that is quick enough.</summary>
-    static void ChooseScale(GameRenderer renderer)
+    /// <summary>
+    /// The largest one that is quick enough. Where the processor draws, further pictures would keep the player waiting; so those that he sees
+    /// anyway are measured.
+    /// </summary>
+    static void ChooseScale(GameRenderer renderer, long begun)
     {
-        foreach (int scale in Scales)
-        {
-            renderer.Scale = scale / 100f;
-            if (Measure(renderer) < MostMilliseconds)
-                return;
-        }
+        var measured = Host.Current.Store<Measured>();
+        Gl.Finish();
+        measured.Best = Math.Min(measured.Best, Stopwatch.GetElapsedTime(begun).TotalMilliseconds);
+        if (++measured.Frames % FramesInSight != 0)
+            return;
+        renderer.HasScale = measured.Best < MostMilliseconds || measured.Scale == Scales.Length - 1;
+        measured.Scale = renderer.HasScale ? 0 : measured.Scale + 1;
+        if (!renderer.HasScale)
+            renderer.Scale = Scales[measured.Scale] / 100f;
+        measured.Best = double.MaxValue;
     }
 
     static int BestFor(GameRenderer renderer)

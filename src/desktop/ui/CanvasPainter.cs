@@ -16,7 +16,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter
     const float Plate = 0, Glyph = 1, Image = 2, Circle = 3;
 
     readonly GpuProgram _program = new("interface");
-    readonly LetterAtlas _letters = new();
+    readonly LetterAtlas _letters;
     readonly IconAtlas _icons = new();
     readonly Corner[] _corners = new Corner[MostCorners];
     readonly List<Batch> _batches = [];
@@ -35,9 +35,9 @@ sealed unsafe class CanvasPainter : ICanvasPainter
     /// <param name="Clip">In pixels from the lower left corner.</param>
     readonly record struct Batch(int First, int Count, uint Images, bool IsMoving, Rect Clip, Vector2 Canvas);
 
-    public CanvasPainter(RenderTextures pictures)
+    public CanvasPainter(RenderTextures pictures, LetterAtlas.Made letters)
     {
-        _pictures = pictures;
+        (_pictures, _letters) = (pictures, new(letters));
         _drawBatches = DrawBatches;
         _images = _icons.Texture;
         _vertexArray = Rlgl.LoadVertexArray();
@@ -69,6 +69,9 @@ sealed unsafe class CanvasPainter : ICanvasPainter
 
     /// <summary>Whether those that the menu and a fight need are there.</summary>
     public bool HasIcons => _images != 0;
+
+    /// <summary>Whether they are drawn, which takes seconds, and not read.</summary>
+    public bool DrawsIcons => _icons.IsNew;
 
     /// <summary>Makes one more of the icons that are still missing; false when all are there.</summary>
     public bool MakeIcon(bool isFight = false)

@@ -34,6 +34,9 @@ sealed class IconAtlas
     /// <summary>The texture with all icons; 0 until they have been drawn.</summary>
     public uint Texture { get; private set; }
 
+    /// <summary>Whether they are not kept from an earlier start.</summary>
+    public bool IsNew => _reading is { IsCompleted: true, Result: null };
+
     public bool TryFind(string name, out TexturePart part) => _parts.TryGetValue(name, out part);
 
     /// <summary>

@@ -25,13 +25,25 @@ sealed class LetterAtlas
     readonly Letter[] _letters = new Letter[0x2300];
     readonly Letter _unknown;
 
-    public LetterAtlas()
+    public sealed record Made(char[] Signs, Letter[] Letters, Mipmaps Picture);
+
+    public LetterAtlas(Made made)
     {
-        var (signs, letters, picture) = DiskCache.Get("letters", ["Inter Bold", GameFont.File.Length.ToString()], Read, Draw, Write);
-        for (int i = 0; i < signs.Length; i++)
-            _letters[signs[i]] = letters[i];
+        for (int i = 0; i < made.Signs.Length; i++)
+            _letters[made.Signs[i]] = made.Letters[i];
         _unknown = _letters['?'];
-        Texture = picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP);
+        Texture = made.Picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP);
+    }
+
+    /// <summary>Reads or draws the letters, which needs no graphics card, on another thread.</summary>
+    public static Task<Made> Begin()
+    {
+        var kept = DiskCache.Find("letters", ["Inter Bold", GameFont.File.Length.ToString()]);
+        return Task.Run(() =>
+        {
+            var (signs, letters, picture) = kept.Get(Read, Draw, Write);
+            return new Made(signs, letters, picture.WithSmaller());
+        });
     }
 
     public uint Texture { get; }

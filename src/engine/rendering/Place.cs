@@ -105,8 +105,11 @@ public sealed class PlaceList
     /// </summary>
     public bool IsIncomplete { get; set; }
 
-    /// <summary>Icons of the interface are still being drawn: at the first start, or after their cache was damaged.</summary>
+    /// <summary>Icons of the interface are still to come.</summary>
     public bool LacksIcons { get; set; }
+
+    /// <summary>Nothing is kept from an earlier start, so this one takes seconds longer.</summary>
+    public bool IsFirstStart { get; set; }
 
     /// <summary>Waits until the next picture shows everything.</summary>
     public Task Completion()

@@ -25,6 +25,9 @@ public static class Resources
     /// <summary>All of a type in a folder and below it, ordered by path.</summary>
     public static T[] LoadAll<T>(string folder) where T : class => Host.Current.Resources.LoadAll<T>(folder);
 
+    /// <summary>Begins to read the templates of a folder and below it on another thread, since all of them will be wanted soon.</summary>
+    public static void ReadAhead(string folder) => Host.Current.Resources.ReadAhead(folder);
+
     /// <summary>The files of the content, for those who read formats of their own.</summary>
     public static ContentSource Content => Host.Current.Resources.Content;
 }
@@ -72,6 +75,12 @@ sealed class ResourceIndex
             .Distinct().Order(StringComparer.Ordinal)
             .Select(path => Load(path, typeof(T)) as T).OfType<T>(),
     ];
+
+    public void ReadAhead(string folder)
+    {
+        string[] files = [.. _templates.Where(template => template.Key.StartsWith(folder + "/", StringComparison.Ordinal)).Select(static template => template.Value)];
+        Task.Run(() => _trees.ParseAhead(files));
+    }
 
     public string? ScenePath(string pathOrName) =>
         _scenes.ContainsKey(pathOrName) ? pathOrName : _scenes.Keys.FirstOrDefault(path => Path.GetFileNameWithoutExtension(path) == pathOrName);

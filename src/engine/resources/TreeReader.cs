@@ -15,6 +15,7 @@
 // "$Panel/Caption" is an object of this file, or its component of the field's type; "$" is the root. "@path" is a resource.
 // Nothing is half built: the first fault ends the reading with its file and line.
 using System.Collections;
+using System.Collections.Concurrent;
 using System.Globalization;
 using YamlDotNet.RepresentationModel;
 
@@ -22,7 +23,7 @@ namespace Korvel.Engine;
 
 sealed class TreeReader(ResourceIndex resources)
 {
-    readonly Dictionary<string, YamlMappingNode> _files = [];
+    readonly ConcurrentDictionary<string, YamlMappingNode> _files = [];
     readonly List<string> _open = [];
 
     /// <summary>References wait until the whole tree stands.</summary>
@@ -288,6 +289,20 @@ sealed class TreeReader(ResourceIndex resources)
         return reference.Type == typeof(SceneObject) ? at.Object
             : at.Object.GetComponent(reference.Type)
             ?? throw new ContentException($"{reference.Where}: \"{reference.Path}\" has no {reference.Type.Name}");
+    }
+
+    /// <summary>Parses files that will be wanted soon; runs on any thread.</summary>
+    public void ParseAhead(IEnumerable<string> files)
+    {
+        try
+        {
+            foreach (string file in files)
+                Parse(file);
+        }
+        catch (Exception failure) when (failure is ContentException || Files.IsFailure(failure))
+        {
+            // Whoever wants the file meets the same fault, and can say what it was for.
+        }
     }
 
     YamlMappingNode Parse(string file)

@@ -10,6 +10,7 @@ public sealed partial class G
     {
         public Configs? Configs;
         public VM? VM;
+        public Task<Types>? ScriptTypes;
         public EcsUniverse? ECS;
         public Character? Character;
         public Component? Runner;

@@ -24,6 +24,13 @@ public sealed partial class G
         ComponentTypes.Add(Assembly.GetExecutingAssembly());
     }
 
+    /// <summary>Begins what takes long and needs no window on other threads: most of it is done before the window is open.</summary>
+    public static void Prepare()
+    {
+        State.ScriptTypes = Task.Run(static () => Registration.Register().Types);
+        Resources.ReadAhead("UI");
+    }
+
     static async Task Start()
     {
         await FrameTask.Until(() => Scenes.Active.Name == GameScene);
@@ -152,7 +159,7 @@ public sealed partial class G
         Configs = new Configs(AutogenBundle.createById, AutogenBundle.id2type);
         Configs.Load(Platform.ReadResourceBytes("ext_config/configs/packed_bundle", strict: true)!);
         var scripts = Platform.ReadResourceBytes("ext_config/quill", strict: true)!;
-        var (types, _) = Registration.Register();
+        var types = State.ScriptTypes?.GetAwaiter().GetResult() ?? Registration.Register().Types;
         quill.Util.Debug = static _ => { };
         VM = new VM(types, new ModuleLoader(types, scripts));
     }

@@ -34,8 +34,12 @@ public sealed class FadeWindow : ParameterlessWindow
     protected override void OnInit() => SetFade(0);
 
     /// <summary>The same picture as on the loading screen before or after it; the first loading screen has one for all places.</summary>
-    protected override void OnShowed() =>
-        _loading.SetActive(LoadingPicture.FillScreen(_picture, G.MainLoaderIsVisible ? 0 : LoadLevelWindow.PlaceOfLevel.id));
+    protected override void OnShowed()
+    {
+        bool hasPicture = LoadingPicture.FillScreen(_picture, G.MainLoaderIsVisible ? 0 : LoadLevelWindow.PlaceOfLevel.id);
+        _picture.Object.SetActive(hasPicture);
+        _loading.SetActive(hasPicture || G.MainLoaderIsVisible);        // a short start has none, but the same dark
+    }
 
     /// <summary>The first picture of a new place takes longer than others, which must not count as time that has passed.</summary>
     IEnumerator WaitForPicture(float seconds, Action onBegin)

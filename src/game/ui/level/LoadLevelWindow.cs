@@ -69,7 +69,8 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 
     bool TryShowPicture(ConfLocation place)
     {
-        bool isTaken = place.start_level_index == 0 || LocationPicture.Of(place.id) != null;         // the first one has that of the game's beginning
+        // The first one may have that of the game's beginning.
+        bool isTaken = LocationPicture.Of(place.id) != null || place.start_level_index == 0 && LoadingPicture.Picture != null;
         if (!isTaken || !LoadingPicture.FillScreen(_picture, place.id))
             return false;
         Tweens.KillAll(_picture);

@@ -1,14 +1,16 @@
 namespace Korvel.Vosk;
 
 /// <summary>
-/// A photograph of the place behind the first loading screen. Later ones show it, since no place stands while levels are
-/// exchanged.
+/// A photograph of the place behind the first loading screen, if that shows one. Later ones show it, since no place stands while levels
+/// are exchanged.
 /// </summary>
 public sealed class LoadingPicture : Component
 {
     const int HighestInPixels = 1280;
 
     [Authored] Camera _camera = null!;
+
+    bool _isTaken;
 
     sealed class Taken
     {
@@ -42,11 +44,19 @@ public sealed class LoadingPicture : Component
         StartRoutine(Take());
     }
 
+    /// <summary>A start that was over sooner leaves none.</summary>
+    protected override void OnDestroyed()
+    {
+        if (!_isTaken && Host.Exists)
+            Host.Current.Store<Taken>().Picture = null;
+    }
+
     IEnumerator Take()
     {
         yield return new WaitFrames(3);
         while (Host.Current.Store<PlaceList>().IsIncomplete)
             yield return null;
         _camera.Enabled = false;
+        _isTaken = true;
     }
 }

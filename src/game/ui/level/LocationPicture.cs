@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 /// <summary>
 /// Takes a photograph of a location before it is loaded, at the latest behind the loading screen that shows it. Its place is made ready
-/// beside the running game. The first location has the picture that the game began with.
+/// beside the running game. The first location has the picture that the game began with, or would have begun with if that had taken longer.
 /// </summary>
 public sealed class LocationPicture : Component
 {
@@ -25,7 +25,7 @@ public sealed class LocationPicture : Component
     /// <summary>Begins the picture of a location, if it has none yet.</summary>
     public static void Prepare(ConfLocation location)
     {
-        if (location.start_level_index == 0 || !Places.IsDrawn || !Host.Current.Store<Album>().Begun.Add(location.id))
+        if (location.start_level_index == 0 && LoadingPicture.Picture != null || !Places.IsDrawn || !Host.Current.Store<Album>().Begun.Add(location.id))
             return;
         Assets.CreateImmortal<LocationPicture>("Main/LocationPicture").Begin(location);
     }
@@ -33,18 +33,24 @@ public sealed class LocationPicture : Component
     void Begin(ConfLocation location)
     {
         _location = location.id;
-        var scene = Scenes.Check(WorldNavigator.Levels[(int)location.start_level_index].prefab);
+        bool isFirst = location.start_level_index == 0;
+        var scene = Scenes.Check(isFirst ? "loader" : WorldNavigator.Levels[(int)location.start_level_index].prefab);
         var place = scene.GetComponentInChildren<Place>(inactive: true)!;
         (_place.File, _place.Light, _place.Grain) = (place.File, place.Light, place.Grain);
         (_place.Reach, _place.Cells, _place.Shadows) = (place.Reach, place.Cells, place.Shadows);
 
+        if (!isFirst)
+            StandBehind(scene.Transform.Find("PlayerCover0/Hidden")!);
+        Places.UpcomingPlaces.Add(_place);
+        StartRoutine(Take());
+    }
+
+    void StandBehind(Transform seat)
+    {
         const float pastTheCover = 9.2f;
-        var seat = scene.Transform.Find("PlayerCover0/Hidden")!;
         var ahead = (seat.Forward with { Y = 0 }).Normalized();
         _stage.Transform.Position = seat.Position with { Y = 0 } + ahead * pastTheCover;
         _stage.Transform.Rotation = Maths.LookRotation(ahead);
-        Places.UpcomingPlaces.Add(_place);
-        StartRoutine(Take());
     }
 
     protected override void OnDestroyed() => Places.UpcomingPlaces.Remove(_place);
