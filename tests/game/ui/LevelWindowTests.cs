@@ -345,6 +345,41 @@ public sealed class LevelWindowTests : WindowTests
         Assert.True(hidden < seen * 0.05f, $"{hidden} of {seen}");
     }
 
+    /// <summary>Somebody falls who stands high up at the right, while a lesson is given.</summary>
+    [Fact]
+    public void What_is_written_about_a_shot_lies_on_nothing_else()
+    {
+        var lesson = UI.Show<TutorialWindow>();
+        lesson.ShowTextTutorial("Teach/Hide");
+        var feed = UI.Show<KillFeedWindow>();
+        feed.KillFeedBlock.CreateBonus("Raider", 1);
+        var shot = UI.Show<HeadShotWindow>();
+        var texts = UI.Show<FloatTextWindow>();
+        foreach (string text in new[] { "145", "crit!", "Headshot <sprite=0>" })
+            texts.ShowUIText(new() { text = text, fontSize = 55, color = Color.White, duration = 0.9f });
+        foreach (var item in texts.GetComponentsInChildren<FloatTextUIItem>())
+            ((RectTransform)item.Transform).AnchoredPosition = new(200, 700);
+        _stage.Run(0.5f);
+
+        Assert.Equal(0, lesson.Lesson!.GetComponent<CanvasGroup>()!.Alpha);
+        var labels = texts.GetComponentsInChildren<Label>();
+        var (number, critical, head) = (EdgesOf(labels[0].Rect, labels[0].Size), EdgesOf(labels[1].Rect, labels[1].Size), EdgesOf(labels[2].Rect, labels[2].Size));
+        Assert.True(number.High <= critical.Low && critical.High <= head.Low, $"{number} {critical} {head}");
+        var banner = (RectTransform)shot.Transform.Find("Banner")!;
+        Assert.True(head.High <= EdgesOf(banner, banner.Height).Low);
+        var line = (RectTransform)feed.KillFeedBlock.Transform.GetChild(0);
+        float right = labels[2].Rect.ToWorldPoint(default).X + labels[2].Size * Font.WidthOf("HEADSHOT") / 2;
+        Assert.True(right <= line.ToWorldPoint(new(line.Rect.Center, 0)).X - line.Width / 2);
+        _stage.Run(1.5f);
+        Assert.Equal(1, lesson.Lesson!.GetComponent<CanvasGroup>()!.Alpha);
+
+        static (float Low, float High) EdgesOf(RectTransform element, float height)
+        {
+            float middle = element.ToWorldPoint(new(element.Rect.Center, 0)).Y;
+            return (middle - height / 2, middle + height / 2);
+        }
+    }
+
     [Fact]
     public void The_loading_screen_fills_its_bar_before_it_goes()
     {

@@ -145,13 +145,37 @@ public sealed class FloatTextUIItem : Component
 
     protected override void OnDisabled() => _motion?.Tween.Kill();
 
+    float Width
+    {
+        get
+        {
+            int sign = _text.Text.IndexOf('<');
+            return _text.Size * (sign < 0 ? Font.WidthOf(_text.Text) : Font.WidthOf(_text.Text.AsSpan(0, sign)) + 1);
+        }
+    }
+
+    /// <summary>
+    /// Whoever is hit high up in the picture has his texts below the banners there, in the order in which they rise, and the word for
+    /// his head beside the news of the fight.
+    /// </summary>
+    protected override void OnLateUpdate()
+    {
+        const float Row = 64;
+        bool isHeadshot = !IsNumber && _text.Text.Contains('<');
+        float highest = HeadShotWindow.LowestBanner - Row * (IsNumber ? 2.5f : isHeadshot ? 0.5f : 1.5f);
+        var at = Rect.AnchoredPosition + _text.Rect.AnchoredPosition;
+        var free = at with { Y = MathF.Min(at.Y, highest) };
+        if (isHeadshot)
+            free.X = MathF.Min(at.X, KillFeedWindow.LeftEdgeAt(free.Y) - Width / 2);
+        if (free != at)
+            _text.Rect.AnchoredPosition += free - at;
+    }
+
     /// <summary>The nearest point where the whole text can be read.</summary>
     Vector2 Inside(Vector2 point)
     {
         const float margin = 24;
-        int sign = _text.Text.IndexOf('<');
-        float width = Font.WidthOf(sign < 0 ? _text.Text : _text.Text.AsSpan(0, sign)) + (sign < 0 ? 0 : 1);
-        float room = MathF.Max(0, (UI.Canvas.Size.X - width * _text.Size) / 2 - margin), at = Rect.AnchoredPosition.X;
+        float room = MathF.Max(0, (UI.Canvas.Size.X - Width) / 2 - margin), at = Rect.AnchoredPosition.X;
         return new(Math.Clamp(point.X + at, -room, room) - at, point.Y);
     }
 
@@ -200,13 +224,23 @@ public sealed class FloatTextWorldItem : Component
     protected override void OnDisabled() => _motion?.Tween.Kill();
 }
 
-/// <summary>A banner for a hit in the head; it fades and closes by itself.</summary>
+/// <summary>A banner for a hit in the head; it fades and closes by itself. A lesson makes room for it.</summary>
 public sealed class HeadShotWindow : ParameterlessWindow
 {
     [Authored] float _waitDuration, _fadeDuration;
     [Authored] CanvasGroup _canvasGroup = null!;
 
     Sequence? _headshotSequence;
+
+    /// <summary>The lower edge, on the canvas, of what is written at the top of the fight: this, or a lesson.</summary>
+    public static float LowestBanner
+    {
+        get
+        {
+            var banner = UI.IsShowed<HeadShotWindow>() ? (RectTransform)UI.GetWindow<HeadShotWindow>()!._canvasGroup.Transform : UI.GetWindow<TutorialWindow>()?.Lesson;
+            return banner is null ? UI.Canvas.Size.Y / 2 : banner.ToWorldPoint(new(banner.Rect.Center, 0)).Y - banner.Height / 2;
+        }
+    }
 
     protected override void OnShowed()
     {

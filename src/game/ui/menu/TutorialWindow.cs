@@ -22,6 +22,10 @@ public sealed class TutorialWindow : ParameterlessWindow
     [NotForScripts]
     public bool IsHardTutorial() => _canUseBlockingScreen;
 
+    /// <summary>The text while it is shown.</summary>
+    [NotForScripts]
+    public RectTransform? Lesson => IsVisible() && _textTutorialContainer.ActiveSelf ? (RectTransform)_textTutorialContainer.Transform : null;
+
     public void SetTarget(Transform target, EnumSide side = EnumSide.DOWN, bool canUseBlockingScreen = false)
     {
         if (_targetFingers.ContainsKey(target))
@@ -68,6 +72,10 @@ public sealed class TutorialWindow : ParameterlessWindow
         if (_textTutorialContainer.ActiveSelf)
             GiveWay();
     }
+
+    /// <summary>The word for a shot takes the place of the text, for a second.</summary>
+    protected override void OnLateUpdate() =>
+        _textTutorialContainer.GetOrCreate<CanvasGroup>().Alpha = UI.IsShowed<HeadShotWindow>() ? 0 : 1;
 
     /// <summary>The text goes below the signs that it would lie on, and stays there.</summary>
     void GiveWay()
