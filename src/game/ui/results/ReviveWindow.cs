@@ -65,6 +65,8 @@ public sealed class ReviveWindow : ParameterlessWindow
                 _noThanksButton.Object.SetActive(true);
             yield return null;
         }
+        for (int frame = 0; frame < 2; frame++)     // who touches what he still sees of the ring is heard a little later
+            yield return null;
         while (IsAnswered)
             yield return null;
         GameEventsService.MakeEvent("Revive_Cancel");
