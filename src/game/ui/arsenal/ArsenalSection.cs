@@ -116,6 +116,8 @@ public sealed class ArsenalSection : Component
 
     void FillState()
     {
+        foreach (var slot in _equipment.GetSlots())
+            slot.View.SetCanSelect(_state == EnumInventoryViewState.DEFAULT);       // what is worn offers nothing while a slot is chosen
         if (_state == EnumInventoryViewState.DEFAULT)
         {
             foreach (var slot in _equipment.GetSlots())
