@@ -30,7 +30,7 @@ public sealed class Actor : Component
     {
         _body = GetComponent<FigureBody>()!;
         _body.SetPose(Pose, 0);
-        _body.RunSpeed = RunSpeed;
+        (_body.RunSpeed, _body.RunsOnSpot) = (RunSpeed, StaysInPlace);
         (_body.AimYaw, _body.AimPitch) = (AimYaw, AimPitch);
     }
 

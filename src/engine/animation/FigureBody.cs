@@ -32,6 +32,12 @@ public sealed class FigureBody : Component, ISkin
     /// <summary>Further down the knees do not bend.</summary>
     const float LowestDuck = 0.2f;
 
+    /// <summary>Metres by which a foot may stand elsewhere than the stride wants it; then it lets go.</summary>
+    const float FurthestSole = 0.2f;
+
+    /// <summary>What of a sole touches the ground, seen from below the ankle; ahead is negative.</summary>
+    const float Heel = 0.07f, Ball = -0.145f;
+
     /// <summary>In the frame of the head.</summary>
     static readonly Vector3 Eyes = new(0, 0.08f, -0.1f);
 
@@ -46,6 +52,15 @@ public sealed class FigureBody : Component, ISkin
     int _nextEvent, _nextUpperEvent;
     Vector3 _offset, _offsetFrom, _at;
     float _heading;
+
+    readonly Sole[] _soles = new Sole[2];
+
+    /// <summary>Where a foot stands in the world while its body runs, and how far that is from where the stride wants it.</summary>
+    struct Sole
+    {
+        public bool IsDown;
+        public Vector3 Point, Off;
+    }
 
     struct AddedMove
     {
@@ -69,6 +84,9 @@ public sealed class FigureBody : Component, ISkin
 
     /// <summary>Metres a second along the ground, for the legs; 0 stands.</summary>
     public float RunSpeed { get; set; }
+
+    /// <summary>It runs without getting anywhere, to be looked at: the ground would pass below it.</summary>
+    public bool RunsOnSpot { get; set; }
 
     /// <summary>How many steps it makes for the usual one.</summary>
     public float StrideRate { get; set; } = 1;
@@ -301,8 +319,8 @@ public sealed class FigureBody : Component, ISkin
     }
 
     /// <summary>
-    /// Legs of a run. A foot that stands stays where it is, so below the body it goes back exactly as fast as the body goes ahead; then
-    /// it swings through the air to where it will stand next. The faster the run, the longer both feet are off the ground.
+    /// Legs of a run. A foot that stands stays where it is in the world, however the body speeds up, brakes and turns above it; then it
+    /// swings through the air to where it will stand next. The faster the run, the longer both feet are off the ground.
     /// </summary>
     void Run(Pose pose, float time)
     {
@@ -310,6 +328,7 @@ public sealed class FigureBody : Component, ISkin
         if (_runs <= 0)
         {
             _stride = -1;
+            _soles[0] = _soles[1] = default;
             return;
         }
         if (_stride < 0)
@@ -331,18 +350,38 @@ public sealed class FigureBody : Component, ISkin
 
         void Foot(Handle foot, float side, float phase)
         {
-            float along = reach * (1 - 2 * phase / stands), lift = 0;
-            if (phase > stands)
+            ref var sole = ref _soles[foot == Handle.LeftFoot ? 0 : 1];
+            bool isDown = phase <= stands;
+            float along = reach * (1 - 2 * phase / stands), part = Math.Max(0, (phase - stands) / (1 - stands)), lift = MathF.Sin(part * MathF.PI);
+            if (!isDown)
             {
                 // It leaves the ground and meets it again at the ground's own speed: so it swings out behind the body and ahead of it.
-                float part = (phase - stands) / (1 - stands), speed = -2 * reach / stands * (1 - stands);
+                float speed = -2 * reach / stands * (1 - stands);
                 along = reach * (part * part * (6 - 4 * part) - 1) + speed * part * (1 - part) * (1 - 2 * part);
-                lift = MathF.Sin(part * MathF.PI);
             }
-            pose[foot] = Vector3.Lerp(pose[foot], new(side + RunDirection.X * along, lift * high, -RunDirection.Y * along), _runs);
-            float ahead = Math.Clamp(along / MathF.Max(reach, 0.01f), -1, 1);
-            pose[foot + 1] = Vector3.Lerp(pose[foot + 1], new(0, ahead > 0 ? 14 * ahead : 70 * ahead * (0.4f + 0.6f * lift), 0), _runs);
+            var at = new Vector3(side + RunDirection.X * along, lift * high, -RunDirection.Y * along);
+            if (isDown)
+            {
+                var stood = sole.IsDown && !RunsOnSpot ? ToTable(sole.Point).WithY(0) : at;
+                if (Vector3.Distance(stood, at) > FurthestSole)
+                    stood = at;
+                (sole.Point, sole.Off) = (ToWorld(stood), stood - at);
+            }
+            sole.IsDown = isDown;
+            at += sole.Off * (1 - part * part * (3 - 2 * part));
+
+            // It comes down on the heel, lies flat, and leaves over the ball: what touches the ground does not move.
+            float down = phase / stands;
+            float pitch = !isDown ? 8 * part * part * part - 28 * (1 - part) - 42 * lift * (1 - part)
+                : down < 0.2f ? 8 - 40 * down : -28 * MathF.Pow(Math.Max(0, (down - 0.6f) / 0.4f), 2);
+            var touches = new Vector3(0, 0, pitch > 0 ? Heel : Ball);
+            at += (touches - Vector3.TransformNormal(touches, Angles.Turn(0, pitch))) * (1 - lift);
+            pose[foot] = Vector3.Lerp(pose[foot], at, _runs);
+            pose[foot + 1] = Vector3.Lerp(pose[foot + 1], new(0, pitch, 0), _runs);
         }
+
+        Vector3 ToWorld(Vector3 table) => Transform.ToWorldPoint((table + _offset) * new Vector3(1, 1, -1));
+        Vector3 ToTable(Vector3 world) => Transform.ToLocalPoint(world) * new Vector3(1, 1, -1) - _offset;
     }
 
     void Aim(Pose pose)

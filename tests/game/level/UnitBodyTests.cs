@@ -45,6 +45,9 @@ public sealed class UnitBodyTests : IDisposable
         _unit.EquipWeapon(weapon.Transform, EnumItemType.ASSAULT_RIFLE);
     }
 
+    /// <summary>What of a boot touches the ground, seen from its ankle.</summary>
+    static readonly Vector3 Ball = new(0, -0.08f, 0.13f), Heel = new(0, -0.08f, -0.062f);
+
     float HeadHeight => _unit.GetColliderFromEffector("Head")!.Bounds.Center.Y;
 
     [Fact]
@@ -232,6 +235,34 @@ public sealed class UnitBodyTests : IDisposable
         Assert.True(Vector3.Distance(shin, skin.Bones[(int)Bone.LeftShin].Position) < 0.01f, "it keeps its last pose");
         piece.Transform.Position += Vector3.UnitX;
         Assert.True(Vector3.Distance(hips + Vector3.UnitX, skin.Bones[(int)Bone.Hips].Position) < 0.01f, "it goes with its own object");
+    }
+
+    [Fact]
+    public void A_foot_that_stands_does_not_slide_while_the_body_runs_brakes_and_turns()
+    {
+        const float Frame = 1 / 60f;
+        var figure = _unit.GetComponent<FigureBody>()!;
+        Arm();
+        Run(0.5f);
+        var slides = new List<float>();
+        Vector3[] before = [], now = [];
+        _unit.StartMove(false);
+        for (float time = 0, speed = 0; time < 4; time += Frame)
+        {
+            speed = Maths.MoveToward(speed, time < 2.5f ? 6 : 2, 20 * Frame);
+            _unit.Transform.Rotation = Maths.AngleAxis(MathF.Min(time, 1.5f) * 60, Vector3.UnitY);
+            _unit.Transform.Position += _unit.Transform.Forward * (speed * Frame);
+            _host.Step(Frame);
+            now = [.. new[] { Bone.LeftFoot, Bone.RightFoot }.SelectMany(foot => new[] { Ball, Heel }.Select(point => figure[foot].ToWorldPoint(point)))];
+            if (time > 0.3f)
+                slides.AddRange(now.Zip(before).Where(static point => MathF.Max(point.First.Y, point.Second.Y) < 0.01f)
+                    .Select(static point => (point.First - point.Second).WithY(0).Length() / Frame));
+            before = now;
+        }
+        slides.Sort();
+        Assert.True(slides.Count > 100, $"the feet touch the ground in {slides.Count} frames");
+        Assert.InRange(slides[slides.Count / 2], 0, 0.03f);
+        Assert.InRange(slides[slides.Count * 9 / 10], 0, 0.25f);
     }
 
     [Fact]
