@@ -18,7 +18,8 @@ static class Strips
     static readonly (string Name, string Look, string Weapon, EnumItemType Type)[] Actors =
     [
         ("strike", "cutter", "Cleaver", EnumItemType.MACHETE), ("slash", "cutter", "Cleaver", EnumItemType.MACHETE),
-        ("parried", "cutter", "Cleaver", EnumItemType.MACHETE), ("throw", "grenadier", "", EnumItemType.NONE),
+        ("parried", "cutter", "Cleaver", EnumItemType.MACHETE), ("death-kneeling", "cutter", "Cleaver", EnumItemType.MACHETE),
+        ("throw", "grenadier", "", EnumItemType.NONE),
         ("heal", "medic", "", EnumItemType.NONE), ("captive", "hostage", "", EnumItemType.NONE),
         ("reload-pistol", "player", "Pistol", EnumItemType.PISTOL), ("reload-revolver", "player", "Anvil", EnumItemType.PISTOL),
         ("reload-shotgun", "player", "Doorman", EnumItemType.SHOTGUN), ("reload-sniper", "player", "Lighthouse", EnumItemType.SNIPER_RIFLE),

@@ -69,7 +69,7 @@ sealed class Watcher
             Tell("comes", name);
         }
         if (health < known.Health)
-            Tell(isPlayer ? health > 0 ? "hurt" : "death" : health > 0 ? "hit" : "kill", $"{name} {known.Health - health:0}");
+            Tell(isPlayer ? health > 0 ? "hurt" : "death" : health > 0 ? "hit" : "kill", $"{name} {known.Health - health:0}{(isPlayer || health > 0 ? "" : $", {PercentFromLeft(unit):0} % from the left")}");
         if (state != known.State && (isPlayer || state == "fire"))
             Tell(isPlayer ? state switch { "fire" => "out", "cover" => "hide", _ => state } : "warning", isPlayer ? name : $"{name}, {PercentFromLeft(unit):0} % from the left");
         var weapon = unit.Has<ecs.ActiveWeapon>() ? unit.Get<ecs.ActiveWeapon>().Entity : default;
