@@ -19,14 +19,20 @@ public interface IDeferSupport
     void RegisterDefer(DeferBlock block);
 }
 
+/// <summary>
+/// Each machine has its own. What waits knows its fiber, also after it has gone back, so pools that outlived a machine would keep it, and
+/// with it the whole game that it belonged to.
+/// </summary>
 public sealed class CoroutinePool
 {
-    static class PoolHolder<T>
-    {
-        [ThreadStatic] static Pool<Coroutine>? _pool;
+    static int _classes;
 
-        public static Pool<Coroutine> Pool => _pool ??= new();
+    static class Class<T>
+    {
+        public static readonly int Index = Interlocked.Increment(ref _classes) - 1;
     }
+
+    Pool<Coroutine>?[] _pools = [];
 
     public int hits { get; private set; }
     public int miss { get; private set; }
@@ -35,7 +41,8 @@ public sealed class CoroutinePool
 
     public static T New<T>(VM vm) where T : Coroutine, new()
     {
-        var (pool, counts) = (PoolHolder<T>.Pool, vm.coro_pool);
+        var counts = vm.coro_pool;
+        var pool = counts.PoolOf(Class<T>.Index);
         if (pool.TryPop(out var coroutine))
         {
             pool.hits++;
@@ -50,6 +57,13 @@ public sealed class CoroutinePool
         counts.news++;
         coroutine.pool = pool;
         return (T)coroutine;
+    }
+
+    Pool<Coroutine> PoolOf(int index)
+    {
+        if (index >= _pools.Length)
+            Array.Resize(ref _pools, index + 16);
+        return _pools[index] ??= new();
     }
 
     public static void Del(VM.Frame frame, VM.ExecState exec, Coroutine? coroutine)

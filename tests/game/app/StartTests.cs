@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
@@ -29,6 +30,25 @@ public class StartTests
             host.Step(Frame);
         Assert.Empty(host.Errors);
         return condition();
+    }
+
+    [Fact]
+    public void Nothing_of_a_game_stays_in_memory_after_its_end()
+    {
+        var machine = StartAndEnd();
+        GC.Collect();
+        GC.WaitForPendingFinalizers();
+        GC.Collect();
+        Assert.False(machine.IsAlive);
+
+        // What lies on the stack of a method is gone when it returns.
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        WeakReference StartAndEnd()
+        {
+            using var host = NewHost();
+            Assert.True(Until(host, () => G.ECS != null && UI.IsShowed<GDPRWindow>()));
+            return new(G.VM);
+        }
     }
 
     [Fact]
