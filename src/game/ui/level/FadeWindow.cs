@@ -39,6 +39,8 @@ public sealed class FadeWindow : ParameterlessWindow
         bool hasPicture = LoadingPicture.FillScreen(_picture, G.MainLoaderIsVisible ? 0 : LoadLevelWindow.PlaceOfLevel.id);
         _picture.Object.SetActive(hasPicture);
         _loading.SetActive(hasPicture || G.MainLoaderIsVisible);        // a short start has none, but the same dark
+        if (G.MainLoaderIsVisible)
+            Scenes.FindFirst<LoaderView>()?.Transform.Find("Words")?.SetParent(_loading.Transform, keepWorldPose: false);
     }
 
     /// <summary>The first picture of a new place takes longer than others, which must not count as time that has passed.</summary>
