@@ -8,6 +8,12 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly DrawListBuilder _world = new();
     readonly CanvasPainter _interface;
     readonly RenderTextures _aside;
+
+    /// <summary>
+    /// Without a graphics card a shader is compiled again for each new way to draw with it, and the picture stops for up to 100 ms. What
+    /// would first be seen in a fight is therefore drawn before, one of these a frame, while a level loads.
+    /// </summary>
+    readonly Queue<Action> _rehearsals;
     WorldPainter _painter;
     int _quality;
     bool _hasDrawn;
@@ -20,6 +26,7 @@ public sealed unsafe class GameRenderer : IDisposable
         _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside = new RenderTextures(_world);
         _interface = new CanvasPainter(_aside, letters.GetAwaiter().GetResult()) { KeepsStill = _world.IsPlain };
+        _rehearsals = new([() => _painter.Rehearse(), _aside.Rehearse, () => _interface.Picture(RenderTextures.Nothing, 0, 0)]);
     }
 
     public Action<string>? AfterStep { get; set; }
@@ -58,8 +65,9 @@ public sealed unsafe class GameRenderer : IDisposable
     public void Draw(uint destination, Vector2 size)
     {
         AfterStep?.Invoke("game");
+        bool isLevel = Korvel.Vosk.G.ECS?.Has(Korvel.Autogen.EnumWorld.LEVEL) == true;
         if (_hasDrawn)          // the first picture comes sooner without
-            _interface.MakeIcon(isFight: Korvel.Vosk.G.ECS?.Has(Korvel.Autogen.EnumWorld.LEVEL) == true);
+            _interface.MakeIcon(isFight: isLevel);
         var places = Host.Current.Store<PlaceList>();
         (places.LacksIcons, places.IsFirstStart) = (!_interface.HasIcons, _interface.DrawsIcons);
         _hasDrawn = true;
@@ -68,6 +76,12 @@ public sealed unsafe class GameRenderer : IDisposable
         if (_world.Read())
         {
             AfterStep?.Invoke("reading");
+            if (isLevel && _rehearsals.TryDequeue(out var rehearse))
+            {
+                rehearse();
+                places.IsIncomplete = true;         // so the loading screen waits for the next one
+                AfterStep?.Invoke("rehearsal");
+            }
             _aside.Draw();
             _painter.Draw(_world.DrawList, destination, size);
         }
@@ -95,6 +109,7 @@ public sealed unsafe class GameRenderer : IDisposable
     {
         _painter.Dispose();
         _aside.Dispose();
+        _interface.Dispose();
         _world.Dispose();
     }
 }

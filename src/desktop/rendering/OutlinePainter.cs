@@ -24,29 +24,56 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
             if (models[i].Outline is not { } outline || IsDrawn(models[..i], outline))
                 continue;
             if (!isReady)
-                Begin(drawList);
+            {
+                Begin();
+                _program.Set("toScreen", drawList.View.ToScreen);
+                _program.Set("eye", drawList.View.Eye);
+            }
             isReady = true;
             Draw(models[i..], outline);
         }
-        if (!isReady)
-            return;
-        Gl.Disable(Gl.StencilTest);
-        Gl.DepthFunc(Gl.NotBehind);
-        Rlgl.EnableDepthMask();
+        if (isReady)
+            End();
+    }
+
+    /// <summary>Draws something in each state that an outline can need.</summary>
+    public void Rehearse(GpuMesh mesh)
+    {
+        Begin();
+        foreach (var mode in Enum.GetValues<HighlightMode>())
+        {
+            Mark(mode);
+            mesh.Draw();
+            Paint(mode);
+            mesh.Draw();
+        }
+        End();
     }
 
     /// <summary>A figure and what it holds share one outline, so none of them is painted over the other.</summary>
     void Draw(ReadOnlySpan<DrawnModel> models, Outline outline)
     {
-        // With a silhouette only the visible part is marked, and the rest is painted over.
         var mode = outline.Mode;
+        Mark(mode);
+        DrawAll(models, outline, 0);
+        Paint(mode);
+        _program.Set("ink", new Vector4(outline.Color.R, outline.Color.G, outline.Color.B, 1));
+        DrawAll(models, outline, mode == HighlightMode.SilhouetteOnly ? 0 : outline.Width * Thickness);
+    }
+
+    /// <summary>What is drawn then leaves marks in place of colors. With a silhouette only the visible part is marked, and the rest is painted over.</summary>
+    static void Mark(HighlightMode mode)
+    {
         Gl.ClearStencil();
         Gl.StencilFunc(Gl.Always, 1, 0xff);
         Gl.StencilOp(Gl.Keep, Gl.Keep, Gl.Replace);
         Gl.DepthFunc(mode is HighlightMode.OutlineAndSilhouette or HighlightMode.SilhouetteOnly ? Gl.NotBehind : Gl.Always);
         Gl.ColorMask(0, 0, 0, 0);
-        DrawAll(models, outline, 0);
+    }
 
+    /// <summary>What is drawn then is seen where there is no mark.</summary>
+    static void Paint(HighlightMode mode)
+    {
         Gl.ColorMask(1, 1, 1, 1);
         Gl.StencilFunc(Gl.NotEqual, 1, 0xff);
         Gl.StencilOp(Gl.Keep, Gl.Keep, Gl.Keep);
@@ -56,8 +83,6 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
             HighlightMode.OutlineHidden or HighlightMode.SilhouetteOnly => Gl.Behind,
             _ => Gl.Always,
         });
-        _program.Set("ink", new Vector4(outline.Color.R, outline.Color.G, outline.Color.B, 1));
-        DrawAll(models, outline, mode == HighlightMode.SilhouetteOnly ? 0 : outline.Width * Thickness);
     }
 
     void DrawAll(ReadOnlySpan<DrawnModel> models, Outline outline, float thickness)
@@ -85,12 +110,17 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
 
     public void Dispose() => _program.Dispose();
 
-    void Begin(DrawList drawList)
+    void Begin()
     {
         _program.Use();
-        _program.Set("toScreen", drawList.View.ToScreen);
-        _program.Set("eye", drawList.View.Eye);
         Gl.Enable(Gl.StencilTest);
         Rlgl.DisableDepthMask();
+    }
+
+    static void End()
+    {
+        Gl.Disable(Gl.StencilTest);
+        Gl.DepthFunc(Gl.NotBehind);
+        Rlgl.EnableDepthMask();
     }
 }

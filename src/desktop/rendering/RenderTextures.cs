@@ -8,6 +8,9 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
 {
     readonly record struct Drawn(uint Texture, uint Framebuffer);
 
+    /// <summary>What no camera draws into.</summary>
+    public static readonly RenderTexture Nothing = new(8, 8);
+
     readonly Dictionary<RenderTexture, Drawn> _drawn = [];
     WorldPainter? _painter;
 
@@ -25,6 +28,13 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
             _painter ??= new WorldPainter(Quality.Levels[world.IsPlain ? 2 : 1]);
             _painter.Draw(world.ReadAside(camera), drawn.Framebuffer, new(picture.Width, picture.Height));
         }
+    }
+
+    /// <summary>The same for the other cameras' painter; from then on <see cref="Nothing"/> can be shown.</summary>
+    public void Rehearse()
+    {
+        _drawn[Nothing] = Make(Nothing);
+        _painter?.Rehearse();
     }
 
     public void Dispose()

@@ -103,6 +103,17 @@ sealed unsafe class WorldPainter : IDisposable
         AfterStep?.Invoke("sprites");
     }
 
+    /// <summary>Draws what may be missing in the pictures until now; the next one covers it.</summary>
+    public void Rehearse()
+    {
+        if (_target == null)
+            return;
+        Gl.BindFramebuffer(Gl.Framebuffer, _target.Framebuffer);
+        Rlgl.EnableDepthTest();
+        Rlgl.DisableColorBlend();
+        _outlines.Rehearse(_dome);
+    }
+
     public void Dispose()
     {
         foreach (var program in new[] { _world, _body, _paint, _worldShadow, _bodyShadow, _sky, _sprite })

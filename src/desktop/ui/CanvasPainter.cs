@@ -7,7 +7,7 @@ using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-sealed unsafe class CanvasPainter : ICanvasPainter
+sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
 {
     [StructLayout(LayoutKind.Sequential)]
     record struct Corner(Vector2 Position, Vector2 Inside, Vector2 HalfSize, Vector4 Shape, uint Top, uint Bottom, uint Line);
@@ -207,6 +207,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter
     }
 
     public void EndMove() => _move = _moves.Pop();
+
+    public void Dispose() => _icons.Dispose();
 
     static void Clip(in Rect area)
     {

@@ -7,7 +7,7 @@ using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-sealed class IconAtlas
+sealed class IconAtlas : IDisposable
 {
     const int Pixels = 640;     // each icon is drawn large, cropped and made smaller, so that its edges are smooth
     const int Widest = 560, Size = 3072;
@@ -21,6 +21,7 @@ sealed class IconAtlas
     readonly Dictionary<string, TexturePart> _parts = [];
     readonly DiskCache.Entry _kept;
     readonly Task<Atlas?> _reading;
+    readonly CancellationTokenSource _end = new();
     IEnumerator<bool>? _drawing;
 
     public IconAtlas()
@@ -52,6 +53,9 @@ sealed class IconAtlas
             _drawing = null;
         return true;
     }
+
+    /// <summary>Whoever still makes shapes for icons would wait for ever until they are drawn.</summary>
+    public void Dispose() => _end.Cancel();
 
     static Atlas Ready((string[] Names, TexturePart[] Parts, Bitmap Picture) atlas) => new(atlas.Names, atlas.Parts, atlas.Picture.WithSmaller());
 
@@ -97,7 +101,7 @@ sealed class IconAtlas
         int menu = Tables.ReadFile(Tables.Files("icons").First()).Below.Count;
         var lines = Tables.Read("icons").Below;
         TableLine[] ordered = [.. lines.Take(menu).OrderByDescending(Height), .. lines.Skip(menu).OrderByDescending(Height)];
-        var shapes = Shapes(ordered);
+        var shapes = Shapes(ordered, _end.Token);
         foreach (var line in ordered)
         {
             Mesh? shape;
@@ -134,7 +138,7 @@ sealed class IconAtlas
     }
 
     /// <summary>Shapes and their light are made on another thread, in a host of its own, a little ahead of the drawing.</summary>
-    static BlockingCollection<Mesh> Shapes(TableLine[] lines)
+    static BlockingCollection<Mesh> Shapes(TableLine[] lines, CancellationToken end)
     {
         var shapes = new BlockingCollection<Mesh>(8);
         var (content, root) = (Resources.Content, Storage.Current.Root);
@@ -144,7 +148,7 @@ sealed class IconAtlas
             host.Store<LightBaking.Threads>().Most = Math.Max(1, Environment.ProcessorCount / 2);
             var day = new DaylightTable("icons");
             foreach (var line in lines)
-                shapes.Add(line.TryGet("portrait", out var figure) ? FigureMesh.Build(figure) : Still(line, day));
+                shapes.Add(line.TryGet("portrait", out var figure) ? FigureMesh.Build(figure) : Still(line, day), end);
         }, TaskCreationOptions.LongRunning);
         return shapes;
     }
