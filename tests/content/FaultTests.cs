@@ -51,6 +51,7 @@ public class FaultTests
         ("var i = 0\nwhile i < 3 { var k = i }", "3 once begun, this loop never ends: nothing in it changes what it asks for, and it never waits"),
         ("while Health_IsAlive(GetPlayer()) { }", "2 once begun, this loop never ends: nothing in it changes what it asks for, and it never waits"),
         ("while true { var n = 1 }", "2 this loop never ends and never waits: it needs a yield, a Wait or a break"),
+        ("while true { Wait(0) }", "2 Wait(0) goes on at once; a yield waits for the next frame"),
         ("paral { }", "2 a group without branches never ends"),
 
         ("defer { return }", "2 deferred code cannot return"),
@@ -102,6 +103,13 @@ public class FaultTests
         ("configs/ghost.yaml", "- {strid: body, class: ProtoUnit, id: 94, states: [{name: dead, script: states.Fire}]}\n- {strid: who, class: ProtoCharacter, default_equip: [\"@ghost/body\"]}", "1 nothing can hurt @ghost/body: it needs \"damageResolver: damage.Resolve\""),
         ("configs/unarmed.yaml", "class: ProtoCharacter\nequipment_slots: [{name: WEAPON_1}]", "1 @unarmed has a slot for a weapon, and no weapon to hold"),
         ("configs/sale.yaml", "- {strid: gun, class: ProtoWeapon, id: 95, type: BOW, tech_stats: {duration_reload: 2}, level_stats: [{damage_min: 8, damage_max: 10}]}\n- {strid: offer, class: ConfMarketOffer, offer: {proto_id: \"@sale/gun\"}}\n- {strid: kind, class: ConfItemStats, id: 97, type: BOW, levels: [{stats: [{type: DAMAGE, value: 5}, {type: RELOAD, value: 2}]}]}", "1 the market would show what BOW does at first, and not this one; it needs \"upgrades_delta: [{type: DAMAGE, value: 4}, {type: RELOAD, value: 0}]\""),
+        ("configs/armed.yaml", "- {strid: gun, class: ProtoWeapon, id: 98}\n- {strid: who, class: ProtoCharacter, default_equip: [\"@armed/gun\"]}", "2 @armed/gun fires only for the player: for others it needs its \"capacity\", \"fireRate\" and \"reloadTime\""),
+        ("configs/hat.yaml", "class: ProtoOutfitEquipment\nid: 99\nequipment_slot: [WEAPON_1]", "3 WEAPON_1 is a slot for weapons"),
+        ("configs/bosses.yaml", "class: ConfBosses\nbosses: [{name: Jump}]", "2 here are 1 bosses, and 0 levels have \"is_boss: true\""),
+        ("configs/circle.yaml", "class: ConfLootSheet\nitems: [{type: LOOT_SHEET, item: \"@circle\"}]", "2 @circle gives itself again, and that has no end"),
+        ("configs/undrawn.yaml", "class: ConfLootSheet\nitems: [{weight: 5}]", "1 rows with a weight are drawn, and \"amount\" says how many of them: here it is 0, so none ever comes"),
+        ("configs/leap.yaml", "class: ConfItemStats\nid: 100\nlevels: [{level: 0}, {level: 2}]", "3 a kind is improved from level to level: 0, 1, 2 .., and here is no 1"),
+        ("configs/worse.yaml", "class: ProtoWeapon\nid: 101\nlevel_stats: {first: {damage_min: 8}, growth: 0.9, levels: 3}", "3 level_stats takes a list: [...], or rows that grow evenly: {first: {...}, growth: 1.1, levels: 16}"),
         ("configs/bullet.yaml", "class: ProtoWeapon\nid: 76\n# Objects/Nothing\nbullet_prefab: Objects/Nothing", "4 there is no template \"Objects/Nothing\""),
         ("configs/wall.yaml", "class: ProtoWeapon\nid: 77\nwall_hit_vfx: Objects/Nothing", "3 there is no template \"Objects/Nothing\""),
         ("configs/muzzle.yaml", "class: ProtoWeapon\nid: 78\nshoot_vfx: Objects/Nothing", "3 there is no template \"Objects/Nothing\""),
@@ -118,9 +126,11 @@ public class FaultTests
         ("texts/xx.txt", "One = 1\nTwo = 2\nOne = 3", "3 a term once, '=' and its text were expected, not \"One = 3\""),
 
         ("texts/yy/latin.txt", "Three = 3\uFFFD", "1 this letter is in another encoding; save the file as UTF-8"),
+        ("texts/yy/letters.txt", "Four = \u0142", "1 '?' would stand for \"\u0142\"; Font.Letters in src/engine/canvas has the letters that are drawn"),
         ("texts/yy/values.txt", "Jump = {HIGHT}", "1 Jump has {HIGHT} to fill in, and in en nothing"),
 
         ("templates/dead.yaml", "children:\n- {name: Press, components: [Button]}", "2 nobody can press the button \"Press\": a Panel or Image on it needs \"IsTarget: true\""),
+        ("templates/whole.yaml", "components:\n- ShootableAC: {_health: 5}", "2 ShootableAC needs its _cols, and _health above 0, or no shot can break it"),
         ("templates/Slope.yaml", "components:\n- MapView: {_model: slope, _select: $Next}\nchildren:\n- {name: Next, components: [MapSelectView]}", "2 MapView needs its _marker"),
         ("templates/bracket.yaml", "name: A\nposition: [0, 1, 2\nscale: 2", "2 this [ is never closed"),
         ("templates/key.yaml", "name: A\n[name]: B", "2 a single value was expected"),
@@ -143,6 +153,7 @@ public class FaultTests
         ("shapes/comma.txt", "comma\n  box 0 0 1,5  1 1 1", "2 'box': '1,5' is no number"),
         ("shapes/short.txt", "short\n  box 0 0 1  1 1", "2 'box': value 6 is missing"),
         ("shapes/prop.txt", "prop\n  at 0 0 0\n    nothing 0 0 0", "3 'nothing': there is no such shape"),
+        ("shapes/inner.txt", "inner\n  inner 0 0 0", "2 'inner': this shape is drawn inside itself, which has no end"),
         ("shapes/paint.txt", "paint-it\n  paint woood", "2 'paint': 'woood' is no color"),
         ("shapes/ring.txt", "ring\n  loft 8\n    0 1 1\n    1 1", "4 '1': value 2 is missing"),
         ("places/quote.txt", "lidded 0 0 0 lid=ffffff\n  \"", "2 a line begins with a word, not with \"\"\""),
@@ -150,6 +161,8 @@ public class FaultTests
         ("places/prop.txt", "lidded 0 0 0  lid=ffffff\nnothing 1 0 0", "2 'nothing': there is no such shape"),
         ("places/colorless.txt", "lidded 0 0 0", "1 'lidded': shapes/lidded.txt:2: 'paint': 'lid' is no color"),
         ("daylight/like.txt", "late\n  like never", "2 'like': there is no light \"never\""),
+        ("daylight/circle.txt", "dusk\n  like dusk", "1 'dusk': it is like \"dusk\", which begins with this one itself"),
+        ("poses/circle.txt", "bent like=bent", "1 'bent': it is like \"bent\", which begins with this one itself"),
         ("figures/naked.txt", "naked\n  colors coat=ffffff\n  wears nothing", "3 'wears': there is no shape \"nothing\""),
         ("figures/hat.txt", "hatted\n  colors coat=ffffff\n  wears lidded\n  hat lidded", "4 'hat': a figure has no such line"),
         ("figures/pale.txt", "pale\n  wears lidded\n  colors coat=ffffff", "3 'colors': shapes/lidded.txt:2: 'paint': 'lid' is no color"),
@@ -172,6 +185,7 @@ public class FaultTests
         ("shaders/alone.frag", "void main() { }", "1 there is no shaders/alone.vert to go with it"),
         ("moves/pose.txt", "fall-over\n  0 every\n  1 nothing", "3 '1': there is no pose \"nothing\""),
         ("moves/pace.txt", "rise\n  0 every\n  1 every quick", "3 '1': 'quick' is no way to get there"),
+        ("icons/blank.txt", "blank 100 0 0", "1 'blank': nobody would see it: the lines below it say what is drawn"),
         ("icons/portrait.txt", "nobody 100 portrait=nobody", "1 'nobody': there is no figure \"nobody\""),
     ];
 

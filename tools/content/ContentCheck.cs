@@ -72,12 +72,12 @@ public sealed partial class ContentCheck
             {
                 if (Localization.MissingIn(language) is { Count: > 0 } missing)
                     _problems.Add(new($"texts/{language}.txt", 0, $"English stands in for {string.Join(", ", missing)}", IsMistake: false));
-                ComparePlaceholders(language);
+                CheckLines(language);
             }
     }
 
-    /// <summary>The game fills in the same values in every language.</summary>
-    void ComparePlaceholders(string language)
+    /// <summary>The game can show every letter, and fills in the same values in every language.</summary>
+    void CheckLines(string language)
     {
         foreach (string file in Tables.Files($"texts/{language}"))
         {
@@ -85,7 +85,11 @@ public sealed partial class ContentCheck
             for (int i = 0; i < lines.Length; i++)
             {
                 string term = lines[i].Split('=')[0].Trim();
-                if (!term.StartsWith('#') && Localization.Find(term) is { } first && Names(lines[i]) is var here && Names(first) is var there && !here.SetEquals(there))
+                if (term.StartsWith('#'))
+                    continue;
+                if (lines[i].Trim().Except([.. Font.Letters, '\uFFFD']).ToArray() is { Length: > 0 } unknown)
+                    _problems.Add(file, i + 1, $"'?' would stand for \"{string.Concat(unknown)}\"; Font.Letters in src/engine/canvas has the letters that are drawn");
+                if (Localization.Find(term) is { } first && Names(lines[i]) is var here && Names(first) is var there && !here.SetEquals(there))
                     _problems.Add(file, i + 1, $"{term} has {Said(here)} to fill in, and in {Localization.Current.Language} {Said(there)}");
             }
         }
@@ -165,7 +169,7 @@ public sealed partial class ContentCheck
     {
         string[] lines = Resources.Content.ReadText(file).Split('\n');
         foreach (object part in parts)
-            foreach (string gap in Authored.GapsIn(part))
+            foreach (string gap in part is Vosk.ShootableAC { CanBreak: false } ? ["_cols, and _health above 0, or no shot can break it"] : Authored.GapsIn(part))
                 if (Array.FindIndex(lines, line => line.Contains(part.GetType().Name, StringComparison.Ordinal)) is >= 0 and var line)
                     _problems.Add(file, line + 1, $"{part.GetType().Name} needs its {gap}");
     }

@@ -41,7 +41,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                 if (_broken.Contains(like.Text(0)))
                     return;         // that one is to blame
             }
-            Knows(light, "a light", [.. RootOf(light).Below.Select(line => line.Word), "like", "air"]);
+            Knows(light, "a light", [.. RootOf("daylight", light, static light => light.Find("like")?.Text(0)).Below.Select(line => line.Word), "like", "air"]);
             var day = new DaylightTable(light.Word);
             for (int i = 0; i < 4; i++)
                 Palette.Find(day.Sky.Text(i));
@@ -80,7 +80,11 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                 throw figure["colors"].Wrong(failure.Message, failure);
             }
         });
-        Each("poses", pose => Pose.Read(pose.Word));
+        Each("poses", pose =>
+        {
+            RootOf("poses", pose, static pose => pose.Text("like"));
+            Pose.Read(pose.Word);
+        });
         Each("effects", effect =>
         {
             _ = (effect.Number("seconds", 0), effect.Vector("light", default), effect.Number("lit", 0));
@@ -105,13 +109,18 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             foreach (var moment in move.Below)
                 if (!Has("poses", moment.Text(0)))
                     throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
-            BodyMove.Read(move.Word);
+            if (move.Below.Exists(moment => _broken.Contains(moment.Text(0))))
+                _broken.Add(move.Word);         // its pose is to blame
+            else
+                BodyMove.Read(move.Word);
         });
         Each("icons", icon =>
         {
             _ = icon.Number(0);
             if (icon.Text("portrait") is not { Length: > 0 } figure)
             {
+                if (icon.Below.Count == 0)
+                    throw icon.Wrong("nobody would see it: the lines below it say what is drawn");
                 _ = (icon.Number(1), icon.Number(2));
                 new ShapeReader(new MeshBuilder()).Draw(icon.Below);
             }
@@ -155,12 +164,13 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
 
     public static bool Has(string table, string name) => Tables.Has(table) && Tables.Read(table).Find(name) != null;
 
-    /// <summary>The light that all others of its kind begin with: it has everything that a light can have.</summary>
-    static TableLine RootOf(TableLine light)
+    /// <summary>What an entry begins with that is like another, which may be like a third: the last of them, which says everything itself.</summary>
+    static TableLine RootOf(string table, TableLine entry, Func<TableLine, string?> modelOf)
     {
-        while (light.Find("like") is { } like)
-            light = Tables.Read("daylight")[like.Text(0)];
-        return light;
+        var seen = new HashSet<string> { entry.Word };
+        while (modelOf(entry) is { Length: > 0 } model)
+            entry = seen.Add(model) ? Tables.Read(table)[model] : throw entry.Wrong($"it is like \"{model}\", which begins with this one itself");
+        return entry;
     }
 
     /// <summary>A misspelt line, or a second one of the same name, would be passed over in silence.</summary>

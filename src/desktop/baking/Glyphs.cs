@@ -21,7 +21,8 @@ static unsafe class Glyphs
         for (int i = 0; i < wanted.Length; i++)
         {
             var image = glyphs[i].Image;
-            var ink = new Bitmap(image.Width, image.Height, new Span<byte>(image.Data, image.Width * image.Height).ToArray());
+            var ink = image.Width * image.Height == 0 ? new Bitmap(1, 1, new byte[1])             // a narrow space
+                : new Bitmap(image.Width, image.Height, new Span<byte>(image.Data, image.Width * image.Height).ToArray());
             drawn[wanted[i]] = new(ink, new(glyphs[i].OffsetX, glyphs[i].OffsetY), glyphs[i].AdvanceX);
         }
         Raylib.UnloadFontData(glyphs, codes.Length);

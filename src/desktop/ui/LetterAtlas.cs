@@ -17,7 +17,6 @@ sealed class LetterAtlas
     const int Fine = 4;                         // letters are first drawn that many times larger
     const int Spread = 3;                       // in these fine pixels
     const int Size = 2048;
-    const string Signs = "–—‘’“”„•…€−∞→";
 
     /// <summary>The margin as a part of the line's height.</summary>
     public const float Reach = (float)Margin / LineHeight;
@@ -38,7 +37,7 @@ sealed class LetterAtlas
     /// <summary>Reads or draws the letters, which needs no graphics card, on another thread.</summary>
     public static Task<Made> Begin()
     {
-        var kept = DiskCache.Find("letters", ["Inter Bold", GameFont.File.Length.ToString()]);
+        var kept = DiskCache.Find("letters", ["Inter Bold", GameFont.File.Length.ToString(), new(GameFont.Letters)]);
         return Task.Run(() =>
         {
             var (signs, letters, picture) = kept.Get(Read, Draw, Write);
@@ -70,7 +69,7 @@ sealed class LetterAtlas
 
     static (char[], Letter[], Bitmap) Draw()
     {
-        char[] wanted = [.. Enumerable.Range(' ', 95).Concat(Enumerable.Range(0xA1, 95)).Select(code => (char)code), .. Signs];
+        char[] wanted = GameFont.Letters;
         var glyphs = Glyphs.Draw(wanted, LineHeight * Fine);
         var pictures = new Bitmap[wanted.Length];
         Parallel.For(0, wanted.Length, i => pictures[i] = Distances(glyphs[wanted[i]].Ink));

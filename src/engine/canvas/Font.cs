@@ -14,6 +14,10 @@ public static class Font
     static readonly Lazy<byte[]> LazyFile = new(() => Read("/Assets/Inter-Bold.ttf"));
     static readonly Lazy<Metrics> Table = new(() => new Metrics(LazyFile.Value));
 
+    /// <summary>All letters that are drawn. The file has more, of European languages; the atlas of letters has room for some 500.</summary>
+    public static readonly char[] Letters = [.. Enumerable.Range(' ', 95).Concat(Enumerable.Range(0xA1, 95)).Select(static code => (char)code)
+        .Concat("–—‘’“”„•…€−∞→").Where(static letter => Table.Value.Has(letter))];
+
     public static byte[] File => LazyFile.Value;
 
     /// <summary>How far a letter moves the next one on, as a part of the line's height. All digits are equally wide.</summary>
@@ -73,6 +77,8 @@ public static class Font
                 _known[letter] = Measure(letter);
             return _known[letter];
         }
+
+        public bool Has(char letter) => GlyphOf(letter) != 0;
 
         float Measure(char letter) => Word(_tables["hmtx"] + Math.Min(GlyphOf(letter), _wide - 1) * 4) / _lineHeight;
 

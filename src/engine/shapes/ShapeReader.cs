@@ -35,6 +35,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     int depth;
     readonly Random random = new(5);
     readonly Stack<Dictionary<string, Vector3>> given = [];
+    readonly HashSet<string> open = [];     // shapes that are being drawn, one inside the other
     readonly List<Box> floors = [];         // where ground lies already
 
     /// <summary>The box around what a line of a table draws, with what is ahead at +z.</summary>
@@ -116,6 +117,8 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
     void Shape(TableLine line)
     {
         var shape = Shapes.GetValueOrDefault(line.Word) ?? throw line.Wrong("there is no such shape");
+        if (!open.Add(line.Word))
+            throw line.Wrong("this shape is drawn inside itself, which has no end");
         var colors = new Dictionary<string, Vector3>();
         foreach (var (name, text) in line.Options)
         {
@@ -137,6 +140,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         }
         depth--;
         given.Pop();
+        open.Remove(line.Word);
         if (depth == 0)
         {
             var whole = frame * mesh.Brush.Frame;

@@ -9,14 +9,61 @@ static class Playable
 
     public static void Check(DesignData data)
     {
-        var first = data.Entries.Select(entry => entry.Record).OfType<ConfPlayerInfo>().SelectMany(info => info.scale_info).FirstOrDefault();
+        uint? energy = data.Entries.Select(entry => entry.Record).OfType<ConfPlayerInfo>().SelectMany(info => info.scale_info).FirstOrDefault()?.energy_limit;
         foreach (var entry in data.Entries)
-            if (entry.Record is ConfLevel level && level.energy_cost > first?.energy_limit)
-                data.Fault(entry, "energy_cost", $"nobody can pay {level.energy_cost}: a new player has at most {first.energy_limit} energy");
-            else if (entry.Record is ConfQuest quest)
-                CheckQuest(data, entry, quest);
+            switch (entry.Record)
+            {
+                case ConfLevel { energy_cost: var cost } when cost > energy:
+                    data.Fault(entry, "energy_cost", $"nobody can pay {cost}: a new player has at most {energy} energy");
+                    break;
+                case ConfSpecialOperation { energy_cost: var cost } when cost > energy:
+                    data.Fault(entry, "energy_cost", $"nobody can pay {cost}: a new player has at most {energy} energy");
+                    break;
+                case ConfQuest quest: CheckQuest(data, entry, quest); break;
+                case ConfLootSheet sheet: CheckLoot(data, entry, sheet); break;
+                case ProtoWeapon or ProtoOutfitEquipment: CheckSlots(data, entry, (ProtoEquipment)entry.Record); break;
+                case ConfItemStats kind when kind.levels.TakeWhile(static (row, i) => row.level == i).Count() is var known && known < kind.levels.Count:
+                    data.Fault(entry, "levels", $"a kind is improved from level to level: 0, 1, 2 .., and here is no {known}");
+                    break;
+            }
+        CheckBosses(data);
         CheckBodies(data);
         CheckMarket(data);
+    }
+
+    /// <summary>Of a sheet that gives itself the game would never stop drawing; and of one that draws nothing, rows with a weight never come.</summary>
+    static void CheckLoot(DesignData data, DesignData.Entry entry, ConfLootSheet sheet)
+    {
+        if (sheet.amount == 0 && sheet.items.Exists(static row => row.weight > 0))
+            data.Fault(entry, "amount", "rows with a weight are drawn, and \"amount\" says how many of them: here it is 0, so none ever comes");
+        var open = new Stack<ConfLootSheet>([sheet]);
+        var seen = new HashSet<ConfLootSheet>();
+        while (open.TryPop(out var next))
+            foreach (var inner in next.items.Select(row => data.Find(row.item)?.Record).OfType<ConfLootSheet>())
+                if (inner == sheet)
+                {
+                    data.Fault(entry, "items", $"{entry.Name} gives itself again, and that has no end");
+                    return;
+                }
+                else if (seen.Add(inner))
+                    open.Push(inner);
+    }
+
+    /// <summary>A helmet in the place of a weapon would disarm the player.</summary>
+    static void CheckSlots(DesignData data, DesignData.Entry entry, ProtoEquipment equipment)
+    {
+        foreach (var slot in equipment.equipment_slot)
+            if ((slot is EnumUnitEquipmentSlot.WEAPON_1 or EnumUnitEquipmentSlot.WEAPON_2 or EnumUnitEquipmentSlot.MELEE_WEAPON) != equipment is ProtoWeapon)
+                data.Fault(entry, "equipment_slot", $"{slot} is {(equipment is ProtoWeapon ? "no" : "a")} slot for weapons");
+    }
+
+    /// <summary>The bosses wait in the order of the locations, and the last level of each says that he is there.</summary>
+    static void CheckBosses(DesignData data)
+    {
+        int levels = data.Entries.Count(static entry => entry.Record is ConfLevel { is_boss: true });
+        foreach (var entry in data.Entries)
+            if (entry.Record is ConfBosses { bosses: var bosses } && bosses.Count != levels)
+                data.Fault(entry, "bosses", $"here are {bosses.Count} bosses, and {levels} levels have \"is_boss: true\"");
     }
 
     /// <summary>A star that counts the fallen wants no more than come.</summary>
@@ -40,6 +87,8 @@ static class Playable
 
     static void CheckQuest(DesignData data, DesignData.Entry entry, ConfQuest quest)
     {
+        if (data.Entries.FindAll(place => place.Record is ConfLocation { quest_id: var id } && id == entry.Id) is [var first, var second, ..])
+            data.Fault(second, "quest_id", $"{first.Name} has this quest already, and it can be won only once");
         (uint Task, uint Value, List<uint> Of, string Key)[] stages = [(quest.stage_1_task, quest.stage_1_value, quest.stage_1_proto_ids, "stage_1_value"),
             (quest.stage_2_task, quest.stage_2_value, quest.stage_2_proto_ids, "stage_2_value")];
         foreach (var (task, value, of, key) in stages)
@@ -55,6 +104,8 @@ static class Playable
             if (entry.Record is ProtoCharacter character && character.equipment_slots.Exists(slot => slot.name == EnumUnitEquipmentSlot.WEAPON_1)
                 && !character.default_equip.Exists(id => data.Find(id)?.Record is ProtoWeapon))
                 data.Fault(entry, "default_equip", $"{entry.Name} has a slot for a weapon, and no weapon to hold");
+            else if (entry is { Name: not "@characters/player", Record: ProtoCharacter other } && other.default_equip.Select(data.Find).FirstOrDefault(static worn => worn?.Record is ProtoWeapon { capacity: 0 }) is { } weapon)
+                data.Fault(entry, "default_equip", $"{weapon.Name} fires only for the player: for others it needs its \"capacity\", \"fireRate\" and \"reloadTime\"");
         foreach (uint id in data.Entries.Select(entry => entry.Record).OfType<ProtoCharacter>().SelectMany(character => character.default_equip).Distinct())
             if (data.Find(id) is { Record: ProtoUnit unit } body)
             {

@@ -113,6 +113,8 @@ sealed partial class FunctionCompiler
     Arguments? Give(string name, FuncSignature signature, FuncSymbol? function, int defaults, CallExpression call)
     {
         _calls.Add(new(signature, call.Position, _isDeferred));
+        if (name == "Wait" && call.Arguments is [NumberLiteral { Value: 0 }])
+            Report(call.Position, "Wait(0) goes on at once; a yield waits for the next frame");
         int total = signature.arg_types.Count, given = call.Arguments.Count;
         if (given > total || given < total - defaults)
         {

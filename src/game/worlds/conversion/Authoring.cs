@@ -273,6 +273,9 @@ namespace Korvel.Vosk
         [Authored] bool _doubleHP, _isImmortal;
         [Authored] Collider[] _cols = [];
 
+        /// <summary>Whether there is something to hit, and something to lose; a cover's health depends on what the player wears.</summary>
+        public bool CanBreak => _cols.Length > 0 && (_health > 0 || GetComponent<ecs.CoverAuthoringComponent>() != null);
+
         public override void Process(Entity entity)
         {
             base.Process(entity);
