@@ -9,8 +9,7 @@ static class Bodies
 
     public static int Run(int[] levels)
     {
-        var all = new BodyWatch[levels.Length];
-        Parallel.For(0, levels.Length, new() { MaxDegreeOfParallelism = 3 }, i => all[i] = Play(levels[i]));
+        var all = Games.Play(levels.Length, (folder, i) => Play(folder, levels[i]), firstSeed: 0);
         for (int i = 0; i < levels.Length; i++)
         {
             Console.WriteLine($"level {levels[i]}");
@@ -38,28 +37,19 @@ static class Bodies
             Console.WriteLine($"{what,-20} half {sorted[sorted.Length / 2]:0.00}, 90 % {sorted[sorted.Length * 9 / 10]:0.00}, at most {sorted[^1]:0.00}");
     }
 
-    static BodyWatch Play(int level)
+    static BodyWatch Play(string folder, int level)
     {
-        string folder = Directory.CreateTempSubdirectory("balance").FullName;
         var watch = new BodyWatch();
-        try
+        using var driver = new GameDriver(folder, level);
+        driver.Begin(level);
+        var person = new HumanBot(driver, level);
+        Host.Current.Draw = watch.Look;             // a person who moves his finger lets a frame pass, too
+        for (float seconds = 0; GameDriver.Sees("PlayerWindow") && seconds < Longest; seconds += GameDriver.Frame)
         {
-            using var driver = new GameDriver(folder, level);
-            if (!driver.Begin(level))
-                return watch;
-            var person = new HumanBot(driver, level);
-            Host.Current.Draw = watch.Look;         // a person who moves his finger lets a frame pass, too
-            for (float seconds = 0; GameDriver.Sees("PlayerWindow") && seconds < Longest; seconds += GameDriver.Frame)
-            {
-                person.Fight();
-                driver.Step();
-            }
-            Host.Current.Draw = null;
-            return watch;
+            person.Fight();
+            driver.Step();
         }
-        finally
-        {
-            Directory.Delete(folder, recursive: true);
-        }
+        Host.Current.Draw = null;
+        return watch;
     }
 }

@@ -29,8 +29,7 @@ static class Campaign
     public static int Run(int runs)
     {
         NativeTable.Called = static name => Called.AddOrUpdate(name, 1, static (_, count) => count + 1);
-        var all = new ConcurrentBag<List<Row>>();
-        Parallel.For(1, runs + 1, new() { MaxDegreeOfParallelism = 3 }, seed => all.Add(Play(seed)));
+        var all = Games.Play(runs, Play);
         Console.WriteLine("level seconds   coins (wanted)   tokens (wanted)   profile  tier  chests   damage  health  stars   new weapons");
         for (int level = 1; level <= all.Max(static rows => rows.Count); level++)
         {
@@ -48,9 +47,8 @@ static class Campaign
         return 0;
     }
 
-    static List<Row> Play(int seed)
+    static List<Row> Play(string folder, int seed)
     {
-        string folder = Directory.CreateTempSubdirectory("campaign").FullName;
         var rows = new List<Row>();
         try
         {
@@ -95,10 +93,6 @@ static class Campaign
         catch (Exception failure) when (failure is TimeoutException or InvalidOperationException)
         {
             Console.WriteLine($"run {seed} ended in level {rows.Count + 1}: {failure.Message}");
-        }
-        finally
-        {
-            Directory.Delete(folder, recursive: true);
         }
         return rows;
     }

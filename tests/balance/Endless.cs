@@ -22,81 +22,61 @@ static class Endless
     /// <param name="first">Seed of the first fight; the others follow.</param>
     public static int Run(int[] levels, int fights, int first)
     {
-        int endless = 0, won = 0;
-        Parallel.For(first, first + fights, new() { MaxDegreeOfParallelism = Math.Clamp(Environment.ProcessorCount / 2, 1, 3) }, seed =>
+        bool?[] wins = Games.Play<bool?>(fights, (folder, seed) =>
         {
             var random = new Random(seed);
             var fight = new Fight(levels[seed % levels.Length], seed, random.GetItems(Strengths, 1)[0], random.GetItems(Weapons, 1)[0], random.GetItems(Rates, 1)[0]);
-            string? fault = null;
             try
             {
-                if (fight.Play(random))
-                    Interlocked.Increment(ref won);
+                return fight.Play(folder, random);
             }
             catch (Exception failure) when (failure is TimeoutException or InvalidOperationException)
             {
-                fault = failure.Message;
+                Console.WriteLine($"{fight}\n    {failure.Message}");
+                return null;
             }
-            if (fault == null)
-                return;
-            Interlocked.Increment(ref endless);
-            Console.WriteLine($"{fight}\n    {fault}");
-        });
-        Console.WriteLine($"{fights} fights, {won} won, {endless} without an end");
+        }, first);
+        int endless = wins.Count(static won => won == null);
+        Console.WriteLine($"{fights} fights, {wins.Count(static won => won == true)} won, {endless} without an end");
         return endless == 0 ? 0 : 1;
     }
 
     sealed record Fight(int Level, int Seed, float Strength, string Weapon, int Rate)
     {
         /// <summary>Returns whether it was won.</summary>
-        public bool Play(Random random)
+        public bool Play(string folder, Random random)
         {
-            string folder = Directory.CreateTempSubdirectory("endless").FullName;
-            try
+            using var driver = new GameDriver(folder, Seed) { Prepare = Arm };
+            driver.Begin(Level);
+            driver.Pace = 1f / Rate;
+            var person = new HumanBot(driver, Seed);
+            for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); seconds += driver.Pace)
             {
-                using var driver = new GameDriver(folder, Seed) { Prepare = Arm };
-                driver.Begin(Level);
-                driver.Pace = 1f / Rate;
-                var person = new HumanBot(driver, Seed);
-                for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); seconds += driver.Pace)
+                if (seconds > Longest)
+                    throw new TimeoutException(Describe());
+                if (GameDriver.Sees("ReviveWindow"))
                 {
-                    if (seconds > Longest)
-                        throw new TimeoutException(Describe());
-                    if (GameDriver.Sees("ReviveWindow"))
-                    {
-                        if (random.NextSingle() < driver.Pace / 2)
-                            GameEventsService.MakeEvent(random.Next(4) > 0 ? "Revive_Accept" : "Revive_Cancel");
-                    }
-                    else if (GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive)
-                    {
-                        person.Fight();
-                        if (random.NextSingle() < driver.Pace / 25)
-                            Pause(driver, random.NextSingle() * 3);
-                        if (random.NextSingle() < driver.Pace / 150)
-                            Fall();
-                    }
-                    driver.Step();
+                    if (random.NextSingle() < driver.Pace / 2)
+                        GameEventsService.MakeEvent(random.Next(4) > 0 ? "Revive_Accept" : "Revive_Cancel");
                 }
-                return GameDriver.Sees("WinWindow");
+                else if (GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive)
+                {
+                    person.Fight();
+                    if (random.NextSingle() < driver.Pace / 25)
+                        Pause(driver, random.NextSingle() * 3);
+                    if (random.NextSingle() < driver.Pace / 150)
+                        Fall();
+                }
+                driver.Step();
             }
-            finally
-            {
-                Directory.Delete(folder, recursive: true);
-            }
+            return GameDriver.Sees("WinWindow");
         }
 
         void Arm()
         {
-            var worn = G.Character.Equipment;
-            uint improved = worn.FindSlot(EnumUnitEquipmentSlot.WEAPON_2)!.Item.GetEffectiveLevel();
-            foreach (var slot in worn.Slots.Where(static slot => slot.Occupied && slot.Item.Weapon != null))
-                slot.Reset();
-            var proto = G.Configs.Get<ProtoWeapon>($"@weapons/{Weapon}/tier_1");
-            foreach (var row in proto.level_stats)
+            foreach (var row in G.Configs.Get<ProtoWeapon>($"@weapons/{Weapon}/tier_1").level_stats)
                 (row.damage_min, row.damage_max) = (row.damage_min * Strength, row.damage_max * Strength);
-            var item = LootSpawn.Create(proto.id, 1);
-            item.SetCraftLevel(improved);
-            worn.Equip(worn.FindSlot(proto.equipment_slot[0]), item);
+            Belongings.GiveOnly(Weapon);
             G.Configs.Get<ConfLevelDifficulty>($"@difficulty/level_{Level}").damage_mult /= Strength;
         }
 

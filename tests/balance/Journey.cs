@@ -29,6 +29,15 @@ static class Journey
         return driver;
     }
 
+    /// <summary>Begins a level from the menu, also one that has been won before.</summary>
+    public static void BeginLevel(GameDriver driver, int level)
+    {
+        var conf = WorldNavigator.Levels[level - 1];
+        GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, WorldNavigator.GetLocationOf(conf)!.id), quill.Val.NewInt(G.VM, conf.id));
+        driver.Until($"level {level}", 40, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"),
+            () => TryTouch(driver, "BossDescriptionWindow", "Card/Close"));
+    }
+
     /// <summary>Past everything that the game shows on the way to its menu.</summary>
     public static void GoHome(GameDriver driver)
     {

@@ -23,15 +23,13 @@ static class Life
     public static int Run(Buyer buyer, int people, string folder, bool isOver = false)
     {
         Directory.CreateDirectory(folder);
-        var all = new List<Row>();
-        Parallel.For(1, people + 1, new() { MaxDegreeOfParallelism = 3 }, seed =>
+        var all = Games.Play(people, (game, seed) =>
         {
             string name = Path.Combine(folder, $"{buyer}-{seed}");
-            var rows = new Person(buyer, seed, name).Play(isOver);
+            var rows = new Person(buyer, seed, name).Play(game, isOver);
             File.WriteAllLines(name + (isOver ? "-evenings.tsv" : ".tsv"), [Row.Columns, .. rows.Select(static row => row.ToLine())]);
-            lock (all)
-                all.AddRange(rows);
-        });
+            return rows;
+        }).SelectMany(static rows => rows);
         Console.WriteLine("after          minute  tries   coins in    out   left   tokens in    out   left   damage  health  power    bag   best weapon");
         foreach (var same in all.GroupBy(static row => row.After).OrderBy(static rows => rows.Min(static row => row.Minute)))
             Console.WriteLine($"{same.Key,-13}{same.Average(static row => row.Minute),8:0}{same.Average(static row => row.Tries),7:0.0}"
@@ -75,9 +73,9 @@ static class Life
 
         string AfterCampaign => Path.Combine(saves, "evenings");
 
-        public List<Row> Play(bool isOver)
+        /// <param name="folder">Where his game runs.</param>
+        public List<Row> Play(string folder, bool isOver)
         {
-            string folder = Directory.CreateTempSubdirectory("life").FullName;
             try
             {
                 if (isOver)
@@ -97,10 +95,6 @@ static class Life
             catch (Exception failure) when (failure is TimeoutException or InvalidOperationException)
             {
                 Console.Error.WriteLine($"{buyer} {seed} ended after {_rows.LastOrDefault()?.After}: {failure.Message}");
-            }
-            finally
-            {
-                Directory.Delete(folder, recursive: true);
             }
             return _rows;
         }
@@ -143,7 +137,7 @@ static class Life
             for (int tries = 1; ; tries++)
             {
                 WaitForEnergy(WorldNavigator.Levels[level - 1].energy_cost);
-                Begin(level);
+                Journey.BeginLevel(_driver, level);
                 bool isWon = Fight(level, canFall: tries < MostTries);
                 Pass(isWon ? AfterWin : AfterLoss);
                 Journey.GoHome(_driver);
@@ -152,14 +146,6 @@ static class Life
                 if (tries % 2 == 0)
                     _purse.Spend(level);
             }
-        }
-
-        void Begin(int level)
-        {
-            var conf = WorldNavigator.Levels[level - 1];
-            GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, WorldNavigator.GetLocationOf(conf)!.id), quill.Val.NewInt(G.VM, conf.id));
-            _driver.Until($"level {level}", 40, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"),
-                () => Journey.TryTouch(_driver, "BossDescriptionWindow", "Card/Close"));
         }
 
         bool Fight(int level, bool canFall)

@@ -10,13 +10,7 @@ static class Operations
         Console.WriteLine("operation     won   wanted     seconds (half of the runs): a hand needs half as long again");
         foreach (var (card, opens) in (ReadOnlySpan<(string, int)>)[("DeadCalm", 8), ("LongWatch", 14), ("HoldTheMast", 18)])
         {
-            var results = new List<(bool Won, float Seconds)>();
-            Parallel.For(1, runs + 1, new() { MaxDegreeOfParallelism = Math.Clamp(Environment.ProcessorCount / 2, 1, 3) }, seed =>
-            {
-                var result = Play(card, opens, seed);
-                lock (results)
-                    results.Add(result);
-            });
+            var results = Games.Play(runs, (folder, seed) => Play(folder, card, opens, seed));
             float[] seconds = [.. results.Where(static result => result.Won).Select(static result => result.Seconds).Order()];
             Console.WriteLine($"{card,-12}{seconds.Length * 100 / runs,4} %   80-90 %"
                 + (seconds.Length == 0 ? "" : $"   {seconds[seconds.Length / 2],5:0}  ({seconds[seconds.Length / 4]:0} to {seconds[seconds.Length * 3 / 4]:0})"));
@@ -24,27 +18,19 @@ static class Operations
         return 0;
     }
 
-    static (bool Won, float Seconds) Play(string card, int opens, int seed)
+    static (bool Won, float Seconds) Play(string folder, string card, int opens, int seed)
     {
-        string folder = Directory.CreateTempSubdirectory("balance").FullName;
-        try
+        using var driver = new GameDriver(folder, seed);
+        driver.BeginOperation(card, opens);
+        var person = new HumanBot(driver, seed);
+        float seconds = 0;
+        for (; GameDriver.Sees("OperationWindow") && seconds < Longest; seconds += GameDriver.Frame)
         {
-            using var driver = new GameDriver(folder, seed);
-            driver.BeginOperation(card, opens);
-            var person = new HumanBot(driver, seed);
-            float seconds = 0;
-            for (; GameDriver.Sees("OperationWindow") && seconds < Longest; seconds += GameDriver.Frame)
-            {
-                if (GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal))
-                    return (true, seconds);
-                person.Fight();
-                driver.Step();
-            }
-            return (false, seconds);
+            if (GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal))
+                return (true, seconds);
+            person.Fight();
+            driver.Step();
         }
-        finally
-        {
-            Directory.Delete(folder, recursive: true);
-        }
+        return (false, seconds);
     }
 }

@@ -20,56 +20,38 @@ static class Strengths
         Console.WriteLine("level   won    wanted     seconds   lost otherwise   damage_mult   for the wanted share   power");
         foreach (int level in levels)
         {
-            var fights = new List<(float Hurt, float Seconds)>();
-            float now = 0;
-            int power = 0;
-            Parallel.For(1, runs + 1, new() { MaxDegreeOfParallelism = Math.Clamp(Environment.ProcessorCount / 2, 1, 3) }, seed =>
-            {
-                var fight = Play(level, seed);
-                lock (fights)
-                {
-                    fights.Add((fight.Hurt, fight.Seconds));
-                    (now, power) = (fight.Strength, fight.Power);
-                }
-            });
+            var fights = Games.Play(runs, (folder, seed) => Play(folder, level, seed));
             var (least, most) = Wanted(level);
+            var (_, _, strength, power) = fights[0];
             float[] hurts = [.. fights.Select(static fight => fight.Hurt).Order()];
             float middle = hurts[Math.Min(hurts.Length - 1, (least + most) * hurts.Length / 200)];
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{level,5}  {hurts.Count(static hurt => hurt < 1) * 100 / runs,3} %  {least,3}-{most,3} %{fights.Average(static fight => fight.Seconds),10:0}")
-                + string.Create(CultureInfo.InvariantCulture, $"{hurts.Count(float.IsPositiveInfinity),17}{now,14:0.00}{now / middle,23:0.00}{power,8}"));
+                + string.Create(CultureInfo.InvariantCulture, $"{hurts.Count(float.IsPositiveInfinity),17}{strength,14:0.00}{strength / middle,23:0.00}{power,8}"));
         }
         return 0;
     }
 
     /// <summary>Returns how many full bars of health were taken, endless when it was lost for another reason.</summary>
-    static (float Hurt, float Seconds, float Strength, int Power) Play(int level, int seed)
+    static (float Hurt, float Seconds, float Strength, int Power) Play(string folder, int level, int seed)
     {
-        string folder = Directory.CreateTempSubdirectory("balance").FullName;
-        try
+        using var driver = new GameDriver(folder, seed);
+        driver.Begin(level);
+        var person = new HumanBot(driver, seed) { Switches = true };
+        float hurt = 0, seconds = 0;
+        for (; GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive && seconds < Longest; seconds += GameDriver.Frame)
         {
-            using var driver = new GameDriver(folder, seed);
-            driver.Begin(level);
-            var person = new HumanBot(driver, seed) { Switches = true };
-            float hurt = 0, seconds = 0;
-            for (; GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive && seconds < Longest; seconds += GameDriver.Frame)
-            {
-                person.Fight();
-                driver.Step();
-                if (!GameDriver.Unit.IsAlive)
-                    break;
-                ref var health = ref GameDriver.Unit.Get<ecs.Health>();
-                hurt += 1 - health.Normalize;
-                if (!health.IsAlive)
-                    break;
-                health.Current = health.Max;
-            }
-            for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
-                driver.Step();
-            return (GameDriver.Sees("WinWindow") ? hurt : float.PositiveInfinity, seconds, G.Configs.Get<ConfLevelDifficulty>($"@difficulty/level_{level}").damage_mult, G.Character.GetTotalPower());
+            person.Fight();
+            driver.Step();
+            if (!GameDriver.Unit.IsAlive)
+                break;
+            ref var health = ref GameDriver.Unit.Get<ecs.Health>();
+            hurt += 1 - health.Normalize;
+            if (!health.IsAlive)
+                break;
+            health.Current = health.Max;
         }
-        finally
-        {
-            Directory.Delete(folder, recursive: true);
-        }
+        for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
+            driver.Step();
+        return (GameDriver.Sees("WinWindow") ? hurt : float.PositiveInfinity, seconds, G.Configs.Get<ConfLevelDifficulty>($"@difficulty/level_{level}").damage_mult, G.Character.GetTotalPower());
     }
 }

@@ -49,6 +49,15 @@ static class Belongings
                     slot.Item.SetCraftLevel(level);
     }
 
+    /// <summary>He has no other weapon then, and this one is improved as far as his best one was.</summary>
+    public static void GiveOnly(string weapon)
+    {
+        var armed = G.Character.Equipment.Slots.Where(static slot => slot.Occupied && slot.Item.Weapon != null).ToList();
+        uint level = armed.Max(static slot => slot.Item.GetEffectiveLevel());
+        armed.ForEach(static slot => slot.Reset());
+        Arm(weapon, level);
+    }
+
     static void Arm(string weapon, uint level)
     {
         var item = LootSpawn.Create(G.Configs.Get<ProtoEquipment>($"@weapons/{weapon}/tier_1").id, 1);

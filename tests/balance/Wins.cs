@@ -1,0 +1,73 @@
+namespace Korvel.Vosk.Tests;
+
+/// <summary>How often levels are won, how long that takes, and what no player should see in them.</summary>
+static class Wins
+{
+    const float Longest = 300;
+
+    readonly record struct Result(bool Won, float Seconds, float Health, float Idle, List<Fault> Faults);
+
+    readonly record struct Fault(string What, int Seed, float Second);
+
+    /// <param name="harder">The enemies are as strong as if they were so many levels higher.</param>
+    public static int Run(int[] levels, int runs, float harder) => Run(levels, runs, (folder, level, seed) =>
+    {
+        var driver = new GameDriver(folder, seed);
+        driver.Begin(level, harder);
+        return driver;
+    }, static (level, fault) => $": tests/reel {level} seed={fault.Seed} {fault.Second:0.0}");
+
+    /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
+    public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin) => Run(levels, runs, begin, static (_, _) => "");
+
+    static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, Func<int, Fault, string> whereToSee)
+    {
+        bool isFair = true;
+        Console.WriteLine("level   won    wanted     seconds (half of the runs)   health left   longest without an enemy or a run");
+        foreach (int level in levels)
+        {
+            var results = Games.Play(runs, (folder, seed) =>
+            {
+                using var driver = begin(folder, level, seed);
+                return Fight(driver, seed);
+            });
+            int won = results.Count(static result => result.Won) * 100 / runs;
+            var (least, most) = Strengths.Wanted(level);
+            Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, static r => r.Seconds),5:0}  ({At(0.25f, static r => r.Seconds):0} to {At(0.75f, static r => r.Seconds):0})"
+                + $"{At(0.5f, static r => r.Health),22:0}{At(1, static r => r.Idle),20:0.0} s{(won < least || won > most ? "   <-- not as wanted" : "")}");
+            var faults = results.SelectMany(static result => result.Faults).GroupBy(static fault => fault.What).OrderByDescending(static same => same.Count()).ToList();
+            isFair &= faults.Count == 0;
+            foreach (var same in faults.Take(12))
+                Console.WriteLine($"       {same.Count(),3} x {same.Key}{whereToSee(level, same.First())}");
+
+            float At(float part, Func<Result, float> value) => results.Select(value).Order().ElementAt((int)(part * (runs - 1)));
+        }
+        return isFair ? 0 : 1;
+    }
+
+    static Result Fight(GameDriver driver, int seed)
+    {
+        var person = new HumanBot(driver, seed) { Switches = true };
+        var referee = new Referee();
+        var faults = new List<Fault>();
+        float seconds = 0, idle = 0, longestIdle = 0, health = 0;
+        for (; GameDriver.Sees("PlayerWindow") && seconds < Longest; seconds += GameDriver.Frame)
+        {
+            person.Fight();
+            referee.Before();
+            driver.Step();
+            referee.After();
+            faults.AddRange(referee.Faults.Skip(faults.Count).Select(what => new Fault(what, seed, seconds)));
+            if (!GameDriver.Unit.IsAlive)
+                break;
+            health = GameDriver.Unit.Get<ecs.Health>().Current;
+            bool isBusy = GameDriver.State(GameDriver.Unit) == "run" || person.SeesAnybody;
+            idle = isBusy ? 0 : idle + GameDriver.Frame;
+            longestIdle = Math.Max(longestIdle, idle);
+        }
+        // Whom he had to save or to stop may have lost him the level, although he stands.
+        for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
+            driver.Step();
+        return new(health > 0 && seconds < Longest && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, faults);
+    }
+}
