@@ -1,5 +1,5 @@
-// The one kind of value that scripts know. It has two counts: how often it is held itself, and, through RefMod, one
-// reference on its payload (a list, a map or a function value) for each time it is held. Values come from the machine's
+// The one kind of value that scripts know. It has two counts: how often it is held itself, and one reference
+// on its payload (a list, a map or a function value) for each time it is held. Values come from the machine's
 // pool and go back to it with their last reference.
 //
 // Who takes a value with New holds one reference and releases it once, or hands it on. A stack owns what is pushed on it.

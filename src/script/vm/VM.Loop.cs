@@ -23,7 +23,7 @@ public sealed partial class VM
         running = exec;
         var status = Execute(exec, 0);
         if (outer == null)
-            running = null;                 // which is cheaper to write than a reference
+            running = null;                 // null needs no write barrier, and nearly all strands run alone
         else
             running = outer;
         return status;
