@@ -304,7 +304,7 @@ sealed class DrawListBuilder : IDisposable
         for (int i = 0; i < renderers.Count; i++)
         {
             var renderer = renderers[i];
-            if ((camera.Layers & 1 << renderer.Object.Layer) == 0)
+            if ((camera.Layers & 1 << renderer.Object.Layer) == 0 || camera.Unseen is { } unseen && renderer.Transform.IsBelow(unseen))
                 continue;
             var at = renderer.Transform.Position;
             if (Vector3.DistanceSquared(at, drawList.View.Eye) > Surroundings * Surroundings && !GpuMesh.IsSeen(at - new Vector3(Largest), at + new Vector3(Largest), drawList.View.ToScreen))

@@ -17,6 +17,9 @@ public class Transform : Component, IEnumerable<Transform>
 
     public Transform? Parent { get; private set; }
 
+    /// <summary>True for itself, too.</summary>
+    public bool IsBelow(Transform other) => ReferenceEquals(this, other) || Parent?.IsBelow(other) == true;
+
     public Transform Root => Parent is null ? this : Parent.Root;
 
     /// <summary>Number of objects right below this one, inactive ones too.</summary>

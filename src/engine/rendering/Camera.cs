@@ -53,6 +53,9 @@ public sealed class Camera : Component
     /// <summary>The layers that the camera draws, a bit each.</summary>
     [Authored] public int Layers = -1;
 
+    /// <summary>The camera draws neither it nor what hangs below it.</summary>
+    public Transform? Unseen { get; set; }
+
     /// <summary>Sees warmth: outlines show through it also while they are hidden from everybody else.</summary>
     [Authored] public bool IsThermal;
 

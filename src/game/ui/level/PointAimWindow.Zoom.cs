@@ -15,6 +15,7 @@ public sealed partial class PointAimWindow
     [Authored] SceneObject _zoomBack = null!;
 
     Camera? _zoomCamera;
+    Transform? _body;
 
     /// <param name="zoom">How much larger things are than beside the sight.</param>
     public void EnableZoom(float zoom)
@@ -24,6 +25,7 @@ public sealed partial class PointAimWindow
             _zoomCamera = Assets.Create(_zoomCameraTemplate);
             _zoomImage.Source = _zoomCamera.Target = ZoomPicture;
         }
+        _zoomCamera.Unseen = _body;
         _zoomCamera.FieldOfView = CameraManager.Main.FieldOfView * (_zoomImage.Rect.Height / UI.Canvas.Size.Y) / zoom;
         LookAlongAim();
         SetZoomVisible(true);

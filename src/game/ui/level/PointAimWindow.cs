@@ -105,11 +105,12 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         (_sensor.Length, _sensor.IsWorldDirection) = (float.MaxValue, true);
     }
 
-    /// <summary>The player's own body never stops the aim.</summary>
+    /// <summary>The player's own body never stops the aim, and the sight looks past it.</summary>
     public void AddPlayerToIgnore(UnitModelController player)
     {
         _sensor!.Ignored.Clear();
         _sensor.Ignored.Add(player.Object);
+        _body = player.Transform;
     }
 
     public Vector3 GetScreenAimPos()
