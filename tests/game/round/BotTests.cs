@@ -1,5 +1,6 @@
 using Korvel.Autogen;
 using Korvel.Engine;
+using Korvel.Engine.Entities;
 using Korvel.Settings;
 
 namespace Korvel.Vosk.Tests;
@@ -60,23 +61,52 @@ public class BotTests
         Assert.Equal(levels, Save.Progress.GetCompletedLevels());
     }
 
-    [Fact]
-    public void Who_falls_on_the_way_to_a_stage_can_still_lose_the_level()
+    /// <summary>The bosses' levels have scripts of their own, which wait for what then never comes.</summary>
+    [Theory]
+    [InlineData(1)]
+    [InlineData(12)]
+    [InlineData(18)]
+    [InlineData(23)]
+    [InlineData(27)]
+    public void Who_falls_on_the_way_to_a_stage_can_still_lose_the_level(int level)
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("fall").FullName);
-        driver.Begin(1);
+        driver.Begin(level);
         Assert.Equal("run", GameDriver.State(GameDriver.Unit));
-        GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Unit, data = new() { Amount = 1000 } });
+        Hurt(GameDriver.Unit);
         driver.Until("the second life", 10, static () => GameDriver.Sees("ReviveWindow"));
         driver.Until("the defeat", 20, static () => GameDriver.Sees("LoseWindow"));
     }
+
+    /// <summary>Havrik's armour would burst while the player is still asked whether he gets up.</summary>
+    [Fact]
+    public void Who_falls_just_before_a_part_of_the_last_boss_can_still_lose_the_level()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("both").FullName);
+        driver.Begin(27);
+        driver.Until("the first part", 60, static () => GameDriver.Enemies.Exists(IsBoss));
+        Hurt(GameDriver.Enemies.Find(IsBoss));
+        driver.Step();
+        driver.Until("the second part", 60, static () => GameDriver.Enemies.Exists(IsBoss));
+        Hurt(GameDriver.Unit);
+        driver.Until("the second life", 10, static () => GameDriver.Sees("ReviveWindow"));
+        Hurt(GameDriver.Enemies.Find(IsBoss));          // a grenade that was in the air
+        driver.Until("the defeat", 30, static () => GameDriver.Sees("LoseWindow"));
+
+        // As long as he can lose health.
+        static bool IsBoss(Entity enemy) => enemy.Get<ecs.Unit>().proto!.strid == "@units/havrik"
+            && enemy.Has<ecs.ImmortalHealthActivator>() && enemy.Get<ecs.ImmortalHealthActivator>().HealthForActivate < enemy.Get<ecs.Health>().Current;
+    }
+
+    static void Hurt(Entity unit) =>
+        GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = unit, inflictor = GameDriver.Unit, data = new() { Amount = 10000 } });
 
     [Fact]
     public void Who_tries_a_boss_again_needs_not_see_his_card_again()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("again").FullName);
         driver.Begin(6);
-        GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Unit, data = new() { Amount = 1000 } });
+        Hurt(GameDriver.Unit);
         driver.Until("the defeat", 30, static () => GameDriver.Sees("LoseWindow"));
         driver.Press("LoseWindow", "Restart");
         driver.Until("the level", 15, RoundTests.InLevel);
