@@ -98,6 +98,23 @@ public class BotTests
             && enemy.Has<ecs.ImmortalHealthActivator>() && enemy.Get<ecs.ImmortalHealthActivator>().HealthForActivate < enemy.Get<ecs.Health>().Current;
     }
 
+    /// <summary>What belongs to the fight is sliding out of the picture then, and the boss's name comes in.</summary>
+    [Fact]
+    public void Who_leaves_while_the_view_rides_to_a_boss_can_pause_the_next_level()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("ride").FullName);
+        driver.Begin(6);
+        float height = GameDriver.Find("LevelPauseWindow", "Pause").Position.Y;
+        driver.Until("the ride", 60, () => GameDriver.Find("LevelPauseWindow", "Pause").Position.Y > height + 20);
+        Keyboard.Current.Press(Keyboard.Escape);
+        driver.Press("LevelPauseWindow", "Panel/Card/Map");
+        driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
+        Assert.False(GameDriver.Sees("TransformContainerWindow"));
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Press("LevelPauseWindow", "Pause");
+    }
+
     static void Hurt(Entity unit) =>
         GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = unit, inflictor = GameDriver.Unit, data = new() { Amount = 10000 } });
 
