@@ -40,8 +40,9 @@ public sealed class MarketUpgradeSectionView : Component
 
     public bool HasUpgrade() => _itemUpgrades != null;
 
-    public bool CanBuy() => _nextLevelConfig != null
-        && _nextLevelConfig.price.TrueForAll(part => G.Character.Inventory.GetTotalAmount(part.proto_id) >= part.amount);
+    public bool CanBuy() => _nextLevelConfig != null && _nextLevelConfig.price.TrueForAll(HasEnough);
+
+    static bool HasEnough(ConfItemAmount part) => G.Character.Inventory.GetTotalAmount(part.proto_id) >= part.amount;
 
     void UpdateView()
     {
@@ -62,7 +63,8 @@ public sealed class MarketUpgradeSectionView : Component
             return;
         if (!CanBuy())
         {
-            WindowsHelper.ShowConfirmationWindow("DontHaveEnoughResources");
+            bool needsCoins = _nextLevelConfig.price.Exists(static part => part.proto_id == (uint)EnumStock.MONEY && !HasEnough(part));
+            WindowsHelper.ShowConfirmationWindow(needsCoins ? "DontHaveEnoughResources" : "DontHaveEnoughParts");
             return;
         }
         foreach (var part in _nextLevelConfig.price)
