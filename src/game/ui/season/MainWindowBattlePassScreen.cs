@@ -25,6 +25,9 @@ public sealed class MainWindowBattlePassScreen : MainWindowBaseScreen
         Season.Look();
     }
 
+    /// <summary>A season may have ended or begun before his eyes.</summary>
+    protected override void OnClose() => Season.Look();
+
     protected override void UpdateLocalization()
     {
         _battlePassSection.UpdateLocalization();
