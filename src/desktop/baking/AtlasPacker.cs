@@ -1,4 +1,4 @@
-// Pictures side by side in one texture, in rows like books on shelves.
+// Pictures side by side in one texture. They may come in any order: each goes as far up as there is room for it.
 namespace Korvel.Desktop;
 
 /// <summary>A part of a texture, and how wide it is for its height.</summary>
@@ -8,23 +8,33 @@ readonly record struct TexturePart(Vector2 Low, Vector2 High, float Aspect);
 sealed class AtlasPacker(int size, int depth)
 {
     const int Gap = 8;      // pixels between pictures, so that smaller mipmaps do not mix them
+    const int Column = 4;
 
-    int _x = Gap, _y = Gap, _shelf;
+    /// <summary>For each column of a few pixels, how far down it is full.</summary>
+    readonly int[] _depths = [.. Enumerable.Repeat(Gap, size / Column)];
 
     public Bitmap Picture { get; } = new(size, size, new byte[size * size * depth]);
 
     public TexturePart Add(Bitmap picture)
     {
-        if (_x + picture.Width + Gap > size)
-            (_x, _y, _shelf) = (Gap, _y + _shelf + Gap, 0);
-        if (_y + picture.Height + Gap > size)
+        int columns = (picture.Width + Gap + Column - 1) / Column, left = 0, y = size;
+        for (int i = Gap / Column; i + columns <= _depths.Length; i++)
+            if (Deepest(_depths.AsSpan(i, columns)) is var depthThere && depthThere < y)
+                (left, y) = (i, depthThere);
+        if (y + picture.Height + Gap > size)
             throw new InvalidOperationException($"A texture of {size} pixels is too small for all pictures in it");
-        int row = picture.Width * depth;
-        for (int i = 0; i < picture.Height; i++)
-            picture.Pixels.AsSpan(i * row, row).CopyTo(Picture.Pixels.AsSpan(((_y + i) * size + _x) * depth));
-        var (corner, extent) = (new Vector2(_x, _y), new Vector2(picture.Width, picture.Height));
-        _x += picture.Width + Gap;
-        _shelf = Math.Max(_shelf, picture.Height);
+        _depths.AsSpan(left, columns).Fill(y + picture.Height + Gap);
+        int x = left * Column;
+        picture.CopyTo(Picture.Pixels, size, x, y);
+        var (corner, extent) = (new Vector2(x, y), new Vector2(picture.Width, picture.Height));
         return new(corner / size, (corner + extent) / size, extent.X / extent.Y);
+    }
+
+    static int Deepest(ReadOnlySpan<int> depths)
+    {
+        int deepest = 0;
+        foreach (int depth in depths)
+            deepest = Math.Max(deepest, depth);
+        return deepest;
     }
 }

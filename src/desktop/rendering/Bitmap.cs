@@ -76,26 +76,24 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
         writer.WriteArray(bitmap.Pixels);
     }
 
+    /// <summary>Copies it into the pixels of a larger one, which is so wide.</summary>
+    public void CopyTo(byte[] larger, int wide, int x, int y)
+    {
+        int depth = Depth, row = Width * depth;
+        for (int i = 0; i < Height; i++)
+            Pixels.AsSpan(i * row, row).CopyTo(larger.AsSpan(((y + i) * wide + x) * depth));
+    }
+
     /// <summary>Makes it ready for the graphics card, on any thread.</summary>
     public Mipmaps WithSmaller()
     {
-        int depth = Depth, count = 1 + BitOperations.Log2((uint)Math.Max(Width, Height)), from = 0, to = Pixels.Length;
+        int depth = Depth, count = 1 + BitOperations.Log2((uint)Math.Max(Width, Height));
         var all = new byte[Enumerable.Range(0, count).Sum(i => Math.Max(1, Width >> i) * Math.Max(1, Height >> i) * depth)];
         Pixels.CopyTo(all, 0);
-        for (int i = 1; i < count; i++)
-        {
-            int width = Math.Max(1, Width >> i), height = Math.Max(1, Height >> i), above = Math.Max(1, Width >> (i - 1)) * depth;
-            int right = Width >> i > 0 ? depth : 0, below = Height >> i > 0 ? above : 0, first = from;
-            for (int y = 0; y < height; y++)
-                for (int x = 0; x < width; x++)
-                    for (int part = 0; part < depth; part++)
-                    {
-                        int at = first + y * 2 * above + x * 2 * depth + part;
-                        all[to + (y * width + x) * depth + part] = (byte)((all[at] + all[at + right] + all[at + below] + all[at + right + below] + 2) / 4);
-                    }
-            (from, to) = (to, to + width * height * depth);
-        }
-        return new(Width, Height, count, all, depth == 1);
+        var made = new Mipmaps(Width, Height, count, all, depth == 1);
+        for (int level = 1; level < count; level++)
+            made.Shrink(level, 0, 0, Width, Height);
+        return made;
     }
 
     public uint Upload(int wrap) => new Mipmaps(Width, Height, 1, Pixels, Depth == 1).Upload(wrap);
@@ -131,6 +129,41 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         return texture;
     }
 
+    /// <summary>Makes a part of a smaller picture from the larger one before it.</summary>
+    public void Shrink(int level, int left, int top, int right, int bottom)
+    {
+        int depth = IsGray ? 1 : 4, first = First;
+        for (int i = 0; i < level - 1; i++)
+            first += Math.Max(1, Width >> i) * Math.Max(1, Height >> i) * depth;
+        int above = Math.Max(1, Width >> (level - 1)) * depth, to = first + above * Math.Max(1, Height >> (level - 1)), width = Math.Max(1, Width >> level);
+        int next = Width >> level > 0 ? depth : 0, below = Height >> level > 0 ? above : 0;
+        var all = Pixels;
+        for (int y = top; y < Math.Min(bottom, Math.Max(1, Height >> level)); y++)
+            for (int x = left; x < Math.Min(right, width); x++)
+                for (int part = 0; part < depth; part++)
+                {
+                    int at = first + y * 2 * above + x * 2 * depth + part;
+                    all[to + (y * width + x) * depth + part] = (byte)((all[at] + all[at + next] + all[at + below] + all[at + next + below] + 2) / 4);
+                }
+    }
+
+    /// <summary>Puts a picture into the largest one, from there into all smaller ones, and copies what has changed into their texture.</summary>
+    /// <param name="largest">Of those that the texture has: 1 if it was made without the largest.</param>
+    public void Put(Bitmap picture, int x, int y, uint texture, int largest)
+    {
+        picture.CopyTo(Pixels, Width, x, y);
+        for (int level = 0, from = First; level < Count; level++)
+        {
+            int width = Math.Max(1, Width >> level), height = Math.Max(1, Height >> level);
+            int left = x >> level, top = y >> level, right = Math.Min(width, (x + picture.Width - 1 >> level) + 1), bottom = Math.Min(height, (y + picture.Height - 1 >> level) + 1);
+            if (level > 0)
+                Shrink(level, left, top, right, bottom);
+            if (level >= largest && left < right && top < bottom)
+                Copy(texture, level - largest, left, top, right - left, bottom - top, from, width);
+            from += width * height * (IsGray ? 1 : 4);
+        }
+    }
+
     /// <summary>Copies large pictures piece by piece into their texture; it can be drawn afterwards.</summary>
     public IEnumerable<bool> Fill(uint texture)
     {
@@ -140,7 +173,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
             int most = Math.Max(1, PieceWork.Piece / row);
             for (int y = 0; y < height; y += most)
             {
-                Copy(texture, level, y, width, Math.Min(most, height - y), from + y * row);
+                Copy(texture, level, 0, y, width, Math.Min(most, height - y), from, width);
                 if (height > most)
                     yield return true;
             }
@@ -148,11 +181,21 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         }
     }
 
-    unsafe void Copy(uint texture, int level, int y, int width, int height, int from)
+    /// <param name="from">Where the picture of this level begins, which is so many pixels wide.</param>
+    unsafe void Copy(uint texture, int level, int x, int y, int width, int height, int from, int wide)
     {
+        int depth = IsGray ? 1 : 4;
+        var pixels = Pixels.AsSpan(from + (y * wide + x) * depth);
+        if (width < wide)
+        {
+            var part = new byte[width * height * depth];
+            for (int i = 0; i < height; i++)
+                pixels.Slice(i * wide * depth, width * depth).CopyTo(part.AsSpan(i * width * depth));
+            pixels = part;
+        }
         Gl.BindTexture(Gl.Texture2D, texture);
-        fixed (void* data = &Pixels[from])
-            Gl.TexSubImage2D(Gl.Texture2D, level, 0, y, width, height, IsGray ? Gl.Red : Gl.Rgba, Gl.UnsignedByte, data);
+        fixed (void* data = pixels)
+            Gl.TexSubImage2D(Gl.Texture2D, level, x, y, width, height, IsGray ? Gl.Red : Gl.Rgba, Gl.UnsignedByte, data);
         Gl.BindTexture(Gl.Texture2D, 0);
     }
 }

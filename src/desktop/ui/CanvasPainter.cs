@@ -67,8 +67,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         }
     }
 
-    /// <summary>Whether those that the menu and a fight need are there.</summary>
-    public bool HasIcons => _images != 0;
+    /// <summary>Whether those are there that the menu and a fight need, and all that open windows show.</summary>
+    public bool HasIcons => _icons.IsReady;
 
     /// <summary>Whether they are drawn, which takes seconds, and not read.</summary>
     public bool DrawsIcons => _icons.IsNew;

@@ -1,9 +1,11 @@
 // Icons are the game's own shapes, drawn once by the world's painter in a small studio. Signs (pause, plus, lock) are shapes
-// too; the interface takes only their outline. content/icons.txt says from where each is seen.
+// too; the interface takes only their outline. content/icons.txt says from where each is seen; the game begins when those of
+// that file are there, and others that come later are in content/icons.
 using System.Collections.Concurrent;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 using Raylib_cs;
+using Image = Korvel.Engine.Image;
 
 namespace Korvel.Desktop;
 
@@ -11,6 +13,7 @@ sealed class IconAtlas : IDisposable
 {
     const int Pixels = 640;     // each icon is drawn large, cropped and made smaller, so that its edges are smooth
     const int Widest = 560, Size = 3072;
+    const int MillisecondsBetweenLooks = 100;
     const int SmallScreen = 600;        // shows each icon at half of its width or less; without a graphics card 50 MB take long to come
     const float FieldOfView = 8.4f, Distance = 7.2f;
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
@@ -19,10 +22,17 @@ sealed class IconAtlas : IDisposable
     sealed record Atlas(string[] Names, TexturePart[] Parts, Mipmaps Picture);
 
     readonly Dictionary<string, TexturePart> _parts = [];
+
+    /// <summary>Pictures that open windows have and that are still to be drawn, the first one next.</summary>
+    volatile string[] _wanted = [];
     readonly DiskCache.Entry _kept;
     readonly Task<Atlas?> _reading;
     readonly CancellationTokenSource _end = new();
     IEnumerator<bool>? _drawing;
+    long _looked;
+
+    /// <summary>Of the sizes of the picture, the number of the largest one that the texture has.</summary>
+    int _largest;
 
     public IconAtlas()
     {
@@ -32,41 +42,59 @@ sealed class IconAtlas : IDisposable
         _drawing = Draw().GetEnumerator();
     }
 
-    /// <summary>The texture with all icons; 0 until they have been drawn.</summary>
+    /// <summary>The texture with all icons; 0 until it is there.</summary>
     public uint Texture { get; private set; }
 
     /// <summary>Whether they are not kept from an earlier start.</summary>
     public bool IsNew => _reading is { IsCompleted: true, Result: null };
 
-    public bool TryFind(string name, out TexturePart part) => _parts.TryGetValue(name, out part);
+    /// <summary>Whether those are there that the menu and a fight need, and all that open windows show.</summary>
+    public bool IsReady => Texture != 0 && _wanted.Length == 0;
+
+    public bool TryFind(string name, out TexturePart part)
+    {
+        part = default;
+        return Texture != 0 && _parts.TryGetValue(name, out part);
+    }
 
     /// <summary>
     /// At the first start they are drawn while the loading screen is seen, at most one a frame; this draws the next one. False when
     /// none is left. It must not be called while a picture is being drawn.
     /// </summary>
-    /// <param name="isFight">Only those of the first file are drawn: the others are not seen there, and a fight needs the processors itself.</param>
+    /// <param name="isFight">Only what a window shows is drawn: a fight needs the processors itself.</param>
     public bool Continue(bool isFight)
     {
-        if (_drawing == null || isFight && Texture != 0)
+        if (_drawing == null)
+            return false;
+        if (Environment.TickCount64 - _looked >= MillisecondsBetweenLooks)
+            (_looked, _wanted) = (Environment.TickCount64, FindWanted());
+        if (isFight && IsReady)
             return false;
         if (!_drawing.MoveNext())
-            _drawing = null;
+            (_drawing, _wanted) = (null, []);
         return true;
     }
 
     /// <summary>Whoever still makes shapes for icons would wait for ever until they are drawn.</summary>
     public void Dispose() => _end.Cancel();
 
+    /// <summary>Windows count also while a loading screen hides them. What was not wanted a moment ago belongs to the latest one, and comes first.</summary>
+    string[] FindWanted()
+    {
+        var images = Host.Current.Store<ActiveList<Canvas>>().All.SelectMany(static canvas => canvas.GetComponentsInChildren<Image>());
+        string[] missing = [.. images.Where(static image => image.Sprite.IsAlive()).Select(static image => image.Sprite!.Name).Distinct().Where(name => !_parts.ContainsKey(name))];
+        return [.. missing.Except(_wanted), .. _wanted.Intersect(missing)];
+    }
+
     static Atlas Ready((string[] Names, TexturePart[] Parts, Bitmap Picture) atlas) => new(atlas.Names, atlas.Parts, atlas.Picture.WithSmaller());
 
-    IEnumerable<bool> Take(Atlas atlas)
+    IEnumerable<bool> Upload(Mipmaps whole)
     {
-        var picture = Gl.IsSoftware && Host.Current.ScreenSize.X < SmallScreen ? atlas.Picture.Halved() : atlas.Picture;
-        uint texture = Texture != 0 ? Texture : picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP, isEmpty: true);      // what is there already stays where it is
+        _largest = Gl.IsSoftware && Host.Current.ScreenSize.X < SmallScreen ? 1 : 0;
+        var picture = _largest == 1 ? whole.Halved() : whole;
+        uint texture = picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP, isEmpty: true);
         foreach (bool piece in picture.Fill(texture))
             yield return piece;
-        for (int i = 0; i < atlas.Names.Length; i++)
-            _parts[atlas.Names[i]] = atlas.Parts[i];
         Texture = texture;
     }
 
@@ -86,7 +114,9 @@ sealed class IconAtlas : IDisposable
             yield return true;
         if (_reading.Result is { } kept)
         {
-            foreach (bool piece in Take(kept))
+            for (int i = 0; i < kept.Names.Length; i++)
+                _parts[kept.Names[i]] = kept.Parts[i];
+            foreach (bool piece in Upload(kept.Picture))
                 yield return piece;
             yield break;
         }
@@ -95,26 +125,16 @@ sealed class IconAtlas : IDisposable
         using var target = new Target(new(Pixels), 0);
         var packer = new AtlasPacker(Size, 4);
         var drawList = new DrawList();
-        var names = new List<string>();
-        var parts = new List<TexturePart>();
-        // The menu needs those of the first file; the others are drawn while it is seen.
-        int menu = Tables.ReadFile(Tables.Files("icons").First()).Below.Count;
-        var lines = Tables.Read("icons").Below;
-        TableLine[] ordered = [.. lines.Take(menu).OrderByDescending(Height), .. lines.Skip(menu).OrderByDescending(Height)];
-        var shapes = Shapes(ordered, _end.Token);
-        foreach (var line in ordered)
+        string[] first = [.. Tables.ReadFile(Tables.Files("icons").First()).Below.Select(static line => line.Word)];
+        TableLine[] lines = [.. Tables.Read("icons").Below];
+        var shapes = Shapes(lines, _end.Token);
+        Mipmaps? whole = null;
+        while (_parts.Count < lines.Length)
         {
-            Mesh? shape;
-            while (!shapes.TryTake(out shape))
+            (TableLine Line, Mesh Shape) next;
+            while (!shapes.TryTake(out next))
                 yield return true;
-            if (names.Count == menu)
-            {
-                var first = Task.Run(() => Ready(([.. names], [.. parts], packer.Picture)));
-                while (!first.IsCompleted)
-                    yield return true;
-                foreach (bool piece in Take(first.Result))
-                    yield return piece;
-            }
+            var (line, shape) = next;
             drawList.Clear();
             (drawList.Day, drawList.FogReach, drawList.Fog) = (day, day.FogReach, (day.Fog, day.FogToSun));
             drawList.StillShadows++;
@@ -122,33 +142,39 @@ sealed class IconAtlas : IDisposable
             painter.Draw(drawList, target.Framebuffer, target.Size);
             var picture = new Bitmap(Pixels, Pixels, target.Read()).Cropped();
             int width = Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);
-            names.Add(line.Word);
-            parts.Add(packer.Add(picture.Shrunk(Math.Max(1, width), Math.Max(1, width * picture.Height / picture.Width))));
+            picture = picture.Shrunk(Math.Max(1, width), Math.Max(1, width * picture.Height / picture.Width));
+            var part = _parts[line.Word] = packer.Add(picture);
+            whole?.Put(picture, (int)MathF.Round(part.Low.X * Size), (int)MathF.Round(part.Low.Y * Size), Texture, _largest);
             yield return true;
+            if (whole != null || _parts.Count < lines.Length && !first.Concat(_wanted).All(_parts.ContainsKey))
+                continue;
+            var making = Task.Run(packer.Picture.WithSmaller);
+            while (!making.IsCompleted)
+                yield return true;
+            foreach (bool piece in Upload(whole = making.Result))
+                yield return piece;
         }
-        var atlas = (names.ToArray(), parts.ToArray(), packer.Picture);
-        var last = Task.Run(() => Ready(atlas));
-        while (!last.IsCompleted)
-            yield return true;
-        foreach (bool piece in Take(last.Result))
-            yield return piece;
+        var atlas = (_parts.Keys.ToArray(), _parts.Values.ToArray(), packer.Picture);
         Task.Run(() => _kept.Keep(atlas, Write));
-
-        static int Height(TableLine line) => line.Count(0);
     }
 
     /// <summary>Shapes and their light are made on another thread, in a host of its own, a little ahead of the drawing.</summary>
-    static BlockingCollection<Mesh> Shapes(TableLine[] lines, CancellationToken end)
+    BlockingCollection<(TableLine Line, Mesh Shape)> Shapes(TableLine[] lines, CancellationToken end)
     {
-        var shapes = new BlockingCollection<Mesh>(8);
+        var shapes = new BlockingCollection<(TableLine, Mesh)>(2);
         var (content, root) = (Resources.Content, Storage.Current.Root);
         Task.Factory.StartNew(() =>
         {
             using var host = new Host(new HostOptions { Content = content, Storage = new Storage(root) });
             host.Store<LightBaking.Threads>().Most = Math.Max(1, Environment.ProcessorCount / 2);
             var day = new DaylightTable("icons");
-            foreach (var line in lines)
-                shapes.Add(line.TryGet("portrait", out var figure) ? FigureMesh.Build(figure) : Still(line, day), end);
+            var left = lines.ToList();
+            while (left.Count > 0)
+            {
+                var line = _wanted.Select(name => left.Find(line => line.Word == name)).FirstOrDefault(static line => line != null) ?? left[0];
+                left.Remove(line);
+                shapes.Add((line, line.TryGet("portrait", out var figure) ? FigureMesh.Build(figure) : Still(line, day)), end);
+            }
         }, TaskCreationOptions.LongRunning);
         return shapes;
     }
