@@ -65,7 +65,7 @@ public class ImprovementTests
     }
 
     [Fact]
-    public void The_market_shows_what_each_of_its_weapons_does()
+    public void The_table_of_improvements_begins_with_what_each_weapon_does()
     {
         using var stage = new WindowStage();
         var tables = G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all.Select(G.Configs.Get<ConfItemStats>).ToDictionary(static table => table.type);
@@ -73,17 +73,12 @@ public class ImprovementTests
         {
             if (G.Configs.Get<ConfBase>(G.Configs.Get<ConfMarketOffer>(id).offer.proto_id) is not ProtoWeapon weapon || !tables.TryGetValue(weapon.type, out var table))
                 continue;
-            var (row, does) = (weapon.level_stats[0], weapon.tech_stats);
+            var does = StatsHelper.GetWeaponFigures(LootSpawn.Create(weapon.id, 1));
             foreach (var shown in table.levels[0].stats)
             {
-                float inFight = shown.type switch
-                {
-                    EnumStatType.DAMAGE => (row.damage_min + row.damage_max) / 2,
-                    EnumStatType.RELOAD => does.duration_reload,
-                    _ => does.magazine / (does.shot_duration * does.magazine + (does.magazine == 1 ? does.duration_reload : 0)),
-                };
+                float inFight = does.ValueOf(shown.type);
                 float value = shown.value + (weapon.upgrades_delta.Find(delta => delta.type == shown.type)?.value ?? 0);
-                Assert.True(MathF.Abs(value / inFight - 1) < 0.05f, $"{weapon.strid}, {shown.type}: the market shows {value}, a fight {inFight}; upgrades_delta is what lies between its kind and itself");
+                Assert.True(MathF.Abs(value / inFight - 1) < 0.05f, $"{weapon.strid}, {shown.type}: the table says {value}, a fight {inFight}; upgrades_delta is what lies between its kind and itself");
             }
         }
     }

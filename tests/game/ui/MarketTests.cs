@@ -160,7 +160,7 @@ public sealed class MarketTests : WindowTests
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 9000));
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));
         Assert.Equal(Color.White, price.Color);
-        Assert.Equal("<color=quiet>Damage per second</color>  39", Text(Page + "Stats"));
+        Assert.Equal("Lvl 1   <color=quiet>Damage per second</color>  39", Text(Page + "Stats"));
         foreach (var row in table.levels.Skip(1))
         {
             Assert.True(_stage.Tap(_menu, Panel + "Buy/Button"));
@@ -171,7 +171,7 @@ public sealed class MarketTests : WindowTests
         Assert.Equal((9199 - Cost(EnumStock.MONEY), 200 - Cost(EnumStock.UPGRADE_TOKEN)), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(EnumStock.UPGRADE_TOKEN)));
         Assert.Equal("MAX", Text(Panel + "Head/Level"));
         Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
-        Assert.Equal("<color=quiet>Damage per second</color>  59", Text(Page + "Stats"));
+        Assert.Equal("Lvl 1   <color=quiet>Damage per second</color>  59", Text(Page + "Stats"));
     }
 
     [Fact]

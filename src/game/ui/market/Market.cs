@@ -80,6 +80,11 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
     /// <summary>What is worn does not lie in the inventory, and can be bought again as long as it has a price.</summary>
     public bool IsOwned => Inventory.GetTotalAmount(config.offer.proto_id) > 0 || config.price.amount == 0 && IsWorn;
 
+    /// <summary>The player's own one: what he wears, or the strongest. Without any, what the money would buy.</summary>
+    public Item Shown => G.Character.Equipment.Slots.Select(static slot => slot.Item).Where(IsSold)
+        .Concat(Inventory.GetAllItems().Where(IsSold).OrderByDescending(static item => item.CalculatePower()))
+        .Append(LootSpawn.Create(config.offer.proto_id, 1)).First();
+
     public bool IsWorn => Proto.equipment_slot.Exists(slot => G.Character.Equipment.GetSlotItem(slot).ProtoId == config.offer.proto_id);
 
     /// <summary>Something of its kind, not necessarily this.</summary>
@@ -88,6 +93,8 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;
 
     static Inventory Inventory => G.Character.Inventory;
+
+    bool IsSold(Item item) => item.ProtoId == config.offer.proto_id;
 
     public MarketItemState GetState() =>
         IsOwned ? IsEquipped ? MarketItemState.EQUIPMENT : MarketItemState.PURCHASED

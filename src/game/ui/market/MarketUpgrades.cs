@@ -33,7 +33,7 @@ public sealed class MarketUpgradeSectionView : Component
         Object.SetActive(HasUpgrade());
         if (_itemUpgrades == null)
             return;
-        _stats.Init(_itemUpgrades, (ProtoWeapon)proto);
+        _stats.Init(_itemUpgrades, offer.Shown);
         _level.Init(_itemUpgrades.levels.Count);
         UpdateView();
     }
@@ -91,12 +91,12 @@ public sealed class MarketUpgradeStatsSection : Component
     readonly Dictionary<EnumStatType, StatView> _statViews = [];
     Dictionary<EnumStatType, ConfStat>? _allStats;
     ConfItemStats? _itemStats;
-    ProtoWeapon _protoWeapon = null!;
+    Item _weapon;
 
-    public void Init(ConfItemStats itemStats, ProtoWeapon protoWeapon)
+    public void Init(ConfItemStats itemStats, Item weapon)
     {
         _allStats ??= G.Configs.Get<ConfGameStats>("@game_stats").all.Select(G.Configs.Get<ConfStat>).ToDictionary(stat => stat.type);
-        (_itemStats, _protoWeapon) = (itemStats, protoWeapon);
+        (_itemStats, _weapon) = (itemStats, weapon);
     }
 
     public void Clear()
@@ -111,6 +111,7 @@ public sealed class MarketUpgradeStatsSection : Component
     {
         var now = _itemStats!.levels.Find(row => row.level == level) ?? throw new ContentException($"{_itemStats.strid} has no level {level}");
         var next = _itemStats.levels.Find(row => row.level == level + 1);
+        var figures = StatsHelper.GetWeaponFigures(_weapon, G.Character.Equipment);
         foreach (var stat in now.stats)
         {
             if (!_statViews.TryGetValue(stat.type, out var view))
@@ -118,7 +119,7 @@ public sealed class MarketUpgradeStatsSection : Component
                 _statViews[stat.type] = view = Assets.Create(_statTemplate, _container);
                 view.Init(_allStats![stat.type]);
             }
-            view.SetValue(stat.value + (_protoWeapon.upgrades_delta.Find(delta => delta.type == stat.type)?.value ?? 0));
+            view.SetValue(figures.ValueOf(stat.type));
             if (next?.stats.Find(other => other.type == stat.type) is { } then && MathF.Abs(then.value - stat.value) > LeastGain)
                 view.SetUpgradeValue(then.value - stat.value);
             else
