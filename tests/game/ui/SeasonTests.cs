@@ -102,6 +102,34 @@ public sealed class SeasonTests : WindowTests
         }
     }
 
+    /// <summary>The list goes to the next tier when one has nothing left.</summary>
+    [Fact]
+    public void While_the_rewards_move_by_themselves_a_tap_takes_none()
+    {
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
+        _stage.Run(2.5f);
+        G.Season.AddExp(70);
+        _stage.Run(1.5f);
+        Assert.True(_stage.Tap(_menu, Page + "Tabs/REWARDS"));
+        _stage.Run(1);
+        Take(1, "Free");
+        Take(1, "Gear");
+        Take(2, "Free");
+        Assert.False(Save.BattlePass.IsFreeRewardCollected(2));
+        _stage.Run(1);
+        Take(2, "Free");
+        Assert.True(Save.BattlePass.IsFreeRewardCollected(2));
+
+        void Take(int tier, string side)
+        {
+            var pixel = WindowStage.PixelOf((RectTransform)_menu.Transform.Find(Tiers)!.GetChild(tier - 1).Find(side)!);
+            Pointer.Current.Press(pixel);
+            _stage.Run(0.05f);
+            Pointer.Current.Release(pixel);
+            _stage.Run(0.15f);
+        }
+    }
+
     [Fact]
     public void Every_reward_is_given_once_and_the_last_ones_when_the_season_ends()
     {

@@ -40,6 +40,7 @@ public sealed class BattlePassRewardsSection : Component
             ScrollTo(first);
     }
 
+    /// <summary>Nothing in the list takes taps on the way: under the finger there would be another reward than a moment ago.</summary>
     public void ScrollTo(int id)
     {
         float height = ((RectTransform)_tiers[0].Transform).Height, from = _content.AnchoredPosition.Y;
@@ -47,7 +48,10 @@ public sealed class BattlePassRewardsSection : Component
         float most = MathF.Max(0, height * _tiers.Count - ((RectTransform)_content.Parent!).Height);
         float to = Math.Clamp((id - 0.5f) * height, 0, most);
         Tweens.KillAll(this);
-        Tweens.Float(from, to, Scrolling, y => _content.AnchoredPosition = _content.AnchoredPosition with { Y = y }).OwnedBy(this);
+        var taps = Object.GetOrCreate<CanvasGroup>();
+        taps.Interactable = MathF.Abs(to - from) < 1;
+        Tweens.Float(from, to, Scrolling, y => _content.AnchoredPosition = _content.AnchoredPosition with { Y = y }).OwnedBy(this)
+            .OnCompleted(() => taps.Interactable = true);
     }
 
     public BattlePassTierView? GetBattleBassTierView(int index) => _tiers.GetOr(index, null);
