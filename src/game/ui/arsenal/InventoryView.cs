@@ -69,7 +69,7 @@ public sealed class InventoryView : Component
         if (_inverseSortDirection)
             _itemsSortedByPower.Reverse();
         int count = _itemsSortedByPower.Count;
-        _capacityInfo.Text = $"{count}/{inventory.TotalSlots - (inventory.CountBusySlots() - count)}";      // what is worn keeps its place
+        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";        // with what is worn: dressing changes neither
         for (int i = 0; i < count; i++)
         {
             var cell = GetSlot(i);
