@@ -94,7 +94,6 @@ public sealed partial class G
         await Load(loader, 0.8f);
         Season.Begin();                 // remote values may say when: they have had time to come
         CreateGameWorld();
-        await Load(loader, 1);
         await FrameTask.Delay(500);
 
         // Nothing is counted before the player has answered; who left at the question enters for the first time now.
@@ -105,11 +104,12 @@ public sealed partial class G
             UI.Show<GDPRWindow>();
             await FrameTask.Until(() => !UI.IsShowed<GDPRWindow>());
         }
-        await Host.Current.Store<PlaceList>().Completion();
+        await LoadPictures(loader, 0.8f);
         ShowCanvas(true);
         UI.GetWindow<MainWindow>()?.Appear(BlendSeconds);
-        loader.Close();
         State.MainLoaderIsVisible = false;
+        await Load(loader, 1);
+        loader.Close();
     }
 
     /// <summary>
@@ -153,6 +153,16 @@ public sealed partial class G
     }
 
     static Task Load(ILoader loader, float progress) => FrameTask.Run(Instance!, loader.Load(null, progress));
+
+    /// <summary>Nobody knows how long that takes: at a first start some seconds. The bar always moves, and is full when they are there.</summary>
+    static async Task LoadPictures(ILoader loader, float progress)
+    {
+        const float seconds = 5;
+        var completion = Host.Current.Store<PlaceList>().Completion();
+        for (; !completion.IsCompleted; progress += (1 - progress) * MathF.Min(1, Clock.UnscaledDeltaTime / seconds))
+            await Load(loader, progress);
+        await completion;
+    }
 
     static void LoadConfigs()
     {

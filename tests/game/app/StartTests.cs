@@ -71,12 +71,13 @@ public class StartTests
             Assert.True(G.ECS.Has(EnumWorld.MENU) && G.MainLoaderIsVisible, "the game's script runs while the bar is still seen");
 
             Assert.True(Until(host, () => UI.IsShowed<GDPRWindow>()));
-            Assert.Equal([0.5f, 0.6f, 0.8f, 1], progress.SkipWhile(value => value < 0.5f));
+            Assert.Equal([0.5f, 0.6f, 0.8f], progress.SkipWhile(value => value < 0.5f));
             for (int i = 0; i < 50; i++)
                 host.Step(Frame);
             Assert.True(G.MainLoaderIsVisible && UI.CanvasGroup.Alpha == 0, "nothing goes on before the answer");
             UI.Close<GDPRWindow>();
             Assert.True(Until(host, () => !G.MainLoaderIsVisible && Scenes.Count == 1));
+            Assert.Equal(1, progress[^1]);
             Assert.True(UI.IsShowed<MainWindow>() && UI.CanvasGroup.Interactable);
 
             Save.Tutorial.AddCompleted("one");
