@@ -21,6 +21,9 @@ public sealed class MapModel : Component
 
     [Authored] RoadTruck? _truck;
 
+    /// <summary>What is still seen while the model of another location is being made.</summary>
+    Place? _former;
+
     readonly List<Plate> _levels = [];
     readonly List<List<Transform>> _ways = [];
 
@@ -28,6 +31,8 @@ public sealed class MapModel : Component
     {
         public EnumMapPlate? Shown;
     }
+
+    static List<Place> Upcoming => Host.Current.Store<PlaceList>().UpcomingPlaces;
 
     public int LevelCount => _levels.Count;
 
@@ -74,7 +79,10 @@ public sealed class MapModel : Component
         _player.Transform.Position = PlaceOf(level).Position + new Vector3(0, 0.2f, 0);
     }
 
-    /// <summary>Another location: the same plates and dots on another road. The light of a model has its name.</summary>
+    /// <summary>
+    /// Another location: the same plates and dots on another road. The light of a model has its name. What is seen stays until the next
+    /// model has been made.
+    /// </summary>
     public void Change(string place)
     {
         if (place == _place.File)
@@ -85,18 +93,42 @@ public sealed class MapModel : Component
         var next = model.AddComponent<Place>();
         (next.File, next.Light, next.IsSolid) = (place, place, false);
         (next.Grain, next.Reach, next.Cells, next.Shadows) = (_place.Grain, _place.Reach, _place.Cells, _place.Shadows);
-        _place.Enabled = false;
-        if (_place.Object != Object)
-            Destroy(_place.Object);
+        if (_former == null && _place.IsReady)
+            _former = _place;
+        else
+            Leave(_place);
+        next.Enabled = _former == null;
+        if (_former != null)
+            Upcoming.Add(next);
         _place = next;
         model.SetActive(true);
         BuildRoad();
+    }
+
+    void Leave(Place model)
+    {
+        Upcoming.Remove(model);
+        model.Enabled = false;
+        if (model.Object != Object)
+            Destroy(model.Object);
     }
 
     /// <summary>Goes to and fro between the first two levels; without a shape nothing does.</summary>
     public void SetTruck(string shape) => _truck.OrNull()?.SetShape(shape);
 
     protected override void OnCreated() => BuildRoad();
+
+    protected override void OnUpdate()
+    {
+        if (_former == null || !_place.IsReady)
+            return;
+        Upcoming.Remove(_place);
+        _place.Enabled = true;
+        Leave(_former);
+        _former = null;
+    }
+
+    protected override void OnDestroyed() => Upcoming.Remove(_place);
 
     void BuildRoad()
     {
