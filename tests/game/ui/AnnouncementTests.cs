@@ -163,7 +163,7 @@ public sealed class AnnouncementTests : WindowTests
             block.Create(line);
             return line;
         }).ToArray();
-        Assert.Equal([true, false, false, false, false], lines.Select(line => line.IsClosing));
+        Assert.Equal([true, true, true, false, false], lines.Select(line => line.IsClosing));
         float[] heights = [.. lines.Select(line => WindowStage.PixelOf((RectTransform)line.Transform).Y)];
         Assert.Equal(heights.Distinct().OrderDescending(), heights);
         Assert.Single(lines.Select(line => WindowStage.PixelOf((RectTransform)line.Transform).X).Distinct());

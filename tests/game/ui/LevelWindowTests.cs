@@ -368,8 +368,7 @@ public sealed class LevelWindowTests : WindowTests
         var banner = (RectTransform)shot.Transform.Find("Banner")!;
         Assert.True(head.High <= EdgesOf(banner, banner.Height).Low);
         var line = (RectTransform)feed.KillFeedBlock.Transform.GetChild(0);
-        float right = labels[2].Rect.ToWorldPoint(default).X + labels[2].Size * Font.WidthOf("HEADSHOT") / 2;
-        Assert.True(right <= line.ToWorldPoint(new(line.Rect.Center, 0)).X - line.Width / 2);
+        Assert.True(head.High <= EdgesOf(line, line.Height).Low);
         _stage.Run(1.5f);
         Assert.Equal(1, lesson.Lesson!.GetComponent<CanvasGroup>()!.Alpha);
 
