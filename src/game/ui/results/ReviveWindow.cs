@@ -44,6 +44,7 @@ public sealed class ReviveWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         StopAllRoutines();
+        Object.GetOrCreate<CanvasGroup>().Alpha = 1;
         StartRoutine(CountDown());
         _noThanksButton.Object.SetActive(false);
         _emptyLootText.Object.SetActive(_loot.IsEmpty);
@@ -65,8 +66,12 @@ public sealed class ReviveWindow : ParameterlessWindow
                 _noThanksButton.Object.SetActive(true);
             yield return null;
         }
-        for (int frame = 0; frame < 2; frame++)     // who touches what he still sees of the ring is heard a little later
+        // Who touches the last picture of the offer is heard a little later: so it goes first, and is listened to for some frames more.
+        var offer = Object.GetOrCreate<CanvasGroup>();
+        offer.Alpha = 0;
+        for (int frame = 0; frame < 4 && !IsAnswered; frame++)
             yield return null;
+        offer.Alpha = IsAnswered ? 1 : 0;
         while (IsAnswered)
             yield return null;
         GameEventsService.MakeEvent("Revive_Cancel");
