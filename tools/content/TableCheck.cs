@@ -69,7 +69,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                     Options(file, line);
         Each("figures", figure =>
         {
-            Knows(figure, "a figure", ["wears", "weapon", "colors"]);
+            Knows(figure, "a figure", ["wears", "colors"]);
             try
             {
                 new ShapeReader(new MeshBuilder()).DrawFigure(figure);
