@@ -39,7 +39,7 @@ public sealed class CameraController : Component
         _mainChildCameras.Clear();
         _mainChildCameras.AddRange(Main.GetComponentsInChildren<Camera>(inactive: true));
         if (_cameras.Any(item => !item.camera.IsAlive()))
-            throw new NullReferenceException();
+            throw new NullReferenceException($"A view of \"{Object.GetFullPath()}\" has no camera");
         UI.Canvas.Camera = _uiCamera;
         foreach (var blend in _blends)
             Director.Blends[(NameOf(blend.From), NameOf(blend.To))] = blend.Seconds;

@@ -1,5 +1,5 @@
-// The window library knows whether the button is down when a frame begins. A click that is over by then never was, and one that is not
-// counts where the pointer has got to meanwhile. So a layer for each system also hears the button itself; this one makes a whole of both.
+// The window library only tells whether the button is down when a frame begins. So it misses a click that is shorter than a frame, and puts a
+// longer one where the pointer is by then. That is why a layer for each system also hears the button itself; here both become one row of clicks.
 using System.Collections.Concurrent;
 
 namespace Korvel.Desktop;

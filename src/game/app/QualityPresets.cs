@@ -5,7 +5,7 @@ public sealed class QualityPreset : DataAsset
 {
     [Authored] public string Title = "Default";
 
-    /// <summary>0 is the full picture; each further step leaves something out.</summary>
+    /// <summary>The row of Quality.Levels in the window (WorldPainter.cs) that is drawn: 0 is the full picture, each further one leaves something out.</summary>
     [Authored] public int Saving;
 }
 

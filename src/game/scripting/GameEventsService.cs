@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>Tells scripts what happened, and whoever counts that something worth counting did.</summary>
+/// <summary>Posts events to scripts, and tells the tasks of stars and quests what they count.</summary>
 public static class GameEventsService
 {
     sealed class Listeners

@@ -41,20 +41,20 @@ public sealed class CoroutinePool
 
     public static T New<T>(VM vm) where T : Coroutine, new()
     {
-        var counts = vm.coro_pool;
-        var pool = counts.PoolOf(Class<T>.Index);
+        var all = vm.coro_pool;
+        var pool = all.PoolOf(Class<T>.Index);
         if (pool.TryPop(out var coroutine))
         {
             pool.hits++;
-            counts.hits++;
+            all.hits++;
         }
         else
         {
             pool.miss++;
-            counts.miss++;
+            all.miss++;
             coroutine = new T();
         }
-        counts.news++;
+        all.news++;
         coroutine.pool = pool;
         return (T)coroutine;
     }

@@ -28,7 +28,6 @@ public sealed class LevelTaskTracker
         StarTwoTask = New(conf.star_2_goal, conf.star_2_value, conf.star_2_reward);
         StarThirdTask = New(conf.star_3_goal, conf.star_3_value, conf.star_3_reward);
 
-        // A star that he has already does not do its task again.
         QuestTask New(uint goal, uint value, uint reward)
         {
             var task = QuestTask.Create(goal, value, new ConfItemAmount { amount = reward, proto_id = money });

@@ -7,7 +7,10 @@ namespace Korvel.Vosk.Outside;
 /// </summary>
 public interface IAnalyticsService : IOutsideService
 {
-    /// <summary>Called before the first report, for services that want to be started.</summary>
+    /// <summary>
+    /// Called by the providers that a publisher adds (AnalyticsProviders.cs, StatsServiceSDK). Nobody else starts a service, so one that is only
+    /// put in, such as <see cref="OutsideServices.AppMetrics"/>, has to be ready for its first report.
+    /// </summary>
     void Start(string appVersion) { }
 
     void Report(string name, IReadOnlyDictionary<string, object?> parameters);
