@@ -106,6 +106,10 @@ public class FaultTests
         ("configs/armed.yaml", "- {strid: gun, class: ProtoWeapon, id: 98}\n- {strid: who, class: ProtoCharacter, default_equip: [\"@armed/gun\"]}", "2 @armed/gun fires only for the player: for others it needs its \"capacity\", \"fireRate\" and \"reloadTime\""),
         ("configs/hat.yaml", "class: ProtoOutfitEquipment\nid: 99\nequipment_slot: [WEAPON_1]", "3 WEAPON_1 is a slot for weapons"),
         ("configs/bosses.yaml", "class: ConfBosses\nbosses: [{name: Jump}]", "2 here are 1 bosses, and 0 levels have \"is_boss: true\""),
+        ("configs/profile.yaml", "class: ConfPlayerInfo\nscale_info: [{level: 1, energy_limit: 9, energy_recover: 1, exp_required: 90}, {level: 2, energy_limit: 9, energy_recover: 1, exp_required: 80}]", "2 experience counts from the start: level 2 needs more than the one before it, not 80"),
+        ("configs/evening.yaml", "class: ConfGameNotifications\ntime: 8pm", "2 a time of day was expected, such as \"20:00\", not \"8pm\""),
+        ("configs/shop.yaml", "- {strid: offer, class: ConfMarketOffer}\n- strid: all\n  class: ConfMarket\n  sections: [{items: [{class: ConfMarketSectionOfferItem, offer: \"@shop/offer\"}, {class: ConfMarketSectionOfferItem, offer: \"@shop/offer\"}]}]", "4 @shop/offer is offered twice"),
+        ("configs/errand.yaml", "class: ConfQuest\nid: 102\nstage_1_value: 6\nstage_2_value: 5", "4 both stages count from the same beginning: the second one needs more than 6"),
         ("configs/circle.yaml", "class: ConfLootSheet\nitems: [{type: LOOT_SHEET, item: \"@circle\"}]", "2 @circle gives itself again, and that has no end"),
         ("configs/undrawn.yaml", "class: ConfLootSheet\nitems: [{weight: 5}]", "1 rows with a weight are drawn, and \"amount\" says how many of them: here it is 0, so none ever comes"),
         ("configs/leap.yaml", "class: ConfItemStats\nid: 100\nlevels: [{level: 0}, {level: 2}]", "3 a kind is improved from level to level: 0, 1, 2 .., and here is no 1"),
@@ -123,7 +127,7 @@ public class FaultTests
         ("configs/hill.yaml", "class: ConfLevel\nid: 81\nprefab: Levels/Hill\ndifficulty: {}\nenemies: [\"@cutter\"]\nname: Jump\nscript: states.Fire\nstar_1_goal: \"@goal\"\nstar_2_goal: \"@goal\"\nstar_3_goal: \"@goal\"", "5 @heavy comes in scenes/Levels/Hill.yaml and is not named here"),
         ("configs/dale.yaml", "class: ConfLevel\nid: 82\nprefab: Levels/Hill\ndifficulty: {}\nenemies: [\"@cutter\", \"@heavy\", \"@wasp\"]\nname: Jump\nscript: states.Fire\nstar_1_goal: \"@goal\"\nstar_2_goal: \"@goal\"\nstar_3_goal: \"@goal\"", "5 @wasp does not come in scenes/Levels/Hill.yaml"),
 
-        ("texts/xx.txt", "One = 1\nTwo = 2\nOne = 3", "3 a term once, '=' and its text were expected, not \"One = 3\""),
+        ("texts/xx.txt", "One = 1\nTwo = 2\nOne = 3", "3 this term has a text already: \"1\""),
 
         ("texts/yy/latin.txt", "Three = 3\uFFFD", "1 this letter is in another encoding; save the file as UTF-8"),
         ("texts/yy/letters.txt", "Four = \u0142", "1 '?' would stand for \"\u0142\"; Font.Letters in src/engine/canvas has the letters that are drawn"),
@@ -148,6 +152,9 @@ public class FaultTests
         ("templates/effect.yaml", "components:\n- ParticleSystem: {Effect: nothing}", "2 there is no effect \"nothing\""),
         ("templates/figure.yaml", "components:\n- FigureBody: {Look: nobody}", "2 there is no figure \"nobody\""),
 
+        ("templates/pose.yaml", "components:\n- UnitModelController: {_hidingPose: nothing}", "2 there is no pose \"nothing\""),
+
+        ("colors/hash.txt", "rusted #8f4f30", "1 'rusted': a color has six digits, RRGGBB; a # in front of them begins a comment"),
         ("colors/digits.txt", "rusty 8f4f3", "1 'rusty': '8f4f3' is no color (RRGGBB)"),
         ("shapes/word.txt", "word\n  box 0 0 zero  1 1 1", "2 'box': 'zero' is no number"),
         ("shapes/comma.txt", "comma\n  box 0 0 1,5  1 1 1", "2 'box': '1,5' is no number"),
@@ -185,6 +192,7 @@ public class FaultTests
         ("shaders/alone.frag", "void main() { }", "1 there is no shaders/alone.vert to go with it"),
         ("moves/pose.txt", "fall-over\n  0 every\n  1 nothing", "3 '1': there is no pose \"nothing\""),
         ("moves/pace.txt", "rise\n  0 every\n  1 every quick", "3 '1': 'quick' is no way to get there"),
+        ("moves/order.txt", "turn-back\n  0 every\n  2 every\n  1 every", "4 '1': this moment is before the one above it"),
         ("icons/blank.txt", "blank 100 0 0", "1 'blank': nobody would see it: the lines below it say what is drawn"),
         ("icons/portrait.txt", "nobody 100 portrait=nobody", "1 'nobody': there is no figure \"nobody\""),
     ];

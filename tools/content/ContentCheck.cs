@@ -11,6 +11,9 @@ namespace Korvel.Content;
 
 public sealed partial class ContentCheck
 {
+    /// <summary>Of the terms that a language lacks; a new one lacks hundreds.</summary>
+    const int MostNamed = 20;
+
     readonly Problems _problems = new();
     readonly DesignData _data;
     readonly Quill.Program _scripts;
@@ -71,7 +74,7 @@ public sealed partial class ContentCheck
             foreach (string language in languages.Except(broken))
             {
                 if (Localization.MissingIn(language) is { Count: > 0 } missing)
-                    _problems.Add(new($"texts/{language}.txt", 0, $"English stands in for {string.Join(", ", missing)}", IsMistake: false));
+                    _problems.Add(new($"texts/{language}.txt", 0, $"English stands in for {string.Join(", ", missing.Take(MostNamed))}{(missing.Count > MostNamed ? $" and {missing.Count - MostNamed} more" : "")}", IsMistake: false));
                 CheckLines(language);
             }
     }
@@ -129,6 +132,7 @@ public sealed partial class ContentCheck
                 var template = Resources.Load<SceneObject>(path)!;
                 LookForGaps(file, template.GetComponentsInChildren<Component>(inactive: true));
                 LookForDeadButtons(file, template);
+                CompareReload(file, path, template);
             }
             else if (folder == "assets")
                 LookForGaps(file, [Resources.Load<DataAsset>(path)!]);
@@ -182,6 +186,15 @@ public sealed partial class ContentCheck
             if (!button.Object.GetComponentsInChildren<Graphic>(inactive: true).Any(static graphic => graphic.IsTarget)
                 && Array.FindIndex(lines, line => line.Contains($"name: {button.Object.Name}", StringComparison.Ordinal)) is >= 0 and var line)
                 _problems.Add(file, line + 1, $"nobody can press the button \"{button.Object.Name}\": a Panel or Image on it needs \"IsTarget: true\"");
+    }
+
+    /// <summary>A faster reload needs a faster movement, or the weapon fires while the hands still hold the magazine.</summary>
+    void CompareReload(string file, string path, SceneObject template)
+    {
+        if (template.GetComponent<Demo.Scripts.Runtime.Base.Weapon>()?.ReloadClip is { Seconds: var seconds })
+            foreach (var entry in _data.Entries)
+                if (entry.Record is ProtoWeapon { tech_stats.duration_reload: var reload } weapon && weapon.prefab == path && seconds > reload)
+                    _data.Fault(entry, "tech_stats", FormattableString.Invariant($"it reloads in {reload} s, and _reloadClip in {file} takes {seconds}"));
     }
 
     void Look(OutsideName name, SheafConfigAttribute? record)
@@ -243,6 +256,7 @@ public sealed partial class ContentCheck
         "light" => TableCheck.Has("daylight", name.Name),
         "shape" => TableCheck.Has("shapes", name.Name),
         "figure" => TableCheck.Has("figures", name.Name),
+        "pose" => TableCheck.Has("poses", name.Name),
         "effect" => TableCheck.Has("effects", name.Name),
         _ => true,
     };

@@ -28,6 +28,8 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     {
         Each("colors", color =>
         {
+            if (color.Words.Count == 0)
+                throw color.Wrong("a color has six digits, RRGGBB; a # in front of them begins a comment");
             foreach (string word in color.Words)
                 if (word.Length != 6 || !uint.TryParse(word, NumberStyles.HexNumber, CultureInfo.InvariantCulture, out _))
                     throw color.Wrong($"'{word}' is no color (RRGGBB)");

@@ -20,6 +20,8 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
         [(typeof(Daylight), nameof(Daylight.Light))] = "light",
         [(typeof(Renderer), nameof(Renderer.Shape))] = "shape",
         [(typeof(FigureBody), nameof(FigureBody.Look))] = "figure",
+        [(typeof(Vosk.UnitModelController), "_hidingPose")] = "pose",
+        [(typeof(Vosk.UnitModelController), "_pilotPose")] = "pose",
         [(typeof(ParticleSystem), nameof(ParticleSystem.Effect))] = "effect",
         [(typeof(Panel), nameof(Panel.Shade))] = "color",
         [(typeof(Panel), nameof(Panel.Line))] = "color",

@@ -59,6 +59,9 @@ public sealed class BodyMove
             row.Vector("go", Vector3.Zero)))];
         if (_steps.Length < 2)
             throw line.Wrong("a movement has at least two poses");
+        for (int i = 1; i < _steps.Length; i++)
+            if (_steps[i].Time < _steps[i - 1].Time)
+                throw line.Below[i].Wrong("this moment is before the one above it");
         Length = _steps[^1].Time;
         var events = new List<MoveEvent>();
         foreach (string moment in new[] { "hits", "leaves" })

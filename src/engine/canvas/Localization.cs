@@ -86,8 +86,10 @@ public sealed class Localization
             if (line.Length == 0 || line[0] == '#')
                 continue;
             int equals = line.IndexOf('=');
-            if (equals < 0 || !terms.TryAdd(line[..equals].Trim(), line[(equals + 1)..].Trim().Replace("\\n", "\n")))
-                throw new ContentException($"{file}:{number}: a term once, '=' and its text were expected, not \"{line}\"");
+            if (equals < 0)
+                throw new ContentException($"{file}:{number}: a term, '=' and its text were expected, not \"{line}\"");
+            if (!terms.TryAdd(line[..equals].Trim(), line[(equals + 1)..].Trim().Replace("\\n", "\n")))
+                throw new ContentException($"{file}:{number}: this term has a text already: \"{terms[line[..equals].Trim()]}\"");
         }
     }
 }

@@ -19,6 +19,15 @@ static class Playable
                 case ConfSpecialOperation { energy_cost: var cost } when cost > energy:
                     data.Fault(entry, "energy_cost", $"nobody can pay {cost}: a new player has at most {energy} energy");
                     break;
+                case ConfPlayerInfo { scale_info: var rows } when rows.Zip(rows.Skip(1)).FirstOrDefault(static pair => pair.Second.exp_required <= pair.First.exp_required).Second is { } row:
+                    data.Fault(entry, "scale_info", $"experience counts from the start: level {row.level} needs more than the one before it, not {row.exp_required}");
+                    break;
+                case ConfGameNotifications { time: var time } when !TimeOnly.TryParseExact(time, "H:m", out _):
+                    data.Fault(entry, "time", $"a time of day was expected, such as \"20:00\", not \"{time}\"");
+                    break;
+                case ConfMarket market when market.sections.SelectMany(static section => section.items).OfType<ConfMarketSectionOfferItem>().GroupBy(static item => item.offer).FirstOrDefault(static same => same.Count() > 1) is { } same:
+                    data.Fault(entry, "sections", $"{data.Find(same.Key)?.Name} is offered twice");
+                    break;
                 case ConfQuest quest: CheckQuest(data, entry, quest); break;
                 case ConfLootSheet sheet: CheckLoot(data, entry, sheet); break;
                 case ProtoWeapon or ProtoOutfitEquipment: CheckSlots(data, entry, (ProtoEquipment)entry.Record); break;
@@ -89,6 +98,8 @@ static class Playable
     {
         if (data.Entries.FindAll(place => place.Record is ConfLocation { quest_id: var id } && id == entry.Id) is [var first, var second, ..])
             data.Fault(second, "quest_id", $"{first.Name} has this quest already, and it can be won only once");
+        if (quest.stage_2_task == quest.stage_1_task && quest.stage_2_value <= quest.stage_1_value)
+            data.Fault(entry, "stage_2_value", $"both stages count from the same beginning: the second one needs more than {quest.stage_1_value}");
         (uint Task, uint Value, List<uint> Of, string Key)[] stages = [(quest.stage_1_task, quest.stage_1_value, quest.stage_1_proto_ids, "stage_1_value"),
             (quest.stage_2_task, quest.stage_2_value, quest.stage_2_proto_ids, "stage_2_value")];
         foreach (var (task, value, of, key) in stages)
