@@ -15,6 +15,9 @@ public sealed class Season
     /// <summary>The season whose page the player has looked at last, or, below zero, the one whose end he has seen there.</summary>
     static readonly VarName Seen = new("SeasonSeen");
 
+    /// <summary>Clocks are wrong by hours where two systems of a computer read them in different time zones.</summary>
+    static readonly TimeSpan SmallJump = TimeSpan.FromDays(1);
+
     readonly List<Item> _given = [];
     string _whyGiven = "";
     readonly HashSet<string> _unreadable = [];
@@ -125,14 +128,21 @@ public sealed class Season
 
     /// <summary>
     /// A clock may be wrong for a while: then seasons end and begin that should not. Once it is right again, what counted before goes on;
-    /// and what has begun, or is waited for, never lies further ahead than a season and a pause are long.
+    /// and what has begun, or is waited for, never lies further ahead than a season and a pause are long. A season that has begun goes on
+    /// when the clock is set back to before that: nobody gets another one for it.
     /// </summary>
     void FollowClock(DateTime now)
     {
+        if (Saved.IsMoved && Saved.IsOtherActive(now))
+        {
+            Saved.TakeOther();
+            Refresh(isAnimate: false);
+            return;
+        }
         if (Saved.IsActiveState())
             return;
-        var most = now + (Saved.GetBattlePassId() == 0 ? Span(RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS)
-            : Span(RemoteConfigs.BATTLE_PASS_DURATION, canBeNone: false) + Span(RemoteConfigs.TIME_BETWEEN_BATTLE_PASSES));
+        var (duration, pause) = (Span(RemoteConfigs.BATTLE_PASS_DURATION, canBeNone: false), Span(RemoteConfigs.TIME_BETWEEN_BATTLE_PASSES));
+        var most = now + (Saved.GetBattlePassId() == 0 ? Span(RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS) : duration + pause);
         bool waits = Saved.StartTimestamp == DateTime.FromFileTimeUtc(0) && Saved.RollTimestamp <= most;
         if (Saved.IsOtherActive(now) || !waits && Saved.IsOtherWaiting(now, most))
         {
@@ -142,9 +152,15 @@ public sealed class Season
         else if (!waits && !Saved.IsEnded())
         {
             var next = Saved.NextAfterOther(now);
-            GiveWhatIsLeft();
-            Saved.PutAside();
-            Saved.RollTimestamp = next > now && next <= most ? next : now;
+            bool isPause = next > now && next <= most;
+            if (Saved.StartTimestamp > now && (!isPause || Saved.StartTimestamp - now < SmallJump))
+                Saved.Move(now, duration, pause);
+            else
+            {
+                GiveWhatIsLeft();
+                Saved.PutAside();
+                Saved.RollTimestamp = isPause ? next : now;
+            }
         }
         else
             return;

@@ -48,8 +48,27 @@ public sealed class BattlePassSave : IPersistent
     public bool IsOtherWaiting(DateTime now, DateTime most) =>
         _other.start_timestamp == 0 && Time(_other.roll_timestamp) is var next && now < next && next <= most;
 
-    /// <summary>What is remembered counts again, and the present season is remembered; of a pause its season knows the end.</summary>
-    public void TakeOther() => (Present, _other) = (_other, StartTimestamp == NotSet ? new() : Present);
+    /// <summary>The season that runs has been given other times, and its own ones are remembered.</summary>
+    public bool IsMoved => StartTimestamp != NotSet && _progress.id != 0 && _other.id == _progress.id;
+
+    /// <summary>Lets the season run from now on, with all that was reached in it.</summary>
+    public void Move(DateTime now, TimeSpan duration, TimeSpan pause)
+    {
+        _other = Present;
+        (RollTimestamp, StartTimestamp, EndTimestamp) = (now + duration + pause, now, now + duration);
+    }
+
+    /// <summary>
+    /// What is remembered counts again, and the present season is remembered; of a pause its season knows the end. Of the same season only
+    /// the times come back.
+    /// </summary>
+    public void TakeOther()
+    {
+        if (_other.id == _progress.id)
+            (RollTimestamp, StartTimestamp, EndTimestamp, _other) = (Time(_other.roll_timestamp), Time(_other.start_timestamp), Time(_other.end_timestamp), new());
+        else
+            (Present, _other) = (_other, StartTimestamp == NotSet ? new() : Present);
+    }
 
     /// <summary>Remembers the season as it is. From now on none runs.</summary>
     public void PutAside()

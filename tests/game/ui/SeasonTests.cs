@@ -76,29 +76,59 @@ public sealed class SeasonTests : WindowTests
 
         void BeWrong()
         {
-            Move(-days);
+            SetClock(ahead: TimeSpan.FromDays(days));
             G.Season.Roll();
             G.Season.Roll();
-            Move(days);
+            SetClock(ahead: TimeSpan.FromDays(-days));
             G.Season.Roll();
         }
+    }
 
-        // The clock goes ahead when all that is saved goes back.
-        static void Move(int days)
+    /// <summary>A season that has just begun, and a clock that is set back to before that: the first one, and one behind a pause.</summary>
+    [Theory]
+    [InlineData(5, true)]
+    [InlineData(5, false)]
+    [InlineData(24 * 6, true)]
+    public void A_clock_that_is_set_back_brings_no_other_season(int hours, bool isFirst)
+    {
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
+        G.Season.Roll();
+        if (!isFirst)
         {
-            var data = new DataGame();
-            Save.BattlePass.Save(data);
-            Move(ref data.battle_pass_progress, days);
-            Move(ref data.battle_pass_other, days);
-            Save.BattlePass.Load(data);
+            Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddDays(-2);
+            Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
+            G.Season.Roll();
+        }
+        var (season, end) = (Save.BattlePass.GetBattlePassId(), Save.BattlePass.EndTimestamp);
+        G.Season.AddExp(45);
+        G.Season.Collect(1, isFree: true);
+        long coins = Owned.GetTotalAmount(EnumStock.MONEY);
+        for (int reached = 50; reached <= 60; reached += 10)
+        {
+            SetClock(ahead: TimeSpan.FromHours(-hours));
+            G.Season.AddExp(5);
+            Assert.Equal((season, reached, true), (Save.BattlePass.GetBattlePassId(), Save.BattlePass.CurrentExp(), Save.BattlePass.IsActiveState()));
+            SetClock(ahead: TimeSpan.FromHours(hours));
+            G.Season.AddExp(5);
+            Assert.Equal((season, reached + 5, end), (Save.BattlePass.GetBattlePassId(), Save.BattlePass.CurrentExp(), Save.BattlePass.EndTimestamp));
+        }
+        Assert.Equal((coins, true), (Owned.GetTotalAmount(EnumStock.MONEY), Save.BattlePass.IsFreeRewardCollected(1)));
+    }
 
-            static void Move(ref DataBattlePassProgress season, int days)
-            {
-                long ticks = TimeSpan.TicksPerDay * days;
-                season.roll_timestamp += ticks;
-                season.start_timestamp += season.start_timestamp == 0 ? 0 : ticks;
-                season.end_timestamp += season.end_timestamp == 0 ? 0 : ticks;
-            }
+    /// <summary>The clock goes ahead when all that is saved goes back.</summary>
+    static void SetClock(TimeSpan ahead)
+    {
+        var data = new DataGame();
+        Save.BattlePass.Save(data);
+        Move(ref data.battle_pass_progress, -ahead.Ticks);
+        Move(ref data.battle_pass_other, -ahead.Ticks);
+        Save.BattlePass.Load(data);
+
+        static void Move(ref DataBattlePassProgress season, long ticks)
+        {
+            season.roll_timestamp += ticks;
+            season.start_timestamp += season.start_timestamp == 0 ? 0 : ticks;
+            season.end_timestamp += season.end_timestamp == 0 ? 0 : ticks;
         }
     }
 
