@@ -220,6 +220,7 @@ public sealed class MenuWindowTests : WindowTests
             menu.Close();
             _stage.Run(0.2f);
             Assert.Equal(TextsOf(ShowMenu()), german);
+            Assert.Equal("0,35", UiText.Decimal(0.35f, "0.##"));
         }
         finally
         {

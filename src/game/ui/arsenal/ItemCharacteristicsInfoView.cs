@@ -87,7 +87,7 @@ public sealed class AdditionalInfoBlock : LayoutElementKeeper<CharacteristicInfo
         CharacteristicInfoBlock Add(string term, float value, string format = "0")
         {
             var row = AddElement();
-            row.Init("Characteristic/" + term, value.ToString(format, System.Globalization.CultureInfo.InvariantCulture));
+            row.Init("Characteristic/" + term, UiText.Decimal(value, format));
             return row;
         }
     }

@@ -6,6 +6,10 @@ public static class UiText
     /// <summary>Writes a number with its thousands apart: 12 480.</summary>
     public static string Number(long number) => number.ToString("#,0", System.Globalization.CultureInfo.InvariantCulture).Replace(',', ' ');
 
+    /// <summary>Writes a number with what is behind its point, which is a comma in some languages.</summary>
+    public static string Decimal(float number, string format) =>
+        number.ToString(format, System.Globalization.CultureInfo.InvariantCulture).Replace(".", Localization.Translate("DecimalPoint"), StringComparison.Ordinal);
+
     /// <summary>What can come of something that is drawn: one number where that is certain.</summary>
     public static string Range(long least, long most) => least < most ? $"{Number(least)}–{Number(most)}" : Number(most);
 

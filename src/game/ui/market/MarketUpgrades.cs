@@ -1,6 +1,5 @@
 // Improves a whole kind of weapon: what it does now, what the next level adds, and what that costs. The level is saved by the
 // kind's table; what it does for a weapon is reckoned with all else that acts on it (meta/StatsHelper.Weapons.cs).
-using System.Globalization;
 using quill;
 
 namespace Korvel.Vosk;
@@ -149,7 +148,7 @@ public sealed class StatView : Component
 
     public void HideUpgradeValue() => _upgradeText.Object.SetActive(false);
 
-    static string Written(float value) => value.ToString(value - MathF.Floor(value) > 0 ? "F1" : "F0", CultureInfo.CurrentCulture);
+    static string Written(float value) => UiText.Decimal(value, value - MathF.Floor(value) > 0 ? "F1" : "F0");
 }
 
 public sealed class MarketUpgradeLevelView : Component
