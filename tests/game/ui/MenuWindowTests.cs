@@ -220,7 +220,7 @@ public sealed class MenuWindowTests : WindowTests
             menu.Close();
             _stage.Run(0.2f);
             Assert.Equal(TextsOf(ShowMenu()), german);
-            Assert.Equal("0,35", UiText.Decimal(0.35f, "0.##"));
+            Assert.Equal(("0,35", "MARKTSTRASSE"), (UiText.Decimal(0.35f, "0.##"), Localization.Translate("Levels/Town1").InCapitals()));
         }
         finally
         {

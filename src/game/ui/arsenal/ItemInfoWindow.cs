@@ -71,8 +71,8 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     {
         (_itemView, _inInventory, _currentItem, _playerPower) = (cell, inInventory, cell.Owner, G.Character.GetTotalPower());
         _powerPopup.ForceStop();
-        _header.Text = $"{UiText.Colored("quiet", Localization.Translate($"Grade/{_currentItem.Grade}").ToUpperInvariant())} "
-            + Localization.Translate(_currentItem.Equipment!.name).ToUpperInvariant();
+        _header.Text = $"{UiText.Colored("quiet", Localization.Translate($"Grade/{_currentItem.Grade}").InCapitals())} "
+            + Localization.Translate(_currentItem.Equipment!.name).InCapitals();
         _previewContainer.ActivateSellButton(inInventory);
         _equipButton.Interactable = inInventory;
         _equipButtonText.Text = Localization.Translate(inInventory ? "Equip" : "Equipped");

@@ -114,7 +114,7 @@ public sealed class ChestInfoWindow : ParameterWindow<ConfLootChest>
 
     protected override void OnShow(ConfLootChest chest)
     {
-        _chestName.Text = Localization.Translate(chest.name).ToUpperInvariant();
+        _chestName.Text = Localization.Translate(chest.name).InCapitals();
         _chestDesc.Text = Localization.Translate(chest.decs);
         _rewardsInfo.Clear();
         _rewardsInfo.AddPossible(LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(chest.loot_sheet)).OrderBy(static possible => possible.Most.Priority));

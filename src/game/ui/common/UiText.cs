@@ -6,6 +6,9 @@ public static class UiText
     /// <summary>Writes a number with its thousands apart: 12 480.</summary>
     public static string Number(long number) => number.ToString("#,0", System.Globalization.CultureInfo.InvariantCulture).Replace(',', ' ');
 
+    /// <summary>Writes a name as a title. No capital stands for ß, so it becomes two.</summary>
+    public static string InCapitals(this string text) => text.ToUpperInvariant().Replace("ß", "SS", StringComparison.Ordinal);
+
     /// <summary>Writes a number with what is behind its point, which is a comma in some languages.</summary>
     public static string Decimal(float number, string format) =>
         number.ToString(format, System.Globalization.CultureInfo.InvariantCulture).Replace(".", Localization.Translate("DecimalPoint"), StringComparison.Ordinal);

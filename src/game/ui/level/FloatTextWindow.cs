@@ -118,7 +118,7 @@ public sealed class FloatTextUIItem : Component
         int sign = _text.Text.IndexOf('<');
         var style = IsNumber ? isCritical ? _criticalNumber : _number : sign < 0 ? _caption : _captionWithSign;
         if (style.IsInCapitals)
-            _text.Text = sign < 0 ? _text.Text.ToUpperInvariant() : _text.Text[..sign].ToUpperInvariant() + _text.Text[sign..];
+            _text.Text = sign < 0 ? _text.Text.InCapitals() : _text.Text[..sign].InCapitals() + _text.Text[sign..];
         _text.Size *= style.Scale;
         (_text.Outline, _text.Line) = (style.Outline, style.Line);
         if (style.Shade.Length > 0)

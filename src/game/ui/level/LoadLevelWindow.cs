@@ -43,7 +43,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     {
         var place = _operation != null ? G.Configs.Get<ConfLocation>(_operation.location) : PlaceOfLevel;
         ShowPicture(place);
-        _title.Text = Localization.Translate(_operation?.name ?? place.name).ToUpperInvariant();
+        _title.Text = Localization.Translate(_operation?.name ?? place.name).InCapitals();
         _operation = null;
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);

@@ -137,7 +137,7 @@ public sealed class MarketWindow : Component
 
     void ShowItem(MarketOffer offer)
     {
-        _itemName.Text = Localization.Translate(offer.Proto.name).ToUpperInvariant();
+        _itemName.Text = Localization.Translate(offer.Proto.name).InCapitals();
         ShowStats(offer);
         _upgrades.SetItem(offer);
         CheckForNewItems();

@@ -21,11 +21,11 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
     {
         _isBeaten = reward_amount == 0;
         _reward.SetActive(!_isBeaten);
-        _title.Text = Localization.Translate(boss_conf.name).ToUpperInvariant();
+        _title.Text = Localization.Translate(boss_conf.name).InCapitals();
         _info.Text = Localization.Translate(boss_conf.description);
         _icon.Sprite = Resources.Load<Sprite>(boss_conf.icon);
         _age.Text = boss_conf.age;
-        _diff.Text = Localization.Translate(boss_conf.difficulty).ToUpperInvariant();
+        _diff.Text = Localization.Translate(boss_conf.difficulty).InCapitals();
         _bossReward.Text = UiText.Number(reward_amount);
     }
 

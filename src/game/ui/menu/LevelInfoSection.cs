@@ -35,7 +35,7 @@ public sealed class LevelInfoSection : Component
 
         string name = Localization.Translate(level.name.Length > 0 ? level.name : conf.name);
         string number = Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{WorldNavigator.GetLevelNumber(level)}" });
-        _title.Text = $"{UiText.Colored("amber", number)}  {name.ToUpperInvariant()}";
+        _title.Text = $"{UiText.Colored("amber", number)}  {name.InCapitals()}";
         LevelInfoWindow.ShowPower(_playerPower, _requiredPower, level);
         _map.OrNull()?.Init();
         _locationProgress.OrNull()?.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), index - (int)conf.start_level_index);

@@ -48,7 +48,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
         _rewardItemWithProgressView.SetReward(item, prev_progress);
         string name = Localization.Translate(item.Equipment?.name ?? "");
         bool isColored = item.Color != EnumColorMarkType.NONE;          // he may have the same in no color
-        _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).ToUpperInvariant();
+        _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).InCapitals();
         _name.Color = isColored ? EquipmentExtension.GetColorByColorMark(item.Color) : Color.White;
         var group = Object.GetOrCreate<CanvasGroup>();
         (group.IgnoresParents, group.Alpha) = (true, 0);

@@ -36,7 +36,7 @@ public sealed class ItemRewardWindow : ParameterlessWindow
         _itemPreviewer.SetCamera(_itemPreviewContainer.Camera);
         _itemPreviewer.ChangeItem(proto.preview_path.Length > 0 ? proto.preview_path : proto.prefab);
         string kind = LocalizationHelper.GetItemTermByType(proto.type);
-        _titleParams.SetParameter("Weapon", (LocalizationHelper.GetTranslation(kind) ?? Localization.Translate(proto.name)).ToUpperInvariant());
+        _titleParams.SetParameter("Weapon", (LocalizationHelper.GetTranslation(kind) ?? Localization.Translate(proto.name)).InCapitals());
     }
 
     public void OnRewardSectionResult(EnumRewardResult result)

@@ -22,7 +22,7 @@ public sealed class LoseWindow : ParameterlessWindow
         if (InterstitialPlacements.Get().LevelEnd)
             Ads.ShowInterstitialWindow("LevelEnd");
         if (G.Configs.Find<ConfLevel>(level) is { } conf)
-            _place.Text = $"{Localization.Translate(conf.name).ToUpperInvariant()} · "
+            _place.Text = $"{Localization.Translate(conf.name).InCapitals()} · "
                 + Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{WorldNavigator.GetLevelNumber(conf)}" });
         _arsenalContainer.SetActive(canBackToMap);
         _arsenalButton.Object.SetActive(MainWindow.IsPageOpen<MainWindowArsenalScreen>());

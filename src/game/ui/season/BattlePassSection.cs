@@ -136,12 +136,12 @@ public sealed class BattlePassSection : Component
     }
 
     public void SetName(string name, int number) =>
-        (_name.Text, _number.Text) = (Localization.Translate(name).ToUpperInvariant(), $"{Localization.Translate("Pass/Season")} {number}");
+        (_name.Text, _number.Text) = (Localization.Translate(name).InCapitals(), $"{Localization.Translate("Pass/Season")} {number}");
 
     public void SetPrize(int tier, Item prize)
     {
         _prizeTier.SetParameter("TIER", $"{tier}");
-        _prizeName.Text = Localization.Translate(prize.Equipment?.name ?? "").ToUpperInvariant();
+        _prizeName.Text = Localization.Translate(prize.Equipment?.name ?? "").InCapitals();
         _prizeIcon.Sprite = prize.GetIcon();
     }
 

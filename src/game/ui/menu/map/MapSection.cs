@@ -46,7 +46,7 @@ public sealed class MapSection : Component
             return;
         uint location = GetCurrentLocationId();
         string name = Localization.Translate(WorldNavigator.GetLocationConf(location)!.name);
-        _title.Text = $"{WorldNavigator.GetLocationSequenceNumber(location)}. {name}".ToUpperInvariant();
+        _title.Text = $"{WorldNavigator.GetLocationSequenceNumber(location)}. {name}".InCapitals();
     }
 
     protected override void OnCreated()
