@@ -283,11 +283,46 @@ public sealed class ArsenalTests : WindowTests
     [Fact]
     public void A_mark_leads_to_the_free_improvement_until_it_is_had()
     {
-        Assert.True(_stage.Tap(_menu, Page + "Rifle/Free/View"));
+        Assert.True(_stage.Tap(_menu, Page + "Rifle/Upgrade/View"));
         Assert.Equal(Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_2).ProtoId, UI.GetWindow<ItemInfoWindow>()!.CurrentItem.ProtoId);
         Save.Tutorial.AddCompleted("FreeImprovement");
         _stage.Run(0.1f);
-        Assert.False(IsSeen(_menu, Page + "Rifle/Free/View"));
+        Assert.False(IsSeen(_menu, Page + "Rifle/Upgrade/View"));
+    }
+
+    /// <summary>From the window of the defeat to the button that pays; nobody who wins is urged to anything.</summary>
+    [Fact]
+    public void After_a_defeat_marks_lead_to_what_can_be_improved_until_it_is_done()
+    {
+        Save.Tutorial.AddCompleted("FreeImprovement");
+        Give("@outfits/vest/tier_1");
+        Use(First, "Items/List/Grid/", "Equip");
+        Give("@stocks/money", 5000);
+        Give("@stocks/upgrade_token", 50);
+        Assert.Equal((false, false), Marks());
+        G.LMemory.SetBool(Advice.HasLost, true);
+        Assert.Equal((true, true), Marks());
+
+        Assert.True(_stage.Tap(_menu, Page + "Rifle/Upgrade/View"));
+        Assert.True(_stage.Tap(UI.GetWindow<ItemInfoWindow>()!, "Card/Upgrade"));
+        Assert.Equal((false, false), Marks());
+
+        // Only the vest is left to improve: the mark goes to the other side.
+        foreach (var type in (EnumUnitEquipmentSlot[])[EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2])
+            Worn.FindSlot(type)!.Item.SetCraftLevel((uint)ItemHelper.GetMaxCraftLevelByQuality(Worn.GetSlotItem(type).Grade));
+        G.LMemory.SetBool(Advice.HasLost, true);
+        Assert.Equal((true, true), Marks());
+        Assert.True(IsSeen(_menu, Page + "Chest/Upgrade/View"));
+
+        (bool Menu, bool Defeat) Marks()
+        {
+            _stage.Run(1.1f);
+            var defeat = UI.Show<LoseWindow>();
+            defeat.ShowAppear(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, canBackToMap: true);
+            bool isMarked = IsSeen(defeat, "Ways/Arsenal/Pin");
+            defeat.CloseImmediate();
+            return (IsSeen(_menu, "Menu/Arsenal/Notify"), isMarked);
+        }
     }
 
     [Fact]

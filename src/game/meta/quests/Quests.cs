@@ -41,6 +41,9 @@ public sealed class LocationStarQuest
 
     public bool IsFinished => _activeStage >= _stages.Count;
 
+    /// <summary>Whether the stars are enough for a reward that was not taken yet.</summary>
+    public bool HasReward => !IsFinished && GetActiveStage().IsCompleted;
+
     static ConfQuestStage CreateStage(uint task, uint count, List<uint> protoIds, uint reward) =>
         new() { tasks = [new() { task = task, count = count, proto_ids = protoIds }], reward = reward };
 
@@ -81,6 +84,8 @@ public sealed class LocationStarQuest
 public sealed class Quests : IPersistent
 {
     readonly List<LocationStarQuest> _quests = [];
+
+    public bool HasRewards => _quests.Exists(static quest => quest.HasReward);
 
     public void AddQuest(LocationStarQuest quest) => _quests.Add(quest);
 

@@ -12,7 +12,7 @@ public sealed class MainWindowArsenalScreen : MainWindowBaseScreen
 
     public override bool IsUnlocked() => Save.Progress.GetCompletedLevels() >= _requiredLevels;
 
-    public override bool IsAvailable() => IsUnlocked() && (FreeUpgradeMark.IsWaiting || _arsenal.NeedAvailableMark());
+    public override bool IsAvailable() => IsUnlocked() && (_arsenal.NeedAvailableMark() || Advice.FindSlotToImprove() != null);
 
     protected override void OnInit()
     {

@@ -76,9 +76,7 @@ public sealed class MapSection : Component
         _previousMapDot.OrNull()?.SetActive(_maps.Keys.Any(map => map < _currentMap && HasReward(map)));
     }
 
-    /// <summary>Whether the location's stars are enough for a reward that was not taken yet.</summary>
-    static bool HasReward(int map) =>
-        G.Quests.GetQuest(WorldNavigator.Locations[map].quest_id) is { IsFinished: false } stars && stars.GetActiveStage().IsCompleted;
+    static bool HasReward(int map) => G.Quests.GetQuest(WorldNavigator.Locations[map].quest_id) is { HasReward: true };
 
     /// <summary>The map that a swipe brings in; where there is none, the swipe turns the menu's page.</summary>
     int? MapTowards(SwipeDetector.SwipeDirection direction) => direction switch

@@ -1,0 +1,33 @@
+namespace Korvel.Vosk;
+
+/// <summary>What the player should improve now. Marks lead there, from the window of a defeat to the button, and go out when it is done.</summary>
+public static class Advice
+{
+    /// <summary>Scripts set it at the end of each level. An improvement ends it too, so that nobody is urged to spend all that he has.</summary>
+    public static readonly VarName HasLost = new("HasLost");
+
+    /// <summary>The first improvement costs nothing.</summary>
+    public static bool IsImprovementFree => !Save.Tutorial.IsCompleted("FreeImprovement");
+
+    /// <summary>
+    /// Where he wears it: the rifle while that is free, and after a defeat what he can pay, a weapon before clothes and the strongest
+    /// first. Nothing for which something better lies ready.
+    /// </summary>
+    public static EquipmentSlot? FindSlotToImprove()
+    {
+        var worn = G.Character.Equipment;
+        if (IsImprovementFree)
+            return worn.FindSlot(EnumUnitEquipmentSlot.WEAPON_2);
+        if (!G.LMemory.GetOrBool(HasLost, false))
+            return null;
+        EquipmentSlot? best = null;
+        foreach (var slot in worn.Slots)
+            if (slot.GetProtoEquipment() is { upgrade_resource: not 0 } && G.Character.CanImprove(slot.Item, isFree: false)
+                && (best == null || RankOf(slot).CompareTo(RankOf(best)) > 0)
+                && G.Character.Inventory.GetBestItemForEquip(slot.Conf.name, worn).IsSame(slot.Item))
+                best = slot;
+        return best;
+    }
+
+    static (bool, int) RankOf(EquipmentSlot slot) => (slot.Item.Weapon != null, slot.Item.CalculatePower());
+}
