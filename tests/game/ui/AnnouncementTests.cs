@@ -137,6 +137,22 @@ public sealed class AnnouncementTests : WindowTests
         Assert.False(UI.IsShowed<UnlockWeaponWindow>());
     }
 
+    [Theory]
+    [InlineData("@weapons/shotgun/tier_1", true)]
+    [InlineData("@weapons/pistol/tier_1", false)]
+    public void A_better_weapon_can_be_put_on_before_the_next_level_begins(string name, bool isBetter)
+    {
+        WindowStage.BeginCampaign();
+        uint id = G.Configs.Get<ProtoWeapon>(name).id;
+        G.Character.Inventory.AddItem(LootSpawn.Create(id, 1));
+        var window = UI.GetOrCreate<UnlockWeaponWindow>();
+        window.ShowAppear(0.5f, 1, LootSpawn.Create(id, 1));
+        _stage.Run(2);
+        Assert.Equal(isBetter, _stage.Tap(window, "Buttons/Equip"));
+        Assert.Equal(id, G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).ProtoId);
+        Assert.Equal(isBetter ? ["UnlockWeaponWindow_Close"] : [], _stage.TakeEvents());
+    }
+
     [Fact]
     public void A_new_feature_is_announced_until_the_player_goes_on()
     {

@@ -25,19 +25,23 @@ public sealed class UnlockFeaturesWindow : ParameterlessWindow
     }
 }
 
-/// <summary>How near a weapon is. It goes by itself, unless the weapon is there: then the player takes it.</summary>
+/// <summary>
+/// How near a weapon is. It goes by itself, unless the weapon is there: then the player takes it, and may put on a better one at once,
+/// since the next level may begin behind this window.
+/// </summary>
 [ScriptType]
 public sealed class UnlockWeaponWindow : ParameterlessWindow
 {
     const float Fade = 0.3f, Fill = 0.5f, Rest = 1.5f;
 
-    [Authored] Button _claimButton = null!;
+    [Authored] Button _claimButton = null!, _equipButton = null!;
     [Authored] RewardItemWithProgressView _rewardItemWithProgressView = null!;
     [Authored] Label _headerProgress = null!, _unlockedWeaponHeader = null!, _lockedWeaponHeader = null!;
     [Authored] Label _name = null!;
     [Authored] CanvasGroup _buttons = null!;
 
     Sequence? _appearance;
+    Item _item;
 
     public override int ZOrder => -11;
 
@@ -45,6 +49,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
     public void ShowAppear(float prev_progress, float current_progress, Item item)
     {
         _appearance?.Tween.Kill();
+        _item = item;
         _rewardItemWithProgressView.SetReward(item, prev_progress);
         string name = Localization.Translate(item.Equipment?.name ?? "");
         bool isColored = item.Color != EnumColorMarkType.NONE;          // he may have the same in no color
@@ -74,11 +79,22 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
             _lockedWeaponHeader.Object.SetActive(false);
             _unlockedWeaponHeader.Object.SetActive(true);
             _buttons.Object.SetActive(true);
+            _equipButton.Object.SetActive(G.Character.Inventory.IsBestItemForEquip(item, G.Character.Equipment));
             (_unlockedWeaponHeader.Color, _buttons.Alpha) = (_unlockedWeaponHeader.Color.WithAlpha(0), 0);
         }).Append(Tweens.Fade(_unlockedWeaponHeader, 1, Fade)).Join(Tweens.Fade(_buttons, 1, Fade));
     }
 
-    protected override void OnInit() => _claimButton.Clicked.Add(CloseAndTell);
+    protected override void OnInit()
+    {
+        _claimButton.Clicked.Add(CloseAndTell);
+        _equipButton.Clicked.Add(() =>
+        {
+            G.Metrics.AddEvent("Equipment", "item_equipped");
+            G.Character.Equipment.EquipFromInventory(_item, G.Character.Inventory);
+            Sound.PlayOneShot("ammunition_equip");
+            CloseAndTell();
+        });
+    }
 
     void ShowPercent(float progress) => _headerProgress.Text = $"{(int)(progress * 100)}%";
 
