@@ -149,6 +149,8 @@ public sealed class MarketTests : WindowTests
         Assert.Equal(("Lvl 1", "21", "+0.8"), (Text(Panel + "Head/Level"), Text(Panel + "Stats/UpgradeStat(Clone)/Value"), Text(Gain)));
 
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 199));
+        var button = _menu.Transform.Find(Panel + "Buy/Button")!.GetComponent<Button>()!;
+        Assert.False(button.Interactable);              // dimmed, but not dumb
         Assert.True(_stage.Tap(_menu, Panel + "Buy/Button"));
         Assert.True(UI.IsShowed<SimpleConfirmationWindow>());
         _stage.Run(0.3f);
@@ -159,7 +161,7 @@ public sealed class MarketTests : WindowTests
 
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 9000));
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));
-        Assert.Equal(Color.White, price.Color);
+        Assert.Equal((Color.White, true), (price.Color, button.Interactable));
         Assert.Equal("Lvl 1   <color=quiet>Damage per second</color>  39", Text(Page + "Stats"));
         foreach (var row in table.levels.Skip(1))
         {

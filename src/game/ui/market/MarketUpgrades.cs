@@ -41,7 +41,7 @@ public sealed class MarketUpgradeSectionView : Component
 
     public bool CanBuy() => _nextLevelConfig != null && _nextLevelConfig.price.TrueForAll(HasEnough);
 
-    static bool HasEnough(ConfItemAmount part) => G.Character.Inventory.GetTotalAmount(part.proto_id) >= part.amount;
+    public static bool HasEnough(ConfItemAmount part) => G.Character.Inventory.GetTotalAmount(part.proto_id) >= part.amount;
 
     void UpdateView()
     {
@@ -183,31 +183,50 @@ public sealed class MarketUpgradeLevelItemView : Component
     public void SetUpgraded(bool isUpgraded) => _upgraded.SetActive(isUpgraded);
 }
 
+/// <summary>Dimmed while there is nothing to buy, or too little to pay with; then a touch still says what is missing.</summary>
 public sealed class MarketUpgradeButtonSection : Component
 {
     [Authored] Transform _priceContainer = null!;
     [Authored] MarketUpgradePriceItem _priceItemTemplate = null!;
     [Authored] Button _upgradeButton = null!;
 
+    /// <summary>Lies over the other one while the price is too high.</summary>
+    [Authored] Button _poorButton = null!;
+
+    List<ConfItemAmount> _price = [];
+
     public event Action? OnUpgradeBought;
 
-    public void Init() => _upgradeButton.Clicked.Add(() => OnUpgradeBought?.Invoke());
+    public void Init()
+    {
+        _upgradeButton.Clicked.Add(() => OnUpgradeBought?.Invoke());
+        _poorButton.Clicked.Add(() => OnUpgradeBought?.Invoke());
+        G.Character.Inventory.OnChange += OnInventoryChange;
+    }
 
     public void SetLevel(ConfUpgradeLevel nextLevelConfig) => SetPrice(nextLevelConfig.price);
 
     public void SetPrice(List<ConfItemAmount> priceItems)
     {
-        SetMaxView();
+        _priceContainer.DestroyChilds();
         foreach (var part in priceItems)
             Assets.Create(_priceItemTemplate, _priceContainer).SetPrice(part);
-        _upgradeButton.Interactable = true;
+        _price = priceItems;
+        ShowState();
     }
 
-    /// <summary>There is nothing more to buy, and the button says so.</summary>
-    public void SetMaxView()
+    /// <summary>There is nothing more to buy.</summary>
+    public void SetMaxView() => SetPrice([]);
+
+    protected override void OnDestroyed() => G.Character.Inventory.OnChange -= OnInventoryChange;
+
+    void OnInventoryChange(Inventory inventory, InventoryEvent change) => ShowState();
+
+    void ShowState()
     {
-        _priceContainer.DestroyChilds();
-        _upgradeButton.Interactable = false;
+        bool isEnough = _price.TrueForAll(MarketUpgradeSectionView.HasEnough);
+        _upgradeButton.Interactable = isEnough && _price.Count > 0;
+        _poorButton.Object.SetActive(!isEnough);
     }
 }
 
