@@ -60,7 +60,8 @@ public sealed class BoosterView : Component
     [Authored] BoosterActiveView _active = null!;
 
     uint _configId;
-    float _startAlpha;
+    float _startAlpha, _touched;
+    string _whyNot = "";
 
     public Transform transform => Transform;
 
@@ -80,6 +81,9 @@ public sealed class BoosterView : Component
 
     /// <summary>Whether it takes taps; how it looks is another matter. Otherwise a finger on it aims, as beside it.</summary>
     public void SetCanActive(bool can_active) => _button.Interactable = _touchArea.IsTarget = can_active;
+
+    /// <summary>What a short touch says while the button takes none, if the ring does not say it. Such a touch aims all the same.</summary>
+    public void SetWhyNot(string term) => _whyNot = term;
 
     public void ShowCooldown()
     {
@@ -120,6 +124,18 @@ public sealed class BoosterView : Component
         _cooldown.Hide();
         _active.Hide();
         _button.Clicked.Add(OnButtonClick);
+    }
+
+    protected override void OnUpdate()
+    {
+        const float Short = 0.3f;
+        if (_whyNot.Length == 0 || _button.Interactable || !(Pointer.Current.WentDown || Pointer.Current.WentUp)
+            || !((RectTransform)Transform).Contains(UI.Canvas.ScreenToCanvasPosition(Pointer.Current.Position)))
+            return;
+        if (Pointer.Current.WentDown)
+            _touched = Clock.UnscaledTime;
+        if (Pointer.Current.WentUp && Clock.UnscaledTime - _touched < Short)
+            InfoBubbleWindow.ShowBubble(Localization.Translate(_whyNot), Transform.Position);
     }
 
     void OnButtonClick()
