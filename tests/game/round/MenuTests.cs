@@ -30,6 +30,22 @@ public class MenuTests
         Assert.False(GameDriver.Sees("EnergyAddWindow"));
     }
 
+    /// <summary>Otherwise it would lie over the fight, with the pause button in front of it.</summary>
+    [Fact]
+    public void A_chest_that_opens_in_the_moment_of_the_touch_is_looked_at_before_the_level()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        RoundTests.Begin(driver);
+        GameEventsService.MakeEvent("Level_Play");
+        var chest = G.Configs.Get<ConfLootChest>("@chests/yard");
+        UI.GetOrCreate<ChestsOpenWindow>().InitChest(chest, [LootSpawn.Create((uint)EnumStock.MONEY, 5)]);
+        UI.Show<ChestsOpenWindow>();
+        driver.Wait(2);
+        Assert.False(GameDriver.Sees("LoadLevelWindow"));
+        UI.Close<ChestsOpenWindow>();
+        driver.Until("the level", 15, RoundTests.InLevel);
+    }
+
     [Fact]
     public void Who_has_no_energy_for_a_level_goes_on_with_the_lesson()
     {
