@@ -348,6 +348,31 @@ public class ThingTests
     }
 
     [Fact]
+    public void Who_stands_in_steam_fires_half_as_often()
+    {
+        using var driver = Play("thing-steam");
+        driver.Until("he hides", 20, static () => GameDriver.Enemies.Exists(static enemy => GameDriver.State(enemy) == "cover"));
+        var gunner = GameDriver.Enemies[0];
+        float before = BetweenShots();
+        Shoot(driver, "Valve/Wheel", () => gunner.Get<ecs.StatusEffects>().IsActive(EnumStatusEffect.SLOW));
+        Assert.InRange(BetweenShots() / before, 1.8f, 2.2f);
+
+        // Of a burst that begins from now on, with a full magazine.
+        float BetweenShots()
+        {
+            driver.Until("he is down", 10, () => GameDriver.State(gunner) == "cover");
+            int full = Clip().Current = Clip().Max;
+            driver.Until("a shot", 10, () => Clip().Current < full, Stand);
+            float first = Clock.Time;
+            driver.Until("another one", 3, () => Clip().Current < full - 1, Stand);
+            return Clock.Time - first;
+        }
+
+        ref ecs.WeaponClip Clip() => ref gunner.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>();
+        static void Stand() => GameDriver.Unit.Get<ecs.Health>().Current = 100;
+    }
+
+    [Fact]
     public void When_the_power_fails_he_has_goggles_until_it_comes_back()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
