@@ -1,15 +1,11 @@
-using Korvel.Engine;
-
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Plays levels once and says what their bodies did: how many of the dead lie in something, who turned too fast, how far the player looked out.</summary>
 static class Bodies
 {
-    const float Longest = 200;
-
     public static int Run(int[] levels)
     {
-        var all = Games.Play(levels.Length, (folder, i) => Play(folder, levels[i]), firstSeed: 0);
+        var all = Games.Watch<BodyWatch>(levels, static watch => watch.Look());
         for (int i = 0; i < levels.Length; i++)
         {
             Console.WriteLine($"level {levels[i]}");
@@ -35,21 +31,5 @@ static class Bodies
         float[] sorted = [.. values.Order()];
         if (sorted.Length > 0)
             Console.WriteLine($"{what,-20} half {sorted[sorted.Length / 2]:0.00}, 90 % {sorted[sorted.Length * 9 / 10]:0.00}, at most {sorted[^1]:0.00}");
-    }
-
-    static BodyWatch Play(string folder, int level)
-    {
-        var watch = new BodyWatch();
-        using var driver = new GameDriver(folder, level);
-        driver.Begin(level);
-        var person = new HumanBot(driver, level);
-        Host.Current.Draw = watch.Look;             // a person who moves his finger lets a frame pass, too
-        for (float seconds = 0; GameDriver.Sees("PlayerWindow") && seconds < Longest; seconds += GameDriver.Frame)
-        {
-            person.Fight();
-            driver.Step();
-        }
-        Host.Current.Draw = null;
-        return watch;
     }
 }

@@ -1,3 +1,5 @@
+using Korvel.Engine;
+
 namespace Korvel.Vosk.Tests;
 
 /// <summary>Many games side by side, each in a folder of its own, which goes when the game ends.</summary>
@@ -24,4 +26,24 @@ static class Games
         });
         return results;
     }
+
+    /// <summary>Plays each of these levels once.</summary>
+    /// <param name="look">Is called where a frame is drawn.</param>
+    public static T[] Watch<T>(int[] levels, Action<T> look) where T : new() => Play(levels.Length, (folder, i) =>
+    {
+        const float Longest = 200;
+        var watch = new T();
+        using var driver = new GameDriver(folder, levels[i]);
+        driver.Begin(levels[i]);
+        var person = new HumanBot(driver, levels[i]);
+        Host.Current.Draw = () => look(watch);      // a person who moves his finger lets a frame pass, too
+        for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("ReviveWindow") && seconds < Longest; seconds += GameDriver.Frame)
+        {
+            if (GameDriver.Sees("PlayerWindow"))    // the view rides to a boss
+                person.Fight();
+            driver.Step();
+        }
+        Host.Current.Draw = null;
+        return watch;
+    }, firstSeed: 0);
 }

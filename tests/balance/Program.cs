@@ -11,6 +11,7 @@ const string Help = """
                                     enemies as strong as so many levels later, or earlier (-1.5).
       strengths LEVELS [RUNS]       Which damage_mult gives these levels the share that is wanted.
       bodies LEVELS                 How bodies fell, turned, ran and hid.
+      signs LEVELS                  How much of what was written on the screen could not be read, because other words lay on it.
       endless LEVELS [FIGHTS [SEED]]   Fights as nobody has planned them; names those that do not end.
       operations [RUNS]             How often the special operations are won.
       campaign [RUNS]               The whole campaign in a row, without falling: what a player earns, and how much of the game he meets.
@@ -28,6 +29,7 @@ return args switch
     [] => Wins.Run(Levels("0"), 50, 0),
     ["strengths", var levels, .. var more] => Strengths.Run(Levels(levels), Number(more, 0, 20)),
     ["bodies", var levels] => Bodies.Run(Levels(levels)),
+    ["signs", var levels] => Signs.Run(Levels(levels)),
     ["endless", var levels, .. var more] => Endless.Run(Levels(levels), Number(more, 0, 100), Number(more, 1, 1)),
     ["operations", .. var more] => Operations.Run(Number(more, 0, 20)),
     ["campaign", .. var more] => Campaign.Run(Number(more, 0, 3)),

@@ -46,6 +46,16 @@ public sealed class Label : Graphic
     /// <summary>Icons that &lt;sprite=0&gt; and so on stand for.</summary>
     [Authored] public List<string> Sprites = [];
 
+    /// <summary>What a text that does not wrap covers, in the middle of its rectangle or at the side to which it is aligned.</summary>
+    public Vector2 Written
+    {
+        get
+        {
+            Read();
+            return new(_widthAtOne * Size, _lines * Size);
+        }
+    }
+
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {
         if (_text.Length == 0)

@@ -353,29 +353,41 @@ public sealed class LevelWindowTests : WindowTests
         lesson.ShowTextTutorial("Teach/Hide");
         var feed = UI.Show<KillFeedWindow>();
         feed.KillFeedBlock.CreateBonus("Raider", 1);
-        var shot = UI.Show<HeadShotWindow>();
         var texts = UI.Show<FloatTextWindow>();
         foreach (string text in new[] { "145", "crit!", "Headshot <sprite=0>" })
             texts.ShowUIText(new() { text = text, fontSize = 55, color = Color.White, duration = 0.9f });
         foreach (var item in texts.GetComponentsInChildren<FloatTextUIItem>())
             ((RectTransform)item.Transform).AnchoredPosition = new(200, 700);
-        _stage.Run(0.5f);
+        HeadShotWindow? shot = null;
+        _stage.Run(0.05f);
+        AssertApart();
+        shot = UI.Show<HeadShotWindow>();                   // a little later
+        _stage.Run(0.3f);
+        AssertApart();
+        var written = lesson.Transform.Find("Place/Lesson")!.GetComponent<CanvasGroup>()!;
+        Assert.Equal(0, written.Alpha);
+        _stage.Run(1.7f);
+        Assert.Equal(1, written.Alpha);
 
-        Assert.Equal(0, lesson.Lesson!.GetComponent<CanvasGroup>()!.Alpha);
-        var labels = texts.GetComponentsInChildren<Label>();
-        var (number, critical, head) = (EdgesOf(labels[0].Rect, labels[0].Size), EdgesOf(labels[1].Rect, labels[1].Size), EdgesOf(labels[2].Rect, labels[2].Size));
-        Assert.True(number.High <= critical.Low && critical.High <= head.Low, $"{number} {critical} {head}");
-        var banner = (RectTransform)shot.Transform.Find("Banner")!;
-        Assert.True(head.High <= EdgesOf(banner, banner.Height).Low);
-        var line = (RectTransform)feed.KillFeedBlock.Transform.GetChild(0);
-        Assert.True(head.High <= EdgesOf(line, line.Height).Low);
-        _stage.Run(1.5f);
-        Assert.Equal(1, lesson.Lesson!.GetComponent<CanvasGroup>()!.Alpha);
-
-        static (float Low, float High) EdgesOf(RectTransform element, float height)
+        void AssertApart()
         {
-            float middle = element.ToWorldPoint(new(element.Rect.Center, 0)).Y;
-            return (middle - height / 2, middle + height / 2);
+            var places = texts.GetComponentsInChildren<Label>().ConvertAll(static text => PlaceOf(text.Rect, text.Written));
+            Assert.Equal(3, places.Count);
+            foreach (var element in new[] { shot?.Transform.Find("Banner"), feed.KillFeedBlock.Transform.GetChild(0), lesson.Transform.Find("Place/Lesson") })
+                if (element is RectTransform sign)
+                    places.Add(PlaceOf(sign, sign.Size));
+            for (int i = 0; i < 3; i++)
+                for (int k = i + 1; k < places.Count; k++)
+                {
+                    var apart = Vector2.Abs(places[i].Middle - places[k].Middle) - (places[i].Size + places[k].Size) / 2;
+                    Assert.True(apart.X > -1 || apart.Y > -1, $"{places[i]} lies on {places[k]}");
+                }
+        }
+
+        static (Vector2 Middle, Vector2 Size) PlaceOf(RectTransform element, Vector2 size)
+        {
+            var middle = element.ToWorldPoint(new(element.Rect.Center, 0));
+            return (new(middle.X, middle.Y), size);
         }
     }
 

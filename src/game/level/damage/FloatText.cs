@@ -25,11 +25,13 @@ public sealed class SendDamageFloatTextEventsSystem : EntitySystem
     static readonly Color Critical = new(1, 0.388124f, 0.0941176f), Ordinary = new(1, 0.7975f, 0), Headshot = new(1, 0.1650943f, 0.2129552f);
 
     Filter _hits = null!;
+    readonly HashSet<Entity> _shotInTheHead = [];
 
     public override void Init() => _hits = new FilterQuery().With<DamageEvent>().Without<DisabledTag>().In(World);
 
     public override void Run()
     {
+        _shotInTheHead.Clear();
         foreach (var hit in _hits)
         {
             var (receiver, data) = (hit.Get<DamageEvent>().receiver, hit.Get<DamageEvent>().data);
@@ -43,7 +45,8 @@ public sealed class SendDamageFloatTextEventsSystem : EntitySystem
                 target = bar?.Transform.Position ?? default,
             };
             hit.Set(text);
-            if (receiver.Get<Health>().IsAlive || data.Collider is not { } collider || receiver.Get<UnitView>().Model?.IsColliderHead(collider) != true)
+            if (receiver.Get<Health>().IsAlive || data.Collider is not { } collider || receiver.Get<UnitView>().Model?.IsColliderHead(collider) != true
+                || !_shotInTheHead.Add(receiver))   // a shotgun hits him many times at once, but he falls once
                 continue;
             World.NewEntity().Set(new FloatTextEvent
             {

@@ -7,16 +7,8 @@ public sealed class FloatTextWindow : ParameterlessWindow
     [Authored] FloatTextUIItem _uiTextTemplate = null!;
     [Authored] float _floatWorldHeight, _floatUIHeight, _floatUIWidth, _floatAnimDuration, _floatWaitDuration;
 
-    /// <summary>Numbers that come this soon after each other, in seconds, get slots beside each other.</summary>
-    const float Together = 0.4f;
-
-    /// <summary>Rows above each other, as parts of the height to which a number rises.</summary>
-    const float RowHeight = 0.8f;
-
-    static readonly int[] Columns = [0, -1, 1];
-
-    float _lastNumber;
-    int _slot;
+    /// <summary>Every other number rises a step to the left.</summary>
+    bool _isAside;
 
     public override int ZOrder => 2;
 
@@ -33,18 +25,8 @@ public sealed class FloatTextWindow : ParameterlessWindow
         item.SetSize(evt.fontSize);
         item.SetStyle(evt.isCritical);
         if (item.IsNumber)
-            CountNumber();
-        var (column, row) = item.IsNumber || evt.isCritical ? Slot : default;      // "crit!" goes with its number
-        item.DoAnimation(_floatUIHeight * (1 + RowHeight * row), _floatUIWidth * column, evt.duration, _floatWaitDuration, OnTextCompleted);
-    }
-
-    /// <summary>Of the last number. Under automatic fire each one stays readable until the third one after it has come.</summary>
-    (int Column, int Row) Slot => (Columns[_slot % 3], _slot / 3 % 2);
-
-    void CountNumber()
-    {
-        _slot = Clock.Time - _lastNumber < Together ? _slot + 1 : 0;
-        _lastNumber = Clock.Time;
+            _isAside = !_isAside;
+        item.DoAnimation(_floatUIHeight, _isAside ? -_floatUIWidth : 0, evt.duration, _floatWaitDuration, OnTextCompleted);
     }
 
     public void ShowWorldText(in ecs.FloatTextEvent textEvent)
@@ -86,13 +68,18 @@ public sealed class FloatTextStyle
     [Authored] public bool IsInCapitals;
 }
 
-/// <summary>A text on the canvas.</summary>
+/// <summary>A text on the canvas. It gives way to whatever else is to be read there.</summary>
 public sealed class FloatTextUIItem : Component
 {
+    /// <summary>It flies a little further than it goes, and comes back.</summary>
+    const float Overshoot = 1.1f;
+
     [Authored] Label _text = null!;
+    [Authored] TakenPlace _place = null!;
     [Authored] FloatTextStyle _number = new(), _criticalNumber = new(), _caption = new(), _captionWithSign = new();
 
     Vector3 _worldPosition, _target;
+    Vector2 _end;
     Sequence? _motion;
 
     public bool IsNumber => _text.Text.Length > 0 && char.IsAsciiDigit(_text.Text[0]);
@@ -130,12 +117,12 @@ public sealed class FloatTextUIItem : Component
     /// <param name="aside">To the right of where it would rise to.</param>
     public void DoAnimation(float height, float aside, float duration, float wait, Action<SceneObject> callback)
     {
-        var end = new Vector2(aside, height);
+        _end = new(aside, height);
         if (_target.LengthSquared() >= 1e-10f)
-            end += OnCanvas(_target) - Rect.AnchoredPosition;
-        _text.Rect.AnchoredPosition = Inside(default);
+            _end += OnCanvas(_target) - Rect.AnchoredPosition;
+        GiveWay();
         _motion = new Sequence()
-            .Append(Tweens.MoveAnchored(_text.Rect, Inside(end), duration).Eased(Ease.OutBack))
+            .Append(Tweens.MoveAnchored(_text.Rect, _end, duration).Eased(Ease.OutBack))
             .Join(Tweens.Float(() => _text.Rect.LocalScale.X, x => _text.Rect.LocalScale = new(x, 1, 1), 1, 1).Eased(Ease.OutElastic))
             .Join(Tweens.Fade(_text, 0, duration).Eased(Ease.InOutQuint))
             .Pause(wait)
@@ -145,38 +132,13 @@ public sealed class FloatTextUIItem : Component
 
     protected override void OnDisabled() => _motion?.Tween.Kill();
 
-    float Width
-    {
-        get
-        {
-            int sign = _text.Text.IndexOf('<');
-            return _text.Size * (sign < 0 ? Font.WidthOf(_text.Text) : Font.WidthOf(_text.Text.AsSpan(0, sign)) + 1);
-        }
-    }
+    /// <summary>A banner may come while it can still be read.</summary>
+    protected override void OnLateUpdate() => GiveWay();
 
-    /// <summary>
-    /// Whoever is hit high up in the picture has his texts below the banners there, in the order in which they rise, and the word for
-    /// his head beside the news of the fight.
-    /// </summary>
-    protected override void OnLateUpdate()
+    void GiveWay()
     {
-        const float Row = 64;
-        bool isHeadshot = !IsNumber && _text.Text.Contains('<');
-        float highest = HeadShotWindow.LowestBanner - Row * (IsNumber ? 2.5f : isHeadshot ? 0.5f : 1.5f);
-        var at = Rect.AnchoredPosition + _text.Rect.AnchoredPosition;
-        var free = at with { Y = MathF.Min(at.Y, highest) };
-        if (isHeadshot)
-            free.X = MathF.Min(at.X, KillFeedWindow.LeftEdgeAt(free.Y) - Width / 2);
-        if (free != at)
-            _text.Rect.AnchoredPosition += free - at;
-    }
-
-    /// <summary>The nearest point where the whole text can be read.</summary>
-    Vector2 Inside(Vector2 point)
-    {
-        const float margin = 24;
-        float room = MathF.Max(0, (UI.Canvas.Size.X - Width) / 2 - margin), at = Rect.AnchoredPosition.X;
-        return new(Math.Clamp(point.X + at, -room, room) - at, point.Y);
+        _place.Ahead = _end * Overshoot - _text.Rect.AnchoredPosition;
+        Rect.AnchoredPosition += _place.FindWayOut();
     }
 
     static Vector2 OnCanvas(Vector3 point)
@@ -231,16 +193,6 @@ public sealed class HeadShotWindow : ParameterlessWindow
     [Authored] CanvasGroup _canvasGroup = null!;
 
     Sequence? _headshotSequence;
-
-    /// <summary>The lower edge, on the canvas, of what is written at the top of the fight: this, or a lesson.</summary>
-    public static float LowestBanner
-    {
-        get
-        {
-            var banner = UI.IsShowed<HeadShotWindow>() ? (RectTransform)UI.GetWindow<HeadShotWindow>()!._canvasGroup.Transform : UI.GetWindow<TutorialWindow>()?.Lesson;
-            return banner is null ? UI.Canvas.Size.Y / 2 : banner.ToWorldPoint(new(banner.Rect.Center, 0)).Y - banner.Height / 2;
-        }
-    }
 
     protected override void OnShowed()
     {

@@ -6,16 +6,6 @@ public sealed class KillFeedWindow : ParameterlessWindow
     [Authored] public KillFeedBlock KillFeedBlock { get; private set; } = null!;
 
     public override int ZOrder => -3;
-
-    /// <summary>Where its lines begin at this height of the canvas; the highest number where there is none.</summary>
-    public static float LeftEdgeAt(float height)
-    {
-        if (UI.GetWindow<KillFeedWindow>()?.KillFeedBlock.Transform is not { ChildCount: > 0 } lines)
-            return float.MaxValue;
-        var last = (RectTransform)lines.GetChild(lines.ChildCount - 1);
-        var corner = last.ToWorldPoint(new(last.Rect.Center - last.Size / 2, 0));
-        return height > corner.Y - last.Height / 2 ? corner.X : float.MaxValue;
-    }
 }
 
 /// <summary>Lines that go by themselves, the oldest first when there are too many.</summary>

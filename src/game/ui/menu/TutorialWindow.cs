@@ -12,6 +12,7 @@ public sealed class TutorialWindow : ParameterlessWindow
     [Authored] TutorialFinger _finger = null!;
     [Authored] SceneObject _lookTutorial = null!, _textTutorialContainer = null!, _locks = null!;
     [Authored] Label _textTutorial = null!;
+    [Authored] TakenPlace _textPlace = null!;
     [Authored] RectTransform _lockTop = null!, _lockBottom = null!, _lockLeft = null!, _lockRight = null!;
 
     bool _canUseBlockingScreen;
@@ -21,10 +22,6 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     [NotForScripts]
     public bool IsHardTutorial() => _canUseBlockingScreen;
-
-    /// <summary>The text while it is shown.</summary>
-    [NotForScripts]
-    public RectTransform? Lesson => IsVisible() && _textTutorialContainer.ActiveSelf ? (RectTransform)_textTutorialContainer.Transform : null;
 
     public void SetTarget(Transform target, EnumSide side = EnumSide.DOWN, bool canUseBlockingScreen = false)
     {
@@ -69,28 +66,15 @@ public sealed class TutorialWindow : ParameterlessWindow
                 ClearTarget(target);
                 return;
             }
-        if (_textTutorialContainer.ActiveSelf)
-            GiveWay();
     }
 
-    /// <summary>The word for a shot takes the place of the text, for a second.</summary>
-    protected override void OnLateUpdate() =>
-        _textTutorialContainer.GetOrCreate<CanvasGroup>().Alpha = UI.IsShowed<HeadShotWindow>() ? 0 : 1;
-
-    /// <summary>The text goes below the signs that it would lie on, and stays there.</summary>
-    void GiveWay()
+    /// <summary>The word for a shot takes the place of the text, for a second. Otherwise that goes where it lies on no sign, and stays there.</summary>
+    protected override void OnLateUpdate()
     {
-        if (UI.GetWindow<TransformContainerWindow>() is not { } signs)
-            return;
-        var lesson = (RectTransform)_textTutorialContainer.Transform;
-        foreach (var sign in signs.Signs)
-        {
-            const float HalfWidth = 110, Below = 50, Above = 85;    // of a sign and its word
-            Vector3 at = sign.Position, middle = MiddleOf(lesson);
-            if (MathF.Abs(at.X - middle.X) < lesson.Size.X / 2 + HalfWidth && at.Y - Below < middle.Y + lesson.Size.Y / 2
-                && at.Y + Above > middle.Y - lesson.Size.Y / 2)
-                lesson.AnchoredPosition -= new Vector2(0, middle.Y + lesson.Size.Y / 2 - (at.Y - Below));
-        }
+        bool isHidden = UI.IsShowed<HeadShotWindow>();
+        _textTutorialContainer.GetOrCreate<CanvasGroup>().Alpha = isHidden ? 0 : 1;
+        if (_textTutorialContainer.ActiveSelf && !isHidden)
+            ((RectTransform)_textTutorialContainer.Transform).AnchoredPosition += _textPlace.FindWayOut();
     }
 
     public void ShowTextTutorial(string term)
