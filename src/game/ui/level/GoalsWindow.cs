@@ -12,6 +12,7 @@ public sealed class GoalsWindow : ParameterlessWindow
     [Authored] GoalSmallView _goalSmallView = null!;
     [Authored] SceneObject _starTemplate = null!;
     [Authored] RectTransform _stars = null!, _stages = null!;
+    [Authored] TakenPlace _starsPlace = null!;
     [Authored] StageMark _stageTemplate = null!;
     [Authored] SceneObject _stageView = null!;
     [Authored] StageBanner _banner = null!;
@@ -93,6 +94,13 @@ public sealed class GoalsWindow : ParameterlessWindow
         plate.Size = plate.Size with { X = MathF.Max(Narrowest, Margins + Step * count) };
         if (stage > 1)
             _banner.Show($"{Localization.Translate("Fight/Stage")} {stage} / {count}");
+    }
+
+    /// <summary>The health of a boss may come while they can still be read.</summary>
+    protected override void OnLateUpdate()
+    {
+        if (_stars.Object.ActiveSelf)
+            _stars.AnchoredPosition += _starsPlace.FindWayOut();
     }
 
     protected override void OnInit() => (_starsHome, _bigHome) = (_stars.AnchoredPosition, _bigView.AnchoredPosition);

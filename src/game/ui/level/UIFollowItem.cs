@@ -38,8 +38,6 @@ public sealed class TransformContainerWindow : ParameterlessWindow
 {
     readonly List<Transform> _objects = [];
 
-    internal IEnumerable<Transform> Signs => _objects.Where(static item => item.IsAlive() && item.GetComponent<UIFollowItem>() != null);
-
     public void AddTransform(Transform added)
     {
         added.SetParent(Transform.GetChild(0));
