@@ -162,9 +162,7 @@ public class FightTests
     [Fact]
     public void He_is_never_out_of_his_cover_with_a_weapon_that_cannot_fire()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
-        Assert.True(driver.Begin(2));
-        driver.Until("enemies", 30, static () => GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
+        using var driver = BeginFight(2);
         driver.ComeOut();
         driver.Until("half a magazine", 5, static () => Clip.Current < Clip.Max / 2);
         driver.Hide();
@@ -199,9 +197,7 @@ public class FightTests
     [Fact]
     public void A_flash_stays_at_the_muzzle_while_the_aim_moves()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
-        Assert.True(driver.Begin(1));
-        driver.Until("enemies", 30, static () => GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
+        using var driver = BeginFight(1);
         driver.ComeOut();
         driver.Until("a shot", 5, static () => Clip.Current < Clip.Max);
         var aim = GameDriver.Unit.Get<ecs.TRS>().pos + new Vector3(-3, 1.5f, 12);
@@ -223,14 +219,11 @@ public class FightTests
     [Fact]
     public void Abilities_share_a_charge_and_a_medkit_waits_until_it_is_needed()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
-        driver.Prepare = static () =>
+        using var driver = BeginFight(1, static () =>
         {
             foreach (string piece in (string[])["vest", "belt"])
                 G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1"));
-        };
-        Assert.True(driver.Begin(1));
-        driver.Until("enemies", 30, static () => GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
+        });
         const string medkit = "Boosters/BoosterView_Abilities/Medkit", grenade = "Boosters/BoosterView_Abilities/Grenade";
         GameDriver.Unit.Get<ecs.Stamina>().current = 80;
         driver.Step();
@@ -303,6 +296,15 @@ public class FightTests
             GameDriver.Unit.Get<ecs.Health>().Current = 100;
             return GameDriver.Sees("TutorialWindow") && UI.GetWindow<TutorialWindow>()!.GetComponentsInChildren<Label>().Exists(label => label.Text == lesson);
         }
+    }
+
+    /// <summary>He hides, and somebody is there to shoot at.</summary>
+    static GameDriver BeginFight(int level, Action? prepare = null)
+    {
+        var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName) { Prepare = prepare };
+        Assert.True(driver.Begin(level));
+        driver.Until("enemies", 30, static () => GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
+        return driver;
     }
 
     static void Leave(GameDriver driver)
