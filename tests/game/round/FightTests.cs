@@ -54,7 +54,7 @@ public class FightTests
         driver.Begin(1);
         driver.Until("he runs", 5, static () => GameDriver.State(GameDriver.Unit) == "run");
         driver.Wait(0.1f);
-        GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Unit, data = new() { Amount = 100000 } });
+        Fall();
         driver.Wait(0.1f);
         var fell = GameDriver.Unit.Get<ecs.TRS>().pos;
         driver.Until("the offer", 3, static () => GameDriver.Sees("ReviveWindow"));
@@ -66,6 +66,23 @@ public class FightTests
         Assert.InRange(Vector3.Distance(unit.Get<ecs.TRS>().pos, unit.Get<ecs.CurrentCover>().Entity.Get<ecs.TRS>().pos), 0, 0.1f);
         Assert.InRange(Vector3.Distance(unit.Get<ecs.TRS>().pos, unit.Get<ecs.UnitView>().Model!.Transform.Position), 0, 0.1f);
     }
+
+    [Fact]
+    public void Whoever_falls_in_the_boat_gets_up_and_goes_ashore()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        driver.Begin(19);
+        Assert.True(Sound.IsPlaying("boat"));
+        Fall();
+        driver.Until("the offer", 3, static () => GameDriver.Sees("ReviveWindow"));
+        driver.Wait(3);                             // the boat is there
+        GameEventsService.MakeEvent("Revive_Accept");
+        driver.Until("he hides", 15, static () => GameDriver.Unit.Get<ecs.CurrentCover>().InCover);
+        driver.Until("enemies", 15, static () => GameDriver.Enemies.Count > 0);
+    }
+
+    static void Fall() =>
+        GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Unit, data = new() { Amount = 100000 } });
 
     [Fact]
     public void Whoever_was_out_of_reach_for_ten_seconds_comes_to_another_hiding_place()
