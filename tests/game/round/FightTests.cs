@@ -231,6 +231,33 @@ public class FightTests
         Assert.InRange(farthest, 0.001f, 0.12f);
     }
 
+    [Theory]
+    [InlineData("rifle")]
+    [InlineData("burst_rifle")]
+    public void A_weapon_fires_as_often_where_fewer_pictures_are_drawn(string weapon)
+    {
+        float[] seconds = [.. new[] { 60f, 30, 20 }.Select(Fire)];
+        Assert.All(seconds, taken => Assert.InRange(taken, seconds[0] - 0.06f, seconds[0] + 0.06f));      // a picture more or less
+
+        // Returns how long 15 bullets take from the first one on.
+        float Fire(float pictures)
+        {
+            using var driver = BeginFight(1, () =>
+            {
+                foreach (var slot in G.Character.Equipment.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2))
+                    slot.Reset();
+                G.Character.Equipment.Equip(LootSpawn.Create(G.Configs.Get<ProtoEquipment>($"@weapons/{weapon}/tier_1").id, 1));
+            });
+            driver.Pace = 1 / pictures;
+            driver.ComeOut();
+            driver.Until("a shot", 2, static () => Clip.Current < Clip.Max);
+            int last = Clip.Current - 15;
+            float first = Clock.Time;
+            driver.Until("the last one", 5, () => Clip.Current <= last, static () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
+            return Clock.Time - first;
+        }
+    }
+
     static ecs.WeaponClip Clip => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>();
 
     [Fact]
