@@ -337,7 +337,7 @@ public sealed class LevelWindowTests : WindowTests
             for (int i = 0; i < texts.Count; i++)
                 for (int k = 0; k < i; k++)
                 {
-                    var apart = Vector2.Abs(texts[i].Rect.AnchoredPosition - texts[k].Rect.AnchoredPosition);
+                    var apart = Vector3.Abs(texts[i].Rect.Position - texts[k].Rect.Position);
                     hidden += apart.X < 50 && apart.Y < 30 ? 1 : 0;
                     seen++;
                 }
