@@ -69,7 +69,7 @@ public sealed unsafe class GameRenderer : IDisposable
         if (_hasDrawn)          // the first picture comes sooner without
             _interface.MakeIcon(isFight: isLevel);
         var places = Host.Current.Store<PlaceList>();
-        (places.LacksIcons, places.IsFirstStart) = (!_interface.HasIcons, _interface.DrawsIcons);
+        places.LacksIcons = !_interface.HasIcons;
         _hasDrawn = true;
         AfterStep?.Invoke("icons");
         _painter.AfterStep = AfterStep;

@@ -4,6 +4,7 @@ using System.Diagnostics;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Korvel.Logs;
+using Korvel.Vosk;
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -163,18 +164,26 @@ public sealed class GameWindow : IDisposable
     }
 
     /// <summary>
-    /// The first start makes letters and the first place before it can draw anything: seconds in which the window would show what
-    /// happened to be in its memory. It shows the loading screen's ground and bar instead.
+    /// The first start makes letters before it can draw anything else: seconds in which the window would show what happened to be in its
+    /// memory. It shows the loading screen without words instead, as content/scenes/loader.yaml has it.
     /// </summary>
     static void ShowWait()
     {
         float width = Raylib.GetScreenWidth(), height = Raylib.GetScreenHeight();
         var bar = new Rectangle(width * 0.066f, height * 0.843f, width * 0.868f, height * 0.018f);
+        var picture = RenderTextures.Read(LoadingPicture.Dawn);
+        float scale = MathF.Max(width / picture.Width, height / picture.Height);
+        var seen = new Vector2(width, height) / scale;
         Raylib.BeginDrawing();
-        Raylib.ClearBackground(new Raylib_cs.Color(13, 23, 32, 255));
+        Raylib.DrawTexturePro(picture, new((picture.Width - seen.X) / 2, (picture.Height - seen.Y) / 2, seen.X, -seen.Y), new(0, 0, width, height), Vector2.Zero, 0, Raylib_cs.Color.White);
+        Raylib.DrawRectangleGradientV(0, 0, (int)width, (int)(height * 0.213f), Night(0.55f), Night(0));
+        Raylib.DrawRectangleGradientV(0, (int)(height * 0.583f), (int)width, (int)(height * 0.417f) + 1, Night(0), Night(1));
         Raylib.DrawRectangleRec(bar, new Raylib_cs.Color(5, 10, 16, 255));
         Raylib.DrawRectangleRec(new(bar.X + 2, bar.Y + 2, bar.Width * 0.04f, bar.Height - 4), new Raylib_cs.Color(255, 157, 46, 255));
         Raylib.EndDrawing();
+        Raylib.UnloadTexture(picture);
+
+        static Raylib_cs.Color Night(float strength) => new(11, 24, 34, (int)(255 * strength));
     }
 
     void Draw()

@@ -6,7 +6,7 @@ static class Strangers
     static readonly Dictionary<string, string[]> Endings = new()
     {
         ["assets"] = [".yaml"], ["configs"] = [".yaml"], ["scenes"] = [".yaml"], ["templates"] = [".yaml"],
-        ["scripts"] = [".quill"], ["shaders"] = [".vert", ".frag"],
+        ["scripts"] = [".quill"], ["shaders"] = [".vert", ".frag"], ["pictures"] = [".jpg"],
     };
 
     /// <summary>Everything else is a table, which may also be a single file.</summary>
@@ -19,7 +19,7 @@ static class Strangers
                      .Where(static file => Path.GetFileName(file) is not (['.', ..] or [.., '~'] or "Thumbs.db" or "desktop.ini" or "README.md")))
             if (Fault(file) is { } fault)
                 problems.Add(file, 0, "nobody reads this file: " + fault);
-            else if (Array.FindIndex(File.ReadAllLines(Path.Combine(content, file)), static line => line.Contains('\uFFFD')) is >= 0 and var line)
+            else if (!file.StartsWith("pictures/", StringComparison.Ordinal) && Array.FindIndex(File.ReadAllLines(Path.Combine(content, file)), static line => line.Contains('\uFFFD')) is >= 0 and var line)
                 problems.Add(file, line + 1, "this letter is in another encoding; save the file as UTF-8");
     }
 

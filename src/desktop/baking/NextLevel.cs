@@ -8,7 +8,6 @@ namespace Korvel.Desktop;
 sealed class NextLevel(Workshop workshop)
 {
     int _number = -1;
-    bool _hasLoader;
     Task<Queue<Func<object>>> _orders = Task.FromResult(new Queue<Func<object>>());
 
     /// <summary>Has to be called once a frame.</summary>
@@ -21,12 +20,10 @@ sealed class NextLevel(Workshop workshop)
             _orders = Read(WorldNavigator.Levels[number].prefab, isPlain, NewMapAfter(number));
         else if (_orders.Result.TryDequeue(out var order))
             workshop.Make(order);
-        else if (!_hasLoader)
-            (_hasLoader, _orders) = (true, Read("loader", isPlain));        // the first start has shown a sketch of it
         _number = number;
     }
 
-    Task<Queue<Func<object>>> Read(string scene, bool isPlain, string newMap = "") => workshop.Make(() => OrdersOf(scene, isPlain, newMap));
+    Task<Queue<Func<object>>> Read(string scene, bool isPlain, string newMap) => workshop.Make(() => OrdersOf(scene, isPlain, newMap));
 
     /// <summary>The template of the map that opens with the level after this one; empty if it is seen already.</summary>
     static string NewMapAfter(int level) => level + 1 < WorldNavigator.Levels.Count

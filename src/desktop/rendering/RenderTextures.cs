@@ -1,5 +1,5 @@
 // Textures that further cameras draw into: the sight of a rifle, the model of an item. They are drawn before the screen, by
-// a painter of their own, since they are small.
+// a painter of their own, since they are small. Some are drawn by nobody, but read from a file.
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -15,7 +15,23 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
     WorldPainter? _painter;
 
     /// <summary>Returns the texture of a picture, 0 for one that no camera has drawn yet.</summary>
-    public uint TextureOf(RenderTexture picture) => _drawn.GetValueOrDefault(picture).Texture;
+    public uint TextureOf(RenderTexture picture)
+    {
+        if (picture.File.Length > 0 && !_drawn.ContainsKey(picture))
+            _drawn[picture] = new(Read(picture).Id, 0);
+        return _drawn.GetValueOrDefault(picture).Texture;
+    }
+
+    /// <summary>The picture of a file, upside down as cameras leave theirs.</summary>
+    public static Texture2D Read(RenderTexture picture)
+    {
+        var image = Raylib.LoadImageFromMemory(Path.GetExtension(picture.File), Resources.Content.Read(picture.File));
+        Raylib.ImageFlipVertical(&image);
+        var texture = Raylib.LoadTextureFromImage(image);
+        Raylib.SetTextureFilter(texture, TextureFilter.Bilinear);
+        Raylib.UnloadImage(image);
+        return texture;
+    }
 
     public void Draw()
     {
@@ -40,7 +56,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
     public void Dispose()
     {
         _painter?.Dispose();
-        foreach (var drawn in _drawn.Values)
+        foreach (var drawn in _drawn.Values.Where(static drawn => drawn.Framebuffer != 0))
             Rlgl.UnloadFramebuffer(drawn.Framebuffer);
     }
 

@@ -70,9 +70,6 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     /// <summary>Whether those are there that the menu and a fight need, and all that open windows show.</summary>
     public bool HasIcons => _icons.IsReady;
 
-    /// <summary>Whether they are drawn, which takes seconds, and not read.</summary>
-    public bool DrawsIcons => _icons.IsNew;
-
     /// <summary>Makes one more of the icons that are still missing; false when all are there.</summary>
     public bool MakeIcon(bool isFight = false)
     {

@@ -45,9 +45,6 @@ sealed class IconAtlas : IDisposable
     /// <summary>The texture with all icons; 0 until it is there.</summary>
     public uint Texture { get; private set; }
 
-    /// <summary>Whether they are not kept from an earlier start.</summary>
-    public bool IsNew => _reading is { IsCompleted: true, Result: null };
-
     /// <summary>Whether those are there that the menu and a fight need, and all that open windows show.</summary>
     public bool IsReady => Texture != 0 && _wanted.Length == 0;
 

@@ -16,8 +16,11 @@ public readonly record struct Ray(Vector3 Origin, Vector3 Direction)
 }
 
 /// <summary>What a camera draws into instead of the screen; a <see cref="RawImage"/> shows it. Its ground is see-through.</summary>
-public sealed class RenderTexture(int width = 256, int height = 256)
+/// <param name="file">Of the content: a picture that was made beforehand and that no camera draws.</param>
+public sealed class RenderTexture(int width = 256, int height = 256, string file = "")
 {
+    public string File => file;
+
     public int Width => width;
 
     public int Height => height;

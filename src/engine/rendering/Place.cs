@@ -108,9 +108,6 @@ public sealed class PlaceList
     /// <summary>Icons of the interface are still to come.</summary>
     public bool LacksIcons { get; set; }
 
-    /// <summary>Nothing is kept from an earlier start, so this one takes seconds longer.</summary>
-    public bool IsFirstStart { get; set; }
-
     /// <summary>Waits until the next picture shows everything.</summary>
     public Task Completion()
     {

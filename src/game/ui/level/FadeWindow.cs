@@ -33,12 +33,13 @@ public sealed class FadeWindow : ParameterlessWindow
 
     protected override void OnInit() => SetFade(0);
 
-    /// <summary>The same picture as on the loading screen before or after it; the first loading screen has one for all places.</summary>
+    /// <summary>The same picture as on the loading screen before or after it.</summary>
     protected override void OnShowed()
     {
-        bool hasPicture = LoadingPicture.FillScreen(_picture, G.MainLoaderIsVisible ? 0 : LoadLevelWindow.PlaceOfLevel.id);
-        _picture.Object.SetActive(hasPicture);
-        _loading.SetActive(hasPicture || G.MainLoaderIsVisible);        // a short start has none, but the same dark
+        var picture = G.MainLoaderIsVisible ? LoadingPicture.Dawn : LocationPicture.Of(LoadLevelWindow.PlaceOfLevel);
+        _loading.SetActive(picture != null);
+        if (picture != null)
+            LoadingPicture.Fill(_picture, picture);
         if (G.MainLoaderIsVisible)
             Scenes.FindFirst<LoaderView>()?.Transform.Find("Words")?.SetParent(_loading.Transform, keepWorldPose: false);
     }

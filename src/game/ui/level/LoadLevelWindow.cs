@@ -69,10 +69,9 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 
     bool TryShowPicture(ConfLocation place)
     {
-        // The first one may have that of the game's beginning.
-        bool isTaken = LocationPicture.Of(place.id) != null || place.start_level_index == 0 && LoadingPicture.Picture != null;
-        if (!isTaken || !LoadingPicture.FillScreen(_picture, place.id))
+        if (LocationPicture.Of(place) is not { } picture)
             return false;
+        LoadingPicture.Fill(_picture, picture);
         Tweens.KillAll(_picture);
         _picture.Color = Color.White;
         _picture.Transform.LocalScale = Vector3.One;

@@ -1,35 +1,23 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// A photograph of the place behind the first loading screen, if that shows one. Later ones show it, since no place stands while levels
-/// are exchanged.
-/// </summary>
+/// <summary>The picture behind loading screens: it fills the element above its own, whatever shape that has.</summary>
 public sealed class LoadingPicture : Component
 {
     const int HighestInPixels = 1280;
 
-    [Authored] Camera _camera = null!;
+    /// <summary>
+    /// The game begins with this one, and so do levels of the first location. It was made beforehand, so that it can be seen as soon as there is
+    /// a window.
+    /// </summary>
+    public static readonly RenderTexture Dawn = new(1536, 900, "pictures/dawn.jpg");
 
-    bool _isTaken;
+    RawImage _image = null!;
 
-    sealed class Taken
+    public static void Fill(RawImage image, RenderTexture picture)
     {
-        public RenderTexture? Picture;
-    }
-
-    public static RenderTexture? Picture => Host.Current.Store<Taken>().Picture;
-
-    /// <summary>Fills the screen, whatever shape that has by now. False when there is no picture.</summary>
-    /// <param name="image">Shows it.</param>
-    /// <param name="location">Its own picture is shown if it has one.</param>
-    public static bool FillScreen(RawImage image, uint location = 0)
-    {
-        if ((LocationPicture.Of(location) ?? Picture) is not { } picture)
-            return false;
         image.Source = picture;
-        var screen = UI.Canvas.Size;
+        var screen = ((RectTransform)image.Transform.Parent!).Size;
         ((RectTransform)image.Transform).Size = new Vector2(picture.Width, picture.Height) * MathF.Max(screen.X / picture.Width, screen.Y / picture.Height);
-        return true;
     }
 
     public static RenderTexture NewPicture()
@@ -40,23 +28,9 @@ public sealed class LoadingPicture : Component
 
     protected override void OnCreated()
     {
-        _camera.Target = Host.Current.Store<Taken>().Picture = NewPicture();
-        StartRoutine(Take());
+        _image = GetComponent<RawImage>()!;
+        Fill(_image, Dawn);
     }
 
-    /// <summary>A start that was over sooner leaves none.</summary>
-    protected override void OnDestroyed()
-    {
-        if (!_isTaken && Host.Exists)
-            Host.Current.Store<Taken>().Picture = null;
-    }
-
-    IEnumerator Take()
-    {
-        yield return new WaitFrames(3);
-        while (Host.Current.Store<PlaceList>().IsIncomplete)
-            yield return null;
-        _camera.Enabled = false;
-        _isTaken = true;
-    }
+    protected override void OnUpdate() => Fill(_image, Dawn);
 }

@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 /// <summary>
 /// Takes a photograph of a location before it is loaded, at the latest behind the loading screen that shows it. Its place is made ready
-/// beside the running game. The first location has the picture that the game began with, or would have begun with if that had taken longer.
+/// beside the running game. The first location has the picture that the game began with.
 /// </summary>
 public sealed class LocationPicture : Component
 {
@@ -20,27 +20,28 @@ public sealed class LocationPicture : Component
 
     static PlaceList Places => Host.Current.Store<PlaceList>();
 
-    public static RenderTexture? Of(uint location) => Host.Current.Store<Album>().Taken.GetValueOrDefault(location);
+    /// <summary>Null until it is taken.</summary>
+    public static RenderTexture? Of(ConfLocation location) => IsFirst(location) ? LoadingPicture.Dawn : Host.Current.Store<Album>().Taken.GetValueOrDefault(location.id);
 
     /// <summary>Begins the picture of a location, if it has none yet.</summary>
     public static void Prepare(ConfLocation location)
     {
-        if (location.start_level_index == 0 && LoadingPicture.Picture != null || !Places.IsDrawn || !Host.Current.Store<Album>().Begun.Add(location.id))
+        if (IsFirst(location) || !Places.IsDrawn || !Host.Current.Store<Album>().Begun.Add(location.id))
             return;
         Assets.CreateImmortal<LocationPicture>("Main/LocationPicture").Begin(location);
     }
 
+    static bool IsFirst(ConfLocation location) => location.start_level_index == 0;
+
     void Begin(ConfLocation location)
     {
         _location = location.id;
-        bool isFirst = location.start_level_index == 0;
-        var scene = Scenes.Check(isFirst ? "loader" : WorldNavigator.Levels[(int)location.start_level_index].prefab);
+        var scene = Scenes.Check(WorldNavigator.Levels[(int)location.start_level_index].prefab);
         var place = scene.GetComponentInChildren<Place>(inactive: true)!;
         (_place.File, _place.Light, _place.Grain) = (place.File, place.Light, place.Grain);
         (_place.Reach, _place.Cells, _place.Shadows) = (place.Reach, place.Cells, place.Shadows);
 
-        if (!isFirst)
-            StandBehind(scene.Transform.Find("PlayerCover0/Hidden")!);
+        StandBehind(scene.Transform.Find("PlayerCover0/Hidden")!);
         Places.UpcomingPlaces.Add(_place);
         StartRoutine(Take());
     }
