@@ -7,9 +7,13 @@
 //   cache=FOLDER   is used as it is, and stays: for the second time
 //   seconds=180    the longest fight
 //   weapon=sniper_rifle     in place of those that a player would have: what looking through a sight costs
+//   alone=yes      nothing else runs on these processors (taskset -c 6,7 tests/reel firsts alone=yes); the picture is as sharp as they allow
 //
-// Other programs must not count, so a frame lasts as long as the game's own thread works. Methods are compiled when they are first called,
-// above all at the first kill; a published game has them ready.
+// Other programs must not count, so a frame lasts as long as the game's own thread works. Where there are none it lasts as long as the
+// player waits for it, also while that thread does: for a lock, a file, or those that draw.
+// Methods are compiled when they are first called, above all at the first kill; a published game has them ready, and so has this program:
+//
+//   dotnet publish tests/pictures -c Release -r linux-x64 --self-contained -p:PublishReadyToRun=true -o FOLDER; FOLDER/Pictures reel firsts
 using System.Diagnostics;
 using System.Runtime;
 using System.Runtime.InteropServices;
@@ -18,32 +22,43 @@ using Korvel.Vosk.Tests;
 
 namespace Korvel.Pictures;
 
-sealed class FirstTimes(double most, int quality, Vector2 size, int every, string cache, string weapon, float seconds)
+sealed class FirstTimes(double most, int quality, Vector2 size, int every, string cache, string weapon, float seconds, bool isAlone)
 {
     static readonly string[] Everything = [.. LevelList.Numbers.Select(static level => $"{level}"), "DeadCalm", "LongWatch", "HoldTheMast"];
 
-    readonly List<(string Part, double Work)> _parts = [];
+    readonly List<(string Part, Moment Time)> _parts = [];
     readonly List<double> _fight = [], _sight = [];
     PictureCamera? _camera;
     Moment _last;
+    long _shaders;
 
     /// <summary>Milliseconds since some beginning, of the calling thread.</summary>
+    /// <param name="Tidying">For which everything stood still while memory was tidied.</param>
+    /// <param name="Compiled">Methods.</param>
     /// <param name="Pages">Pieces of memory, of 4 KB, that were used for the first time.</param>
-    /// <param name="Tidying">Milliseconds for which everything stood still while memory was tidied.</param>
-    readonly record struct Moment(double Wall, double Work, int Compiled, double Tidying, long Pages)
+    /// <param name="Locks">That were not free when one of the threads wanted them.</param>
+    /// <param name="Reads">Pieces of files that had to be fetched from the disk.</param>
+    /// <param name="Ousted">Times that another thread got the processor.</param>
+    readonly record struct Moment(double Wall, double Work, double Tidying, long Compiled, long Pages, long Locks, long Reads, long Ousted)
     {
+        public double Waiting => Wall - Work;
+
         public static Moment Now()
         {
             const int thisThread = 3;
             _ = clock_gettime(thisThread, out var work);
             var usage = new long[18];
             _ = getrusage(1, usage);
-            return new(Stopwatch.GetElapsedTime(0).TotalMilliseconds, work.Seconds * 1e3 + work.Nanoseconds / 1e6,
-                (int)JitInfo.GetCompiledMethodCount(currentThread: true), GC.GetTotalPauseDuration().TotalMilliseconds, usage[8]);
+            return new(Stopwatch.GetElapsedTime(0).TotalMilliseconds, work.Seconds * 1e3 + work.Nanoseconds / 1e6, GC.GetTotalPauseDuration().TotalMilliseconds,
+                JitInfo.GetCompiledMethodCount(currentThread: true), usage[8], Monitor.LockContentionCount, usage[9] + usage[11], usage[17]);
         }
 
-        public static Moment operator -(Moment a, Moment b) =>
-            new(a.Wall - b.Wall, a.Work - b.Work, a.Compiled - b.Compiled, a.Tidying - b.Tidying, a.Pages - b.Pages);
+        public static Moment operator -(Moment a, Moment b) => new(a.Wall - b.Wall, a.Work - b.Work, a.Tidying - b.Tidying,
+            a.Compiled - b.Compiled, a.Pages - b.Pages, a.Locks - b.Locks, a.Reads - b.Reads, a.Ousted - b.Ousted);
+
+        public string Causes() => (Tidying >= 1 ? $"; memory was tidied for {Tidying:F0} ms" : "") + (Compiled > 5 ? $"; {Compiled} methods were compiled" : "")
+            + (Pages > 250 ? $"; {Pages / 256f:F0} MB of new memory" : "") + (Reads > 0 ? $"; {Reads} reads from the disk" : "")
+            + (Waiting < 3 ? "" : $"; it waited for {Waiting:F0} ms" + (Locks > 0 ? $", {Locks} locks were taken" : "") + (Ousted > 0 ? $", {Ousted} times others had the processor" : ""));
     }
 
     [StructLayout(LayoutKind.Sequential)]
@@ -52,18 +67,22 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     [DllImport("libc")]
     static extern int clock_gettime(int clock, out Time time);
 
-    /// <param name="usage">Gets 18 numbers; the ninth counts pages of memory.</param>
+    /// <param name="usage">Gets 18 numbers, in the order of the system's own header.</param>
     [DllImport("libc")]
     static extern int getrusage(int who, [Out] long[] usage);
+
+    [DllImport("libc", CharSet = CharSet.Ansi)]
+    static extern int setenv(string name, string value, int overwrite);
 
     public static int List(string[] words, IReadOnlyDictionary<string, string> options)
     {
         int[] size = [.. options.GetValueOrDefault("size", "360x640").Split('x').Select(int.Parse)];
         string cache = options.TryGetValue("cache", out var kept) ? Directory.CreateDirectory(kept).FullName : Directory.CreateTempSubdirectory("firsts").FullName;
-        var times = new FirstTimes(double.Parse(options.GetValueOrDefault("over", "33")), int.Parse(options.GetValueOrDefault("quality", "3")), new(size[0], size[1]), int.Parse(options.GetValueOrDefault("every", "1")), cache, options.GetValueOrDefault("weapon", ""), float.Parse(options.GetValueOrDefault("seconds", "180")));
+        var times = new FirstTimes(double.Parse(options.GetValueOrDefault("over", "33")), int.Parse(options.GetValueOrDefault("quality", "3")), new(size[0], size[1]), int.Parse(options.GetValueOrDefault("every", "1")), cache, options.GetValueOrDefault("weapon", ""), float.Parse(options.GetValueOrDefault("seconds", "180")), options.ContainsKey("alone"));
+        _ = setenv("MESA_SHADER_CACHE_DIR", cache, 1);      // without a graphics card shaders are compiled, and kept
         foreach (string word in words.Length > 0 ? words : Everything)
             times.Play(word);
-        long bytes = Directory.EnumerateFiles(cache).Sum(static file => new FileInfo(file).Length);
+        long bytes = Directory.EnumerateFiles(cache, "*", SearchOption.AllDirectories).Sum(static file => new FileInfo(file).Length);
         Console.WriteLine($"The cache holds {bytes / 1e6:F0} MB.");
         if (kept == null)
             Directory.Delete(cache, recursive: true);
@@ -88,8 +107,11 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
                 _camera.Renderer.AfterStep = Note;
             }, draw: () =>
             {
+                long begun = Stopwatch.GetTimestamp();
                 if ((_fight.Count + _sight.Count) % every == 0)
                     _camera!.Draw();
+                if (isAlone)
+                    QualityChoice.Watch(_camera!.Renderer, begun);
             });
         }
         catch (Exception failure) when (failure is TimeoutException or InvalidOperationException or KeyNotFoundException)
@@ -123,15 +145,29 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         var frame = Moment.Now() - begin;
         string phase = GameDriver.Sees("LoadLevelWindow") ? "loading" : GameDriver.Sees("PlayerWindow") ? "fight" : "menu";
         if (phase == "fight")
-            (IsSightOpen ? _sight : _fight).Add(frame.Work);
-        if (frame.Work > most)
-            Console.WriteLine($"  {phase,-8}{Clock.Time,7:F2} s {frame.Work,6:F0} ms: "
-                + string.Join(", ", _parts.Where(static part => part.Work >= 3).OrderByDescending(static part => part.Work).Select(static part => $"{part.Part} {part.Work:F0}"))
-                + (frame.Compiled > 5 ? $"; {frame.Compiled} methods were compiled" : "") + (frame.Tidying > 0 ? $"; memory was tidied for {frame.Tidying:F0} ms" : "")
-                + (frame.Pages > 250 ? $"; {frame.Pages / 256f:F0} MB of new memory" : ""));
-        if (phase != "fight" && frame.Wall < GameDriver.Frame * 1000)       // what is made meanwhile needs its time
+        {
+            phase = IsSightOpen ? "sight" : phase;
+            (phase == "sight" ? _sight : _fight).Add(Length(frame));
+        }
+        if (Length(frame) > most)
+        {
+            long shaders = ShaderBytes();
+            Console.WriteLine($"  {phase,-8}{Clock.Time,7:F2} s {Length(frame),6:F0} ms: "
+                + string.Join(", ", _parts.Where(part => Length(part.Time) >= 3).OrderByDescending(part => Length(part.Time)).Select(part => $"{part.Part} {Length(part.Time):F0}"))
+                + frame.Causes() + (shaders > _shaders ? $"; {(shaders - _shaders) / 1024} KB of shaders were compiled" : ""));
+            _shaders = shaders;
+        }
+        else if (_fight.Count % 30 == 0)
+            _shaders = ShaderBytes();
+        if (phase is "menu" or "loading" && frame.Wall < GameDriver.Frame * 1000)       // what is made meanwhile needs its time
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));
     }
+
+    double Length(Moment time) => isAlone ? time.Wall : time.Work;
+
+    /// <summary>Without a graphics card they are programs in memory that no file lies behind.</summary>
+    static long ShaderBytes() => File.ReadLines("/proc/self/maps").Where(static line => line.Contains(" r-xp 00000000 00:00 0", StringComparison.Ordinal) && !line.EndsWith(']'))
+        .Select(static line => line.Split('-', ' ')).Sum(static ends => Convert.ToInt64(ends[1], 16) - Convert.ToInt64(ends[0], 16));
 
     /// <summary>He looks through the sight of his rifle.</summary>
     static bool IsSightOpen => GameDriver.Sees("PointAimWindow") && GameDriver.Find("PointAimWindow", "Aim/Sight").Object.ActiveInScene;
@@ -140,7 +176,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     void Note(string part)
     {
         var now = Moment.Now();
-        _parts.Add((part, now.Work - _last.Work));
+        _parts.Add((part, now - _last));
         _last = now;
     }
 }
