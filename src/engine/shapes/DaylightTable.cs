@@ -27,6 +27,10 @@ public sealed class DaylightTable(string place)
 
     /// <summary>How many times the light of the sky falls on enemies: a dark body must not be lost before a dark wall.</summary>
     public float EnemySkylight { get; } = Entry(place, "enemy-sky").Number(0);
+
+    /// <summary>The light around whoever has won there.</summary>
+    public string Victory { get; } = Entry(place, "victory").Text(0);
+
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 

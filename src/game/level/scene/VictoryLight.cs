@@ -1,0 +1,15 @@
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Vosk;
+
+/// <summary>Chooses the light of a won level by that in which it was fought: after a fight in the dark no sun comes up.</summary>
+public sealed class VictoryLight : Component
+{
+    protected override void OnCreated()
+    {
+        var places = Host.Current.Store<PlaceList>();
+        string? light = places.Light?.Light ?? places.Places.MinBy(place => Vector3.DistanceSquared(place.Transform.Position, Transform.Position))?.Light;
+        if (light != null)
+            GetComponent<Daylight>()!.Light = new DaylightTable(light).Victory;
+    }
+}
