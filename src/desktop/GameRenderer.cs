@@ -73,7 +73,9 @@ public sealed unsafe class GameRenderer : IDisposable
         _hasDrawn = true;
         AfterStep?.Invoke("icons");
         _painter.AfterStep = AfterStep;
-        if (_world.Read())
+        // Behind the first loading screen nobody sees the world, and what is still to be made needs the processors.
+        bool isHidden = places.LacksIcons && Korvel.Vosk.G.MainLoaderIsVisible;
+        if (_world.Read() && !isHidden)
         {
             AfterStep?.Invoke("reading");
             if (isLevel && _rehearsals.TryDequeue(out var rehearse))
