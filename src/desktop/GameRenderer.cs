@@ -84,7 +84,8 @@ public sealed unsafe class GameRenderer : IDisposable
                 places.IsIncomplete = true;         // so the loading screen waits for the next one
                 AfterStep?.Invoke("rehearsal");
             }
-            _aside.Draw();
+            _aside.Draw(Scale);
+            AfterStep?.Invoke("sight");
             _painter.Draw(_world.DrawList, destination, size);
         }
         else

@@ -33,7 +33,8 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         return texture;
     }
 
-    public void Draw()
+    /// <param name="scale">Of the world around the sight of a rifle; the processor has no time to draw what is seen in it more finely.</param>
+    public void Draw(float scale)
     {
         foreach (var camera in Host.Current.Store<CameraDirector>().Cameras)
         {
@@ -42,7 +43,9 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
             if (!_drawn.TryGetValue(picture, out var drawn))
                 _drawn[picture] = drawn = Make(picture);
             _painter ??= new WorldPainter(Quality.Levels[world.IsPlain ? 2 : 1]);
-            _painter.Draw(world.ReadAside(camera), drawn.Framebuffer, new(picture.Width, picture.Height));
+            var drawList = world.ReadAside(camera);
+            _painter.Scale = world.IsPlain && camera.Backdrop == null && drawList.World.Count > 0 ? scale : 1;
+            _painter.Draw(drawList, drawn.Framebuffer, new(picture.Width, picture.Height));
         }
     }
 

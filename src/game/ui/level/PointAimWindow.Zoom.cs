@@ -35,16 +35,21 @@ public sealed partial class PointAimWindow
 
     public void SetZoomSize(float size) => _zoomBlock.Size = new(size * ZoomSide);
 
-    void WakeZoomCamera() => _zoomCamera.OrNull()?.Object.SetActive(_zoomBlock.Object.ActiveSelf);
+    void WakeZoomCamera() => SetZoomWorks(_zoomBlock.Object.ActiveSelf);
 
-    /// <summary>Switches the camera of the sight off: nobody sees its picture while the window is hidden.</summary>
-    void RestZoomCamera() => _zoomCamera.OrNull()?.Object.SetActive(false);
+    /// <summary>Switches the camera of the sight off, and the dark around it: nobody sees its picture while the window is hidden.</summary>
+    void RestZoomCamera() => SetZoomWorks(false);
 
     void SetZoomVisible(bool isVisible)
     {
-        _zoomCamera.OrNull()?.Object.SetActive(isVisible && IsVisible());
+        SetZoomWorks(isVisible && IsVisible());
         _zoomBlock.Object.SetActive(isVisible);
-        _zoomBack.SetActive(isVisible);
+    }
+
+    void SetZoomWorks(bool works)
+    {
+        _zoomCamera.OrNull()?.Object.SetActive(works);
+        _zoomBack.SetActive(works);
     }
 
     void LookAlongAim()
