@@ -47,6 +47,24 @@ public class MenuTests
     }
 
     [Fact]
+    public void What_was_touched_together_with_PLAY_does_not_lie_over_the_fight()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        RoundTests.Begin(driver);
+        driver.Wait(1);
+        foreach (string button in (string[])["Card/Play", "Settings"])                   // in one frame
+        {
+            var pixel = WindowStage.PixelOf((RectTransform)GameDriver.Find("MainWindow", $"Pages/Content/Level/{button}"));
+            Pointer.Current.Press(pixel);
+            Pointer.Current.Release(pixel);
+        }
+        driver.Step();
+        Assert.True(GameDriver.Sees("SettingsWindow"));
+        driver.Until("the level", 15, RoundTests.InLevel);
+        Assert.False(GameDriver.Sees("SettingsWindow"));
+    }
+
+    [Fact]
     public void Who_has_no_energy_for_a_level_goes_on_with_the_lesson()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
