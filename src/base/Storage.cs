@@ -79,14 +79,17 @@ public sealed class Storage
 
     string IdFile => Path.Combine(DataFolder, "installation");
 
-    /// <summary>Puts it on the disk unless it is there, and raises what prevents that. Before, nothing may be saved that needs it.</summary>
+    /// <summary>
+    /// Puts it on the disk unless it is there, and raises what prevents that. Before, nothing may be saved that needs it; also the folder may
+    /// have gone meanwhile.
+    /// </summary>
     public void KeepInstallationId()
     {
         string id = InstallationId;
         if (IsTaken)
             return;
         Preferences.SetString(IdPreference, id);
-        if (_idIsKept)
+        if (_idIsKept && File.Exists(IdFile))
             return;
         Files.Write(IdFile, stream => stream.Write(Encoding.ASCII.GetBytes($"{id} {Hash.CRC32(id)}")));
         _idIsKept = true;

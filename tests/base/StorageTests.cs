@@ -62,6 +62,17 @@ public sealed class StorageTests : IDisposable
         Assert.Equal(id, new Storage(_root).InstallationId);
     }
 
+    /// <summary>Somebody cleans up, or takes the disk away, while the game runs; what it saves then has to be readable again.</summary>
+    [Fact]
+    public void The_name_comes_back_with_a_folder_that_was_removed()
+    {
+        var storage = new Storage(_root);
+        string id = storage.InstallationId;
+        Directory.Delete(_root, recursive: true);
+        storage.KeepInstallationId();
+        Assert.Equal(id, new Storage(_root).InstallationId);
+    }
+
     [Fact]
     public void Only_one_program_writes()
     {
