@@ -1,14 +1,20 @@
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Plays levels once and says what their bodies did: how many of the dead lie in something, who turned too fast, how far the player looked out.</summary>
+/// <summary>
+/// Plays levels once and says what their bodies did: how many of the dead lie in something, who turned too fast, how far the player looked out.
+/// Also how soon the window of a victory follows the last hit.
+/// </summary>
 static class Bodies
 {
+    /// <summary>Metres that are less than a point of the picture where enemies stand.</summary>
+    const float Still = 0.01f;
+
     public static int Run(int[] levels)
     {
         var all = Games.Watch<BodyWatch>(levels, static watch => watch.Look());
         for (int i = 0; i < levels.Length; i++)
         {
-            Console.WriteLine($"level {levels[i]}");
+            Console.WriteLine($"level {levels[i]}, {(all[i].End is { } end ? $"the window {end:0.00} s after the last hit" : "lost")}");
             foreach (var fallen in all[i].Fallen.Where(static fallen => fallen.Parts.Length > 0))
                 Console.WriteLine($"       {fallen.Who}, {fallen.Fall}: {fallen.Parts}");
             foreach (var turns in all[i].Turns.GroupBy(static turn => (turn.Who, turn.State)))
@@ -22,6 +28,12 @@ static class Bodies
         Say("hiding, calm", eyes.Where(static eye => !eye.Reloads && !eye.IsInDanger).Select(static eye => eye.Height));
         Say("hiding, in danger", eyes.Where(static eye => !eye.Reloads && eye.IsInDanger).Select(static eye => eye.Height));
         Say("reloading", eyes.Where(static eye => eye.Reloads).Select(static eye => eye.Height));
+        Say("fell in a run", all.SelectMany(static watch => watch.Runners).Select(static runner => runner.Falling));
+        Say("slid after it", all.SelectMany(static watch => watch.Runners).Select(static runner => runner.Lying));
+        var moves = all.SelectMany(static watch => watch.Moves).ToList();
+        Console.WriteLine($"{moves.Count(static move => move.Way < Still) * 100f / moves.Count:0.0} % of the time an enemy out of his cover stood still for half a second:");
+        foreach (var still in moves.Where(static move => move.Way < Still).GroupBy(static move => (move.Who, move.State)).OrderByDescending(static same => same.Count()).Take(8))
+            Console.WriteLine($"{still.Count(),16} {still.Key.Who} in \"{still.Key.State}\"");
         Say("feet on the ground", all.SelectMany(static watch => watch.Slides));
         return falls.Exists(static fallen => fallen.Parts.Length > 0) || all.Any(static watch => watch.Turns.Count > 0) ? 1 : 0;
     }

@@ -27,7 +27,7 @@ static class Games
         return results;
     }
 
-    /// <summary>Plays each of these levels once.</summary>
+    /// <summary>Plays each of these levels once, with a player who does not fall, and so sees their ends.</summary>
     /// <param name="look">Is called where a frame is drawn.</param>
     public static T[] Watch<T>(int[] levels, Action<T> look) where T : new() => Play(levels.Length, (folder, i) =>
     {
@@ -39,6 +39,8 @@ static class Games
         Host.Current.Draw = () => look(watch);      // a person who moves his finger lets a frame pass, too
         for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("ReviveWindow") && seconds < Longest; seconds += GameDriver.Frame)
         {
+            if (GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
+                health.Current = health.Max * 0.6f;
             if (GameDriver.Sees("PlayerWindow"))    // the view rides to a boss
                 person.Fight();
             driver.Step();

@@ -1,5 +1,5 @@
 // What the player can see of a point in the world. Colliders do not decide it, but what is drawn: a frame's depth is kept
-// twice, once of the world without the player's own unit, and once of that unit's body alone, without its weapon.
+// three times, of the world without the player's own unit, of that unit's body alone, and of its weapon alone.
 using Korvel.Autogen;
 using Korvel.Desktop;
 using Korvel.Vosk;
@@ -20,7 +20,7 @@ sealed unsafe class Sight : IDisposable
     readonly DrawListBuilder _world;
     readonly GpuProgram _still, _moving;
     readonly Target _target;
-    readonly float[] _others = new float[Width * Height], _self = new float[Width * Height];
+    readonly float[] _others = new float[Width * Height], _self = new float[Width * Height], _weapon = new float[Width * Height];
     Camera _camera = null!;
 
     public Sight()
@@ -32,7 +32,7 @@ sealed unsafe class Sight : IDisposable
     }
 
     /// <summary>Has to be called where a frame is drawn, before anything is asked about it.</summary>
-    /// <param name="unit">The player's; its weapon hides nothing.</param>
+    /// <param name="unit">The player's.</param>
     public void Look(Transform unit, Transform? weapon)
     {
         _camera = Camera.Main!;
@@ -48,6 +48,11 @@ sealed unsafe class Sight : IDisposable
                 part.Object.Layer = Layers.IndexOf("UI");
             _camera.Layers = 1 << Layers.IndexOf("PlayerBody");
             Draw(_self, hasWorld: false);
+            foreach (var (part, _) in own)
+                part.Layer = Layers.IndexOf("UI");
+            foreach (var part in held)
+                part.Object.Layer = Layers.IndexOf("PlayerBody");
+            Draw(_weapon, hasWorld: false);
         }
         finally
         {
@@ -63,6 +68,9 @@ sealed unsafe class Sight : IDisposable
 
     /// <summary>It is in the picture, and the player's own body does not stand before it.</summary>
     public bool IsBeside(Vector3 point) => IsBefore(_self, point, 0.02f);
+
+    /// <summary>It is in the picture, and the player's own weapon does not stand before it.</summary>
+    public bool IsBesideWeapon(Vector3 point) => IsBefore(_weapon, point, 0.02f);
 
     public void Dispose()
     {

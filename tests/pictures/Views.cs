@@ -3,6 +3,7 @@
 //   runs       how long they last, and whether the player is in every picture of them
 //   weapon     in which part of the frames in which he fires it and its muzzle are seen
 //   hidden     in which part of them an enemy stands behind the player's own body
+//   weapon on  in which part of them his weapon covers the head or the chest of an enemy who would be seen
 //   covered    in which part of the time at his post an enemy who has come to his own stands behind the abilities or outside the picture
 //   victory    whether he is seen above the window; all of these pictures come into views-victory.png
 //
@@ -38,7 +39,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     /// <summary>How often an enemy was lost at each hiding place.</summary>
     readonly Dictionary<string, int> _posts = [];
 
-    int _fired, _weapon, _hidden, _covered, _stands, _cut;
+    int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;
     float _run = -1, _rest;
     int _won = -1;
     bool _isSeenAtEnd;
@@ -51,7 +52,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
         float longest = float.Parse(options.GetValueOrDefault("seconds", "300"));
         var victories = new List<byte[]>();
         bool isGood = true;
-        Console.WriteLine("level  runs                       weapon seen  enemies hidden  covered  helmet cut  victory");
+        Console.WriteLine("level  runs                       weapon seen  enemies hidden  weapon on  covered  helmet cut  victory");
         foreach (int level in levels)
         {
             var views = new Views(level, seed, longest, options.GetValueOrDefault("weapon", ""));
@@ -69,7 +70,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
         Sight? sight = null;                        // needs the running game
         new Reel(level, seed, longest, new(360, 640)) { Stands = true, Weapon = weapon }.Play(frame => Look(frame, sight ??= new()));
         Console.WriteLine($"{level,5}  {string.Join(' ', _runs.Select(static run => $"{run:0.0}")),-26} {Part(_weapon, _fired)} of {_fired,-5} {Part(_hidden, _fired)}"
-            + $"          {Part(_covered, _stands)}   {Part(_cut, _stands)}     {(_won < 0 ? "not won" : _isSeenAtEnd ? "seen" : "NOT SEEN")}");
+            + $"          {Part(_behindWeapon, _fired)}     {Part(_covered, _stands)}   {Part(_cut, _stands)}     {(_won < 0 ? "not won" : _isSeenAtEnd ? "seen" : "NOT SEEN")}");
         foreach (var (post, count) in _posts.Where(post => post.Value * 100 > _stands).OrderByDescending(static post => post.Value))
             Console.WriteLine($"       {Part(count, _stands)} {post}");
         foreach (string lost in _lost)
@@ -130,8 +131,26 @@ sealed class Views(int level, int seed, float longest, string weapon)
         _weapon += IsClear(muzzle) && parts >= 4 ? 1 : 0;
         _hidden += GameDriver.Enemies.Exists(enemy => enemy.Get<ecs.UnitView>().Model is { Skin: { } other } && other.Bones[(int)Bone.Head].Position is var head
             && sight.Sees(head, 0.3f) && !sight.IsBeside(head)) ? 1 : 0;
+        _behindWeapon += GameDriver.Enemies.Count(enemy => IsBehindWeapon(enemy, sight)) > 0 ? 1 : 0;
 
         bool IsClear(Vector3 point) => sight.Sees(point) && sight.IsBeside(point);
+    }
+
+    bool IsBehindWeapon(Entity enemy, Sight sight)
+    {
+        if (enemy.Has<ecs.PilotTag>() || enemy.Get<ecs.UnitView>().Model is not { Skin: { } body })
+            return false;
+        bool isBehind = new[] { Bone.Head, Bone.Chest }.Select(bone => body.Bones[(int)bone].Position).Any(part => sight.Sees(part, 0.3f) && !sight.IsBesideWeapon(part));
+        if (isBehind)
+            Count("behind the weapon", enemy);
+        return isBehind;
+    }
+
+    void Count(string how, Entity enemy)
+    {
+        var cover = enemy.Has<ecs.CurrentCover>() ? enemy.Get<ecs.CurrentCover>().Entity : default;
+        string post = $"{how}, {GameDriver.State(GameDriver.Unit)}: {enemy.Get<ecs.TRS>().tfm?.Name} at {(cover.IsAlive ? cover.Get<ecs.TRS>().tfm?.Name : "no post")}";
+        _posts[post] = _posts.GetValueOrDefault(post) + 1;
     }
 
     bool IsCovered(Entity enemy, Sight sight)
@@ -146,9 +165,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
             : IsBehind() ? "behind the player" : null;
         if (how == null)
             return false;
-        var cover = enemy.Has<ecs.CurrentCover>() ? enemy.Get<ecs.CurrentCover>().Entity : default;
-        string post = $"{how}, {GameDriver.State(GameDriver.Unit)}: {enemy.Get<ecs.TRS>().tfm?.Name} at {(cover.IsAlive ? cover.Get<ecs.TRS>().tfm?.Name : "no post")}";
-        _posts[post] = _posts.GetValueOrDefault(post) + 1;
+        Count(how, enemy);
         return !how.EndsWith("the player", StringComparison.Ordinal);
 
         bool IsBehind() => sight.Sees(head, 0.3f) && !sight.IsBeside(head);

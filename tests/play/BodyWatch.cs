@@ -30,8 +30,16 @@ sealed class BodyWatch
         (Bone.Weapon, default, 0.02f), (Bone.Weapon, new(0, 0, 0.3f), 0.02f),
     ];
 
+    /// <summary>From then on a body lies, and a slide over the ground is no fall any more.</summary>
+    const float HasFallen = 0.6f;
+
+    static readonly Bone[] Moving = [Bone.Head, Bone.Chest, Bone.LeftHand, Bone.RightHand];
+
     readonly Dictionary<Entity, Body> _bodies = [];
-    float _hides;
+    float _hides, _sinceHit;
+
+    /// <summary>Seconds from the last hit to the window of the victory, if there was one.</summary>
+    public float? End { get; private set; }
 
     /// <summary>How each one fell, and what of him lies in which thing.</summary>
     public List<(string Who, string Fall, string Parts)> Fallen { get; } = [];
@@ -45,6 +53,12 @@ sealed class BodyWatch
     /// <summary>Metres a second at which feet that stand on the ground slide over it while their body runs.</summary>
     public List<float> Slides { get; } = [];
 
+    /// <summary>Metres that those who were shot as they ran moved over the ground in their fall, and after it.</summary>
+    public List<(float Falling, float Lying)> Runners { get; } = [];
+
+    /// <summary>Metres by which what moves most of a living enemy is elsewhere half a second later, and what he did. Who hides is not seen.</summary>
+    public List<(string Who, string State, float Way)> Moves { get; } = [];
+
     /// <summary>What no player should see of them. The boxes around things are a little larger than these: one limb alone may lie in the air there.</summary>
     public IEnumerable<string> Faults => Fallen.Where(static fall => fall.Parts.Contains(',')).Select(static fall => $"{fall.Who} fell ({fall.Fall}) and lies with {fall.Parts}")
         .Concat(Turns.Select(static turn => $"{turn.Who} turned by {turn.Degrees:0} degrees in a frame ({turn.State})").Distinct());
@@ -52,6 +66,9 @@ sealed class BodyWatch
     /// <summary>Has to be called after each frame.</summary>
     public void Look()
     {
+        _sinceHit += GameDriver.Frame;
+        if (GameDriver.Sees("WinWindow"))
+            End ??= _sinceHit;
         foreach (var unit in new FilterQuery().With<ecs.Unit>().With<ecs.UnitView>().In(GameDriver.Level))
             if (unit.Get<ecs.UnitView>().Model is { } model && model.IsAlive() && model.GetComponentInChildren<FigureBody>() is { } figure)
                 Look(unit, figure);
@@ -79,10 +96,34 @@ sealed class BodyWatch
                     Slides.Add((feet[i] - body.Feet[i]).WithY(0).Length() / GameDriver.Frame);
         (body.Ahead, body.At, body.Feet) = (ahead, pose.pos, feet);
 
+        body.Since += GameDriver.Frame;
+        if (body.Since >= 0.5f)
+        {
+            Vector3[] parts = [.. Moving.Select(bone => figure[bone].Position)];
+            if (unit.Get<ecs.Health>().IsAlive && !unit.Has<ecs.IsPlayerControlTag>() && state != "cover" && body.Parts.Length > 0)
+                Moves.Add((name, $"{state}, {figure.PoseName}", parts.Zip(body.Parts, Vector3.Distance).Max()));
+            (body.Since, body.Parts) = (0, parts);
+        }
+        float health = unit.Get<ecs.Health>().Current;
+        if (health < body.Health && !unit.Has<ecs.IsPlayerControlTag>())
+            _sinceHit = 0;
+        body.Health = health;
         bool isDead = !unit.Get<ecs.Health>().IsAlive;
+        var hips = figure[Bone.Hips].Position.WithY(0);
+        if (!isDead)
+            body.Runs = state == "run";
+        else if (body.Lies < HasFallen)
+            body.Falling += Vector3.Distance(hips, body.Hips);
+        else if (body.Lies < Rests)
+            body.Lying += Vector3.Distance(hips, body.Hips);
+        body.Hips = hips;
         body.Lies = isDead ? body.Lies + GameDriver.Frame : 0;
         if (isDead && body.Lies >= Rests && body.Lies - GameDriver.Frame < Rests)
+        {
             Fallen.Add((name, figure.PoseName, PartsInThings(figure)));
+            if (body.Runs)
+                Runners.Add((body.Falling, body.Lying));
+        }
     }
 
     static string PartsInThings(FigureBody figure)
@@ -118,8 +159,9 @@ sealed class BodyWatch
 
     sealed class Body
     {
-        public Vector3 Ahead, At;
-        public Vector3[] Feet = [];
-        public float Lies;
+        public Vector3 Ahead, At, Hips;
+        public Vector3[] Feet = [], Parts = [];
+        public float Lies, Health, Falling, Lying, Since;
+        public bool Runs;
     }
 }
