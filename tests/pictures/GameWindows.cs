@@ -135,16 +135,27 @@ sealed class GameWindows(Host host)
             game.Show(name);
             game.Run(1.5f);
             var pictures = new List<byte[]>();
+            var small = new SortedSet<string>();
             foreach (var size in Sizes)
             {
                 host.ScreenSize = camera.Size = size;
                 game.Run(0.5f);
                 pictures.Add(camera.Take());
+                small.UnionWith(Scenes.FindAll<Label>().Where(IsShrunkTooFar).Select(static label => label.Text));
             }
             string file = Path.Combine(folder, name + ".png");
             PictureCamera.Save(pictures, Sizes, file);
             Console.WriteLine(host.Errors.Count == 0 ? file : $"{file}, with errors: {string.Join(' ', host.Errors)}");
+            foreach (string text in small)
+                Console.WriteLine($"    too long for its place, and so too small to read: {text.ReplaceLineEndings(" ")}");
         }
+    }
+
+    /// <summary>No text of the game is meant to be smaller than this.</summary>
+    static bool IsShrunkTooFar(Label label)
+    {
+        const float Least = 24;
+        return label.Object.ActiveInScene && label.Text.Length > 0 && label.LineHeight < label.Size && label.LineHeight * label.Transform.WorldScale.Y < Least;
     }
 
     void Start()

@@ -56,6 +56,9 @@ public sealed class Label : Graphic
         }
     }
 
+    /// <summary>Height of a line as it is drawn: less than <see cref="Size"/> where a long text has become smaller to fit.</summary>
+    public float LineHeight => Lay(Rect.Size);
+
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {
         if (_text.Length == 0)
