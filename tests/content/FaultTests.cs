@@ -168,6 +168,7 @@ public class FaultTests
         ("places/prop.txt", "lidded 0 0 0  lid=ffffff\nnothing 1 0 0", "2 'nothing': there is no such shape"),
         ("places/colorless.txt", "lidded 0 0 0", "1 'lidded': shapes/lidded.txt:2: 'paint': 'lid' is no color"),
         ("daylight/like.txt", "late\n  like never", "2 'like': there is no light \"never\""),
+        ("daylight/won.txt", "won\n  like day\n  victory never", "3 'victory': there is no light \"never\""),
         ("daylight/circle.txt", "dusk\n  like dusk", "1 'dusk': it is like \"dusk\", which begins with this one itself"),
         ("poses/circle.txt", "bent like=bent", "1 'bent': it is like \"bent\", which begins with this one itself"),
         ("figures/naked.txt", "naked\n  colors coat=ffffff\n  wears nothing", "3 'wears': there is no shape \"nothing\""),
@@ -238,6 +239,7 @@ public class FaultTests
               enemy-rim 1 1 1 1 1
               enemy-sky 1
               flash 1
+              victory day
               sky ffffff ffffff ffffff ffffff
               clouds ffffff ffffff 1
             """),

@@ -45,6 +45,8 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             }
             Knows(light, "a light", [.. RootOf("daylight", light, static light => light.Find("like")?.Text(0)).Below.Select(line => line.Word), "like", "air"]);
             var day = new DaylightTable(light.Word);
+            if (light.Find("victory") is { } victory && !Has("daylight", victory.Text(0)))
+                throw victory.Wrong($"there is no light \"{victory.Text(0)}\"");
             for (int i = 0; i < 4; i++)
                 Palette.Find(day.Sky.Text(i));
             _ = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));

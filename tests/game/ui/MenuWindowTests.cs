@@ -39,11 +39,11 @@ public sealed class MenuWindowTests : WindowTests
         ShowMenu();
         var town = WorldNavigator.Locations[1];
         var place = Assert.Single(places.UpcomingPlaces, static place => place.File == "town1");
-        Assert.Null(LocationPicture.Of(town.id));
+        Assert.Null(LocationPicture.Of(town));
 
         place.IsReady = true;
         _stage.Run(0.3f);
-        Assert.NotNull(LocationPicture.Of(town.id));
+        Assert.NotNull(LocationPicture.Of(town));
         Assert.DoesNotContain(place, places.UpcomingPlaces);
     }
 
