@@ -308,7 +308,7 @@ public sealed class ResultWindowTests : WindowTests
         Assert.InRange(lesson.Position.Y + lesson.Size.Y / 2, sign.Position.Y - 100, sign.Position.Y - 32);
 
         signs.RemoveTransform(sign);
-        Assets.Release(sign.Object);
+        _stage.Run(0.1f);
         window.ShowTextTutorial("Teach/Lamp");
         _stage.Run(0.1f);
         Assert.Equal(height, lesson.Position.Y, 1f);
