@@ -159,6 +159,10 @@ public sealed class WidgetTests : IDisposable
         Assert.Equal(["English", "Polski"], list.Options);
         Tap();
         Assert.True(list.IsOpen);
+        Tap(40, 40);
+        Assert.False(list.IsOpen, "a tap elsewhere closes the list");
+        Tap();
+        Assert.True(list.IsOpen);
         _host.Step(0.02f);
         var entry = languages.GetComponentsInChildren<Button>()[1];
         var pixel = _canvas.ToScreen(entry.Transform.Position);

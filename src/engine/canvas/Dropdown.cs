@@ -64,6 +64,22 @@ public sealed class Dropdown : Component, IPointerTarget
         List.SetActive(false);
     }
 
+    /// <summary>A press anywhere else closes the list, as one on its own element does.</summary>
+    protected internal override void OnUpdate()
+    {
+        if (IsOpen && Pointer.Current.WentDown && !IsPressed())
+            Close();
+    }
+
+    bool IsPressed()
+    {
+        var place = Pointer.Current.Position;
+        for (Transform? at = Pointer.Find(new(place.X, place.Y))?.Transform; at is not null; at = at.Parent)
+            if (ReferenceEquals(at, Transform))
+                return true;
+        return false;
+    }
+
     protected internal override void OnFirstRun()
     {
         if (_entries.Count == 0)
