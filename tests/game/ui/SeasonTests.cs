@@ -18,6 +18,7 @@ public sealed class SeasonTests : WindowTests
         WindowStage.BeginCampaign();
         G.Season.Begin();
         UI.Show<StockCountersWindow>();
+        UI.Show<InfoBubbleWindow>();
         _menu = UI.Show<MainWindow>();
         _stage.Run(1.5f);
         Assert.True(_stage.Tap(_menu, "Menu/Pass"));
@@ -144,6 +145,7 @@ public sealed class SeasonTests : WindowTests
         _stage.Run(1);
         Take(1, "Free");
         Take(1, "Gear");
+        Assert.Single(UI.GetWindow<InfoBubbleWindow>()!.GetComponentsInChildren<UIInfoBubble>());      // what has no counter to fly to is named
         Take(2, "Free");
         Assert.False(Save.BattlePass.IsFreeRewardCollected(2));
         _stage.Run(1);

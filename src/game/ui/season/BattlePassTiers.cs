@@ -56,13 +56,15 @@ public sealed class BattlePassRewardsSection : Component
 
     public BattlePassTierView? GetBattleBassTierView(int index) => _tiers.GetOr(index, null);
 
-    /// <summary>Lets what was collected fly to its counter.</summary>
+    /// <summary>Lets what was collected fly to its counter; what is worn has none and says what it is.</summary>
     public void ShowCollectAnimation(int tier, bool isFree, Item item)
     {
         if (item.Stock is { } stock && item.Equipment == null)
             UI.GetWindow<StockCountersWindow>()?.ShowScreenStocksImmediate(stock, item.Amount);
         else
             UI.GetWindow<StockCountersWindow>()?.SyncCoinsCounter(false);       // something may have been sold to make room
+        if (item.Equipment is { } equipment)
+            InfoBubbleWindow.ShowBubble(Localization.Translate(equipment.name), _tiers[tier - 1].PlaceOf(isFree));
     }
 
     protected override void OnDestroyed() => Tweens.KillAll(this);
@@ -90,6 +92,8 @@ public sealed class BattlePassTierView : Component
         _freeReward.OnCollected += () => OnFreeRewardCollected?.Invoke();
         _premiumReward.OnCollected += () => OnPassRewardCollected?.Invoke();
     }
+
+    public Vector3 PlaceOf(bool isFree) => (isFree ? _freeReward : _premiumReward).Transform.Position;
 
     public void SetLevel(int i) => _levelText.Text = $"{i}";
 
