@@ -151,11 +151,11 @@ sealed class GameWindows(Host host)
         }
     }
 
-    /// <summary>No text of the game is meant to be smaller than this.</summary>
+    /// <summary>No text of the game is meant to be smaller than this. One that has a least size is left out below it.</summary>
     static bool IsShrunkTooFar(Label label)
     {
         const float Least = 24;
-        return label.Object.ActiveInScene && label.Text.Length > 0 && label.LineHeight < label.Size && label.LineHeight * label.Transform.WorldScale.Y < Least;
+        return label.Object.ActiveInScene && label.Text.Length > 0 && label.LeastPixels == 0 && label.LineHeight < label.Size && label.LineHeight * label.Transform.WorldScale.Y < Least;
     }
 
     void Start()
