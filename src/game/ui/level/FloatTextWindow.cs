@@ -10,6 +10,8 @@ public sealed class FloatTextWindow : ParameterlessWindow
     /// <summary>Every other number rises a step to the left.</summary>
     bool _isAside;
 
+    FloatTextUIItem? _lastNumber;
+
     public override int ZOrder => 2;
 
     public void ShowUIText(in ecs.FloatTextEvent evt)
@@ -25,7 +27,9 @@ public sealed class FloatTextWindow : ParameterlessWindow
         item.SetSize(evt.fontSize);
         item.SetStyle(evt.isCritical);
         if (item.IsNumber)
-            _isAside = !_isAside;
+            (_isAside, _lastNumber) = (!_isAside, item);
+        else if (evt.isCritical && _lastNumber != null)
+            item.StandOn(_lastNumber);
         item.DoAnimation(_floatUIHeight, _isAside ? -_floatUIWidth : 0, evt.duration, _floatWaitDuration, OnTextCompleted);
     }
 
@@ -74,12 +78,21 @@ public sealed class FloatTextUIItem : Component
     /// <summary>It flies a little further than it goes, and comes back.</summary>
     const float Overshoot = 1.1f;
 
+    /// <summary>Height of a figure by that of its line.</summary>
+    const float Capitals = 0.75f;
+
     [Authored] Label _text = null!;
     [Authored] TakenPlace _place = null!;
     [Authored] FloatTextStyle _number = new(), _criticalNumber = new(), _caption = new(), _captionWithSign = new();
 
     Vector3 _worldPosition, _target;
     Vector2 _end;
+
+    /// <summary>Where the point that it belongs to was in the picture.</summary>
+    Vector2 _seen;
+
+    /// <summary>A word says something about the number that it stands on, and goes where that goes.</summary>
+    FloatTextUIItem? _below, _word;
     Sequence? _motion;
 
     public bool IsNumber => _text.Text.Length > 0 && char.IsAsciiDigit(_text.Text[0]);
@@ -89,8 +102,16 @@ public sealed class FloatTextUIItem : Component
     public void SetPosition(Vector3 worldPosition, Vector3 target, float offset)
     {
         (_target, _worldPosition) = (target, worldPosition + Vector3.UnitY * offset);
-        Rect.AnchoredPosition = OnCanvas(_worldPosition);
+        Rect.AnchoredPosition = _seen = OnCanvas(_worldPosition);
         _text.Rect.AnchoredPosition = Vector2.Zero;
+        _below = _word = null;
+        _place.Crown = 0;
+    }
+
+    public void StandOn(FloatTextUIItem number)
+    {
+        (_below, number._word) = (number, this);
+        number._place.Crown = _text.Size;
     }
 
     public void SetText(string text) => _text.Text = text;
@@ -118,7 +139,9 @@ public sealed class FloatTextUIItem : Component
     public void DoAnimation(float height, float aside, float duration, float wait, Action<SceneObject> callback)
     {
         _end = new(aside, height);
-        if (_target.LengthSquared() >= 1e-10f)
+        if (_below != null)
+            _end = default;
+        else if (_target.LengthSquared() >= 1e-10f)
             _end += OnCanvas(_target) - Rect.AnchoredPosition;
         GiveWay();
         _motion = new Sequence()
@@ -132,11 +155,28 @@ public sealed class FloatTextUIItem : Component
 
     protected override void OnDisabled() => _motion?.Tween.Kill();
 
-    /// <summary>A banner may come while it can still be read.</summary>
-    protected override void OnLateUpdate() => GiveWay();
+    /// <summary>It stays with who was hit when the view turns, and leaves the picture with him.</summary>
+    protected override void OnLateUpdate()
+    {
+        if (CameraManager.Main.WorldToViewport(_worldPosition).Z > 0)
+        {
+            var now = OnCanvas(_worldPosition);
+            (Rect.AnchoredPosition, _seen) = (Rect.AnchoredPosition + now - _seen, now);
+        }
+        var edge = UI.Canvas.Size / 2;
+        if (MathF.Abs(_seen.X) < edge.X && MathF.Abs(_seen.Y) < edge.Y)
+            GiveWay();
+    }
 
+    /// <summary>A banner may come while it can still be read.</summary>
     void GiveWay()
     {
+        if (_below is { Object.ActiveInScene: true } number && number._word == this)
+        {
+            Rect.AnchoredPosition = number.Rect.AnchoredPosition + number._text.Rect.AnchoredPosition + Vector2.UnitY * (number._text.Size * Capitals + _text.Size) / 2;
+            _place.Ahead = number._place.Ahead;
+            return;
+        }
         _place.Ahead = _end * Overshoot - _text.Rect.AnchoredPosition;
         Rect.AnchoredPosition += _place.FindWayOut();
     }

@@ -11,8 +11,8 @@ public sealed class TakenPlace : Component
     /// <summary>What is fainter can be written over.</summary>
     const float Faint = 0.35f;
 
-    /// <summary>Who is hit is seen by the height of his number: it goes aside rather than up or down.</summary>
-    const float Steep = 1.5f;
+    /// <summary>Who is hit is seen by the height of his number: it goes aside rather than up, and hardly ever down, where he stands.</summary>
+    const float Up = 1.5f, Down = 5;
 
     /// <summary>All of them in the order in which they came, and a list to work with.</summary>
     sealed class Register
@@ -27,6 +27,9 @@ public sealed class TakenPlace : Component
     /// <summary>The way that it will still go. What lies there is in its way already now.</summary>
     public Vector2 Ahead;
 
+    /// <summary>So much above it is taken by something that goes with it.</summary>
+    public float Crown;
+
     static Register Places => Host.Current.Store<Register>();
 
     bool IsSeen => Object.GetComponent<Label>() is not { } label || label.Color.A > Faint && label.Text.Length > 0;
@@ -39,7 +42,7 @@ public sealed class TakenPlace : Component
             var element = (RectTransform)Transform;
             Vector3 middle = element.ToWorldPoint(new(element.Rect.Center, 0)), scale = element.WorldScale;
             var half = (Object.GetComponent<Label>()?.Written ?? element.Size) * new Vector2(scale.X, scale.Y) / 2 + new Vector2(Gap / 2);
-            Vector2 at = new(middle.X, middle.Y), low = Vector2.Min(at, at + Ahead) - half, high = Vector2.Max(at, at + Ahead) + half;
+            Vector2 at = new(middle.X, middle.Y), low = Vector2.Min(at, at + Ahead) - half, high = Vector2.Max(at, at + Ahead) + half + new Vector2(0, Crown);
             return new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
         }
     }
@@ -72,7 +75,7 @@ public sealed class TakenPlace : Component
             aside.AddRange([other.X - area.Right, other.Right - area.X]);
             up.AddRange([other.Y - area.Top, other.Top - area.Y]);
         }
-        return aside.SelectMany(x => up.Select(y => new Vector2(x, y))).OrderBy(static way => MathF.Abs(way.X) + Steep * MathF.Abs(way.Y)).FirstOrDefault(IsFree);
+        return aside.SelectMany(x => up.Select(y => new Vector2(x, y))).OrderBy(static way => MathF.Abs(way.X) + MathF.Max(Up * way.Y, -Down * way.Y)).FirstOrDefault(IsFree);
 
         bool IsFree(Vector2 way)
         {
