@@ -115,6 +115,18 @@ public class BotTests
         driver.Press("LevelPauseWindow", "Pause");
     }
 
+    [Fact]
+    public void After_a_boss_was_met_hits_show_their_numbers()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("numbers").FullName);
+        driver.Begin(6);
+        float height = GameDriver.Find("LevelPauseWindow", "Pause").Position.Y;
+        driver.Until("the ride", 60, () => GameDriver.Find("LevelPauseWindow", "Pause").Position.Y > height + 20);
+        Assert.False(GameDriver.Sees("FloatTextWindow"));
+        driver.Until("its end", 20, () => GameDriver.Find("LevelPauseWindow", "Pause").Position.Y < height + 1);
+        Assert.True(GameDriver.Sees("FloatTextWindow"));
+    }
+
     static void Hurt(Entity unit) =>
         GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = unit, inflictor = GameDriver.Unit, data = new() { Amount = 10000 } });
 

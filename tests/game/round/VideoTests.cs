@@ -140,6 +140,7 @@ public class VideoTests
         {
             driver.Press("ReviveWindow", "Revive");
             driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
+            driver.Until("hits show their numbers again", 1, () => GameDriver.Sees("FloatTextWindow"));
         }
 
         static bool Shows(string button) => GameDriver.Find("ReviveWindow", button).Object.ActiveInScene;

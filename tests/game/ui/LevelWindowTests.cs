@@ -345,6 +345,22 @@ public sealed class LevelWindowTests : WindowTests
         Assert.True(hidden < seen * 0.05f, $"{hidden} of {seen}");
     }
 
+    [Fact]
+    public void What_is_said_of_a_number_stands_on_it_wherever_it_goes()
+    {
+        var window = UI.Show<FloatTextWindow>();
+        foreach (string text in new[] { "14", "17", "crit!" })      // the first one is in the way of the second
+            window.ShowUIText(new() { text = text, fontSize = 55, color = Color.White, duration = 0.9f, isCritical = text != "14" });
+        for (int i = 0; i < 20; i++)
+        {
+            _stage.Run(0.02f);
+            var texts = window.GetComponentsInChildren<Label>();
+            var apart = texts.Find(static text => text.Text == "CRIT!")!.Rect.Position - texts.Find(static text => text.Text == "17")!.Rect.Position;
+            Assert.InRange(apart.X, -5, 5);
+            Assert.InRange(apart.Y, 30, 90);
+        }
+    }
+
     /// <summary>Somebody falls who stands high up at the right, while a lesson is given.</summary>
     [Fact]
     public void What_is_written_about_a_shot_lies_on_nothing_else()
