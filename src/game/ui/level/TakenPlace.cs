@@ -11,8 +11,8 @@ public sealed class TakenPlace : Component
     /// <summary>What is fainter can be written over.</summary>
     const float Faint = 0.35f;
 
-    /// <summary>Who is hit is seen by the height of his number: it goes aside rather than up, and hardly ever down, where he stands.</summary>
-    const float Up = 1.5f, Down = 5;
+    /// <summary>Who is hit is seen by the height of his number: it goes aside rather than up, and down only as the last way, since he stands there.</summary>
+    const float Up = 2, Down = 3;
 
     /// <summary>All of them in the order in which they came, and a list to work with.</summary>
     sealed class Register
