@@ -11,9 +11,6 @@ public sealed class TakenPlace : Component
     /// <summary>What is fainter can be written over.</summary>
     const float Faint = 0.35f;
 
-    /// <summary>Who is hit is seen by the height of his number: it goes aside rather than up, and down only as the last way, since he stands there.</summary>
-    const float Up = 2, Down = 3;
-
     /// <summary>All of them in the order in which they came, and a list to work with.</summary>
     sealed class Register
     {
@@ -23,6 +20,9 @@ public sealed class TakenPlace : Component
 
     /// <summary>Whoever has a higher one gives way; of two with the same one, who came later.</summary>
     [Authored] public int Rank;
+
+    /// <summary>How much further than aside a way up or down seems.</summary>
+    [Authored] public float Up = 1.5f, Down = 1.5f;
 
     /// <summary>The way that it will still go. What lies there is in its way already now.</summary>
     public Vector2 Ahead;
@@ -75,7 +75,7 @@ public sealed class TakenPlace : Component
             aside.AddRange([other.X - area.Right, other.Right - area.X]);
             up.AddRange([other.Y - area.Top, other.Top - area.Y]);
         }
-        return aside.SelectMany(x => up.Select(y => new Vector2(x, y))).OrderBy(static way => MathF.Abs(way.X) + MathF.Max(Up * way.Y, -Down * way.Y)).FirstOrDefault(IsFree);
+        return aside.SelectMany(x => up.Select(y => new Vector2(x, y))).OrderBy(way => MathF.Abs(way.X) + MathF.Max(Up * way.Y, -Down * way.Y)).FirstOrDefault(IsFree);
 
         bool IsFree(Vector2 way)
         {
