@@ -9,7 +9,8 @@ const string Help = """
 
       LEVELS [RUNS [HARDER]]        How many runs are won, beside how many should be, and what no player should see. HARDER makes
                                     enemies as strong as so many levels later, or earlier (-1.5).
-      strengths LEVELS [RUNS]       Which damage_mult gives these levels the share that is wanted.
+      strengths LEVELS [RUNS [FOLDER]]
+                                    Which damage_mult gives these levels the share that is wanted; with the FOLDER of "life", to its people.
       bodies LEVELS                 How bodies fell, turned, ran and hid.
       signs LEVELS                  How much of what was written on the screen could not be read, because other words lay on it.
       endless LEVELS [FIGHTS [SEED]]   Fights as nobody has planned them; names those that do not end.
@@ -27,7 +28,7 @@ const string Help = """
 return args switch
 {
     [] => Wins.Run(Levels("0"), 50, 0),
-    ["strengths", var levels, .. var more] => Strengths.Run(Levels(levels), Number(more, 0, 20)),
+    ["strengths", var levels, .. var more] => Strengths.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned()),
     ["bodies", var levels] => Bodies.Run(Levels(levels)),
     ["signs", var levels] => Signs.Run(Levels(levels)),
     ["endless", var levels, .. var more] => Endless.Run(Levels(levels), Number(more, 0, 100), Number(more, 1, 1)),

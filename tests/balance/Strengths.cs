@@ -15,12 +15,13 @@ static class Strengths
     public static (int Least, int Most) Wanted(int level) =>
         level <= 3 ? (95, 100) : LevelList.IsBoss(level) ? (60, 75) : LevelList.IsBoss(level + 1) ? (70, 80) : (80, 90);
 
-    public static int Run(int[] levels, int runs)
+    /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
+    public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin)
     {
         Console.WriteLine("level   won    wanted     seconds   lost otherwise   damage_mult   for the wanted share   power");
         foreach (int level in levels)
         {
-            var fights = Games.Play(runs, (folder, seed) => Play(folder, level, seed));
+            var fights = Games.Play(runs, (folder, seed) => Play(begin, folder, level, seed));
             var (least, most) = Wanted(level);
             var (_, _, strength, power) = fights[0];
             float[] hurts = [.. fights.Select(static fight => fight.Hurt).Order()];
@@ -32,10 +33,9 @@ static class Strengths
     }
 
     /// <summary>Returns how many full bars of health were taken, endless when it was lost for another reason.</summary>
-    static (float Hurt, float Seconds, float Strength, int Power) Play(string folder, int level, int seed)
+    static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed)
     {
-        using var driver = new GameDriver(folder, seed);
-        driver.Begin(level);
+        using var driver = begin(folder, level, seed);
         var person = new HumanBot(driver, seed) { Switches = true };
         float hurt = 0, seconds = 0;
         for (; GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive && seconds < Longest; seconds += GameDriver.Frame)

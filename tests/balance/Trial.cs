@@ -7,10 +7,13 @@ namespace Korvel.Vosk.Tests;
 static class Trial
 {
     /// <param name="saves">The folder that their campaigns have left.</param>
-    public static int Run(string saves, int[] levels, int runs, string? weapon)
+    public static int Run(string saves, int[] levels, int runs, string? weapon) => Wins.Run(levels, runs, Begin(saves, weapon));
+
+    /// <summary>Returns what begins a level for one of these people after another.</summary>
+    public static Func<string, int, int, GameDriver> Begin(string saves, string? weapon = null)
     {
         string[] people = [.. Directory.GetDirectories(saves).Order(StringComparer.Ordinal)];
-        return Wins.Run(levels, runs, (folder, level, seed) =>
+        return (folder, level, seed) =>
         {
             Life.Copy(Path.Combine(people[seed % people.Length], $"{level}"), folder);
             var driver = Journey.Begin(folder, seed);
@@ -18,6 +21,6 @@ static class Trial
                 Belongings.GiveOnly(weapon);
             Journey.BeginLevel(driver, level);
             return driver;
-        });
+        };
     }
 }

@@ -10,12 +10,16 @@ static class Wins
     readonly record struct Fault(string What, int Seed, float Second);
 
     /// <param name="harder">The enemies are as strong as if they were so many levels higher.</param>
-    public static int Run(int[] levels, int runs, float harder) => Run(levels, runs, (folder, level, seed) =>
+    public static int Run(int[] levels, int runs, float harder) => Run(levels, runs, AsPlanned(harder),
+        static (level, fault) => $": tests/reel {level} seed={fault.Seed} {fault.Second:0.0}");
+
+    /// <summary>Returns what begins a level with what players have by then.</summary>
+    public static Func<string, int, int, GameDriver> AsPlanned(float harder = 0) => (folder, level, seed) =>
     {
         var driver = new GameDriver(folder, seed);
         driver.Begin(level, harder);
         return driver;
-    }, static (level, fault) => $": tests/reel {level} seed={fault.Seed} {fault.Second:0.0}");
+    };
 
     /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin) => Run(levels, runs, begin, static (_, _) => "");

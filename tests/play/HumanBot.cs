@@ -19,6 +19,9 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Seconds without anybody to be seen; then he comes out to look.</summary>
     const float Patience = 5;
 
+    /// <summary>Seconds for which he keeps aiming where somebody has just ducked behind his hostage: he looks out again.</summary>
+    const float Lurking = 1.8f;
+
     const float Reaction = 0.3f, Exposure = 2, Rest = 0.8f, LosesSight = 0.4f, LosesInterest = 5;
 
     /// <summary>Units of the canvas by which the aim misses: at first, and once it has settled.</summary>
@@ -80,8 +83,9 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             return;
         }
         _blind = _target.IsAlive ? 0 : _blind + driver.Pace;
+        float losesSight = _targets.Exists(static enemy => HeldBy(enemy).IsAlive) ? Lurking : LosesSight;
         bool isShot = driver.IsDown && GameDriver.WaitsForRelease && _target.IsAlive && _aimed > Settling * 1.5f && _out > Settling;
-        if (!isFree || _yellow <= Reaction && (!canFight || _out > Exposure || _blind > LosesSight || isShot))
+        if (!isFree || _yellow <= Reaction && (!canFight || _out > Exposure || _blind > losesSight || isShot))
         {
             if (driver.IsDown)
             {
