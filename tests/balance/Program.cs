@@ -14,6 +14,8 @@ const string Help = """
       bodies LEVELS                 How bodies fell, turned, ran and hid.
       signs LEVELS                  How much of what was written on the screen could not be read, because other words lay on it.
       endless LEVELS [FIGHTS [SEED]]   Fights as nobody has planned them; names those that do not end.
+      fingers FOLDER [GAMES [SEED]]   Touches and keys without sense, in games of people whom "life" has left in FOLDER; names those that
+                                    cannot go on, lose something or fail, and lists what was seen in levels, and when coins came and went.
       operations [RUNS]             How often the special operations are won.
       campaign [RUNS]               The whole campaign in a row, without falling: what a player earns, and how much of the game he meets.
       life sensible|careless|never PEOPLE FOLDER
@@ -32,6 +34,7 @@ return args switch
     ["bodies", var levels] => Bodies.Run(Levels(levels)),
     ["signs", var levels] => Signs.Run(Levels(levels)),
     ["endless", var levels, .. var more] => Endless.Run(Levels(levels), Number(more, 0, 100), Number(more, 1, 1)),
+    ["fingers", var folder, .. var more] => Fingers.Run(folder, Number(more, 0, 100), Number(more, 1, 1)),
     ["operations", .. var more] => Operations.Run(Number(more, 0, 20)),
     ["campaign", .. var more] => Campaign.Run(Number(more, 0, 3)),
     [("life" or "evenings") and var what, var buyer, var people, var folder] =>

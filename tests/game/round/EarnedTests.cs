@@ -205,6 +205,42 @@ public class EarnedTests
     }
 
     [Fact]
+    public void What_was_bought_and_improved_is_there_after_the_next_start()
+    {
+        var killed = new List<(string Folder, string Left)>();
+        using (var driver = new GameDriver(_folder))
+        {
+            RoundTests.Begin(driver);
+            Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
+            Save.Tutorial.AddCompleted("Arsenal");
+            G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 5000));
+            driver.Press("MainWindow", "Menu/Market");
+            driver.Wait(1.5f);
+            driver.Press("MainWindow", "Pages/Content/Market/Upgrade/Buy/Button");
+            killed.Add((Killed(), Owned()));
+            new MarketOffer(G.Configs.GetList().Keys.Select(G.Configs.Find<ConfBase>).OfType<ConfMarketOffer>()
+                .First(static offer => offer.price.amount is > 0 and < 4000 && offer.price.proto_id == (uint)EnumStock.MONEY)).Buy();
+            killed.Add((Killed(), Owned()));
+            driver.Press("MainWindow", "Menu/Arsenal");
+            driver.Wait(1.5f);
+            driver.Press("MainWindow", "Pages/Content/Arsenal/Pistol/Item/Cell");
+            driver.Press("MainWindow", "Pages/Content/Arsenal/Chosen/Item/Selection/Info");
+            driver.Wait(0.5f);
+            driver.Touch(GameDriver.Find("ItemInfoWindow", "Card/Upgrade"));
+            killed.Add((Killed(), Owned()));
+        }
+        Assert.Equal(3, killed.Select(static state => state.Left).Distinct().Count());
+        foreach (var (folder, left) in killed)
+            using (var driver = new GameDriver(folder))
+            {
+                driver.Until("the saved game is loaded", 20, () => G.ECS != null);
+                Assert.Equal(left, Owned());
+            }
+
+        static string Owned() => $"{Everything()}\nimproved: {string.Join(',', G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all.Select(Save.Upgrades.GetLevel))}";
+    }
+
+    [Fact]
     public void The_profile_rises_as_soon_as_the_loot_of_a_level_that_plays_itself_was_seen()
     {
         string killed, given;

@@ -204,6 +204,7 @@ public sealed class ArsenalSection : Component
         int index = IndexOf(cell, item, _inventory.GetShownItems());
         if (!_owner.Inventory.SellSlot(item))
             return;
+        G.SaveGameState();
         window.RestSelling();
         G.Metrics.AddEvent("Equipment", "item_sold");
         UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);

@@ -84,6 +84,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         if (!G.Character.Improve(ref _currentItem, IsEquipped(), _isUpgradeFree))
             return;
         _isUpgradeFree = false;
+        G.SaveGameState();
         G.Metrics.AddEvent("Equipment Upgrade", $"{_currentItem.Conf!.strid}_{_currentItem.Grade}_base_level_{_currentItem.UILevel}");
         Sound.PlayOneShot("reward_multiply");
         _previewContainer.PlayUpgradeEffect();

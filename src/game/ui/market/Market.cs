@@ -109,6 +109,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         if (!CanBuy || !Inventory.ConsumeItem(config.price.proto_id, config.price.amount))
             return;
         Inventory.AddItem(LootSpawn.Create(config.offer.proto_id, config.offer.amount));
+        G.SaveGameState();
         G.Metrics.AddEvent("Market", "buy_" + Proto.strid);
     }
 

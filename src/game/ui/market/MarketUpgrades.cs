@@ -70,6 +70,7 @@ public sealed class MarketUpgradeSectionView : Component
             G.Character.Inventory.ConsumeItem(part.proto_id, part.amount);
         uint level = Save.Upgrades.GetLevel(_itemUpgrades!.id) + 1;
         Save.Upgrades.SetLevel(_itemUpgrades.id, level);
+        G.SaveGameState();
         UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
         G.Metrics.AddEvent("weapon_upgrades", _itemUpgrades.type.ToString(), $"{_itemUpgrades.strid}_lvl_{level}");
         GameEventsService.MakeEvent("Quests_InvokeTask", Val.NewStr(G.VM, "Task_WeaponUpgrade"), Val.NewInt(G.VM, 1));

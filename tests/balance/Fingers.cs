@@ -1,0 +1,272 @@
+using System.Numerics;
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>
+/// Hands that do anything at any time, in the menu and in fights: touches in the same frame, drags, keys, the wheel, another window
+/// in front. Afterwards somebody sensible has to get home, and the next start has to find what was there.
+/// </summary>
+static class Fingers
+{
+    /// <param name="saves">Holds the folders of players, as "life" leaves them; each game begins with a copy of one.</param>
+    public static int Run(string saves, int games, int first)
+    {
+        string[] people = [.. Directory.GetDirectories(saves).Order(StringComparer.Ordinal)];
+        var notes = new SortedDictionary<string, (int Count, string Example)>(StringComparer.Ordinal);
+        bool[] isSound = Games.Play(games, (folder, seed) =>
+        {
+            string name = $"game {seed}, of {Path.GetFileName(people[seed % people.Length])}";
+            Life.Copy(people[seed % people.Length], folder);
+            var hand = new Hand(seed, (what, example) =>
+            {
+                lock (notes)
+                    notes[what] = notes.TryGetValue(what, out var known) ? known with { Count = known.Count + 1 } : (1, $"{name}: {example}");
+            });
+            try
+            {
+                hand.Play(folder);
+                return true;
+            }
+            catch (Exception failure)
+            {
+                Console.WriteLine($"{name}: {failure}\n    after {hand.Last}");
+                return false;
+            }
+        }, first);
+        foreach (var (what, (count, example)) in notes)
+            Console.WriteLine($"{count,6} {what}   ({example})");
+        int bad = isSound.Count(static sound => !sound);
+        Console.WriteLine($"{games} games, {bad} with a fault");
+        return bad == 0 ? 0 : 1;
+    }
+
+    sealed class Hand(int seed, Action<string, string> note)
+    {
+        /// <summary>Seconds of a game.</summary>
+        const float Longest = 180;
+
+        /// <summary>Seen all the time, and worth no word.</summary>
+        static readonly string[] Usual = ["AimPanel", "BoostersWindow", "FloatTextWindow", "GoalsWindow", "HeroViewWindow", "InfoBubbleWindow", "KillFeedWindow", "LevelPauseWindow", "PlayerWindow", "PointAimWindow", "StockCountersWindow", "MainWindow"];
+
+        static readonly char[] Keys = [Keyboard.Escape, Keyboard.Escape, Keyboard.Escape, Keyboard.Enter, Keyboard.Space, .. "1234RADPQEWSM"];
+
+        static readonly (string Window, string Path)[] Out =
+        [
+            ("EnergyAddWindow", "Card/Close"), ("LevelPauseWindow", "Panel/Card/Map"), ("LevelPauseWindow", "Pause"), ("ReviveWindow", "No"),
+            ("RewardOpenWindow", "Claim"), ("RewardOpenWindow", "Next"), ("LevelInfoWindow", "Card/Close"), ("SettingsWindow", "Card/Close"),
+            ("ChestInfoWindow", "Card/Close"), ("ItemInfoWindow", "Card/Close"), ("ScreenTouchWindow", "Touch"),
+        ];
+
+        readonly Random _dice = new(seed);
+        readonly Queue<string> _last = new();
+        GameDriver _driver = null!;
+        readonly List<(string Folder, string Windows, string Had)> _kills = [];
+        string _windows = "", _killed = "";
+        long _coins;
+
+        public string Last => string.Join(" | ", _last);
+
+        public void Play(string folder)
+        {
+            string left;
+            using (_driver = Journey.Begin(folder, seed))
+            {
+                _driver.Pace = 1f / _dice.GetItems([20, 60, 60, 100], 1)[0];
+                _coins = Purse.Coins;
+                float sense = 0;
+                var person = new HumanBot(_driver, seed);
+                for (float time = 0; time < Longest; time += _driver.Pace)
+                {
+                    // Mostly he fights in earnest, or no level would ever be won.
+                    sense = sense > 0 ? sense - _driver.Pace : _dice.NextSingle() < _driver.Pace / 2 ? _dice.Next(60) : 0;
+                    if (_kills.Count < 3 && _dice.NextSingle() < _driver.Pace / 60 || _windows != _killed && _dice.Next(30) == 0 && _kills.Count < 6)
+                        Kill(folder);
+                    if (sense > 0 && GameDriver.HasLevel && GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow") && GameDriver.Unit.IsAlive)
+                    {
+                        Mend();
+                        try
+                        {
+                            person.Fight();
+                        }
+                        catch (KeyNotFoundException) when (!GameDriver.HasLevel)
+                        {
+                            // A touch has ended the level in the frames that he needed.
+                        }
+                        if (_dice.NextSingle() < _driver.Pace / 4)
+                            Act();
+                    }
+                    else if (_dice.NextSingle() < _driver.Pace * 5)
+                        for (int i = _dice.Next(1, 4); i > 0; i--)
+                            Act();
+                    Step();
+                }
+                Pointer.Current.Release(default);
+                Step();
+                GoHome();
+                Journey.BeginLevel(_driver, 1);
+                _driver.Wait(3);
+                GoHome();
+                left = Everything();
+                _driver.Quit();
+            }
+            foreach (var (copy, windows, had) in _kills)
+            {
+                using (_driver = new(copy, seed))
+                {
+                    _driver.Until("the saved game is loaded", 20, static () => G.ECS != null);
+                    if (Everything() is var found && found != had)
+                        note($"killed under {windows}", Differences(had, found));
+                }
+                Directory.Delete(copy, recursive: true);
+            }
+            using (_driver = Journey.Begin(folder, seed))
+                if (Everything() is var found && found != left)
+                    throw new InvalidOperationException($"The next start finds other things: {Differences(left, found)}");
+        }
+
+        static string Differences(string had, string found) => string.Join("; ", had.Split('\n').Except(found.Split('\n')).Select(static line => "- " + line)
+            .Concat(found.Split('\n').Except(had.Split('\n')).Select(static line => "+ " + line)));
+
+        /// <summary>The disk as a process that is killed now would leave it.</summary>
+        void Kill(string folder)
+        {
+            string copy = folder + $"-{_kills.Count}";
+            Life.Copy(folder, copy);
+            _kills.Add((copy, _killed = _windows, Everything()));
+        }
+
+        void Step()
+        {
+            _driver.Step();
+            string windows = string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name).Except(Usual).Order());
+            windows = (!GameDriver.HasLevel ? "menu: " : GameDriver.Sees("PlayerWindow") ? "fight: " : "level: ") + windows;
+            if (windows != _windows)
+            {
+                if (!windows.Contains("LoadLevel"))
+                    note($"seen {windows}", Last);
+                Say($"[{windows}]");
+                _windows = windows;
+            }
+            long coins = Purse.Coins;
+            if (coins != _coins)
+            {
+                note($"{(coins > _coins ? "more" : "fewer")} coins under {windows}", $"{coins - _coins}, {Last}");
+                _coins = coins;
+            }
+        }
+
+        static void Mend()
+        {
+            if (GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.3f)
+                GameDriver.Unit.Get<ecs.Health>().Current = health.Max * 0.4f;
+        }
+
+        void Act()
+        {
+            var pointer = Pointer.Current;
+            switch (_dice.Next(20))
+            {
+                case < 9:
+                    var pixel = Choose();
+                    Say($"tap {What(pixel)}");
+                    pointer.Press(pixel);
+                    if (_dice.Next(3) > 0)
+                        pointer.Release(pixel);
+                    if (_dice.Next(6) == 0)
+                    {
+                        pointer.Press(pixel);
+                        pointer.Release(pixel);
+                    }
+                    break;
+                case < 11:
+                    Say("up");
+                    pointer.Release(Choose());
+                    break;
+                case < 14:
+                    var to = Choose();
+                    Say("drag");
+                    if (_dice.Next(2) == 0)
+                        pointer.Press(Choose());
+                    pointer.Move(to);
+                    if (_dice.Next(2) == 0)
+                        pointer.Release(to);
+                    break;
+                case < 17:
+                    char key = _dice.GetItems(Keys, 1)[0];
+                    Say($"key {(int)key}");
+                    Keyboard.Current.Press(key);
+                    break;
+                case 17:
+                    pointer.Turn(_dice.Next(-5, 6));
+                    break;
+                case 18:
+                    pointer.PressOther(_dice.Next(1, 3));
+                    break;
+                default:
+                    if (_dice.Next(4) > 0)
+                        break;
+                    Say("other window");
+                    pointer.Release(new(pointer.Position.X, pointer.Position.Y));
+                    _driver.Focus(false);
+                    _driver.Focus(true);
+                    break;
+            }
+        }
+
+        /// <summary>Mostly something that looks like a button.</summary>
+        Vector2 Choose()
+        {
+            var screen = Host.Current.ScreenSize;
+            var buttons = UI.GetVisibleStack().SelectMany(static window => window.GetComponentsInChildren<Button>()).ToList();
+            if (buttons.Count == 0 || _dice.Next(4) == 0)
+                return new(_dice.NextSingle() * screen.X, _dice.NextSingle() * screen.Y);
+            var rect = (RectTransform)buttons[_dice.Next(buttons.Count)].Transform;
+            return Vector2.Clamp(UI.Canvas.ToScreen(rect.ToWorldPoint(new(rect.Rect.Center, 0))), Vector2.Zero, screen - Vector2.One);
+        }
+
+        static string What(Vector2 pixel)
+        {
+            string path = "";
+            for (var at = Pointer.Find(pixel)?.Transform; at is not null && path.Length < 60; at = at.Parent)
+                path = $"/{at.Name}{path}";
+            return path;
+        }
+
+        void Say(string what)
+        {
+            _last.Enqueue(what);
+            if (_last.Count > 25)
+                _last.Dequeue();
+        }
+
+        /// <summary>By what is on the screen alone: out of a level, and past everything that comes then, until nothing more comes.</summary>
+        void GoHome()
+        {
+            float quiet = 0;
+            for (float left = 150; quiet < 3; left -= 0.25f)
+            {
+                if (left <= 0)
+                    throw new TimeoutException($"Nobody gets out of this: {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
+                bool isBusy = GameDriver.HasLevel || G.MainLoaderIsVisible || !GameDriver.Sees("MainWindow") || GameDriver.Sees("LoadLevelWindow");
+                quiet = Out.Concat(Journey.Ways).Any(way => Journey.TryTouch(_driver, way.Window, way.Path)) || isBusy ? 0 : quiet + 0.25f;
+                _driver.Wait(0.25f);
+            }
+        }
+
+        static string Everything()
+        {
+            var lines = new List<string>();
+            foreach (var item in G.Character.Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(static slot => slot.Item)))
+                if (!item.IsEmpty() && item.ProtoId != (uint)EnumStock.ENERGY)
+                    lines.Add($"{item.Amount} of {item.Conf!.strid} {item.Grade} {item.CraftLevel} {string.Join(',', item.Affixes.ToArray())}");
+            foreach (uint kind in G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all)
+                lines.Add($"kind {kind} is improved {Save.Upgrades.GetLevel(kind)} times");
+            foreach (var location in Save.Progress.Locations)
+                lines.Add($"{location.Conf.strid}: {location.GetCompletedLevels()} levels, {location.GetStars()} stars");
+            return string.Join('\n', lines.Order(StringComparer.Ordinal));
+        }
+    }
+}
