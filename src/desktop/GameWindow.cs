@@ -98,7 +98,7 @@ public sealed class GameWindow : IDisposable
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         // Elsewhere a window counts in real pixels anyway, and the flag would only scale the mouse.
         var sharp = OperatingSystem.IsMacOS() ? ConfigFlags.HighDpiWindow : 0;
-        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow | sharp);
+        Raylib.SetConfigFlags(ConfigFlags.HiddenWindow | ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow | sharp);
         Raylib.SetTraceLogCallback(&TellWhyNoWindow);
         Raylib.InitWindow(SmallestWidth, SmallestHeight, "Vosk");
         Raylib.SetTraceLogCallback(null);
@@ -114,7 +114,6 @@ public sealed class GameWindow : IDisposable
         var corner = Raylib.GetMonitorPosition(monitor);
         Raylib.SetWindowPosition((int)corner.X + (Raylib.GetMonitorWidth(monitor) - width) / 2,
             (int)corner.Y + (Raylib.GetMonitorHeight(monitor) - height) / 2);
-        Raylib.SwapScreenBuffer();      // or the first picture would still have the old size
         Raylib.PollInputEvents();
     }
 
@@ -165,7 +164,7 @@ public sealed class GameWindow : IDisposable
 
     /// <summary>
     /// The first start makes letters before it can draw anything else: seconds in which the window would show what happened to be in its
-    /// memory. It shows the loading screen without words instead, as content/scenes/loader.yaml has it.
+    /// memory. It is seen only now, and shows the loading screen without words, as content/scenes/loader.yaml has it.
     /// </summary>
     static void ShowWait()
     {
@@ -174,6 +173,8 @@ public sealed class GameWindow : IDisposable
         var picture = RenderTextures.Read(LoadingPicture.Dawn);
         float scale = MathF.Max(width / picture.Width, height / picture.Height);
         var seen = new Vector2(width, height) / scale;
+        Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
+        Raylib.SwapScreenBuffer();      // or the first picture would still have the old size
         Raylib.BeginDrawing();
         Raylib.DrawTexturePro(picture, new((picture.Width - seen.X) / 2, (picture.Height - seen.Y) / 2, seen.X, -seen.Y), new(0, 0, width, height), Vector2.Zero, 0, Raylib_cs.Color.White);
         Raylib.DrawRectangleGradientV(0, 0, (int)width, (int)(height * 0.213f), Night(0.55f), Night(0));
