@@ -32,7 +32,7 @@ static class Fingers
             }
             catch (Exception failure)
             {
-                Console.WriteLine($"{name}: {failure}\n    after {hand.Last}");
+                Console.WriteLine($"{name}: {failure.GetType().Name} {failure.Message}\n    after {hand.Last}");
                 return false;
             }
         }, first);
@@ -49,7 +49,11 @@ static class Fingers
         const float Longest = 180;
 
         /// <summary>Seen all the time, and worth no word.</summary>
-        static readonly string[] Usual = ["AimPanel", "BoostersWindow", "FloatTextWindow", "GoalsWindow", "HeroViewWindow", "InfoBubbleWindow", "KillFeedWindow", "LevelPauseWindow", "PlayerWindow", "PointAimWindow", "StockCountersWindow", "MainWindow"];
+        static readonly string[] Usual =
+        [
+            "AimPanel", "BoostersWindow", "FloatTextWindow", "GoalsWindow", "HeroViewWindow", "InfoBubbleWindow", "KillFeedWindow",
+            "LevelPauseWindow", "PlayerWindow", "PointAimWindow", "StockCountersWindow", "MainWindow",
+        ];
 
         static readonly char[] Keys = [Keyboard.Escape, Keyboard.Escape, Keyboard.Escape, Keyboard.Enter, Keyboard.Space, .. "1234RADPQEWSM"];
 
@@ -106,6 +110,7 @@ static class Fingers
                 Pointer.Current.Release(default);
                 Step();
                 GoHome();
+                EnergyHelper.AddCurrentEnergy(20);
                 Journey.BeginLevel(_driver, 1);
                 _driver.Wait(3);
                 GoHome();
