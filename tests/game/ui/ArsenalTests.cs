@@ -356,9 +356,13 @@ public sealed class ArsenalTests : WindowTests
             uint price = window.CurrentItem.GetSellCost();
             uint kind = window.CurrentItem.ProtoId;
             long before = Owned.GetTotalAmount(kind);
+            bool isDear = window.CurrentItem.Weapon != null || Owned.IsBestItemForEquip(window.CurrentItem, Worn);      // never sold again, or what he needs
             Assert.True(_stage.Tap(window, "Card/Sell"));
-            if (window.CurrentItem.Weapon != null && Owned.GetTotalAmount(kind) == before)      // the market does not sell it
+            bool isAsked = UI.IsShowed<SimpleConfirmationWindow>();
+            Assert.Equal(isDear, isAsked);
+            if (isAsked)
             {
+                Assert.Equal(before, Owned.GetTotalAmount(kind));
                 _stage.Run(0.6f);
                 Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes"));
             }

@@ -190,10 +190,12 @@ public sealed class ArsenalSection : Component
         });
         window.SetActionButtonClickAction(item =>
         {
-            if (ItemHelper.CanBeHadAgain(item))
-                Sell(cell, item, window);
-            else
+            if (!ItemHelper.CanBeHadAgain(item))
                 WindowsHelper.ShowConfirmationWindow("Arsenal/SellForGood", () => Sell(cell, item, window));
+            else if (_owner.Inventory.IsBestItemForEquip(item, _owner.Equipment))
+                WindowsHelper.ShowConfirmationWindow("Arsenal/SellBetter", () => Sell(cell, item, window));
+            else
+                Sell(cell, item, window);
         });
     }
 
@@ -204,6 +206,8 @@ public sealed class ArsenalSection : Component
         int index = IndexOf(cell, item, _inventory.GetShownItems());
         if (!_owner.Inventory.SellSlot(item))
             return;
+        if (!ItemHelper.CanBeHadAgain(item))
+            MarketOffer.RememberGone(item);
         G.SaveGameState();
         window.RestSelling();
         G.Metrics.AddEvent("Equipment", "item_sold");

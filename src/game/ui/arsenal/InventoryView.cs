@@ -24,6 +24,7 @@ public sealed class InventoryView : Component
     [Authored] Transform _selectItemPanel = null!, _slotsContainer = null!;
     [Authored] SceneObject _itemForEquipmentContainer = null!;
     [Authored] VoskUIScrollToSelection? _scrollToSelection;
+    [Authored] ScrollView _list = null!;
 
     Character _owner = null!;
     bool _inverseSortDirection;
@@ -69,7 +70,9 @@ public sealed class InventoryView : Component
         if (_inverseSortDirection)
             _itemsSortedByPower.Reverse();
         int count = _itemsSortedByPower.Count;
-        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";        // with what is worn: dressing changes neither
+        string taken = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";      // with what is worn: dressing changes neither
+        _capacityInfo.Text = inventory.CountBusySlots() < inventory.TotalSlots ? taken
+            : $"{UiText.Colored("amber", Localization.Translate("Arsenal/Full"))}  {taken}";
         for (int i = 0; i < count; i++)
         {
             var cell = GetSlot(i);
@@ -104,6 +107,7 @@ public sealed class InventoryView : Component
     {
         _inverseSortDirection = !_inverseSortDirection;
         RefreshInventoryItems(softUpdate: false);
+        _list.Offset = 0;
     }
 
     void SetState(EnumInventoryViewState state)

@@ -92,7 +92,19 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;
 
+    /// <summary>Whether the player has sold his only one: no level brings another.</summary>
+    public bool IsGone => G.LMemory.GetOrBool(Gone(config.offer.proto_id), false);
+
     static Inventory Inventory => G.Character.Inventory;
+
+    /// <summary>Something has been sold that cannot be had again.</summary>
+    public static void RememberGone(Item item)
+    {
+        if (item.Color == EnumColorMarkType.NONE)
+            G.LMemory.SetBool(Gone(item.ProtoId), true);
+    }
+
+    static VarName Gone(uint protoId) => new($"MarketGone{protoId}");
 
     bool IsSold(Item item) => item.ProtoId == config.offer.proto_id;
 

@@ -45,6 +45,9 @@ public sealed class MarketOfferView : MarketItemView
     [Authored] Button _button = null!, _buyButton = null!;
     [Authored] Label _priceText = null!, _nameText = null!;
 
+    /// <summary>Why it can neither be bought nor improved.</summary>
+    [Authored] Localize _lockText = null!;
+
     Tween? _shake;
 
     public event Action<MarketOfferView>? OnClick, OnBuyClick;
@@ -88,6 +91,7 @@ public sealed class MarketOfferView : MarketItemView
         _equipmentIcon.SetActive(!isMissing && Offer.IsWorn);
         _purchasedIcon.SetActive(!isMissing && !Offer.IsWorn);
         _lockIcon.SetActive(isMissing);
+        _lockText.Term = Offer.IsGone ? "Market/Sold" : "Market/Won";
     }
 
     public override void UpdateLocalization() => _nameText.Text = Localization.Translate(Offer.Proto.name);

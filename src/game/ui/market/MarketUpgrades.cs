@@ -7,6 +7,9 @@ namespace Korvel.Vosk;
 public sealed class MarketUpgradeSectionView : Component
 {
     [Authored] MarketUpgradeStatsSection _stats = null!;
+
+    /// <summary>Says all that becomes better: some kinds have their goods in several sections.</summary>
+    [Authored] Localize _kind = null!;
     [Authored] MarketUpgradeLevelView _level = null!;
     [Authored] MarketUpgradeButtonSection _button = null!;
 
@@ -32,6 +35,7 @@ public sealed class MarketUpgradeSectionView : Component
         Object.SetActive(HasUpgrade());
         if (_itemUpgrades == null)
             return;
+        _kind.Term = $"Market/Improve/{_itemUpgrades.type}";
         _stats.Init(_itemUpgrades, offer.Shown);
         _level.Init(_itemUpgrades.levels.Count);
         UpdateView();
@@ -119,13 +123,16 @@ public sealed class MarketUpgradeStatsSection : Component
                 _statViews[stat.type] = view = Assets.Create(_statTemplate, _container);
                 view.Init(_allStats![stat.type]);
             }
-            view.SetValue(figures.ValueOf(stat.type));
+            float value = figures.ValueOf(stat.type);
+            view.SetValue(value);
             if (next?.stats.Find(other => other.type == stat.type) is { } then && MathF.Abs(then.value - stat.value) > LeastGain)
-                view.SetUpgradeValue(then.value - stat.value);
+                view.SetUpgradeValue(Rounded(value + then.value - stat.value) - Rounded(value));       // both figures that are read agree with it
             else
                 view.HideUpgradeValue();
         }
     }
+
+    static float Rounded(float value) => MathF.Round(value, 1);
 }
 
 public sealed class StatView : Component

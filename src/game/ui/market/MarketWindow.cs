@@ -197,7 +197,9 @@ public sealed class MarketTabView : Component
         SetAvailableState(false);
         _button.Clicked.Add(() =>
         {
-            if (!_locked)
+            if (_locked)
+                InfoBubbleWindow.ShowBubble(Localization.Translate("Market/Closed"), Transform.Position);
+            else
                 _clickAction?.Invoke();
         });
     }

@@ -58,7 +58,7 @@ public sealed class MapView : Component
         if (isOpen)
             SelectLevel(next);
         else if (lastCompleted >= 0)
-            model?.SetPlayer(lastCompleted);
+            _levels[lastCompleted].ShowPlayer();
     }
 
     public void SelectLevel(int idx)
@@ -151,6 +151,16 @@ public sealed class MapLevelView : Component
         if (Place is not null)
             _model!.SetPlayer(Number - 1);
         _levelNum.Object.SetActive(false);
+    }
+
+    /// <summary>Nothing is left to win on this map: he stands where its boss was, whose sign would hide him.</summary>
+    public void ShowPlayer()
+    {
+        if (Place is null)
+            return;
+        _model!.SetPlayer(Number - 1);
+        _levelNum.Object.SetActive(false);
+        _bossIcon.SetActive(false);
     }
 
     /// <summary>The stars of all won levels flash one after another.</summary>
