@@ -7,13 +7,16 @@ public sealed class InfoBubbleWindow : ParameterlessWindow
 
     const float Above = 120, Edge = 24;
 
+    /// <summary>How far a text goes up, with half its height.</summary>
+    const float Rise = 130;
+
     UIInfoBubble? _loadedBubble;
 
     public override int ZOrder => int.MinValue;
 
     UIInfoBubble LoadedBubble => _loadedBubble ??= Assets.Load<UIInfoBubble>(BUBBLE_PATH);
 
-    /// <summary>Shows a text above a point on the canvas, so that a button stays in sight; never beyond the edge.</summary>
+    /// <summary>Shows a text above a point on the canvas, at the upper edge below it, so that a button stays in sight.</summary>
     public static void ShowBubble(string text, Vector3 position) => UI.GetWindow<InfoBubbleWindow>()!.MakeBubble(text, position);
 
     public void MakeBubble(string text, Vector3 position)
@@ -21,7 +24,8 @@ public sealed class InfoBubbleWindow : ParameterlessWindow
         var bubble = GetBubble();
         bubble.Transform.SetParent(Transform);
         float half = ((RectTransform)bubble.Transform).Width / 2, free = MathF.Max(0, UI.Canvas.Size.X / 2 - half - Edge);
-        bubble.Transform.Position = position with { X = Math.Clamp(position.X, -free, free), Y = position.Y + Above };
+        bool hasRoom = position.Y + Above + Rise < UI.Canvas.Size.Y / 2;
+        bubble.Transform.Position = position with { X = Math.Clamp(position.X, -free, free), Y = position.Y + (hasRoom ? Above : -Above - Rise) };
         bubble.Play(text);
     }
 
