@@ -30,7 +30,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     readonly List<double> _fight = [], _sight = [];
     PictureCamera? _camera;
     Moment _last;
-    long _shaders;
+    Long _sample;
 
     /// <summary>Milliseconds since some beginning, of the calling thread.</summary>
     /// <param name="Tidying">For which everything stood still while memory was tidied.</param>
@@ -49,7 +49,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
             _ = clock_gettime(thisThread, out var work);
             var usage = new long[18];
             _ = getrusage(1, usage);
-            return new(Stopwatch.GetElapsedTime(0).TotalMilliseconds, work.Seconds * 1e3 + work.Nanoseconds / 1e6, GC.GetTotalPauseDuration().TotalMilliseconds,
+            return new(Stopwatch.GetElapsedTime(0).TotalMilliseconds, work.Milliseconds, GC.GetTotalPauseDuration().TotalMilliseconds,
                 JitInfo.GetCompiledMethodCount(currentThread: true), usage[8], Monitor.LockContentionCount, usage[9] + usage[11], usage[17]);
         }
 
@@ -61,8 +61,34 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
             + (Waiting < 3 ? "" : $"; it waited for {Waiting:F0} ms" + (Locks > 0 ? $", {Locks} locks were taken" : "") + (Ousted > 0 ? $", {Ousted} times others had the processor" : ""));
     }
 
+    /// <summary>What takes too long to be read in each frame, since some beginning.</summary>
+    /// <param name="Shaders">Bytes of them. Without a graphics card they are programs in memory that no file lies behind.</param>
+    /// <param name="Others">Milliseconds for which other programs had the processors of this one; to within some 20.</param>
+    readonly record struct Long(long Shaders, double Wall, double Others)
+    {
+        const int WholeProgram = 2, MillisecondsOfTick = 10;
+        static readonly long Allowed = Convert.ToInt64(File.ReadLines("/proc/self/status").First(static line => line.StartsWith("Cpus_allowed:")).Split('\t', ',')[^1], 16);
+        static readonly string[] Processors = [.. Enumerable.Range(0, 32).Where(static at => (Allowed >> at & 1) != 0).Select(static at => $"cpu{at} ")];
+
+        public static Long Now()
+        {
+            long shaders = File.ReadLines("/proc/self/maps").Where(static line => line.Contains(" r-xp 00000000 00:00 0", StringComparison.Ordinal) && !line.EndsWith(']'))
+                .Select(static line => line.Split('-', ' ')).Sum(static ends => Convert.ToInt64(ends[1], 16) - Convert.ToInt64(ends[0], 16));
+            long rest = File.ReadLines("/proc/stat").Where(static line => Processors.Any(line.StartsWith)).Select(static line => line.Split(' ')).Sum(static times => long.Parse(times[4]) + long.Parse(times[5]));
+            _ = clock_gettime(WholeProgram, out var own);
+            double wall = Stopwatch.GetElapsedTime(0).TotalMilliseconds;
+            return new(shaders, wall, wall * Processors.Length - rest * MillisecondsOfTick - own.Milliseconds);
+        }
+
+        public string CausesSince(Long before) => (Shaders > before.Shaders ? $"; {(Shaders - before.Shaders) / 1024} KB of shaders were compiled" : "")
+            + (Others - before.Others > 25 ? $"; other programs had these processors for {Others - before.Others:F0} of {(Wall - before.Wall) * Processors.Length:F0} ms" : "");
+    }
+
     [StructLayout(LayoutKind.Sequential)]
-    readonly record struct Time(long Seconds, long Nanoseconds);
+    readonly record struct Time(long Seconds, long Nanoseconds)
+    {
+        public double Milliseconds => Seconds * 1e3 + Nanoseconds / 1e6;
+    }
 
     [DllImport("libc")]
     static extern int clock_gettime(int clock, out Time time);
@@ -151,23 +177,19 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         }
         if (Length(frame) > most)
         {
-            long shaders = ShaderBytes();
+            var sample = Long.Now();
             Console.WriteLine($"  {phase,-8}{Clock.Time,7:F2} s {Length(frame),6:F0} ms: "
                 + string.Join(", ", _parts.Where(part => Length(part.Time) >= 3).OrderByDescending(part => Length(part.Time)).Select(part => $"{part.Part} {Length(part.Time):F0}"))
-                + frame.Causes() + (shaders > _shaders ? $"; {(shaders - _shaders) / 1024} KB of shaders were compiled" : ""));
-            _shaders = shaders;
+                + frame.Causes() + sample.CausesSince(_sample));
+            _sample = sample;
         }
         else if (_fight.Count % 30 == 0)
-            _shaders = ShaderBytes();
+            _sample = Long.Now();
         if (phase is "menu" or "loading" && frame.Wall < GameDriver.Frame * 1000)       // what is made meanwhile needs its time
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));
     }
 
     double Length(Moment time) => isAlone ? time.Wall : time.Work;
-
-    /// <summary>Without a graphics card they are programs in memory that no file lies behind.</summary>
-    static long ShaderBytes() => File.ReadLines("/proc/self/maps").Where(static line => line.Contains(" r-xp 00000000 00:00 0", StringComparison.Ordinal) && !line.EndsWith(']'))
-        .Select(static line => line.Split('-', ' ')).Sum(static ends => Convert.ToInt64(ends[1], 16) - Convert.ToInt64(ends[0], 16));
 
     /// <summary>He looks through the sight of his rifle.</summary>
     static bool IsSightOpen => GameDriver.Sees("PointAimWindow") && GameDriver.Find("PointAimWindow", "Aim/Sight").Object.ActiveInScene;
