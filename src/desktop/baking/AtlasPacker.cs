@@ -13,11 +13,26 @@ sealed class AtlasPacker(int size, int depth)
     /// <summary>For each column of a few pixels, how far down it is full.</summary>
     readonly int[] _depths = [.. Enumerable.Repeat(Gap, size / Column)];
 
+    /// <summary>Goes on where another one ended.</summary>
+    /// <param name="pixels">Begin with its picture.</param>
+    /// <param name="parts">What it has added.</param>
+    public AtlasPacker(int size, int depth, ReadOnlySpan<byte> pixels, IEnumerable<TexturePart> parts) : this(size, depth)
+    {
+        pixels[..Picture.Pixels.Length].CopyTo(Picture.Pixels);
+        foreach (var part in parts)
+        {
+            var (low, high) = (part.Low * size, part.High * size);
+            int left = (int)MathF.Round(low.X), right = (int)MathF.Round(high.X), bottom = (int)MathF.Round(high.Y) + Gap;
+            foreach (ref int full in _depths.AsSpan(left / Column, ColumnsOf(right - left)))
+                full = Math.Max(full, bottom);
+        }
+    }
+
     public Bitmap Picture { get; } = new(size, size, new byte[size * size * depth]);
 
     public TexturePart Add(Bitmap picture)
     {
-        int columns = (picture.Width + Gap + Column - 1) / Column, left = 0, y = size;
+        int columns = ColumnsOf(picture.Width), left = 0, y = size;
         for (int i = Gap / Column; i + columns <= _depths.Length; i++)
             if (Deepest(_depths.AsSpan(i, columns)) is var depthThere && depthThere < y)
                 (left, y) = (i, depthThere);
@@ -29,6 +44,8 @@ sealed class AtlasPacker(int size, int depth)
         var (corner, extent) = (new Vector2(x, y), new Vector2(picture.Width, picture.Height));
         return new(corner / size, (corner + extent) / size, extent.X / extent.Y);
     }
+
+    static int ColumnsOf(int width) => (width + Gap + Column - 1) / Column;
 
     static int Deepest(ReadOnlySpan<int> depths)
     {

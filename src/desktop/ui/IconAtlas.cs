@@ -26,10 +26,12 @@ sealed class IconAtlas : IDisposable
     /// <summary>Pictures that open windows have and that are still to be drawn, the first one next.</summary>
     volatile string[] _wanted = [];
     readonly DiskCache.Entry _kept;
-    readonly Task<Atlas?> _reading;
     readonly CancellationTokenSource _end = new();
     IEnumerator<bool>? _drawing;
     long _looked;
+    AtlasPacker _packer = null!;
+    Task _keeping = Task.CompletedTask;
+    int _keptCount;
 
     /// <summary>Of the sizes of the picture, the number of the largest one that the texture has.</summary>
     int _largest;
@@ -38,8 +40,7 @@ sealed class IconAtlas : IDisposable
     {
         _kept = DiskCache.Find("icons",
             [.. DiskCache.Table("icons"), .. DiskCache.Table("figures"), .. DiskCache.Table("poses"), "@shaders/world.frag", "@shaders/world.vert", .. DiskCache.ShapeTables]);
-        _reading = Task.Run(() => _kept.TryRead(Read, out var atlas) ? Ready(atlas) : null);
-        _drawing = Draw().GetEnumerator();
+        _drawing = Draw(Task.Run(() => _kept.TryRead(Read, out var atlas) ? Ready(atlas) : null)).GetEnumerator();
     }
 
     /// <summary>The texture with all icons; 0 until it is there.</summary>
@@ -66,7 +67,10 @@ sealed class IconAtlas : IDisposable
         if (Environment.TickCount64 - _looked >= MillisecondsBetweenLooks)
             (_looked, _wanted) = (Environment.TickCount64, FindWanted());
         if (isFight && IsReady)
+        {
+            Keep();
             return false;
+        }
         if (!_drawing.MoveNext())
             (_drawing, _wanted) = (null, []);
         return true;
@@ -105,27 +109,29 @@ sealed class IconAtlas : IDisposable
         Bitmap.Write(writer, atlas.Picture);
     }
 
-    IEnumerable<bool> Draw()
+    IEnumerable<bool> Draw(Task<Atlas?> reading)
     {
-        while (!_reading.IsCompleted)
+        while (!reading.IsCompleted)
             yield return true;
-        if (_reading.Result is { } kept)
+        TableLine[] lines = [.. Tables.Read("icons").Below];
+        Mipmaps? whole = null;
+        if (reading.Result is { } kept)
         {
             for (int i = 0; i < kept.Names.Length; i++)
                 _parts[kept.Names[i]] = kept.Parts[i];
-            foreach (bool piece in Upload(kept.Picture))
+            foreach (bool piece in Upload(whole = kept.Picture))
                 yield return piece;
-            yield break;
+            if (_parts.Count == lines.Length)
+                yield break;
         }
+        _keptCount = _parts.Count;
+        _packer = whole == null ? new(Size, 4) : new(Size, 4, whole.Pixels, _parts.Values);
         var day = new DaylightTable("icons");
         using var painter = new WorldPainter(Quality.Levels[0]);
         using var target = new Target(new(Pixels), 0);
-        var packer = new AtlasPacker(Size, 4);
         var drawList = new DrawList();
         string[] first = [.. Tables.ReadFile(Tables.Files("icons").First()).Below.Select(static line => line.Word)];
-        TableLine[] lines = [.. Tables.Read("icons").Below];
-        var shapes = Shapes(lines, _end.Token);
-        Mipmaps? whole = null;
+        var shapes = Shapes([.. lines.Where(line => !_parts.ContainsKey(line.Word))], _end.Token);
         while (_parts.Count < lines.Length)
         {
             (TableLine Line, Mesh Shape) next;
@@ -140,19 +146,29 @@ sealed class IconAtlas : IDisposable
             var picture = new Bitmap(Pixels, Pixels, target.Read()).Cropped();
             int width = Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);
             picture = picture.Shrunk(Math.Max(1, width), Math.Max(1, width * picture.Height / picture.Width));
-            var part = _parts[line.Word] = packer.Add(picture);
+            var part = _parts[line.Word] = _packer.Add(picture);
             whole?.Put(picture, (int)MathF.Round(part.Low.X * Size), (int)MathF.Round(part.Low.Y * Size), Texture, _largest);
             yield return true;
             if (whole != null || _parts.Count < lines.Length && !first.Concat(_wanted).All(_parts.ContainsKey))
                 continue;
-            var making = Task.Run(packer.Picture.WithSmaller);
+            var making = Task.Run(_packer.Picture.WithSmaller);
             while (!making.IsCompleted)
                 yield return true;
             foreach (bool piece in Upload(whole = making.Result))
                 yield return piece;
+            Keep();
         }
-        var atlas = (_parts.Keys.ToArray(), _parts.Values.ToArray(), packer.Picture);
-        Task.Run(() => _kept.Keep(atlas, Write));
+        Keep();
+    }
+
+    /// <summary>Also while some are missing: whoever closes the game soon finds the others at the next start, and the menu opens at once.</summary>
+    void Keep()
+    {
+        if (_keptCount == _parts.Count)
+            return;
+        _keptCount = _parts.Count;
+        var atlas = (_parts.Keys.ToArray(), _parts.Values.ToArray(), _packer.Picture);
+        _keeping = _keeping.ContinueWith(_ => _kept.Keep(atlas, Write), TaskScheduler.Default);
     }
 
     /// <summary>Shapes and their light are made on another thread, in a host of its own, a little ahead of the drawing.</summary>
