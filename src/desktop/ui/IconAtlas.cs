@@ -167,7 +167,8 @@ sealed class IconAtlas : IDisposable
         if (_keptCount == _parts.Count)
             return;
         _keptCount = _parts.Count;
-        var atlas = (_parts.Keys.ToArray(), _parts.Values.ToArray(), _packer.Picture);
+        var picture = _packer.Picture with { Pixels = [.. _packer.Picture.Pixels] };        // more is drawn into that one meanwhile
+        var atlas = (_parts.Keys.ToArray(), _parts.Values.ToArray(), picture);
         _keeping = _keeping.ContinueWith(_ => _kept.Keep(atlas, Write), TaskScheduler.Default);
     }
 
