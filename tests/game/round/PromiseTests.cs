@@ -134,6 +134,56 @@ public class PromiseTests
         }
     }
 
+    /// <summary>Numbers that stand in a sentence, and beside it in a script or a table.</summary>
+    [Fact]
+    public void Sentences_about_the_medkit_ice_and_colors_name_what_happens()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("promises").FullName)
+        {
+            Prepare = static () =>
+            {
+                Worn.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/belt/tier_1"));
+                var rifle = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1");
+                (rifle.level_stats[0].damage_min, rifle.level_stats[0].damage_max) = (10, 10);
+                (rifle.tech_stats.shot_crit_chance, rifle.tech_stats.shot_bullet) = (0, 5);        // as a shotgun
+            },
+        };
+        Assert.True(driver.Begin(1));
+        driver.Until("both hide", 30, static () => GameDriver.State(GameDriver.Unit) == "cover" && GameDriver.Enemies.Exists(static enemy => GameDriver.State(enemy) == "cover"));
+        var player = GameDriver.Unit;
+        float most = player.Get<ecs.Health>().Max, weak = most * 0.3f;
+        player.Get<ecs.Health>().Current = weak;
+        player.Get<ecs.Stamina>().current = 100;
+        GameEventsService.MakeEvent("BoosterActivated", Val.NewInt(G.VM, G.Configs.Get<ProtoAbility>("@abilities/medkit").id));
+        driver.Wait(4);
+        Assert.Equal(Said("AbilitiesDescription/Medkit"), (player.Get<ecs.Health>().Current - weak) / most * 100, 0.5f);
+        Assert.Equal(StatsHelper.MultiplierDamageElement * 100, Said("Teach/Color"));
+
+        Entity target = default;
+        driver.Until("somebody stands up", 30, () => target.IsAlive, () =>
+            target = GameDriver.Enemies.Find(static enemy => GameDriver.IsSeen(enemy, "Chest") && GameDriver.State(enemy) == "fire"));
+        Status("Stun");
+        const float Whole = 10000;
+        float aimed = 0;
+        driver.Until("he is hit with a whole shot", 20, () => aimed > 1 && target.Get<ecs.Health>().Current < Whole, () =>
+        {
+            player.Get<ecs.Health>().Current = most;
+            driver.ComeOut();
+            driver.AimAt(GameDriver.PartOf(target, "Chest"));
+            if (aimed <= 1 && (aimed += driver.Pace) > 1)
+                Status("Freeze");
+            if (aimed <= 1)
+                (target.Get<ecs.Health>().Max, target.Get<ecs.Health>().Current) = (Whole, Whole);
+        });
+        float each = 10 * (1 + Said("AbilitiesDescription/Cold") / 100);
+        Assert.Equal(5, (Whole - target.Get<ecs.Health>().Current) / each, 0.01f);
+
+        void Status(string what) =>
+            new ConfQuill { module = "status", fn = "status." + what }.Execute(target.ToVal(G.VM), Val.NewFlt(G.VM, 20)).Release();
+
+        static float Said(string term) => Numbers(Localization.Translate(term))[0];
+    }
+
     /// <summary>
     /// Two things of the same kind are drawn, one is worn and the other found. The better one is with which a player lasts longer and
     /// does more: of his shots a quarter hit heads and one in twelve the color of its weapon, and a tenth of the damage is done by abilities.
