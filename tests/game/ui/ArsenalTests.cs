@@ -226,7 +226,7 @@ public sealed class ArsenalTests : WindowTests
         _stage.Run(0.1f);
         Assert.Equal("<color=quiet>COMMON</color> QUAY CHARM", TextOf("Card/Title"));
         Assert.Equal("Ice grenade", TextOf("Card/Abilities/AbilityRow(Clone)/Name"));
-        Assert.Equal("Freezes everyone near it. The next hit does 50% more damage.", TextOf("Card/Abilities/AbilityRow(Clone)/Description"));
+        Assert.Equal("Freezes everyone near it. The next shot does 50% more damage.", TextOf("Card/Abilities/AbilityRow(Clone)/Description"));
 
         string TextOf(string path) => window.Transform.Find(path)!.GetComponent<Label>()!.Text;
     }
