@@ -73,6 +73,7 @@ public sealed class FrameworkTests : IDisposable
         - {name: Quiet, rect: {position: [0, {{{height - 110}}}], size: [100, 100]}, components: [{Panel: {Style: button, Shade: mint, IsTarget: true}}, Button]}
         - {name: Main, rect: {position: [0, {{{height - 220}}}], size: [100, 100]}, components: [{Panel: {Style: button, IsTarget: true}}, Button]}
         - {name: Later, active: false, rect: {position: [0, {{{height - 330}}}], size: [100, 100]}, components: [{Panel: {Style: button, IsTarget: true}}, Button]}
+        - {name: Choice, use: UI/Elements/Choice, rect: {position: [300, {{{height}}}]}}
         """;
 
     [Fact]
@@ -99,6 +100,12 @@ public sealed class FrameworkTests : IDisposable
         UI.GetWindow<UpperCard>()!.GetComponentsInChildren<Button>(inactive: true).Find(button => button.Name == "Later")!.Object.SetActive(true);
         Press(Keyboard.Enter);                      // which of the two?
         Assert.Empty(pressed);
+        var list = UI.GetWindow<UpperCard>()!.GetComponentInChildren<Dropdown>()!;
+        list.SetOptions(["Low", "High"], 1);
+        list.OnClick();
+        Assert.Equal([false, true], list.GetComponentsInChildren<Button>().Select(entry => entry.Transform.Find("Mark")!.Object.ActiveSelf));
+        Press(Keyboard.Escape);                     // the list goes, the window stays
+        Assert.Equal((false, 0), (list.IsOpen, pressed.Count));
         UI.Hide<UpperCard>();
         var main = UI.GetWindow<LowerCard>()!.GetComponentsInChildren<Button>().Find(button => button.Name == "Main")!;
         main.Costs = true;                          // nothing is bought by a key

@@ -7,9 +7,24 @@ public sealed partial class WindowsController
     {
         var keys = Keyboard.Current;
         if (keys.WentDown(Keyboard.Escape))
-            PressTopmost(static window => window.ClosingButton);
+        {
+            if (!TryCloseList())
+                PressTopmost(static window => window.ClosingButton);
+        }
         else if (keys.WentDown(Keyboard.Enter) || keys.WentDown(Keyboard.Space))
             PressTopmost(static window => window.MainButton);
+    }
+
+    /// <summary>A list that somebody has opened goes alone; its window stays.</summary>
+    bool TryCloseList()
+    {
+        foreach (var window in _visibleWindows)
+            if (window.GetComponentsInChildren<Dropdown>().Find(static list => list.IsOpen) is { } open)
+            {
+                open.Close();
+                return true;
+            }
+        return false;
     }
 
     /// <summary>What lies under another window cannot be reached, so at most one of them hears the key.</summary>

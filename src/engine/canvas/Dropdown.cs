@@ -13,6 +13,9 @@ public sealed class Dropdown : Component, IPointerTarget
     /// <summary>One entry of the list, with a button and a label. Its parent is the list, which is seen only while it is open.</summary>
     [Authored] public Button Entry = null!;
 
+    /// <summary>A part of the entry that is seen only on the chosen one.</summary>
+    [Authored] public SceneObject? Mark;
+
     /// <summary>Raised whenever the choice changes, also by code.</summary>
     public Signal<int> Changed { get; } = new();
 
@@ -99,6 +102,8 @@ public sealed class Dropdown : Component, IPointerTarget
         for (int i = 0; i < _options.Length; i++)
         {
             int option = i;
+            if (Mark.IsAlive())
+                Mark.SetActive(i == _value);            // each entry is a copy of what it is now
             var entry = Instantiate(Entry, Entry.Transform.Parent);
             entry.GetComponentInChildren<Label>(inactive: true)!.Text = _options[i];
             entry.Clicked.Add(() =>

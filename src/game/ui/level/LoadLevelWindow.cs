@@ -39,6 +39,13 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         .Call(Close)
         .OwnedBy(this);
 
+    protected override void OnInit() => _loaderView.IsTipOfUse = static tip => tip switch
+    {
+        "Tips/Charge" => G.Character.GetAbilities().Count > 0,
+        "Tips/Arsenal" or "Tips/Stars" => Save.Progress.GetCompletedLevels() > 0,
+        _ => true,
+    };
+
     protected override void OnShowed()
     {
         var place = _operation != null ? G.Configs.Get<ConfLocation>(_operation.location) : PlaceOfLevel;
