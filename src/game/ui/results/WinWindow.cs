@@ -50,6 +50,9 @@ public sealed class WinWindow : ParameterlessWindow
     [Authored] CanvasGroup _flash = null!;
 
     bool _showCustomizeButtonOnly, _isAppearing, _isCardRaised;
+
+    /// <summary>A chest opens over the whole window, so it waits until the stars were seen.</summary>
+    bool _areStarsCounted, _isChestFilled;
     Tween? _cardMove;
     string _customizeButtonClickEvent = "";
 
@@ -125,7 +128,11 @@ public sealed class WinWindow : ParameterlessWindow
         _campaignButton.Clicked.Add(() => Leave("LevelWinWnd_GoMapClick", 1));
         _mapButton.Clicked.Add(() => Leave("LevelWinWnd_GoNextLevelClick"));
         _customizeButton.Clicked.Add(() => Leave(_customizeButtonClickEvent));
-        _chestProgress.OnProgressEnd += () => GameEventsService.MakeEvent("LevelWinWnd_OpenChest");
+        _chestProgress.OnProgressEnd += () =>
+        {
+            _isChestFilled = true;
+            OpenChest();
+        };
         _reward.SetPlacement("level_scale_reward");
         _reward.SetHandler(OnClickReward);
     }
@@ -149,6 +156,14 @@ public sealed class WinWindow : ParameterlessWindow
         Sound.Stop(Music);
         Tweens.KillAll(this);                       // whoever left early has seen enough
         EndAppearing();
+    }
+
+    void OpenChest()
+    {
+        if (!_areStarsCounted || !_isChestFilled)
+            return;
+        _isChestFilled = false;
+        GameEventsService.MakeEvent("LevelWinWnd_OpenChest");
     }
 
     void EndAppearing()
@@ -193,6 +208,7 @@ public sealed class WinWindow : ParameterlessWindow
         _arsenalPlace.SetActive(hasArsenal);
         GroupOf(_reward).Alpha = 0;
         _isAppearing = true;
+        _areStarsCounted = _isChestFilled = false;
         _reward.Object.SetActive(Ads.CanShow());
         MakeRoom(atOnce: true);
         var group = GroupOf(this);
@@ -224,6 +240,11 @@ public sealed class WinWindow : ParameterlessWindow
                     _reward.Begin();
             })
             .Append(Tweens.Fade(GroupOf(_reward), 1, 0.35f))
+            .Call(() =>
+            {
+                _areStarsCounted = true;
+                OpenChest();
+            })
             .Pause(0.4f);
         if (_showCustomizeButtonOnly)
             ShowButtons(sequence, _customizeButton);
