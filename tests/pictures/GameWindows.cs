@@ -85,6 +85,7 @@ sealed class GameWindows(Host host)
         ["WinWindow"] = Won,
         ["LoseWindow"] = Lost,
         ["WinOfLevelTwo"] = new(static game => game.End(win: true, level: 1)),
+        ["LossOfLevelEleven"] = new(static game => game.End(win: false, level: 10)),
     };
 
     static void BeginSeason()
@@ -190,7 +191,12 @@ sealed class GameWindows(Host host)
     {
         ShowMenu();
         if (level is { } number)
-            GameEventsService.MakeEvent("Level_Play", Val.NewInt(G.VM, WorldNavigator.GetFirstLocation()), Val.NewInt(G.VM, WorldNavigator.Levels[number].id));
+        {
+            var conf = WorldNavigator.Levels[number];
+            var location = WorldNavigator.GetLocationOf(conf)!;
+            Reach(WorldNavigator.Locations.IndexOf(location));
+            GameEventsService.MakeEvent("Level_Play", Val.NewInt(G.VM, location.id), Val.NewInt(G.VM, conf.id));
+        }
         else
             GameEventsService.MakeEvent("Level_Play");
         Until("the level", 40, static () => UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>());
