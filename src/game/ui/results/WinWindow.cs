@@ -98,7 +98,7 @@ public sealed class WinWindow : ParameterlessWindow
             (G.TaskTracker.StarOneTask!, _firstTaskResultView), (G.TaskTracker.StarTwoTask!, _secondTaskResultView),
             (G.TaskTracker.StarThirdTask!, _thirdTaskResultView),
         ];
-        _arsenalPin.SetActive(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
+        ShowPin();
 
         int levelInLocation = ShowPlace(locationId, levelId);
         for (int i = 0; i < tasks.Length; i++)
@@ -140,6 +140,7 @@ public sealed class WinWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         _showCustomizeButtonOnly = false;
+        G.Character.Inventory.OnChange += OnInventoryChange;
         LocationPicture.Prepare(WorldNavigator.GetCurrentLocation());          // the next level may be in another one
     }
 
@@ -152,11 +153,17 @@ public sealed class WinWindow : ParameterlessWindow
 
     protected override void OnHidden()
     {
+        G.Character.Inventory.OnChange -= OnInventoryChange;
         SetBackground(true);
         Sound.Stop(Music);
         Tweens.KillAll(this);                       // whoever left early has seen enough
         EndAppearing();
     }
+
+    /// <summary>The chest may hold something better than what he wears, too.</summary>
+    void OnInventoryChange(Inventory inventory, InventoryEvent change) => ShowPin();
+
+    void ShowPin() => _arsenalPin.SetActive(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
 
     void OpenChest()
     {
