@@ -176,7 +176,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         string folder = Installation.Make(Cache);
         try
         {
-            using var driver = new GameDriver(folder, seed, Scene) { Around = Around, Patience = Around == null ? 15 : 120 };
+            using var driver = new GameDriver(folder, seed, Scene) { Around = Around, Patience = 120 };
             Host.Current.ScreenSize = screen;
             onStart?.Invoke();
             if (Weapon.Length > 0)

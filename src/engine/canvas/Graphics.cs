@@ -51,13 +51,14 @@ public sealed class Panel : Graphic
 
     string ButtonShade => Shade == "plate" ? "amber" : Shade;
 
-    /// <summary>Draws the plate of a button, faint while it cannot be pressed.</summary>
+    /// <summary>Draws the plate of a button, grey and faint while it cannot be pressed: amber or mint that is only faint looks dirty.</summary>
     void DrawButton(ICanvasPainter painter, Vector2 size)
     {
         var button = GetComponent<Button>();
-        if (button is { Interactable: false })
-            painter.Strength *= 0.4f;
-        painter.Button(size.X, size.Y, ButtonShade, button?.Pressed ?? 0);
+        bool isOff = button is { Interactable: false };
+        if (isOff)
+            painter.Strength *= 0.5f;
+        painter.Button(size.X, size.Y, isOff ? "card-head" : ButtonShade, button?.Pressed ?? 0);
     }
 }
 

@@ -147,7 +147,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.False(IsSeen(menu, Map + "Next"));
 
         Assert.True(_stage.Tap(menu, Page + "Card/Info"));
-        Assert.Equal($"LEVEL {first.finish_level_index + 1}", TextOf(UI.GetWindow<LevelInfoWindow>()!, "Card/Title"));
+        Assert.Contains($"LEVEL {first.finish_level_index + 1}<", TextOf(UI.GetWindow<LevelInfoWindow>()!, "Card/Title"));
     }
 
     [Fact]
@@ -245,7 +245,7 @@ public sealed class MenuWindowTests : WindowTests
 
         Assert.True(_stage.Tap(menu, Page + "Card/Info"));
         var info = UI.GetWindow<LevelInfoWindow>()!;
-        Assert.Equal("LEVEL 2", TextOf(info, "Card/Title"));
+        Assert.Contains("LEVEL 2<", TextOf(info, "Card/Title"));
         Assert.Equal(3, info.Transform.Find("Card/Tasks")!.ChildCount);
         _stage.Run(0.3f);
         Assert.True(_stage.Tap(info, "Card/Play"));

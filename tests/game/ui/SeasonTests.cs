@@ -216,7 +216,7 @@ public sealed class SeasonTests : WindowTests
 
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
-        Assert.Equal("DEEP TROUSERS", Text("Quests/List/Prize/Name"));      // each season ends with another thing
+        Assert.Equal("DEEP TROUSERS", Text("Quests/Prize/Name"));      // each season ends with another thing
         Assert.Equal((false, true), (G.Season.MayBring(IdOf("@outfits/vest/season")), G.Season.MayBring(IdOf("@outfits/trousers/season"))));
     }
 }

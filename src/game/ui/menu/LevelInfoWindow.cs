@@ -52,6 +52,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         _labels.Init(_showedLevel.color_marks);
         _locationInfo.SetParameter("LOCATION", $"{WorldNavigator.GetLocationSequenceNumber(locationId)}");
         _locationInfo.SetParameter("LEVEL", $"{number}");
+        _locationInfo.SetParameter("NAME", Localization.Translate(_showedLevel.name).InCapitals());
         ShowPower(_playerPower, _requiredPower, _showedLevel);
         G.Character.Inventory.OnChange -= OnEnergyChange;
         G.Character.Inventory.OnChange += OnEnergyChange;

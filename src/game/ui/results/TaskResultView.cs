@@ -5,7 +5,7 @@ public sealed class TaskResultView : Component
 {
     [Authored] Label _name = null!, _result = null!;
     [Authored] Label? _reward;
-    [Authored] SceneObject? _done, _held, _missing;
+    [Authored] SceneObject? _coin, _done, _held, _missing;
 
     public void SetName(string text) => _name.Text = text;
 
@@ -15,6 +15,7 @@ public sealed class TaskResultView : Component
     {
         if (_reward.IsAlive())
             _reward.Text = value == 0 ? "" : $"+{value}";
+        _coin.OrNull()?.SetActive(value != 0);
     }
 
     /// <param name="isHeld">The player has its star from before, whatever he did this time.</param>

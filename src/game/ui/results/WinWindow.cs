@@ -198,6 +198,7 @@ public sealed class WinWindow : ParameterlessWindow
         _locationInfo.Object.SetActive(levelIndex >= first);
         _locationInfo.SetParameter("LOCATION", $"{WorldNavigator.GetLocationSequenceNumber(locationId)}");
         _locationInfo.SetParameter("LEVEL", $"{levelIndex + 1}");
+        _locationInfo.SetParameter("NAME", Localization.Translate(G.Configs.Get<ConfLevel>(levelId).name).InCapitals());
         _locationName.Text = Localization.Translate(location.Conf.name).InCapitals();
         _locationProgress.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), inLocation);
         return inLocation;
