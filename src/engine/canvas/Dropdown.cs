@@ -3,6 +3,9 @@ namespace Korvel.Engine;
 /// <summary>Shows the chosen one of several texts; a tap opens the list to choose another.</summary>
 public sealed class Dropdown : Component, IPointerTarget
 {
+    /// <summary>Of the chosen text in the open list.</summary>
+    const string ChosenShade = "gold";
+
     readonly List<SceneObject> _entries = [];
     string[] _options = [];
     int _value = -1;
@@ -105,7 +108,10 @@ public sealed class Dropdown : Component, IPointerTarget
             if (Mark.IsAlive())
                 Mark.SetActive(i == _value);            // each entry is a copy of what it is now
             var entry = Instantiate(Entry, Entry.Transform.Parent);
-            entry.GetComponentInChildren<Label>(inactive: true)!.Text = _options[i];
+            var label = entry.GetComponentInChildren<Label>(inactive: true)!;
+            label.Text = _options[i];
+            if (i == _value)
+                label.Shade = ChosenShade;
             entry.Clicked.Add(() =>
             {
                 Close();
