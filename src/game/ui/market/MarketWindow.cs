@@ -149,7 +149,7 @@ public sealed class MarketWindow : Component
         var item = offer.Shown;
         string level = Localization.Translate("ItemView/Lvl", new Dictionary<string, string> { ["VALUE"] = $"{item.GetEffectiveLevel() + 1}" });
         _itemStats.Text = $"{level}   " + (item.Weapon != null ? UiText.Fact("Characteristic/dps", StatsHelper.GetPlayerWeaponDps(item, G.Character))
-            : UiText.Fact("Stats/Power", item.CalculatePower()));
+            : UiText.Fact("Market/Power", item.CalculatePower()));
     }
 
     /// <summary>On an upright screen the list goes up to where the panel for upgrades would be; on a wide one it stands beside that.</summary>
