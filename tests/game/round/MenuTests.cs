@@ -60,8 +60,9 @@ public class MenuTests
         }
         driver.Step();
         Assert.True(GameDriver.Sees("SettingsWindow"));
+        UI.Show<DailyWindow, DailyReward>((DailyReward)G.TimeRewards.Daily);             // it was due just now
         driver.Until("the level", 15, RoundTests.InLevel);
-        Assert.False(GameDriver.Sees("SettingsWindow"));
+        Assert.False(GameDriver.Sees("SettingsWindow") || GameDriver.Sees("DailyWindow"));
     }
 
     [Fact]
