@@ -116,8 +116,12 @@ sealed class TreeReader(ResourceIndex resources)
         }
 
         if (node.Children.TryGetValue("components", out var components))
+        {
+            var names = new HashSet<string>();
             foreach (var component in Sequence(components, file))
-                ReadComponent(subject, component, file, references);
+                if (!names.Add(ReadComponent(subject, component, file, references)))
+                    throw Fault(component, file, "an object has one component of a kind: the second would only change the first. Give it a child for another");
+        }
         if (node.Children.TryGetValue("children", out var children))
             foreach (var child in Sequence(children, file))
             {
@@ -130,7 +134,8 @@ sealed class TreeReader(ResourceIndex resources)
         return subject;
     }
 
-    void ReadComponent(SceneObject subject, YamlNode node, string file, List<Reference> references)
+    /// <summary>Returns its name. What a template has given the object is changed.</summary>
+    string ReadComponent(SceneObject subject, YamlNode node, string file, List<Reference> references)
     {
         if (node is YamlMappingNode { Children.Count: not 1 })
             throw Fault(node, file, "a component was expected: its name, with its fields below it");
@@ -143,6 +148,7 @@ sealed class TreeReader(ResourceIndex resources)
         if (fields?.Value is { } below and not YamlScalarNode { Value: null or "" })
             foreach (var (key, value) in Mapping(below, file).Children)
                 SetField(component, key, value, file, references);
+        return name;
     }
 
     void SetField(object owner, YamlNode key, YamlNode value, string file, List<Reference> references)
