@@ -152,11 +152,12 @@ sealed class GameWindows(Host host)
         }
     }
 
-    /// <summary>No text of the game is meant to be smaller than this. One that has a least size is left out below it.</summary>
+    /// <summary>No text of the game is meant to be smaller than this, nor a title as small as what stands below it. One that has a least size is left out below it.</summary>
     static bool IsShrunkTooFar(Label label)
     {
-        const float Least = 24;
-        return label.Object.ActiveInScene && label.Text.Length > 0 && label.LeastPixels == 0 && label.LineHeight < label.Size && label.LineHeight * label.Transform.WorldScale.Y < Least;
+        const float Least = 24, LeastPart = 0.4f;
+        return label.Object.ActiveInScene && label.Text.Length > 0 && label.LeastPixels == 0
+            && (label.LineHeight < label.Size * LeastPart || label.LineHeight < label.Size && label.LineHeight * label.Transform.WorldScale.Y < Least);
     }
 
     void Start()

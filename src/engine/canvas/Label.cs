@@ -167,16 +167,17 @@ public sealed class Label : Graphic
             return;
         }
         var shade = piece.Color is { } own ? own : Tinted(Readable(Shades.Find(Shade)));
+        float spacing = Spacing * height / Size;            // a text that shrinks stays as wide as it was measured
         if (piece.Link != null)
             painter.Box(x, y + height * 0.36f, piece.Width * height, height * 0.05f, shade);
         if (IsTitle)
         {
-            painter.Text(piece.Text, x, y + height * 0.05f, height, new Color(0, 0, 0, 0.45f), height * 0.07f, new(0, 0, 0, 0.45f), Spacing, 0.06f, Lean);
-            painter.Text(piece.Text, x, y, height, shade, height * 0.05f, Shades.One("ink"), Spacing, 0, Lean);
+            painter.Text(piece.Text, x, y + height * 0.05f, height, new Color(0, 0, 0, 0.45f), height * 0.07f, new(0, 0, 0, 0.45f), spacing, 0.06f, Lean);
+            painter.Text(piece.Text, x, y, height, shade, height * 0.05f, Shades.One("ink"), spacing, 0, Lean);
         }
         else
         {
-            painter.Text(piece.Text, x, y, height, shade, Outline, Outline > 0 ? Shades.One(Line) : default, Spacing, 0, Lean);
+            painter.Text(piece.Text, x, y, height, shade, Outline, Outline > 0 ? Shades.One(Line) : default, spacing, 0, Lean);
         }
     }
 
@@ -240,6 +241,9 @@ public sealed class Label : Graphic
             breaks &= text.Length == 0;
         }
     }
+
+    /// <summary>What may stand between &lt; and &gt; in a text with marks; anything else is passed over.</summary>
+    public static readonly IReadOnlyList<string> Marks = ["color", "/color", "link", "/link", "br", "sprite"];
 
     void Mark(string mark, ref Color? color, ref string? link, ref bool breaks)
     {
