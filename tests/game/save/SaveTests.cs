@@ -1,4 +1,5 @@
 using Korvel.Autogen;
+using Korvel.Data.Tests;
 using Korvel.MetaData;
 using Korvel.Vosk.Core;
 using quill;
@@ -163,6 +164,32 @@ public class SaveTests
         var kept = written.progress.locations.Single(location => location.id == 9999);
         Assert.True(kept.boss_index == 2 && kept.levels.Single() is { id: 5, is_completed: true, star_2: true });
         _host.Dispose();
+    }
+
+    /// <summary>A new field needs both halves of its section; without one, the player loses it with the next start.</summary>
+    [Fact]
+    public void Whatever_a_section_has_loaded_it_writes_again()
+    {
+        for (int seed = 0; seed < 8; seed++)
+        {
+            var saved = Records.Filled<DataGame>(seed);
+            saved.chests.chests = [saved.chests.chests[0] with { proto_id = ModelHost.ChestId }];
+            saved.progress.locations = [new() { id = ModelHost.Location, levels = [new() { id = ModelHost.Level, is_completed = true, star_2 = seed % 2 == 0 }, new() { id = ModelHost.Level + 1 }] }];
+            var written = new DataGame();
+            foreach (var section in new IPersistent[] { Save.Tutorial, Save.Tech, Save.Upgrades, Save.Chests, Save.Progress, G.LMemory })
+            {
+                section.Load(saved);
+                section.Save(written);
+            }
+            Assert.Null(Records.Difference(saved.tutorial, written.tutorial, "tutorial") ?? Records.Difference(saved.tech, written.tech, "tech")
+                ?? Records.Difference(saved.upgrades, written.upgrades, "upgrades") ?? Records.Difference(saved.chests, written.chests, "chests")
+                ?? Records.Difference(saved.progress, written.progress, "progress") ?? Records.Difference(saved.lmemory, written.lmemory, "lmemory"));
+            var item = saved.items[0] with
+            {
+                protoId = ModelHost.Rifle, amount = 1, level = 3, craft_level = 2, grade = EnumItemQuality.EPIC, color_mark = EnumColorMarkType.BLUE, affixes = [],
+            };
+            Assert.Null(Records.Difference(item, Item.Load(item, false).ToData() with { id = item.id, list = item.list }, "items"));
+        }
     }
 
     [Fact]
