@@ -27,7 +27,7 @@ public class DesignDataTests
                 upgrade_resource: "@stocks/money"
                 add_transform: {t: [1, 2.5, -3]}
                 tech_stats: {magazine: 8}
-                level_stats: [{damage_min: 18}, {damage_min: 20}]
+                level_stats: [{damage_min: 18, damage_max: 24}, {damage_min: 20, damage_max: 27}]
                 """),
             ("configs/stocks.yaml", """
                 - {strid: money, class: ProtoStock, id: 166039439}

@@ -6,6 +6,7 @@ using Korvel.Engine;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 using Korvel.Vosk.Core;
+using YamlDotNet.RepresentationModel;
 
 namespace Korvel.Content;
 
@@ -58,7 +59,7 @@ public sealed partial class ContentCheck
     void Run()
     {
         // Whatever goes wrong in one step, the others still tell what they find.
-        Action[] steps = [ReadTexts, ReadTrees, CompareMaps, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames,
+        Action[] steps = [ReadTexts, ReadTrees, CompareMaps, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames, CompareSounds,
             () => Counterparts.Check(_data, _scripts), () => Playable.Check(_data)];
         foreach (var step in steps)
             _problems.Try("", step);
@@ -92,6 +93,8 @@ public sealed partial class ContentCheck
                     continue;
                 if (lines[i].Trim().Except([.. Font.Letters, '\uFFFD']).ToArray() is { Length: > 0 } unknown)
                     _problems.Add(file, i + 1, $"'?' would stand for \"{string.Concat(unknown)}\"; Font.Letters in src/engine/canvas has the letters that are drawn");
+                foreach (string mark in Marks().Matches(lines[i]).Select(static match => match.Groups[1].Value).Where(static mark => !Label.Marks.Contains(mark)))
+                    _problems.Add(file, i + 1, $"a text knows no <{mark}>; it has {string.Join(", ", Label.Marks)}");
                 if (Localization.Find(term) is { } first && Names(lines[i]) is var here && Names(first) is var there && !here.SetEquals(there))
                     _problems.Add(file, i + 1, $"{term} has {Said(here)} to fill in, and in {Localization.Current.Language} {Said(there)}");
             }
@@ -105,8 +108,23 @@ public sealed partial class ContentCheck
     [GeneratedRegex(@"\bname: *""?([^,}""\s]+)")]
     private static partial Regex ObjectName();
 
+    [GeneratedRegex("<(/?[a-z]+)")]
+    private static partial Regex Marks();
+
     [GeneratedRegex(@"\{\w+\}")]
     private static partial Regex Placeholder();
+
+    /// <summary>What a script has to stop goes on until then, and so begins again and again.</summary>
+    void CompareSounds()
+    {
+        const string file = "assets/SoundPack.yaml";
+        if (!Resources.Content.Has(file) || Resources.Load<SoundPack>("SoundPack") is not { } pack)
+            return;
+        string[] lines = Resources.Content.ReadText(file).Split('\n');
+        var stopped = _scripts.Texts.Where(static text => text.Function == "Sound_Stop").Select(static text => text.Text).ToHashSet();
+        foreach (var clip in pack.Clips.Where(clip => !clip.loop && stopped.Contains(clip.name)))
+            _problems.Add(file, Array.FindIndex(lines, line => line.Contains($"name: {clip.name},", StringComparison.Ordinal)) + 1, $"scripts stop {clip.name}, but it ends by itself: it needs \"loop: true\"");
+    }
 
     void LookForNames()
     {
@@ -141,7 +159,9 @@ public sealed partial class ContentCheck
         });
         if (!isRead)
             return;
-        new TreeNames(file, Look).Read(Yaml.Read(file, Resources.Content.ReadText(file))!);
+        var tree = Yaml.Read(file, Resources.Content.ReadText(file))!;
+        new TreeNames(file, Look).Read(tree);
+        LookForStrangeParts(file, tree, null);
     }
 
     void ReadScene(string file, string path)
@@ -178,6 +198,26 @@ public sealed partial class ContentCheck
                     _problems.Add(file, line + 1, $"{part.GetType().Name} needs its {gap}");
     }
 
+    /// <summary>Below "use" a child changes the part that has its name. With a slip in the name it would be a new one, and the part stay as it was.</summary>
+    void LookForStrangeParts(string file, YamlNode node, Transform? model)
+    {
+        if (node is not YamlMappingNode tree)
+            return;
+        if (tree.Children.TryGetValue("use", out var used))
+            model = Resources.Load<SceneObject>($"{used}")?.Transform;
+        if (!tree.Children.TryGetValue("children", out var below) || below is not YamlSequenceNode children)
+            return;
+        var named = children.OfType<YamlMappingNode>().Select(static child => child.Children.TryGetValue("name", out var name) ? $"{name}" : "").ToHashSet();
+        foreach (var child in children.OfType<YamlMappingNode>())
+        {
+            string name = child.Children.TryGetValue("name", out var given) ? $"{given}" : "";
+            var part = model?.Find(name);
+            if (model != null && part == null && Spelling.Slip(name, model.Select(static known => known.Name).Except(named)) is { } meant)
+                _problems.Add(file, child.Start.Line, $"the template has no part \"{name}\" to change; did you mean \"{meant}\"?");
+            LookForStrangeParts(file, child, part);
+        }
+    }
+
     /// <summary>A button is pressed through what is drawn on it.</summary>
     void LookForDeadButtons(string file, SceneObject template)
     {
@@ -204,7 +244,7 @@ public sealed partial class ContentCheck
                 ? _data.IsBroken(name.Name) || _data.ClassOf(name.Name) is { } type && record.Takes(type) : Exists(name)))
             return;
         if (!exists)
-            _problems.Add(name.File, name.Line, $"there is no {(name.Kind == "path" ? "template" : name.Kind)} \"{name.Name}\"{HomeOf(name)}{Spelling.Near(name.Name, Known(name.Kind, record))}");
+            _problems.Add(name.File, name.Line, $"there is no {(name.Kind == "path" ? "template" : name.Kind)} \"{name.Name}\"{HomeOf(name)}{Spelling.Near(name.Name, Known(name.Kind, record).Where(known => known != name.Name))}");
         else if (name.Calls.Length > 0 && _scripts.Misfit(name.Name, name.Calls) is { } found)
             _problems.Add(name.File, name.Line, $"{name.Name} is a {found}; here it is called as a {string.Join(" or ", name.Calls)}");
     }
@@ -220,6 +260,7 @@ public sealed partial class ContentCheck
             "sound" => Resources.Load<SoundPack>("SoundPack")?.Clips.Select(static clip => clip.name) ?? [],
             "object" => _objects.Value,
             "event" => _spoken.Value,
+            "tutorial" => _scripts.Texts.Where(static text => text.Function is "Save_IsTutorialCompleted" or "Save_SetTutorialCompleted").Select(static text => text.Text),
             _ => [],
         };
 
@@ -229,6 +270,7 @@ public sealed partial class ContentCheck
         "sprite" => " in icons",
         "sound" => " in assets/SoundPack.yaml",
         "object" when name.Name.Contains('/') => ": it is found by its own name, however deep it lies",
+        "tutorial" => " anywhere else",
         "lesson" => ": texts have no \"Teach/\" with this name",
         _ => "",
     };
@@ -239,6 +281,7 @@ public sealed partial class ContentCheck
         "record" => _data.Has(name.Name),
         "state" => _data.States.Exists(state => state.Name == name.Name) || ScriptNames.AddedStates(_scripts).Contains(name.Name),
         "event" => _spoken.Value.Contains(name.Name) || _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line)),
+        "tutorial" => _spoken.Value.Contains(name.Name) || _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line)),
         "object" => _objects.Value.Contains(name.Name) || _spoken.Value.Contains(name.Name) || Enum.TryParse<Bone>(name.Name, out _),
         "lesson" => Localization.Has("Teach/" + name.Name),
         "term" => Vosk.LocalizationHelper.GetTranslation(name.Name) != null,

@@ -1,4 +1,6 @@
+using System.Text.RegularExpressions;
 using Korvel.Autogen;
+using Korvel.Engine;
 
 namespace Korvel.Content;
 
@@ -12,6 +14,14 @@ static class Counterparts
         var entered = scripts.Texts.Where(text => text.Function == "State_Set").Select(text => text.Text).ToList();
         foreach (var state in data.States.Where(state => !texts.Contains(state.Name)))
             data.Fault(state, $"no script ever goes into the state \"{state.Name}\"" + Spelling.Near(state.Name, entered));
+
+        foreach (var entry in data.Entries.Where(entry => entry.Record is ConfBooster && !texts.Contains(entry.Name)))
+            data.Fault(entry, "strid", $"no script names {entry.Name}, so it has no button in a fight; scripts/boosters.quill lists all of them");
+
+        string[] sources = [.. Resources.Content.Files.Where(static file => file.StartsWith("scripts/", StringComparison.Ordinal)).Select(Resources.Content.ReadText)];
+        foreach (var entry in data.Entries)
+            if (entry.Record is ConfTask { type: not EnumGoalsType.LOCATION_COLLECT_STAR and var type } && !Array.Exists(sources, text => Regex.IsMatch(text, $@"\bMakeTaskEvent\(\s*(EnumGoalsType\.)?{type}\b")))
+                data.Fault(entry, "type", $"no script says MakeTaskEvent({type}), so this is never counted");
 
         var rules = data.Entries.Select(entry => entry.Record).OfType<ConfAbility>().Select(rule => rule.name).ToHashSet();
         foreach (var entry in data.Entries)

@@ -24,6 +24,7 @@ static class ScriptNames
         ["GetWindow.type"] = "window", ["HasWindow.type"] = "window", ["ShowWindow.type"] = "window", ["HideWindow.type"] = "window", ["CloseWindow.type"] = "window",
         ["SetCrosshair.path"] = "sprite", ["SetCrossHair.path"] = "sprite", ["ChangeAimButtonIcon.path"] = "sprite",
         ["WaitGameEvent.name"] = "event", ["Tell.name"] = "lesson", ["Say.name"] = "lesson",
+        ["Save_IsTutorialCompleted.name"] = "tutorial", ["Save_SetTutorialCompleted.name"] = "tutorial",
         ["FindTrs.name"] = "object", ["FindChild.name"] = "object", ["TRS_FindChild.name"] = "object", ["TRS_GetChild.name"] = "object", ["TRS_GetChildPos.name"] = "object",
         ["GetColliderFromEffector.name"] = "object", ["GetColliderFromEffectorName.name"] = "object",
         ["LoadScene.path"] = "scene", ["SetAnimatorOverrideController.path"] = "", ["Sound_PlayRandomBySuffix.clip"] = "",

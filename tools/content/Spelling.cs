@@ -8,6 +8,8 @@ static class Spelling
     /// <summary>Of a name that was remembered only in part.</summary>
     const int ShortestPart = 4;
 
+    static readonly char[] Digits = [.. "0123456789"];
+
     /// <summary>Returns the known name that was probably meant.</summary>
     public static string Near(string wrong, IEnumerable<string> known)
     {
@@ -16,6 +18,10 @@ static class Spelling
             best = wrong.Length >= ShortestPart ? known.Where(name => name.Contains(wrong, StringComparison.OrdinalIgnoreCase)).MinBy(name => name.Length) : null;
         return best != null ? $"; did you mean \"{best}\"?" : "";
     }
+
+    /// <summary>Returns the known name that differs by one slip of the finger, and not only by its number; null without one.</summary>
+    public static string? Slip(string wrong, IEnumerable<string> known) => wrong.Length < ShortestPart ? null
+        : known.FirstOrDefault(name => Distance(wrong, name) <= 1 && wrong.TrimEnd(Digits) != name.TrimEnd(Digits));
 
     /// <summary>The same, and where nothing is near, all of a short list.</summary>
     public static string OneOf(string wrong, IReadOnlyCollection<string> known) =>

@@ -52,6 +52,8 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             _ = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
             if (light.Find("exposure") is { } exposure && exposure.Number(0) <= 0)
                 throw exposure.Wrong("all would be black; it has to be above 0");
+            if (light.Find("sun-from") is { } sun && sun.Number(1) <= 0)
+                throw sun.Wrong("the sun would shine from below; the second number has to be above 0");
             if (light.Find("air") is { } air && !Has("effects", air.Text(0)))
                 throw air.Wrong($"there is no effect \"{air.Text(0)}\"");
         });

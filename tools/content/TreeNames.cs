@@ -62,6 +62,9 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
                 found(new("name of a color", $"{key}", file, (int)key.Start.Line), null);
                 found(new("color", $"{value}", file, (int)value.Start.Line), null);
             }
+        // A resource has the same form, but then the field is none of text.
+        if (kind.Length == 0 && node is YamlScalarNode { Value: ['@', ..] } && TypeOf(member) == typeof(string))
+            kind = "record";
         if (kind.Length > 0)
         {
             foreach (var text in node is YamlSequenceNode several ? several.OfType<YamlScalarNode>() : node is YamlScalarNode one ? [one] : [])
@@ -69,7 +72,7 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
                     found(new(kind, name, file, (int)text.Start.Line), record);
             return;
         }
-        var type = member is FieldInfo field ? field.FieldType : ((PropertyInfo)member).PropertyType;
+        var type = TypeOf(member);
         var inner = type.IsArray ? type.GetElementType()! : type.IsGenericType ? type.GetGenericArguments()[^1] : type;
         if (!inner.IsDefined(typeof(AuthoredRecordAttribute), true))
             return;
@@ -82,6 +85,8 @@ sealed class TreeNames(string file, Action<OutsideName, SheafConfigAttribute?> f
         else
             ReadFields(node, inner);
     }
+
+    static Type TypeOf(MemberInfo member) => member is FieldInfo field ? field.FieldType : ((PropertyInfo)member).PropertyType;
 
     static MemberInfo? Find(Type type, string name)
     {

@@ -99,8 +99,13 @@ public sealed partial class DesignData
     public void CheckNeededFields()
     {
         foreach (var entry in Entries)
-            if (entry.Type.Fields.Select(field => field.Name).Where(name => !entry.Node.Children.ContainsKey(name) && SchemaNotes.IsNeeded(_notes.Of(entry.Type.Name, name))).ToList() is { Count: > 0 } missing)
-                Fault(entry.File, entry.Node, $"a {entry.Type.Name} needs its {string.Join(", ", missing)}");
+            CheckNeededFields(entry.Type, entry.Node, entry.File);
+    }
+
+    void CheckNeededFields(RecordType type, YamlMappingNode node, string file)
+    {
+        if (type.Fields.Select(field => field.Name).Where(name => !node.Children.ContainsKey(name) && SchemaNotes.IsNeeded(_notes.Of(type.Name, name))).ToList() is { Count: > 0 } missing)
+            Fault(file, node, $"a {type.Name} needs its {string.Join(", ", missing)}");
     }
 
     void ReadHeads(string file, string text)
@@ -228,9 +233,11 @@ public sealed partial class DesignData
     void CheckNumbers(object record, RecordType type, YamlMappingNode node, string file)
     {
         foreach (var field in type.Fields)
-            if (field is { IsList: false, GetNumber: { } read } && node.Children.TryGetValue(field.Name, out var value)
-                && SchemaNotes.Misfit(NoteOf(type, field, node), read(record), NumberOf) is { } rule)
-                Fault(file, value, $"{field.Name} is {value}, but has to be {rule}");
+            if (field is { IsList: false, GetNumber: { } read } && SchemaNotes.Misfit(NoteOf(type, field, node), read(record), NumberOf) is { } rule)
+                if (node.Children.TryGetValue(field.Name, out var value))
+                    Fault(file, value, $"{field.Name} is {value}, but has to be {rule}");
+                else if (Array.Exists(rule.Split(' '), word => node.Children.ContainsKey(word)))
+                    Fault(file, node, $"{field.Name} is left out, and so {read(record)}, but has to be {rule}");
 
         double? NumberOf(string name) => type.Fields.FirstOrDefault(field => field.Name == name)?.GetNumber?.Invoke(record);
     }
@@ -338,6 +345,7 @@ public sealed partial class DesignData
         }
         object record = present?.GetType() == type.Type ? present : type.Create();
         ReadFields(record, type, fields, file, isEntry: false);
+        CheckNeededFields(type, fields, file);
         if (record is ConfState state)
             States.Add(new("state", state.name, file, (int)node.Start.Line));
         return record;
@@ -378,7 +386,7 @@ public sealed partial class DesignData
     {
         string kind = note.Split([' ', ',', ';'])[0] switch
         {
-            "term" or "sprite" or "template" or "sound" => note.Split([' ', ',', ';'])[0],
+            "term" or "sprite" or "template" or "sound" or "object" => note.Split([' ', ',', ';'])[0],
             _ => field.Name is "icon" or "tmp_icon" or "button_icon" or "icon_button" ? "sprite" : field.Name == "prefab" ? "template" : "",
         };
         if (kind.Length > 0 && text.Length > 0)

@@ -28,11 +28,22 @@ static class Playable
                 case ConfMarket market when market.sections.SelectMany(static section => section.items).OfType<ConfMarketSectionOfferItem>().GroupBy(static item => item.offer).FirstOrDefault(static same => same.Count() > 1) is { } same:
                     data.Fault(entry, "sections", $"{data.Find(same.Key)?.Name} is offered twice");
                     break;
+                case ConfAffix { value_type: EnumValueType.MULTIPLIER, affixes_info: var rows } when rows.Find(static row => row.value is < 0 or > 1) is { } row:
+                    data.Fault(entry, "affixes_info", FormattableString.Invariant($"of a MULTIPLIER 0.03 stands for 3 %, and {row.value} for {row.value * 100} %"));
+                    break;
                 case ConfQuest quest: CheckQuest(data, entry, quest); break;
                 case ConfLootSheet sheet: CheckLoot(data, entry, sheet); break;
-                case ProtoWeapon or ProtoOutfitEquipment: CheckSlots(data, entry, (ProtoEquipment)entry.Record); break;
+                case ProtoWeapon or ProtoOutfitEquipment:
+                    CheckSlots(data, entry, (ProtoEquipment)entry.Record);
+                    if (entry.Record is ProtoWeapon { script.fn: "weapon.Player" } weapon)
+                        CheckWeapon(data, entry, weapon);
+                    break;
                 case ConfItemStats kind when kind.levels.TakeWhile(static (row, i) => row.level == i).Count() is var known && known < kind.levels.Count:
                     data.Fault(entry, "levels", $"a kind is improved from level to level: 0, 1, 2 .., and here is no {known}");
+                    break;
+                case ConfItemStats kind: CheckImprovements(data, entry, kind); break;
+                case ConfUpgradesInfo { upgrade_cost: var rows } when rows.TakeWhile(static (row, i) => row.level == i + 1).Count() is var known && known < rows.Count:
+                    data.Fault(entry, "upgrade_cost", $"an item is improved from level to level: 1, 2, 3 .., and here is no {known + 1}");
                     break;
             }
         CheckBosses(data);
@@ -66,6 +77,30 @@ static class Playable
                 data.Fault(entry, "equipment_slot", $"{slot} is {(equipment is ProtoWeapon ? "no" : "a")} slot for weapons");
     }
 
+    /// <summary>Nobody pays for a weapon that gets worse, and nothing is free but the first row.</summary>
+    static void CheckImprovements(DesignData data, DesignData.Entry entry, ConfItemStats kind)
+    {
+        foreach (var (before, row) in kind.levels.Zip(kind.levels.Skip(1)))
+        {
+            if (row.price.Count == 0)
+                data.Fault(entry, "levels", $"level {row.level} needs its price");
+            foreach (var stat in row.stats)
+                if (before.stats.Find(known => known.type == stat.type) is { } known && (stat.type == EnumStatType.RELOAD ? stat.value > known.value : stat.value < known.value))
+                    data.Fault(entry, "levels", FormattableString.Invariant($"level {row.level} would be worse than the one before: {stat.type} goes from {known.value} to {stat.value}"));
+        }
+    }
+
+    /// <summary>What is left out is 0, and nobody could fire it, or would hurt anybody.</summary>
+    static void CheckWeapon(DesignData data, DesignData.Entry entry, ProtoWeapon weapon)
+    {
+        var does = weapon.tech_stats;
+        (string Name, float Value)[] needed = [("shot_duration", does.shot_duration), ("duration_reload", does.duration_reload), ("magazine", does.magazine), ("shot_bullet", does.shot_bullet)];
+        if (string.Join(", ", needed.Where(static field => field.Value == 0).Select(static field => field.Name)) is { Length: > 0 } missing)
+            data.Fault(entry, "tech_stats", $"a weapon of the player needs its {missing}");
+        if (weapon.level_stats.Count == 0)
+            data.Fault(entry, "", "a weapon without level_stats hurts nobody");
+    }
+
     /// <summary>The bosses wait in the order of the locations, and the last level of each says that he is there.</summary>
     static void CheckBosses(DesignData data)
     {
@@ -79,11 +114,14 @@ static class Playable
     public static void CheckStars(DesignData data, DesignData.Entry entry, int enemies)
     {
         var level = (ConfLevel)entry.Record;
-        (uint Goal, uint Value, string Key)[] stars = [(level.star_1_goal, level.star_1_value, "star_1_value"), (level.star_2_goal, level.star_2_value, "star_2_value"),
-            (level.star_3_goal, level.star_3_value, "star_3_value")];
-        foreach (var (goal, value, key) in stars)
-            if (data.Find(goal)?.Record is ConfTask task && MostOf(task.type, enemies) is { } most && value > most)
-                data.Fault(entry, key, $"nobody can win this star: it asks for {value}, and there are at most {most}");
+        (uint Goal, uint Value, string Star)[] stars = [(level.star_1_goal, level.star_1_value, "star_1"), (level.star_2_goal, level.star_2_value, "star_2"), (level.star_3_goal, level.star_3_value, "star_3")];
+        foreach (var (goal, value, star) in stars)
+            if (data.Find(goal)?.Record is not ConfTask task)
+                continue;
+            else if (task.type == EnumGoalsType.LOCATION_COLLECT_STAR)
+                data.Fault(entry, $"{star}_goal", "nobody can win this star: stars count for the quest of a location, and not in a level");
+            else if (MostOf(task.type, enemies) is { } most && value > most)
+                data.Fault(entry, $"{star}_value", $"nobody can win this star: it asks for {value}, and there are at most {most}");
     }
 
     static int? MostOf(EnumGoalsType type, int enemies) => type switch
@@ -96,16 +134,20 @@ static class Playable
 
     static void CheckQuest(DesignData data, DesignData.Entry entry, ConfQuest quest)
     {
-        if (data.Entries.FindAll(place => place.Record is ConfLocation { quest_id: var id } && id == entry.Id) is [var first, var second, ..])
+        var places = data.Entries.FindAll(place => place.Record is ConfLocation { quest_id: var id } && id == entry.Id);
+        if (places is [var first, var second, ..])
             data.Fault(second, "quest_id", $"{first.Name} has this quest already, and it can be won only once");
         if (quest.stage_2_task == quest.stage_1_task && quest.stage_2_value <= quest.stage_1_value)
             data.Fault(entry, "stage_2_value", $"both stages count from the same beginning: the second one needs more than {quest.stage_1_value}");
-        (uint Task, uint Value, List<uint> Of, string Key)[] stages = [(quest.stage_1_task, quest.stage_1_value, quest.stage_1_proto_ids, "stage_1_value"),
-            (quest.stage_2_task, quest.stage_2_value, quest.stage_2_proto_ids, "stage_2_value")];
-        foreach (var (task, value, of, key) in stages)
-            if (data.Find(task)?.Record is ConfTask { type: EnumGoalsType.LOCATION_COLLECT_STAR }
-                && of.Sum(id => data.Find(id)?.Record is ConfLocation place ? (int)(place.finish_level_index + 1 - place.start_level_index) * StarsOfLevel : 0) is > 0 and var most && value > most)
-                data.Fault(entry, key, $"nobody can collect {value} stars there: it has {most}");
+        (uint Task, uint Value, List<uint> Of, string Stage)[] stages = [(quest.stage_1_task, quest.stage_1_value, quest.stage_1_proto_ids, "stage_1"),
+            (quest.stage_2_task, quest.stage_2_value, quest.stage_2_proto_ids, "stage_2")];
+        foreach (var (task, value, of, stage) in stages)
+            if (data.Find(task)?.Record is not ConfTask { type: EnumGoalsType.LOCATION_COLLECT_STAR })
+                continue;
+            else if (places is [var home] && of.Count > 0 && !of.Contains(home.Id))
+                data.Fault(entry, $"{stage}_proto_ids", $"this quest belongs to {home.Name}, and the stars of that do not count here");
+            else if (of.Sum(id => data.Find(id)?.Record is ConfLocation place ? (int)(place.finish_level_index + 1 - place.start_level_index) * StarsOfLevel : 0) is > 0 and var most && value > most)
+                data.Fault(entry, $"{stage}_value", $"nobody can collect {value} stars there: it has {most}");
     }
 
     /// <summary>Who comes into a level can be hit and falls, or nobody could ever win it.</summary>
@@ -122,6 +164,10 @@ static class Playable
             {
                 if (unit.damageResolver.fn.Length == 0)
                     data.Fault(body, "", $"nothing can hurt {body.Name}: it needs \"damageResolver: damage.Resolve\"");
+                if (unit.maxHp <= 0 && !unit.level_stats.Exists(static row => row.hp > 0))
+                    data.Fault(body, "", $"{body.Name} has no health: it needs its maxHp");
+                if (unit.class_stats.loot_sheet == 0)
+                    data.Fault(body, "class_stats", $"{body.Name} needs the loot_sheet of its class_stats; \"@loot/none\" drops nothing");
                 if (!unit.states.Exists(state => state.name == "dead"))
                     data.Fault(body, "states", $"{body.Name} goes on when it has fallen: its states need \"{{name: dead, script: unit.Dead}}\"");
             }
