@@ -114,7 +114,7 @@ public sealed partial class ContentCheck
     [GeneratedRegex(@"\{\w+\}")]
     private static partial Regex Placeholder();
 
-    /// <summary>What a script has to stop goes on until then, and so begins again and again.</summary>
+    /// <summary>What a script has to stop goes on until then, and so begins again and again. How loud a sound is stands in its recipe; here it is only lowered.</summary>
     void CompareSounds()
     {
         const string file = "assets/SoundPack.yaml";
@@ -122,8 +122,14 @@ public sealed partial class ContentCheck
             return;
         string[] lines = Resources.Content.ReadText(file).Split('\n');
         var stopped = _scripts.Texts.Where(static text => text.Function == "Sound_Stop").Select(static text => text.Text).ToHashSet();
-        foreach (var clip in pack.Clips.Where(clip => !clip.loop && stopped.Contains(clip.name)))
-            _problems.Add(file, Array.FindIndex(lines, line => line.Contains($"name: {clip.name},", StringComparison.Ordinal)) + 1, $"scripts stop {clip.name}, but it ends by itself: it needs \"loop: true\"");
+        foreach (var clip in pack.Clips)
+        {
+            int line = Array.FindIndex(lines, line => line.Contains($"name: {clip.name},", StringComparison.Ordinal)) + 1;
+            if (!clip.loop && stopped.Contains(clip.name))
+                _problems.Add(file, line, $"scripts stop {clip.name}, but it ends by itself: it needs \"loop: true\"");
+            if (clip.volume is not (>= 0 and <= 1))
+                _problems.Add(file, line, "'volume' goes from 0 to 1");
+        }
     }
 
     void LookForNames()

@@ -159,6 +159,8 @@ static class Playable
                 data.Fault(entry, "default_equip", $"{entry.Name} has a slot for a weapon, and no weapon to hold");
             else if (entry is { Name: not "@characters/player", Record: ProtoCharacter other } && other.default_equip.Select(data.Find).FirstOrDefault(static worn => worn?.Record is ProtoWeapon { capacity: 0 }) is { } weapon)
                 data.Fault(entry, "default_equip", $"{weapon.Name} fires only for the player: for others it needs its \"capacity\", \"fireRate\" and \"reloadTime\"");
+            else if (entry.Record is ProtoCharacter { default_equip: var worn } && worn.Select(data.Find).FirstOrDefault(static worn => worn?.Record is ProtoWeapon { level_stats.Count: 0 }) is { } harmless)
+                data.Fault(harmless, "", $"{harmless.Name} hurts nobody: it needs its level_stats");
         foreach (uint id in data.Entries.Select(entry => entry.Record).OfType<ProtoCharacter>().SelectMany(character => character.default_equip).Distinct())
             if (data.Find(id) is { Record: ProtoUnit unit } body)
             {
