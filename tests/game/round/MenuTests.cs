@@ -60,7 +60,7 @@ public class MenuTests
         }
         driver.Step();
         Assert.True(GameDriver.Sees("SettingsWindow"));
-        UI.Show<DailyWindow, DailyReward>((DailyReward)G.TimeRewards.Daily);             // it was due just now
+        UI.Show<DailyWindow, DailyReward>(new(G.Configs.Get<ConfDailyReward>("@time_rewards/daily_reward")));             // it was due just now
         driver.Until("the level", 15, RoundTests.InLevel);
         Assert.False(GameDriver.Sees("SettingsWindow") || GameDriver.Sees("DailyWindow"));
     }
