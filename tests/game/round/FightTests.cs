@@ -293,6 +293,29 @@ public class FightTests
         static bool CanUse(string path) => ViewOf(path).GetComponent<Button>()!.CanBePressed;
     }
 
+    [Theory]
+    [InlineData("gloves", "breath", 3)]
+    [InlineData("charm", "cold", 2.5f)]
+    public void An_ability_lasts_as_long_with_a_pause_in_it(string piece, string ability, float seconds)
+    {
+        using var driver = BeginFight(1, () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1")));
+        GameDriver.Unit.Get<ecs.Stamina>().current = 100;
+        GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ProtoAbility>($"@abilities/{ability}").id);
+        driver.Until("it works", 2, Works);
+        driver.Wait(seconds / 2);
+        var pause = GameDriver.Find("LevelPauseWindow", "Panel").GetComponent<LevelPausePanel>()!;
+        pause.Open();
+        driver.Wait(2 * seconds);
+        pause.Close();
+        driver.Step();
+        float left = 0;
+        driver.Until("it is over", seconds, static () => !Works(), () => left += driver.Pace);
+        Assert.InRange(left, seconds / 2 - 0.15f, seconds / 2 + 0.15f);
+
+        static bool Works() => Clock.Scale is > 0.3f and < 0.5f ||
+            GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.StatusEffects>() && enemy.Get<ecs.StatusEffects>().IsActive(EnumStatusEffect.FREEZE));
+    }
+
     [Fact]
     public void A_lesson_that_nobody_follows_comes_three_times_and_never_outlives_its_level()
     {
