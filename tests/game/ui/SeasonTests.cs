@@ -133,9 +133,9 @@ public sealed class SeasonTests : WindowTests
         }
     }
 
-    /// <summary>The list goes to the next tier when one has nothing left.</summary>
+    /// <summary>The list goes to the next tier when one has nothing left and nobody touches it.</summary>
     [Fact]
-    public void While_the_rewards_move_by_themselves_a_tap_takes_none()
+    public void Rewards_wait_for_quick_fingers_and_take_no_tap_while_they_move()
     {
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
@@ -147,10 +147,20 @@ public sealed class SeasonTests : WindowTests
         Take(1, "Gear");
         Assert.Single(UI.GetWindow<InfoBubbleWindow>()!.GetComponentsInChildren<UIInfoBubble>());      // what has no counter to fly to is named
         Take(2, "Free");
-        Assert.False(Save.BattlePass.IsFreeRewardCollected(2));
-        _stage.Run(1);
-        Take(2, "Free");
         Assert.True(Save.BattlePass.IsFreeRewardCollected(2));
+        _stage.Run(0.95f);
+        Take(2, "Gear");
+        Assert.False(Save.BattlePass.IsPassRewardCollected(2));
+        _stage.Run(1);
+        Take(2, "Gear");
+        Assert.True(Save.BattlePass.IsPassRewardCollected(2));
+
+        var list = (RectTransform)_menu.Transform.Find(Tiers)!;
+        Pointer.Current.Turn(5);
+        _stage.Run(0.5f);
+        float chosen = list.AnchoredPosition.Y;
+        _stage.Run(2);
+        Assert.Equal(chosen, list.AnchoredPosition.Y, 1f);
 
         void Take(int tier, string side)
         {

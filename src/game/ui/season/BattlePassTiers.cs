@@ -3,12 +3,14 @@ namespace Korvel.Vosk;
 /// <summary>The tiers of a season, one below the other.</summary>
 public sealed class BattlePassRewardsSection : Component
 {
-    const float Scrolling = 0.7f;
+    const float Scrolling = 0.7f, Untouched = 1, Moved = 20;
 
     [Authored] RectTransform _content = null!;
     [Authored] BattlePassTierView _tierTemplate = null!;
 
     readonly List<BattlePassTierView> _tiers = [];
+    float _touched = float.MinValue, _seenFrom;
+    int? _next;
 
     public void Init(ConfBattlePass config)
     {
@@ -29,15 +31,33 @@ public sealed class BattlePassRewardsSection : Component
         }
     }
 
-    /// <summary>Goes to the first tier with something that was not taken yet.</summary>
+    /// <summary>Goes to the first tier with something that was not taken yet, once the player has taken what he sees.</summary>
     public void UpdateProgress(int currentLevel)
     {
         for (int i = 0; i < _tiers.Count; i++)
             _tiers[i].SetRewardsView(Save.BattlePass.IsFreeRewardCollected(i + 1), Save.BattlePass.IsPassRewardCollected(i + 1), i >= currentLevel);
         int first = Enumerable.Range(0, _tiers.Count)
             .FirstOrDefault(i => !Save.BattlePass.IsFreeRewardCollected(i + 1) || !Save.BattlePass.IsPassRewardCollected(i + 1), -1);
-        if (first >= 0 && first < _tiers.Count - 1)
-            ScrollTo(first);
+        (_next, _seenFrom) = (first >= 0 && first < _tiers.Count - 1 ? first : null, _content.AnchoredPosition.Y);
+        GoOn();
+    }
+
+    protected override void OnUpdate()
+    {
+        if (Pointer.Current.IsDown)
+            _touched = Clock.UnscaledTime;
+        GoOn();
+    }
+
+    /// <summary>Not while he taps, or the next reward would slip away from his finger; and not after he has gone elsewhere himself.</summary>
+    void GoOn()
+    {
+        if (MathF.Abs(_content.AnchoredPosition.Y - _seenFrom) > Moved)
+            _next = null;
+        if (_next is not { } next || Clock.UnscaledTime - _touched < Untouched)
+            return;
+        _next = null;
+        ScrollTo(next);
     }
 
     /// <summary>Nothing in the list takes taps on the way: under the finger there would be another reward than a moment ago.</summary>
