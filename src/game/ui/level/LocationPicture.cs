@@ -58,7 +58,8 @@ public sealed class LocationPicture : Component
 
     IEnumerator Take()
     {
-        while (!_place.IsReady || UI.IsShowed<PlayerWindow>())          // a fight has no time for it
+        // Behind the first loading screen nothing is drawn, and a fight has no time for it.
+        while (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<PlayerWindow>())
             yield return null;
         var picture = LoadingPicture.NewPicture();
         (_camera.Target, _camera.Backdrop) = (picture, _place);
