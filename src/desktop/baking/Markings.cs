@@ -1,5 +1,5 @@
 // Paint on walls and ground: stencilled words in the game's font, stripes, arrows, stains. They share one atlas, and noise
-// eats holes into all of them. Only what a place asks for is drawn into it.
+// thins all of them, but no word beyond reading. Only what a place asks for is drawn into it.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
@@ -36,7 +36,7 @@ sealed class Markings : IMarkings
             {
                 ref byte pixel = ref pixels[y * AtlasSize + x];
                 if (pixel > 0)
-                    pixel = (byte)(pixel * (0.10f + 0.90f * Math.Clamp(9 * (Noise.Layers(x / 34f, y / 34f, 4, 8) - 0.30f), 0, 1)));
+                    pixel = (byte)(pixel * (0.5f + 0.5f * Math.Clamp(9 * (Noise.Layers(x / 34f, y / 34f, 4, 8) - 0.30f), 0, 1)));
             }
         });
         return _packer.Picture;
