@@ -36,11 +36,11 @@ sealed class Views(int level, int seed, float longest, string weapon)
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
-    /// <summary>How often an enemy was lost at each hiding place.</summary>
-    readonly Dictionary<string, int> _posts = [];
+    /// <summary>How often an enemy was lost at each hiding place, and in which second first.</summary>
+    readonly Dictionary<string, (int Count, float Second)> _posts = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;
-    float _run = -1, _rest;
+    float _run = -1, _rest, _second;
     int _won = -1;
     bool _isSeenAtEnd;
     byte[]? _victory;
@@ -71,8 +71,8 @@ sealed class Views(int level, int seed, float longest, string weapon)
         new Reel(level, seed, longest, new(360, 640)) { Stands = true, Weapon = weapon }.Play(frame => Look(frame, sight ??= new()));
         Console.WriteLine($"{level,5}  {string.Join(' ', _runs.Select(static run => $"{run:0.0}")),-26} {Part(_weapon, _fired)} of {_fired,-5} {Part(_hidden, _fired)}"
             + $"          {Part(_behindWeapon, _fired)}     {Part(_covered, _stands)}   {Part(_cut, _stands)}     {(_won < 0 ? "not won" : _isSeenAtEnd ? "seen" : "NOT SEEN")}");
-        foreach (var (post, count) in _posts.Where(post => post.Value * 100 > _stands).OrderByDescending(static post => post.Value))
-            Console.WriteLine($"       {Part(count, _stands)} {post}");
+        foreach (var (post, (count, second)) in _posts.Where(post => post.Value.Count * 100 > _stands).OrderByDescending(static post => post.Value.Count))
+            Console.WriteLine($"       {Part(count, _stands)} {post}, first in {second:0.00}");
         foreach (string lost in _lost)
             Console.WriteLine($"       not in the picture: {lost}");
         return _lost.Count == 0 && (_isSeenAtEnd || _won < 0);
@@ -84,6 +84,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     {
         if (_victory != null || !G.ECS!.Has(EnumWorld.LEVEL) || GameDriver.Unit is not { IsAlive: true } unit || unit.Get<ecs.UnitView>().Model is not { Skin: { } body } model)
             return;
+        _second = frame * GameDriver.Frame;
         string state = GameDriver.State(unit);
         bool isRunning = state == "run", isFollowed = GameDriver.Sees("PointAimWindow");
         if (isRunning)
@@ -115,7 +116,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
         {
             _rest -= GameDriver.Frame;
             if (!seen[0] && !seen[1] && seen.Count(static part => part) < 2)
-                _lost.Add($"{frame * GameDriver.Frame:0.00}");
+                _lost.Add($"{_second:0.00}");
         }
         if (fires || hides)
         {
@@ -150,7 +151,8 @@ sealed class Views(int level, int seed, float longest, string weapon)
     {
         var cover = enemy.Has<ecs.CurrentCover>() ? enemy.Get<ecs.CurrentCover>().Entity : default;
         string post = $"{how}, {GameDriver.State(GameDriver.Unit)}: {enemy.Get<ecs.TRS>().tfm?.Name} at {(cover.IsAlive ? cover.Get<ecs.TRS>().tfm?.Name : "no post")}";
-        _posts[post] = _posts.GetValueOrDefault(post) + 1;
+        var (count, first) = _posts.GetValueOrDefault(post, (0, _second));
+        _posts[post] = (count + 1, first);
     }
 
     bool IsCovered(Entity enemy, Sight sight)
