@@ -18,7 +18,7 @@ public sealed class FigureBody : Component, ISkin
     const float Dip = 0.03f, DipSeconds = 0.07f;
 
     /// <summary>Seconds in which legs go over from a pose into a run, and back.</summary>
-    const float RunBegins = 0.1f;
+    const float RunBegins = 0.16f;
 
     /// <summary>Degrees a second by which a chest turns at most: faster it would be another picture and no turn.</summary>
     const float FastestTurn = 660;
@@ -32,8 +32,11 @@ public sealed class FigureBody : Component, ISkin
     /// <summary>Further down the knees do not bend.</summary>
     const float LowestDuck = 0.2f;
 
-    /// <summary>Metres by which a foot may stand elsewhere than the stride wants it; then it lets go.</summary>
+    /// <summary>Metres by which a foot may stand elsewhere than the stride wants it; then the body drags it along.</summary>
     const float FurthestSole = 0.2f;
+
+    /// <summary>Metres from there by which the body itself has been put somewhere else.</summary>
+    const float Lost = 0.8f;
 
     /// <summary>What of a sole touches the ground, seen from below the ankle; ahead is negative.</summary>
     const float Heel = 0.07f, Ball = -0.145f;
@@ -339,7 +342,7 @@ public sealed class FigureBody : Component, ISkin
         _stride = (_stride + RunSpeed * time / cycle) % 1;
         if ((int)(before * 2) != (int)(_stride * 2))
             Stepped?.Invoke();
-        float high = MathF.Min(0.35f, 0.1f + RunSpeed * 0.05f), bob = MathF.Min(0.055f, 0.008f * RunSpeed) * _runs;
+        float begun = Noise.Step(0, 1, _runs), high = MathF.Min(0.35f, 0.1f + RunSpeed * 0.05f), bob = MathF.Min(0.055f, 0.008f * RunSpeed) * _runs;
         Foot(Handle.LeftFoot, -0.10f, _stride);
         Foot(Handle.RightFoot, 0.10f, (_stride + 0.5f) % 1);
         float twist = MathF.Cos(_stride * MathF.Tau) * _runs, sinks = MathF.Cos((_stride - stands / 2) * 2 * MathF.Tau);        // onto the leg that stands
@@ -363,8 +366,9 @@ public sealed class FigureBody : Component, ISkin
             if (isDown)
             {
                 var stood = sole.IsDown && !RunsOnSpot ? ToTable(sole.Point).WithY(0) : at;
-                if (Vector3.Distance(stood, at) > FurthestSole)
-                    stood = at;
+                float left = Vector3.Distance(stood, at);
+                if (left > FurthestSole)
+                    stood = left > Lost ? at : Vector3.Lerp(at, stood, FurthestSole / left);     // it is dragged along
                 (sole.Point, sole.Off) = (ToWorld(stood), stood - at);
             }
             sole.IsDown = isDown;
@@ -376,8 +380,8 @@ public sealed class FigureBody : Component, ISkin
                 : down < 0.2f ? 8 - 40 * down : -28 * MathF.Pow(Math.Max(0, (down - 0.6f) / 0.4f), 2);
             var touches = new Vector3(0, 0, pitch > 0 ? Heel : Ball);
             at += (touches - Vector3.TransformNormal(touches, Angles.Turn(0, pitch))) * (1 - lift);
-            pose[foot] = Vector3.Lerp(pose[foot], at, _runs);
-            pose[foot + 1] = Vector3.Lerp(pose[foot + 1], new(0, pitch, 0), _runs);
+            pose[foot] = Vector3.Lerp(pose[foot], at, begun);
+            pose[foot + 1] = Vector3.Lerp(pose[foot + 1], new(0, pitch, 0), begun);
         }
 
         Vector3 ToWorld(Vector3 table) => Transform.ToWorldPoint((table + _offset) * new Vector3(1, 1, -1));

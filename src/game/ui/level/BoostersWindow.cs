@@ -30,6 +30,24 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     public void HideBoosters() => _boosters.ForEach(static view => view.Object.SetActive(false));
 
+    /// <summary>The shortest way up or to the left for what would lie on the buttons.</summary>
+    /// <param name="area">On the canvas.</param>
+    [NotForScripts]
+    public Vector2 FindWayBeside(Rect area)
+    {
+        float left = float.MaxValue, low = float.MaxValue, top = float.MinValue;
+        foreach (var view in _boosters)
+            if (view.Object.ActiveInScene)
+            {
+                var button = (RectTransform)view.Transform;
+                var corner = button.ToWorldPoint(new(button.Rect.X, button.Rect.Y, 0));
+                (left, low, top) = (MathF.Min(left, corner.X), MathF.Min(low, corner.Y), MathF.Max(top, corner.Y + button.Height));
+            }
+        if (area.Right <= left || area.Y >= top || area.Top <= low)
+            return default;
+        return area.Right - left < top - area.Y ? new(left - area.Right, 0) : new(0, top - area.Y);
+    }
+
     /// <summary>Shows what all abilities draw from.</summary>
     public void ShowCharge(int charge, int most)
     {

@@ -22,14 +22,19 @@ public sealed class UIFollowItem : Component
     protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
 
-    /// <summary>What is high up must not push the word over the health of a boss.</summary>
+    /// <summary>What is high up must not push the word over the health of a boss, nor what goes past on the right among the abilities.</summary>
     protected override void OnLateUpdate()
     {
-        const float bars = 365;
+        const float bars = 365, low = 54, high = 80;
         var rect = (RectTransform)Transform;
         float limit = UI.Canvas.Size.Y / 2 - bars;
         if (rect.AnchoredPosition.Y > limit)
             rect.AnchoredPosition = rect.AnchoredPosition with { Y = limit };
+        if (UI.GetWindow<BoostersWindow>() is not { } buttons)
+            return;
+        float half = MathF.Max(_icon.Rect.Width, _clueText.Written.X) / 2;
+        var at = rect.AnchoredPosition;
+        rect.AnchoredPosition += buttons.FindWayBeside(new(at.X - half, at.Y - low, 2 * half, low + high));
     }
 }
 
