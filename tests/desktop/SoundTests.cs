@@ -10,8 +10,7 @@ public sealed class SoundTests
     public void Every_recipe_can_be_heard_and_ends_without_a_crack()
     {
         using var host = new Host(new HostOptions { Content = FolderContent.OfGame() });
-        var names = Resources.Content.Files.Where(file => file.StartsWith("sounds/", StringComparison.Ordinal))
-            .SelectMany(file => Tables.Read(file[..^4]).Below).Select(line => line.Word).ToArray();
+        var names = Tables.Read(AudioClip.Table).Below.Select(line => line.Word).ToArray();
         Assert.NotEmpty(names);
         foreach (string name in names)
         {

@@ -381,7 +381,7 @@ sealed class GameWindows(Host host)
     static void AskToBuy()
     {
         var window = UI.GetOrCreate<ConfirmationWindow>();
-        window.SetItemForBuy(Scenes.FindFirst<MarketOfferView>()!);
+        window.SetItemForBuy(Scenes.FindAll<MarketOfferView>().Find(static view => view.Offer.Proto.ability != 0)!);
         window.Show();
     }
 

@@ -9,8 +9,7 @@ static class WaveFiles
     /// <summary>Each take of these sounds, as the mixer plays them; and a table of how they stand to the player's rifle.</summary>
     public static void Write(string[] names, string folder)
     {
-        var all = Resources.Content.Files.Where(file => file.StartsWith("sounds/", StringComparison.Ordinal))
-            .SelectMany(file => Tables.Read(file[..^4]).Below).Select(line => line.Word);
+        var all = Tables.Read(AudioClip.Table).Below.Select(line => line.Word);
         float rifle = Measure(Make("shot_rifle").Takes[0]).Loudness;
         Console.WriteLine("sound             LU to the rifle   lost on a small speaker   peak before the limiter   takes");
         foreach (string name in names.Length > 0 ? names : all)

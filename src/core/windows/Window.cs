@@ -150,7 +150,7 @@ public abstract class Window : Component
 
     protected virtual void OnHidden() { }
 
-    static bool CanReach(Button button) => Pointer.CanReach((RectTransform)button.Transform);
+    protected static bool CanReach(Button button) => Pointer.CanReach((RectTransform)button.Transform);
 
     void FinishHiding()
     {

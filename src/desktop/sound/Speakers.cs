@@ -27,11 +27,10 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         Raylib.InitAudioDevice();
         if (!Raylib.IsAudioDeviceReady())
             return;
-        foreach (string file in Resources.Content.Files)
-            if (file.StartsWith("sounds/", StringComparison.Ordinal) && file.EndsWith(".txt", StringComparison.Ordinal))
-                foreach (var line in Tables.Read(Path.ChangeExtension(file, null)).Below)
-                    if (Resources.Load<AudioClip>(line.Word) is { } clip)
-                        _sounds[clip.Name] = Prepare(clip, file);
+        foreach (string file in Tables.Files(AudioClip.Table))
+            foreach (var line in Tables.ReadFile(file).Below)
+                if (Resources.Load<AudioClip>(line.Word) is { } clip)
+                    _sounds[clip.Name] = Prepare(clip, file);
         Raylib.SetAudioStreamBufferSizeDefault(BufferFrames);
         _stream = Raylib.LoadAudioStream(Synthesizer.Rate, 32, 2);
         Raylib.SetAudioStreamCallback(_stream, &Fill);

@@ -6,7 +6,7 @@ namespace Korvel.Engine;
 /// <summary>A sound of content/sounds, by its name alone.</summary>
 public sealed class AudioClip : Asset
 {
-    const string Folder = "sounds/", Extension = ".txt";
+    public const string Table = "sounds";
 
     /// <summary>The entry in content/sounds that says how the clip is made.</summary>
     public TableLine Recipe { get; private init; } = null!;
@@ -19,10 +19,7 @@ public sealed class AudioClip : Asset
     internal static AudioClip? Load(string path)
     {
         string name = path[(path.LastIndexOf('/') + 1)..];
-        foreach (string file in Resources.Content.Files)
-            if (file.StartsWith(Folder, StringComparison.Ordinal) && file.EndsWith(Extension, StringComparison.Ordinal) && Tables.Read(file[..^Extension.Length]).Find(name) is { } recipe)
-                return new AudioClip { Name = name, Recipe = recipe };
-        return null;
+        return Tables.Has(Table) && Tables.Read(Table).Find(name) is { } recipe ? new AudioClip { Name = name, Recipe = recipe } : null;
     }
 }
 

@@ -6,8 +6,13 @@ public static class Advice
     /// <summary>Scripts set it at the end of each level. An improvement ends it too, so that nobody is urged to spend all that he has.</summary>
     public static readonly VarName HasLost = new("HasLost");
 
-    /// <summary>The first improvement costs nothing.</summary>
-    public static bool IsImprovementFree => !Save.Tutorial.IsCompleted("FreeImprovement");
+    const string FreeImprovement = "FreeImprovement";
+
+    /// <summary>The first improvement costs nothing, whatever it is that he improves.</summary>
+    public static bool IsImprovementFree => !Save.Tutorial.IsCompleted(FreeImprovement);
+
+    /// <summary>The free one has been had.</summary>
+    public static void EndFreeImprovement() => Save.Tutorial.AddCompleted(FreeImprovement);
 
     /// <summary>
     /// Where he wears it: the rifle while that is free, and after a defeat what he can pay, a weapon before clothes and the strongest
@@ -17,7 +22,7 @@ public static class Advice
     {
         var worn = G.Character.Equipment;
         if (IsImprovementFree)
-            return worn.FindSlot(EnumUnitEquipmentSlot.WEAPON_2);
+            return worn.FindSlot(EnumUnitEquipmentSlot.WEAPON_2) is { Occupied: true } rifle && !rifle.Item.IsMaxCraftLevel() ? rifle : null;
         if (!G.LMemory.GetOrBool(HasLost, false))
             return null;
         EquipmentSlot? best = null;

@@ -103,9 +103,7 @@ public class BotTests
     public void Who_leaves_while_the_view_rides_to_a_boss_can_pause_the_next_level()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("ride").FullName);
-        driver.Begin(6);
-        float height = GameDriver.Find("LevelPauseWindow", "Pause").Position.Y;
-        driver.Until("the ride", 60, () => GameDriver.Find("LevelPauseWindow", "Pause").Position.Y > height + 20);
+        RideToBoss(driver);
         Keyboard.Current.Press(Keyboard.Escape);
         driver.Press("LevelPauseWindow", "Panel/Card/Map");
         driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
@@ -119,12 +117,21 @@ public class BotTests
     public void After_a_boss_was_met_hits_show_their_numbers()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("numbers").FullName);
-        driver.Begin(6);
-        float height = GameDriver.Find("LevelPauseWindow", "Pause").Position.Y;
-        driver.Until("the ride", 60, () => GameDriver.Find("LevelPauseWindow", "Pause").Position.Y > height + 20);
+        float height = RideToBoss(driver);
         Assert.False(GameDriver.Sees("FloatTextWindow"));
-        driver.Until("its end", 20, () => GameDriver.Find("LevelPauseWindow", "Pause").Position.Y < height + 1);
+        driver.Until("its end", 20, () => PauseHeight < height + 1);
         Assert.True(GameDriver.Sees("FloatTextWindow"));
+    }
+
+    static float PauseHeight => GameDriver.Find("LevelPauseWindow", "Pause").Position.Y;
+
+    /// <summary>Begins the first boss's level and stops as the view rides to him. Returns how high the button for a pause stands otherwise.</summary>
+    static float RideToBoss(GameDriver driver)
+    {
+        driver.Begin(6);
+        float height = PauseHeight;
+        driver.Until("the ride", 60, () => PauseHeight > height + 20);
+        return height;
     }
 
     static void Hurt(Entity unit) =>

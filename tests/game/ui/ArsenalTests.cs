@@ -156,6 +156,7 @@ public sealed class ArsenalTests : WindowTests
     [Fact]
     public void An_improvement_costs_what_it_says_and_makes_the_worn_weapon_stronger()
     {
+        Advice.EndFreeImprovement();
         Use("Item", "Pistol/", "Info");
         var window = UI.GetWindow<ItemInfoWindow>()!;
         _stage.Tap(window, "Card/Upgrade");
@@ -283,18 +284,32 @@ public sealed class ArsenalTests : WindowTests
     [Fact]
     public void A_mark_leads_to_the_free_improvement_until_it_is_had()
     {
-        Assert.True(_stage.Tap(_menu, Page + "Rifle/Upgrade/View"));
-        Assert.Equal(Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_2).ProtoId, UI.GetWindow<ItemInfoWindow>()!.CurrentItem.ProtoId);
-        Save.Tutorial.AddCompleted("FreeImprovement");
-        _stage.Run(0.1f);
-        Assert.False(IsSeen(_menu, Page + "Rifle/Upgrade/View"));
+        uint Improved() => Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_2).CraftLevel;
+        for (int time = 0; time < 2; time++)                        // also when he looks, closes it and looks again at once
+        {
+            Assert.True(_stage.Tap(_menu, Page + "Rifle/Upgrade/View"));
+            Assert.Equal(Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_2).ProtoId, UI.GetWindow<ItemInfoWindow>()!.CurrentItem.ProtoId);
+            Assert.True(IsSeen(UI.GetWindow<ItemInfoWindow>()!, "Card/Free"));
+            if (time == 0)
+                _stage.Tap(UI.GetWindow<ItemInfoWindow>()!, "Card/Close");
+        }
+        _stage.Run(0.5f);
+        Give("@stocks/money", 5000);
+        Give("@stocks/upgrade_token", 50);
+        for (int press = 0; press < 2; press++)                     // what has to be paid is no matter of a key
+        {
+            Keyboard.Current.Press(Keyboard.Enter);
+            _stage.Run(0.5f);
+            Assert.Equal((1u, 5000), (Improved(), Owned.GetTotalAmount(Money)));
+        }
+        Assert.False(_menu.Transform.Find(Page + "Rifle/Upgrade/View")!.Object.ActiveSelf);
     }
 
     /// <summary>From the window of the defeat to the button that pays; nobody who wins is urged to anything.</summary>
     [Fact]
     public void After_a_defeat_marks_lead_to_what_can_be_improved_until_it_is_done()
     {
-        Save.Tutorial.AddCompleted("FreeImprovement");
+        Advice.EndFreeImprovement();
         Give("@outfits/vest/tier_1");
         Use(First, "Items/List/Grid/", "Equip");
         Give("@stocks/money", 5000);
@@ -384,6 +399,7 @@ public sealed class ArsenalTests : WindowTests
     [InlineData(3)]
     public void Random_touches_lose_no_item_and_make_no_coin(int seed)
     {
+        Advice.EndFreeImprovement();
         var random = new Random(seed);
         foreach (string quality in (string[])["common", "uncommon", "rare", "epic", "legend"])
             for (int i = 0; i < 4; i++)

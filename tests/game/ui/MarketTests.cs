@@ -90,13 +90,17 @@ public sealed class MarketTests : WindowTests
         better.SetCraftLevel(3);
         G.Character.Equipment.EquipInSlot(better, better.Equipment!.equipment_slot[0]);
         Assert.Equal("<color=quiet>Health</color>  8   <color=amber>Yours  13</color>", Question());
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 100));
+        Assert.Equal("<color=quiet>Health</color>  14, Grenade", Question(offer: 1));
 
-        string Question()
+        string Question(int offer = 0)
         {
-            _stage.Tap(_menu, Clothes + FirstOffer + "/Buy");
+            _menu.Transform.Find(Clothes + "Line(Clone)")!.GetChild(offer).Find("Buy")!.GetComponent<Button>()!.Clicked.Raise();
             _stage.Run(0.3f);
             var window = UI.GetWindow<ConfirmationWindow>()!;
             string text = window.Transform.Find("Card/Worth")!.GetComponent<Label>()!.Text;
+            if (IsSeen(window, "Card/Ability"))
+                text += ", " + window.Transform.Find("Card/Ability/Name")!.GetComponent<Label>()!.Text;
             _stage.Tap(window, "Card/Back");
             _stage.Run(0.4f);
             return text;
@@ -162,7 +166,7 @@ public sealed class MarketTests : WindowTests
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 9000));
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));
         Assert.Equal((Color.White, true), (price.Color, button.Interactable));
-        Assert.Equal("Lvl 1   <color=quiet>Damage per second</color>  39", Text(Page + "Stats"));
+        Assert.Equal("EQUIPPED   Lvl 1   <color=quiet>Damage per second</color>  39", Text(Page + "Stats"));
         foreach (var row in table.levels.Skip(1))
         {
             Assert.True(_stage.Tap(_menu, Panel + "Buy/Button"));
@@ -173,7 +177,7 @@ public sealed class MarketTests : WindowTests
         Assert.Equal((9199 - Cost(EnumStock.MONEY), 200 - Cost(EnumStock.UPGRADE_TOKEN)), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(EnumStock.UPGRADE_TOKEN)));
         Assert.Equal("MAX", Text(Panel + "Head/Level"));
         Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
-        Assert.Equal("Lvl 1   <color=quiet>Damage per second</color>  59", Text(Page + "Stats"));
+        Assert.Equal("EQUIPPED   Lvl 1   <color=quiet>Damage per second</color>  59", Text(Page + "Stats"));
     }
 
     [Fact]

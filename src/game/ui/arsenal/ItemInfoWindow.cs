@@ -26,6 +26,9 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
 
     public override int ZOrder => -3;
 
+    /// <summary>As long as nothing has to be paid, Enter improves, too.</summary>
+    public override Button? MainButton => _isUpgradeFree && _upgradeButton.Interactable && CanReach(_upgradeButton) ? _upgradeButton : base.MainButton;
+
     [NotForScripts]
     public void SetActionButtonClickAction(Action<Item> action) => _previewContainer.SetActionButtonClickAction(action);
 
@@ -70,6 +73,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     protected override void OnShow(InventoryItemView cell, bool inInventory)
     {
         (_itemView, _inInventory, _currentItem, _playerPower) = (cell, inInventory, cell.Owner, G.Character.GetTotalPower());
+        _isUpgradeFree |= Advice.IsImprovementFree;
         _powerPopup.ForceStop();
         _header.Text = $"{UiText.Colored("quiet", Localization.Translate($"Grade/{_currentItem.Grade}").InCapitals())} "
             + Localization.Translate(_currentItem.Equipment!.name).InCapitals();
@@ -83,6 +87,8 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     {
         if (!G.Character.Improve(ref _currentItem, IsEquipped(), _isUpgradeFree))
             return;
+        if (_isUpgradeFree)
+            Advice.EndFreeImprovement();
         _isUpgradeFree = false;
         G.SaveGameState();
         G.Metrics.AddEvent("Equipment Upgrade", $"{_currentItem.Conf!.strid}_{_currentItem.Grade}_base_level_{_currentItem.UILevel}");

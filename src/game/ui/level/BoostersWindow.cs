@@ -22,7 +22,7 @@ public sealed class BoostersWindow : ParameterlessWindow
     public BoosterView AddBoosterView(ProtoAbility config)
     {
         var view = Assets.Create(_boosterViewTemplate, _buttonsContainer);
-        view.Init(config);
+        view.Init(config, (RectTransform)_charge.Transform);
         view.Object.Name = "BoosterView_" + config.name;
         _boosters.Add(view);
         return view;
@@ -77,6 +77,7 @@ public sealed class BoosterView : Component
     [Authored] BoosterCooldownView _cooldown = null!;
     [Authored] BoosterActiveView _active = null!;
 
+    RectTransform _charge = null!;
     uint _configId;
     float _startAlpha, _touched;
     string _whyNot = "";
@@ -134,8 +135,9 @@ public sealed class BoosterView : Component
 
     /// <summary>Fills the button with its ability, also while the window is hidden.</summary>
     [NotForScripts]
-    public void Init(ProtoAbility config)
+    public void Init(ProtoAbility config, RectTransform charge)
     {
+        _charge = charge;
         SetIcon(config.icon_button);
         SetConfigId(config.id);
         _startAlpha = _back.Color.A;
@@ -153,7 +155,7 @@ public sealed class BoosterView : Component
         if (Pointer.Current.WentDown)
             _touched = Clock.UnscaledTime;
         if (Pointer.Current.WentUp && Clock.UnscaledTime - _touched < Short)
-            InfoBubbleWindow.ShowBubble(Localization.Translate(_whyNot), Transform.Position);
+            InfoBubbleWindow.ShowBeside(Localization.Translate(_whyNot), _charge);      // over the button it would lie on another one
     }
 
     void OnButtonClick()

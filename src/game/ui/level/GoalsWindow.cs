@@ -25,16 +25,15 @@ public sealed class GoalsWindow : ParameterlessWindow
     Vector2 _starsHome, _bigHome;
     Sequence? _starsGo, _handOver;
 
-    /// <summary>Scripts write the progress themselves, into the views that they get.</summary>
+    /// <summary>
+    /// Scripts write the progress themselves, into the views that they get. The small one keeps its skull: whoever is to be saved,
+    /// what it counts are fallen enemies.
+    /// </summary>
     public GoalView AddGoal(ConfScriptLevelGoal config)
     {
-        var icon = config.icon.Length > 0 ? Assets.Load<Sprite>(config.icon) : null;
         var view = new GoalView { Big = Assets.Create(_goalBigView, _bigView), Small = Assets.Create(_goalSmallView, _smallView) };
-        if (icon != null)
-        {
-            view.Big.SetIcon(icon);
-            view.Small.SetIcon(icon);
-        }
+        if (config.icon.Length > 0)
+            view.Big.SetIcon(Assets.Load<Sprite>(config.icon));
         int mission = G.TaskTracker?.Level is { } played ? WorldNavigator.Levels.IndexOf(played.Conf) : Save.Progress.GetCompletedLevels();
         view.Big.SetHeader($"{LocalizationHelper.GetTranslationOrTerm("Mission")} {mission + 1}");
         view.Big.SetDesc(config.desc);

@@ -6,6 +6,12 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     [Authored] Button closeButton = null!, backButton = null!, buyButton = null!;
     [Authored] Image image = null!;
     [Authored] Label priceText = null!, worthText = null!;
+    [Authored] RectTransform card = null!;
+
+    /// <summary>Under its health stands what a piece of clothing lets the player do.</summary>
+    [Authored] AbilityDescriptionView ability = null!;
+
+    float _height;
 
     MarketOfferView _offerToBuy = null!;
 
@@ -21,10 +27,21 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
         image.Sprite = Assets.Load<Sprite>(item.Offer.Proto.icon);
         var offered = LootSpawn.Create(item.Offer.Config.offer.proto_id, 1);
+        ShowAbility(offered.Equipment!.ability);
         int worth = WorthOf(offered);
         worthText.Text = UiText.Fact(offered.Weapon != null ? "Characteristic/dps" : "Health", worth);
         if (G.Character.Equipment.FindSlotsFor(offered).Find(static slot => slot.Occupied) is { } worn && WorthOf(worn.Item) is var own)
-            worthText.Text += "   " + UiText.Colored(own > worth ? "amber" : "quiet", $"{Localization.Translate("Market/Yours")}  {UiText.Number(own)}");
+            worthText.Text += "   " + UiText.Colored(own >= worth ? "amber" : "quiet", $"{Localization.Translate("Market/Yours")}  {UiText.Number(own)}");
+    }
+
+    /// <summary>The card is higher by its row.</summary>
+    void ShowAbility(uint id)
+    {
+        ability.Object.SetActive(id != 0);
+        if (id != 0)
+            ability.Init(G.Configs.Get<ProtoAbility>(id));
+        _height = _height == 0 ? card.SizeDelta.Y : _height;
+        card.SizeDelta = card.SizeDelta with { Y = _height + (id != 0 ? ((RectTransform)ability.Transform).Height : 0) };
     }
 
     /// <summary>What it does for the player: damage in a second, or health.</summary>

@@ -41,6 +41,9 @@ public sealed class MarketOfferView : MarketItemView
 
     /// <summary>Seen while the player has it, but does not wear it.</summary>
     [Authored] SceneObject _purchasedIcon = null!;
+
+    /// <summary>Beside a price: another one of what he wears is for sale.</summary>
+    [Authored] SceneObject _wornMark = null!;
     [Authored] Image _itemIcon = null!;
     [Authored] Button _button = null!, _buyButton = null!;
     [Authored] Label _priceText = null!, _nameText = null!;
@@ -90,6 +93,7 @@ public sealed class MarketOfferView : MarketItemView
         };
         _equipmentIcon.SetActive(!isMissing && Offer.IsWorn);
         _purchasedIcon.SetActive(!isMissing && !Offer.IsWorn);
+        _wornMark.SetActive(isMissing && Offer.IsWorn);
         _lockIcon.SetActive(isMissing);
         _lockText.Term = Offer.IsGone ? "Market/Sold" : "Market/Won";
     }

@@ -148,7 +148,7 @@ public sealed class MarketWindow : Component
     {
         var item = offer.Shown;
         string level = Localization.Translate("ItemView/Lvl", new Dictionary<string, string> { ["VALUE"] = $"{item.GetEffectiveLevel() + 1}" });
-        _itemStats.Text = $"{level}   " + (item.Weapon != null ? UiText.Fact("Characteristic/dps", StatsHelper.GetPlayerWeaponDps(item, G.Character))
+        _itemStats.Text = (offer.IsWorn ? $"{Localization.Translate("Equipped")}   " : "") + $"{level}   " + (item.Weapon != null ? UiText.Fact("Characteristic/dps", StatsHelper.GetPlayerWeaponDps(item, G.Character))
             : UiText.Fact("Market/Power", item.CalculatePower()));
     }
 

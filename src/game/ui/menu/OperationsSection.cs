@@ -74,6 +74,9 @@ public sealed class OperationView : Component
 {
     const float Faint = 0.35f;
 
+    /// <summary>Of the plate: what the sign of the lock takes at its left, and what stays free at both sides.</summary>
+    const float Lock = 76, Edge = 40;
+
     [Authored] Button _button = null!;
     [Authored] Label _description = null!;
     [Authored] string _availableText = "START", _unavailableText = "Required lvl";
@@ -107,7 +110,9 @@ public sealed class OperationView : Component
         _glow.SetActive(!isLocked);
         _lock.SetActive(isLocked);
         _price.SetActive(!isLocked);
-        _description.Rect.AnchoredPosition = _description.Rect.AnchoredPosition with { X = isLocked ? 0 : -((RectTransform)_price.Transform).Width / 2 };
+        float taken = isLocked ? Lock : -((RectTransform)_price.Transform).Width;        // to the left, or to the right
+        _description.Rect.AnchoredPosition = _description.Rect.AnchoredPosition with { X = taken / 2 };
+        _description.Rect.SizeDelta = _description.Rect.SizeDelta with { X = -MathF.Abs(taken) - Edge };
         ShowPrice();
         bool isPaid = G.LMemory.GetOrBool(new VarName("Paid" + config.strid), false);      // after that it pays a quarter
         _coins.Text = $"<sprite=coin> {(isPaid ? config.coins / 4 : config.coins)}";
