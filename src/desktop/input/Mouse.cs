@@ -9,7 +9,10 @@ sealed unsafe class Mouse
     static readonly ConcurrentQueue<ButtonEvent> Heard = new();
 
     readonly Clicks _clicks = new(Heard);
-    Vector2 _told, _hiddenAt, _jumps;
+    Vector2 _told, _jumps;
+
+    /// <summary>Where the arrow went, as a part of the window: it may have another size when the arrow comes back.</summary>
+    Vector2 _hiddenAt;
     Vector2? _jumpedFrom;
     bool _isHidden;
 
@@ -67,10 +70,11 @@ sealed unsafe class Mouse
             Raylib.ShowCursor();
         if (hides)
         {
-            _hiddenAt = Raylib.GetMousePosition();
+            _hiddenAt = Raylib.GetMousePosition() / Window;
             return;
         }
-        Raylib.SetMousePosition((int)_hiddenAt.X, (int)_hiddenAt.Y);
+        var back = _hiddenAt * Window;
+        Raylib.SetMousePosition((int)MathF.Round(back.X), (int)MathF.Round(back.Y));
         (_jumps, _jumpedFrom) = (default, null);
     }
 

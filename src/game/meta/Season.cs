@@ -141,6 +141,13 @@ public sealed class Season
         }
         if (Saved.IsActiveState())
             return;
+        if (!Saved.IsOtherActive(now) && Saved.IsEarlierActive(now))
+        {
+            GiveWhatIsLeft();
+            Saved.TakeEarlier(now);
+            Refresh(isAnimate: false);
+            return;
+        }
         var (duration, pause) = (Span(RemoteConfigs.BATTLE_PASS_DURATION, canBeNone: false), Span(RemoteConfigs.TIME_BETWEEN_BATTLE_PASSES));
         var most = now + (Saved.GetBattlePassId() == 0 ? Span(RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS) : duration + pause);
         bool waits = Saved.StartTimestamp == DateTime.FromFileTimeUtc(0) && Saved.RollTimestamp <= most;

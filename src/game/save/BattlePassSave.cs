@@ -1,14 +1,20 @@
 namespace Korvel.Vosk;
 
 /// <summary>
-/// The season that runs, and what the player has collected of it. Tiers count from 1. One more season is remembered whole: a clock that is
-/// wrong for a while ends seasons and begins others, and once it is right again, they go on as they were.
+/// The season that runs, and what the player has collected of it. Tiers count from 1. Others are remembered whole: a clock that is wrong
+/// for a while ends seasons and begins others, and once it is right again, they go on as they were.
 /// </summary>
 public sealed class BattlePassSave : IPersistent
 {
     static readonly DateTime NotSet = DateTime.FromFileTimeUtc(0);
 
+    /// <summary>So many changes of seasons a clock may be wrong for.</summary>
+    const int MostEarlier = 8;
+
     DataBattlePassProgress _progress = new(), _other = new();
+
+    /// <summary>Those before the other one, the latest last.</summary>
+    List<DataBattlePassProgress> _earlier = [];
 
     public DateTime RollTimestamp { get; set; } = NotSet;
 
@@ -18,12 +24,13 @@ public sealed class BattlePassSave : IPersistent
 
     public void Load(DataGame data)
     {
-        (Present, _other) = (data.battle_pass_progress, data.battle_pass_other);
+        (Present, _other, _earlier) = (data.battle_pass_progress, data.battle_pass_other, [.. data.battle_pass_earlier]);
         if (_progress.id != 0 && G.Configs.Find<ConfBattlePass>(_progress.id) == null)
             GameData.LeaveOut($"There is no season {_progress.id}");
     }
 
-    public void Save(DataGame data) => (data.battle_pass_progress, data.battle_pass_other) = (Present, _other);
+    public void Save(DataGame data) => 
+        (data.battle_pass_progress, data.battle_pass_other, data.battle_pass_earlier) = (Present, _other, [.. _earlier]);
 
     DataBattlePassProgress Present
     {
@@ -39,10 +46,13 @@ public sealed class BattlePassSave : IPersistent
         }
     }
 
-    /// <summary>When the season after the remembered one begins, if that one has begun; else the least time.</summary>
-    public DateTime NextAfterOther(DateTime now) => Time(_other.start_timestamp) <= now ? Time(_other.roll_timestamp) : NotSet;
+    /// <summary>When the season after the last remembered one begins that has begun; the least time if none has.</summary>
+    public DateTime NextAfterOther(DateTime now) => Time(_earlier.Append(_other)
+        .Where(season => Time(season.start_timestamp) <= now).OrderBy(static season => season.start_timestamp).LastOrDefault().roll_timestamp);
 
-    public bool IsOtherActive(DateTime now) => Time(_other.start_timestamp) <= now && now < Time(_other.end_timestamp);
+    public bool IsOtherActive(DateTime now) => IsActive(_other, now);
+
+    public bool IsEarlierActive(DateTime now) => _earlier.Exists(season => IsActive(season, now));
 
     /// <summary>What is remembered is a pause, and the season after it begins by then.</summary>
     public bool IsOtherWaiting(DateTime now, DateTime most) =>
@@ -51,10 +61,11 @@ public sealed class BattlePassSave : IPersistent
     /// <summary>The season that runs has been given other times, and its own ones are remembered.</summary>
     public bool IsMoved => StartTimestamp != NotSet && _progress.id != 0 && _other.id == _progress.id;
 
-    /// <summary>Lets the season run from now on, with all that was reached in it.</summary>
+    /// <summary>Lets the season run from now on, with all that was reached in it. Moved again, it still knows its own times.</summary>
     public void Move(DateTime now, TimeSpan duration, TimeSpan pause)
     {
-        _other = Present;
+        if (!IsMoved)
+            Remember(Present);
         (RollTimestamp, StartTimestamp, EndTimestamp) = (now + duration + pause, now, now + duration);
     }
 
@@ -70,12 +81,41 @@ public sealed class BattlePassSave : IPersistent
             (Present, _other) = (_other, StartTimestamp == NotSet ? new() : Present);
     }
 
+    /// <summary>What has been remembered for longer counts again.</summary>
+    public void TakeEarlier(DateTime now)
+    {
+        int index = _earlier.FindIndex(season => IsActive(season, now));
+        var season = _earlier[index];
+        _earlier.RemoveAt(index);
+        Remember(new());
+        Keep(Present);
+        Present = season;
+    }
+
     /// <summary>Remembers the season as it is. From now on none runs.</summary>
     public void PutAside()
     {
-        _other = Present;
+        Remember(Present);
         (StartTimestamp, EndTimestamp) = (NotSet, NotSet);
     }
+
+    /// <summary>The other one makes room. It is not kept if it only knows the own times of a season that was moved, and not what was reached since.</summary>
+    void Remember(DataBattlePassProgress season)
+    {
+        if (!IsMoved)
+            Keep(_other);
+        _other = season;
+    }
+
+    void Keep(DataBattlePassProgress season)
+    {
+        if (season.start_timestamp != 0)        // or it is a pause
+            _earlier.Add(season);
+        if (_earlier.Count > MostEarlier)
+            _earlier.RemoveAt(0);
+    }
+
+    static bool IsActive(DataBattlePassProgress season, DateTime now) => Time(season.start_timestamp) <= now && now < Time(season.end_timestamp);
 
     /// <summary>Begins a season, or goes on with one whose tiers may have changed.</summary>
     public void SetBattlePass(ConfBattlePass config, DateTime roll, DateTime start, DateTime end, bool resetProgress)

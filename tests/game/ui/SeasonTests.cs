@@ -1,3 +1,4 @@
+using System.Runtime.InteropServices;
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Logs;
@@ -85,6 +86,37 @@ public sealed class SeasonTests : WindowTests
         }
     }
 
+    /// <summary>A clock that goes wrong again and again by so many days, and the game is played each time.</summary>
+    [Theory]
+    [InlineData(8, 8)]
+    [InlineData(8, 8, 8, 8, 8)]
+    [InlineData(365, 8, -400)]
+    [InlineData(8, -20, 30)]
+    [InlineData(-8, -8)]
+    public void Who_is_back_from_wrong_seasons_has_his_points_and_fetches_what_they_bring(params int[] days)
+    {
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
+        G.Season.AddExp(15);
+        G.Season.Collect(1, isFree: true);
+        var (season, end) = (Save.BattlePass.GetBattlePassId(), Save.BattlePass.EndTimestamp);
+        for (int time = 0; time < 2; time++)
+        {
+            foreach (int jump in days)
+            {
+                SetClock(ahead: TimeSpan.FromDays(jump));
+                G.Season.Roll();
+                G.Season.Roll();
+            }
+            SetClock(ahead: -TimeSpan.FromDays(days.Sum()));
+            G.Season.AddExp(5);
+            Assert.Equal((season, 20 + 5 * time, end), (Save.BattlePass.GetBattlePassId(), Save.BattlePass.CurrentExp(), Save.BattlePass.EndTimestamp));
+        }
+        // Once each, whether he was given them as a season ended or takes them now.
+        G.Season.Collect(1, isFree: true);
+        G.Season.Collect(2, isFree: true);
+        Assert.Equal((50, 2), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(EnumStock.UPGRADE_TOKEN)));
+    }
+
     /// <summary>A season that has just begun, and a clock that is set back to before that: the first one, and one behind a pause.</summary>
     [Theory]
     [InlineData(5, true)]
@@ -123,6 +155,8 @@ public sealed class SeasonTests : WindowTests
         Save.BattlePass.Save(data);
         Move(ref data.battle_pass_progress, -ahead.Ticks);
         Move(ref data.battle_pass_other, -ahead.Ticks);
+        foreach (ref var season in CollectionsMarshal.AsSpan(data.battle_pass_earlier))
+            Move(ref season, -ahead.Ticks);
         Save.BattlePass.Load(data);
 
         static void Move(ref DataBattlePassProgress season, long ticks)
