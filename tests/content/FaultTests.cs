@@ -193,7 +193,7 @@ public class FaultTests
         ("poses/tail.txt", "wagging\n  tail 0 0 0", "2 'tail': a pose has no such part"),
         ("effects/size.txt", "boom\n  glow 1 x ffffff", "2 'glow': 'x' is no number"),
         ("effects/sprite.txt", "bang\n  glov 1 1 ffffff", "2 'glov': there is no such sprite"),
-        ("sounds/tone.txt", "bling seconds=1\n  tone sin 100", "2 'tone': there is no tone 'sin'"),
+        ("sounds.txt", "bling seconds=1\n  tone sin 100", "2 'tone': there is no tone 'sin'"),
         ("effects/many.txt", "cloud\n  glow 1 1 ffffff many=3300000", "2 'glow': 'many' goes from 1 to 2000, and 'life' is above 0"),
         ("sounds/volume.txt", "blast seconds=1 volume=50\n  tone sine 100", "1 'blast': 'volume' goes from 0 to 1"),
         ("effects/life.txt", "puff\n  glow 1 1 ffffff lif=3", "2 'glow': there is nothing that 'lif' could change"),

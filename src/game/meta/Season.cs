@@ -141,7 +141,7 @@ public sealed class Season
         }
         if (Saved.IsActiveState())
             return;
-        if (!Saved.IsOtherActive(now) && Saved.IsEarlierActive(now))
+        if (!Saved.IsOtherActive(now) && Saved.IsEarlierActive(now))        // it was wrong for more than one season
         {
             GiveWhatIsLeft();
             Saved.TakeEarlier(now);

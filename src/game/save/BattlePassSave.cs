@@ -29,7 +29,7 @@ public sealed class BattlePassSave : IPersistent
             GameData.LeaveOut($"There is no season {_progress.id}");
     }
 
-    public void Save(DataGame data) => 
+    public void Save(DataGame data) =>
         (data.battle_pass_progress, data.battle_pass_other, data.battle_pass_earlier) = (Present, _other, [.. _earlier]);
 
     DataBattlePassProgress Present

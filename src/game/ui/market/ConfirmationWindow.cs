@@ -11,9 +11,10 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     /// <summary>Under its health stands what a piece of clothing lets the player do.</summary>
     [Authored] AbilityDescriptionView ability = null!;
 
-    float _height;
-
     MarketOfferView _offerToBuy = null!;
+
+    /// <summary>Of the card without that row.</summary>
+    float _height;
 
     public event Action<MarketOfferView, MarketItemState>? OnHaveResult;
 

@@ -148,7 +148,8 @@ public sealed class MarketWindow : Component
     {
         var item = offer.Shown;
         string level = Localization.Translate("ItemView/Lvl", new Dictionary<string, string> { ["VALUE"] = $"{item.GetEffectiveLevel() + 1}" });
-        _itemStats.Text = (offer.IsWorn ? $"{Localization.Translate("Equipped")}   " : "") + $"{level}   " + (item.Weapon != null ? UiText.Fact("Characteristic/dps", StatsHelper.GetPlayerWeaponDps(item, G.Character))
+        string worn = offer.IsWorn ? $"{Localization.Translate("Equipped")}   " : "";
+        _itemStats.Text = $"{worn}{level}   " + (item.Weapon != null ? UiText.Fact("Characteristic/dps", StatsHelper.GetPlayerWeaponDps(item, G.Character))
             : UiText.Fact("Market/Power", item.CalculatePower()));
     }
 
