@@ -76,7 +76,7 @@ public class VideoTests
         driver.Press("ReviveWindow", "Video/Button");
         string left = GameDriver.Text("ReviveWindow", "Time/Left");
         Watch(driver);
-        Assert.Equal("5", left);
+        Assert.Equal("4", left);
         driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current == health.Max);
         driver.Until("he can throw his grenade", 1, static () => GameDriver.Sees("BoostersWindow"));
         RoundTests.Win(driver);

@@ -212,7 +212,7 @@ public sealed class ResultWindowTests : WindowTests
         Assert.Equal(["Revive_Accept"], _stage.TakeEvents());
         Assert.False(IsSeen(window, "No"));
         _stage.Run(1.6f);
-        Assert.Equal("3", TextOf(window, "Time/Left"));
+        Assert.Equal("2", TextOf(window, "Time/Left"));
         Assert.True(_stage.Tap(window, "No"));
         Assert.Equal(["Revive_Cancel"], _stage.TakeEvents());
 

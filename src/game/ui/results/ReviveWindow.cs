@@ -61,7 +61,7 @@ public sealed class ReviveWindow : ParameterlessWindow
         for (_timer = _timerStartValue; _timer > 0; _timer -= Host.Current.HasFocus ? Clock.DeltaTime : 0)      // who is elsewhere cannot decide
         {
             _timerSlider.Normalized = _timer / _timerStartValue;
-            _timerText.Text = $"{MathF.Ceiling(_timer)}";       // its last second is a 1: at 0 nobody could touch anything
+            _timerText.Text = $"{(int)_timer}";
             if (!_noThanksButton.Object.ActiveSelf && _showNoThanksAfterSeconds < _timerStartValue - _timer)
                 _noThanksButton.Object.SetActive(true);
             yield return null;
