@@ -1,4 +1,6 @@
 // The host's present state as a picture: the world first, the interface over it.
+using Korvel.Vosk;
+using Korvel.Vosk.Core;
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -46,8 +48,9 @@ public sealed unsafe class GameRenderer : IDisposable
     {
         if (quality == _quality)
             return;
-        _painter.Dispose();
+        var former = _painter;
         _painter = new(Desktop.Quality.Levels[_quality = quality]);
+        former.Dispose();           // only now, since both have some shaders alike
         _interface.KeepsStill = _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         HasScale = false;
     }
@@ -65,7 +68,7 @@ public sealed unsafe class GameRenderer : IDisposable
     public void Draw(uint destination, Vector2 size)
     {
         AfterStep?.Invoke("game");
-        bool isLevel = Korvel.Vosk.G.ECS?.Has(Korvel.Autogen.EnumWorld.LEVEL) == true;
+        bool isLevel = G.ECS?.Has(Korvel.Autogen.EnumWorld.LEVEL) == true;
         if (_hasDrawn)          // the first picture comes sooner without
             _interface.MakeIcon(isFight: isLevel);
         var places = Host.Current.Store<PlaceList>();
@@ -73,8 +76,9 @@ public sealed unsafe class GameRenderer : IDisposable
         _hasDrawn = true;
         AfterStep?.Invoke("icons");
         _painter.AfterStep = AfterStep;
+        _world.IsFight = isLevel && UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>();
         // Behind the first loading screen nobody sees the world, and what is still to be made needs the processors.
-        bool isHidden = places.LacksIcons && Korvel.Vosk.G.MainLoaderIsVisible;
+        bool isHidden = places.LacksIcons && G.MainLoaderIsVisible;
         if (_world.Read() && !isHidden)
         {
             AfterStep?.Invoke("reading");

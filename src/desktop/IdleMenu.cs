@@ -18,12 +18,15 @@ sealed class IdleMenu
     /// <param name="time">That has passed since the last time, in seconds.</param>
     public int FrameRate(float time)
     {
-        bool isMenu = G.ECS is { } worlds && worlds.Has(EnumWorld.MENU) && !worlds.Has(EnumWorld.LEVEL) && !G.MainLoaderIsVisible
-            && Host.Current.Store<PlaceList>().OnlySeen == null;
+        var places = Host.Current.Store<PlaceList>();
+        bool isMenu = G.ECS is { } worlds && places.OnlySeen == null && (G.MainLoaderIsVisible ? IsQuestion(places) : worlds.Has(EnumWorld.MENU) && !worlds.Has(EnumWorld.LEVEL));
         int windows = isMenu ? UI.VisibleCount() : 0;           // one that comes by itself is to come smoothly
         bool isTouched = Pointer.Current.IsDown || Raylib.GetMouseDelta() != Vector2.Zero || Raylib.GetMouseWheelMove() != 0;
         _untouched = !isMenu || isTouched || windows != _windows ? 0 : _untouched + time;
         _windows = windows;
         return _untouched < Patience ? Clock.TargetFrameRate : CalmRate;
     }
+
+    /// <summary>Before the first menu there is a question that may wait long for its answer. Until all icons are there, each frame draws one.</summary>
+    static bool IsQuestion(PlaceList places) => UI.IsShowed<GDPRWindow>() && !places.LacksIcons;
 }

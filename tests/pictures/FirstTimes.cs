@@ -56,9 +56,15 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         public static Moment operator -(Moment a, Moment b) => new(a.Wall - b.Wall, a.Work - b.Work, a.Tidying - b.Tidying,
             a.Compiled - b.Compiled, a.Pages - b.Pages, a.Locks - b.Locks, a.Reads - b.Reads, a.Ousted - b.Ousted);
 
-        public string Causes() => (Tidying >= 1 ? $"; memory was tidied for {Tidying:F0} ms" : "") + (Compiled > 5 ? $"; {Compiled} methods were compiled" : "")
+        public string Causes() => (Tidying >= 1 ? $"; memory was tidied for {Tidying:F0} ms{Tidied()}" : "") + (Compiled > 5 ? $"; {Compiled} methods were compiled" : "")
             + (Pages > 250 ? $"; {Pages / 256f:F0} MB of new memory" : "") + (Reads > 0 ? $"; {Reads} reads from the disk" : "")
             + (Waiting < 3 ? "" : $"; it waited for {Waiting:F0} ms" + (Locks > 0 ? $", {Locks} locks were taken" : "") + (Ousted > 0 ? $", {Ousted} times others had the processor" : ""));
+    }
+
+    static string Tidied()
+    {
+        var info = GC.GetGCMemoryInfo(GCKind.Any);
+        return $" (generation {info.Generation}{(info.Concurrent ? ", beside the game" : "")}{(info.Compacted ? ", moved" : "")}, {info.PromotedBytes >> 20} MB stay)";
     }
 
     /// <summary>What takes too long to be read in each frame, since some beginning.</summary>

@@ -177,7 +177,7 @@ sealed class GameDriver : IDisposable
     public bool Begin(int level, float harder = 0)
     {
         Press("GDPRWindow", "Card/Accept");
-        Until("the menu", 10, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
+        Until("the menu", Patience, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
         if (level > WorldNavigator.Levels.Count)
             return false;
         _scene?.Replace(WorldNavigator.Levels[level - 1]);
@@ -201,7 +201,7 @@ sealed class GameDriver : IDisposable
     public void BeginOperation(string card, int won = 18)
     {
         Press("GDPRWindow", "Card/Accept");
-        Until("the menu", 10, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
+        Until("the menu", Patience, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
         HaveWon(won);
         Wait(1.5f);
         Press("MainWindow", "Menu/Operations");

@@ -30,7 +30,7 @@ sealed class Markings : IMarkings
     public Bitmap Paint()
     {
         var pixels = _packer.Picture.Pixels;
-        Parallel.For(0, AtlasSize, y =>
+        Parallel.For(0, AtlasSize, LightBaking.Threads.Current, y =>
         {
             for (int x = 0; x < AtlasSize; x++)
             {

@@ -16,6 +16,8 @@ sealed class Models : IDisposable
 
     public bool IsPatient { set => _coming.IsPatient = value; }
 
+    public bool IsFight { set => _coming.IsFight = value; }
+
     /// <summary>Whether everything that was asked for can be drawn.</summary>
     public bool IsComplete => _coming.IsComplete;
 

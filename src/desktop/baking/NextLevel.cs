@@ -1,6 +1,7 @@
 // The light of a place is baked when it is first seen, and the loading screen stands for seconds until then. So the place of the level
 // that comes next is made beforehand, beside the menu and the windows after a fight; and the map that whoever wins it sees for the first time.
 using Korvel.Vosk;
+using Korvel.Vosk.Core;
 
 namespace Korvel.Desktop;
 
@@ -13,8 +14,8 @@ sealed class NextLevel(Workshop workshop)
     /// <summary>Has to be called once a frame.</summary>
     public void Watch(bool isPlain)
     {
-        if (G.ECS == null || !workshop.IsIdle)
-            return;
+        if (G.ECS == null || UI.IsShowed<LoadLevelWindow>() || UI.IsShowed<PlayerWindow>() || !workshop.IsIdle)
+            return;             // a fight needs all processors, and each time that memory is tidied it would stand still, too
         int number = Save.Progress.GetCompletedLevels();
         if (number != _number && number < WorldNavigator.Levels.Count)
             _orders = Read(WorldNavigator.Levels[number].prefab, isPlain, NewMapAfter(number));

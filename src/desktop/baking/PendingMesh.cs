@@ -26,6 +26,8 @@ sealed class PendingMeshes : IDisposable
 
     public bool IsComplete => _making.Count == 0;
 
+    public bool IsFight { set => _light.IsFight = value; }
+
     /// <param name="inputs">All that decides the result, as for the cache.</param>
     /// <param name="build">Runs on other threads, so it must not look at objects of the scene.</param>
     public PendingMesh Make(string name, Func<IEnumerable<string>> inputs, Func<Mesh> build)

@@ -9,7 +9,7 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
     public static Bitmap Paint(int width, int height, Func<int, int, Vector4> pixel)
     {
         var pixels = new byte[width * height * 4];
-        Parallel.For(0, height, y =>
+        Parallel.For(0, height, LightBaking.Threads.Current, y =>
         {
             var row = pixels.AsSpan(y * width * 4, width * 4);
             for (int x = 0; x < width; x++)

@@ -32,7 +32,7 @@ sealed class DrawListBuilder : IDisposable
         public uint Sky;
     }
 
-    readonly Workshop _workshop = new(0.5f), _sketches = new(0.5f), _skies = new(0);
+    readonly Workshop _workshop = new(0.5f), _sketches = new(0.5f), _skies = new(0.5f);
     readonly PieceWork _pieces = new();
     readonly LoadedPlaces _places;
     readonly Dictionary<string, Light> _lights = [];
@@ -64,6 +64,12 @@ sealed class DrawListBuilder : IDisposable
             _places.IsPlain = value;
             _shadowsOf = default;
         }
+    }
+
+    /// <summary>What is made for later leaves the processors to it.</summary>
+    public bool IsFight
+    {
+        set => _workshop.IsFight = _skies.IsFight = _models.IsFight = value;
     }
 
     public void Dispose()

@@ -5,21 +5,40 @@ namespace Korvel.Desktop;
 
 sealed unsafe class GpuProgram : IDisposable
 {
-    readonly Shader _shader;
-    readonly Dictionary<string, int> _uniforms = [];
+    /// <summary>Several painters draw with the same: each of them would otherwise wait until it is compiled.</summary>
+    sealed class Compiled(Shader shader)
+    {
+        public readonly Shader Shader = shader;
+        public readonly Dictionary<string, int> Uniforms = [];
+        public int Users;
+    }
+
+    static readonly Dictionary<string, Compiled> All = [];
+
+    readonly string _key;
+    readonly Compiled _compiled;
 
     /// <param name="defines">Words that the shaders ask for with #ifdef: one file serves several kinds of things.</param>
     public GpuProgram(string name, params string[] defines)
     {
+        _key = string.Join(' ', [name, .. defines]);
+        if (!All.TryGetValue(_key, out _compiled!))
+            All[_key] = _compiled = new(Compile(name, defines));
+        _compiled.Users++;
+    }
+
+    static Shader Compile(string name, string[] defines)
+    {
         string head = "#version 330 core\n" + string.Concat(defines.Select(word => $"#define {word}\n"));
-        _shader = Raylib.LoadShaderFromMemory(head + Source("vert"), head + Source("frag"));
-        if (_shader.Id == Rlgl.GetShaderIdDefault())     // raylib replaces a broken shader by its own
+        var shader = Raylib.LoadShaderFromMemory(head + Source("vert"), head + Source("frag"));
+        if (shader.Id == Rlgl.GetShaderIdDefault())     // raylib replaces a broken shader by its own
             throw new InvalidOperationException($"The shader \"{name}\" does not compile; see the log above");
+        return shader;
 
         string Source(string kind) => Resources.Content.ReadText($"shaders/{name}.{kind}");
     }
 
-    public void Use() => Rlgl.EnableShader(_shader.Id);
+    public void Use() => Rlgl.EnableShader(_compiled.Shader.Id);
 
     public void Set(string name, int value) => Set(name, &value, ShaderUniformDataType.Int);
     public void Set(string name, float value) => Set(name, &value, ShaderUniformDataType.Float);
@@ -38,14 +57,20 @@ sealed unsafe class GpuProgram : IDisposable
         Rlgl.SetUniformMatrices(UniformOf(name), turned, matrices.Length);
     }
 
-    public void Dispose() => Raylib.UnloadShader(_shader);
+    public void Dispose()
+    {
+        if (--_compiled.Users > 0)
+            return;
+        Raylib.UnloadShader(_compiled.Shader);
+        All.Remove(_key);
+    }
 
     void Set(string name, void* value, ShaderUniformDataType type) => Rlgl.SetUniform(UniformOf(name), value, (int)type, 1);
 
     int UniformOf(string name)
     {
-        if (!_uniforms.TryGetValue(name, out int number))
-            _uniforms[name] = number = Raylib.GetShaderLocation(_shader, name);
+        if (!_compiled.Uniforms.TryGetValue(name, out int number))
+            _compiled.Uniforms[name] = number = Raylib.GetShaderLocation(_compiled.Shader, name);
         return number;
     }
 }

@@ -205,7 +205,12 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
 
     public void EndMove() => _move = _moves.Pop();
 
-    public void Dispose() => _icons.Dispose();
+    public void Dispose()
+    {
+        _program.Dispose();
+        _layer?.Dispose();
+        _icons.Dispose();
+    }
 
     static void Clip(in Rect area)
     {

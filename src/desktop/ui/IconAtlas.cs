@@ -77,7 +77,11 @@ sealed class IconAtlas : IDisposable
     }
 
     /// <summary>Whoever still makes shapes for icons would wait for ever until they are drawn.</summary>
-    public void Dispose() => _end.Cancel();
+    public void Dispose()
+    {
+        _end.Cancel();
+        _drawing?.Dispose();
+    }
 
     /// <summary>Windows count also while a loading screen hides them. What was not wanted a moment ago belongs to the latest one, and comes first.</summary>
     string[] FindWanted()

@@ -10,6 +10,9 @@ public static class LightBaking
     {
         public int Most { get; set; } = -1;
 
+        /// <summary>As it stands now, for <see cref="Parallel"/>.</summary>
+        public static ParallelOptions Current => new() { MaxDegreeOfParallelism = Host.Current.Store<Threads>().Most };
+
         /// <summary>Bodies get no shadows of their own: somebody bakes them later.</summary>
         public bool LeavesOutOcclusion { get; set; }
     }
@@ -57,10 +60,9 @@ public static class LightBaking
             var (sin, cos) = MathF.SinCos(i * 2.39996f);   // the golden angle, as in a sunflower
             spread[i] = new(radius * cos, MathF.Sqrt(1 - radius * radius), radius * sin);
         }
-        var threads = Host.Current.Store<Threads>();
         const int batch = 4096;             // then it looks again how many processors it may use
         for (int first = 0; first < mesh.Vertices.Length; first += batch)
-            Parallel.For(first, Math.Min(first + batch, mesh.Vertices.Length), new() { MaxDegreeOfParallelism = threads.Most }, Light);
+            Parallel.For(first, Math.Min(first + batch, mesh.Vertices.Length), Threads.Current, Light);
 
         void Light(int i)
         {

@@ -42,7 +42,7 @@ public sealed class MenuWindowTests : WindowTests
         Assert.Null(LocationPicture.Of(town));
 
         place.IsReady = true;
-        _stage.Run(0.3f);
+        _stage.Run(1.8f);         // once the menu stands still
         Assert.NotNull(LocationPicture.Of(town));
         Assert.DoesNotContain(place, places.UpcomingPlaces);
     }

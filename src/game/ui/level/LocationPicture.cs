@@ -6,6 +6,9 @@ namespace Korvel.Vosk;
 /// </summary>
 public sealed class LocationPicture : Component
 {
+    /// <summary>Seconds until a menu stands still.</summary>
+    const float Coming = 1.5f;
+
     [Authored] Place _place = null!;
     [Authored] SceneObject _stage = null!;
     [Authored] Camera _camera = null!;
@@ -60,6 +63,9 @@ public sealed class LocationPicture : Component
     {
         // Behind the first loading screen nothing is drawn, and a fight has no time for it.
         while (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<PlayerWindow>())
+            yield return null;
+        // Nor has a menu that is just coming.
+        for (float left = Coming; left > 0 && !UI.IsShowed<LoadLevelWindow>(); left -= Clock.UnscaledDeltaTime)
             yield return null;
         var picture = LoadingPicture.NewPicture();
         (_camera.Target, _camera.Backdrop) = (picture, _place);
