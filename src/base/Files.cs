@@ -35,13 +35,15 @@ public static class Files
     }
 
     /// <summary>Puts a complete file where the old one is. Windows refuses while a virus scanner or a backup reads that: for moments.</summary>
-    public static void Replace(string complete, string file)
+    /// <param name="isQuick">Does not wait until the disk has it.</param>
+    public static void Replace(string complete, string file, bool isQuick = false)
     {
         for (int tries = OperatingSystem.IsWindows() ? 20 : 0; ; tries--)
             try
             {
                 File.Move(complete, file, overwrite: true);
-                FlushFolderOf(file);
+                if (!isQuick)
+                    FlushFolderOf(file);
                 return;
             }
             catch (Exception failure) when (tries > 0 && IsFailure(failure))

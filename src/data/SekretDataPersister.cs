@@ -40,14 +40,15 @@ public static class SekretDataPersister
 
     static readonly Lock _saveLock = new();
 
-    public static PersistError SaveToFile<M>(M data, string filePath, string sekret) where M : IMetaStruct, new()
+    /// <param name="isQuick">Does not wait until the disk has it: it outlives the program, but perhaps not a power cut in the next seconds.</param>
+    public static PersistError SaveToFile<M>(M data, string filePath, string sekret, bool isQuick = false) where M : IMetaStruct, new()
     {
-        var result = DoSaveToFile(data, filePath, filePath + ".new", sekret);
+        var result = DoSaveToFile(data, filePath, filePath + ".new", sekret, isQuick);
         Log.Info($"Saved to file: {filePath}, {result}");
         return result;
     }
 
-    public static PersistError DoSaveToFile<M>(M data, string filePath, string filePathTMP, string sekret) where M : IMetaStruct, new()
+    public static PersistError DoSaveToFile<M>(M data, string filePath, string filePathTMP, string sekret, bool isQuick = false) where M : IMetaStruct, new()
     {
         if (string.IsNullOrEmpty(sekret))
             return new(PersistCode.NO_SECRET, "Sekret is empty");
@@ -76,9 +77,9 @@ public static class SekretDataPersister
                 using (var file = Create(filePathTMP))
                 {
                     file.Write(cipher.ToArray());
-                    file.Flush(flushToDisk: true);
+                    file.Flush(flushToDisk: !isQuick);
                 }
-                Files.Replace(filePathTMP, filePath);
+                Files.Replace(filePathTMP, filePath, isQuick);
                 return new(PersistCode.OK, null, writer.Length);
             }
             catch (Exception failure)

@@ -4,6 +4,8 @@
 using System.Collections.Concurrent;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
+using Korvel.Vosk;
+using Korvel.Vosk.Core;
 using Raylib_cs;
 using Image = Korvel.Engine.Image;
 
@@ -14,6 +16,7 @@ sealed class IconAtlas : IDisposable
     const int Pixels = 640;     // each icon is drawn large, cropped and made smaller, so that its edges are smooth
     const int Widest = 560, Size = 3072;
     const int MillisecondsBetweenLooks = 100;
+    const int PiecesWhileLoading = 8;   // are copied in each frame behind the first loading screen, and one later
     const int SmallScreen = 600;        // shows each icon at half of its width or less; without a graphics card 50 MB take long to come
     const float FieldOfView = 8.4f, Distance = 7.2f;
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
@@ -98,8 +101,10 @@ sealed class IconAtlas : IDisposable
         _largest = Gl.IsSoftware && Host.Current.ScreenSize.X < SmallScreen ? 1 : 0;
         var picture = _largest == 1 ? whole.Halved() : whole;
         uint texture = picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP, isEmpty: true);
+        int pieces = 0;
         foreach (bool piece in picture.Fill(texture))
-            yield return piece;
+            if (!G.MainLoaderIsVisible || ++pieces % PiecesWhileLoading == 0)
+                yield return piece;
         Texture = texture;
     }
 
@@ -121,6 +126,9 @@ sealed class IconAtlas : IDisposable
         Mipmaps? whole = null;
         if (reading.Result is { } kept)
         {
+            // Memory for so large a texture takes long: it is asked for when the start waits anyway.
+            while (Loader.Instance.IsAlive() && G.ECS == null)
+                yield return true;
             for (int i = 0; i < kept.Names.Length; i++)
                 _parts[kept.Names[i]] = kept.Parts[i];
             foreach (bool piece in Upload(whole = kept.Picture))

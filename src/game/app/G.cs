@@ -56,9 +56,10 @@ public sealed partial class G : Singleton<G>
     }
 
     /// <summary>Whenever the game may be closed, and after each thing that the player has won. It fails as long as no game is loaded.</summary>
-    public static bool SaveGameState()
+    /// <param name="isQuick">In a fight: see <see cref="GameData.SaveLocal"/>.</param>
+    public static bool SaveGameState(bool isQuick = false)
     {
-        var outcome = State.GameData?.SaveLocal();
+        var outcome = State.GameData?.SaveLocal(isQuick);
         if (outcome is { IsOk: true })
         {
             State.SaveFailure = default;

@@ -203,15 +203,19 @@ public sealed class GameData
             section.Load(save.local);
     }
 
-    public PersistError SaveLocal()
+    /// <param name="isQuick">
+    /// Does not stop the picture until the disk has everything. The second copy stays as it was: it is whole if the power fails now.
+    /// </param>
+    public PersistError SaveLocal(bool isQuick = false)
     {
         if (!CanSave())
             return new(PersistCode.OK);
         var state = new DataGame();
         FillState(state);
         _lastSave.local = state;
-        var error = Write();
-        if (error.IsOk)
+        isQuick &= File.Exists(SecondFile);
+        var error = Write(isQuick);
+        if (error.IsOk && !isQuick)
             RememberSuccessfulSave();
         return error;
     }
@@ -279,7 +283,7 @@ public sealed class GameData
 
     public static string GetLastSuccessfulSaveExtId() => Storage.Current.Preferences.GetString(ExtIdKey);
 
-    PersistError Write()
+    PersistError Write(bool isQuick = false)
     {
         try
         {
@@ -291,8 +295,8 @@ public sealed class GameData
         {
             return new(failure.IsStorageFullException() ? PersistCode.IO_ERR_DISK_FULL : PersistCode.IO_ERR, failure.Message);
         }
-        var result = SekretDataPersister.SaveToFile(_lastSave, DataFile, AESSekret);
-        if (result.IsOk)
+        var result = SekretDataPersister.SaveToFile(_lastSave, DataFile, AESSekret, isQuick);
+        if (result.IsOk && !isQuick)
             SekretDataPersister.SaveToFile(_lastSave, SecondFile, AESSekret);
         return result;
     }

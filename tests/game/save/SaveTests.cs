@@ -92,6 +92,25 @@ public class SaveTests
         Assert.Equal("no game", File.ReadAllText(_file + ".copy.unread1"));
     }
 
+    /// <summary>A fight does not wait for the disk, so the file may still be lost; then the copy has what was there before.</summary>
+    [Fact]
+    public void What_is_saved_in_a_fight_leaves_the_copy_alone()
+    {
+        var (section, read) = (new Section(), new Section());
+        var data = New(section);
+        data.TryLoadOrCreateNew();
+        foreach (string text in new[] { "first", "won" })       // the first one makes both
+        {
+            section.Text = text;
+            Assert.True(data.SaveLocal(isQuick: true).IsOk);
+            New(read).TryLoadOrCreateNew();
+            Assert.Equal(text, read.Text);
+        }
+        File.Delete(_file);
+        New(read).TryLoadOrCreateNew();
+        Assert.Equal("first", read.Text);
+    }
+
     [Fact]
     public void A_game_that_is_wiped_because_it_is_too_old_is_kept_under_another_name()
     {

@@ -73,8 +73,8 @@ public static class LevelNatives
         G.Season.AddExp(Season.WinExp);
     }
 
-    /// <summary>What the player has by now is on the disk, whatever happens to the program.</summary>
-    public static void SaveGame() => G.SaveGameState();
+    /// <summary>What the player has by now is kept, whatever happens to the program.</summary>
+    public static void SaveGame() => G.SaveGameState(isQuick: true);
 
     public static ConfLevelDifficulty GetLevelDifficultyConf() => G.DifficultyProgression.GetMapLevelStats(-1);
 
