@@ -88,7 +88,7 @@ public sealed unsafe class GameRenderer : IDisposable
                 places.IsIncomplete = true;         // so the loading screen waits for the next one
                 AfterStep?.Invoke("rehearsal");
             }
-            _aside.Draw(Scale);
+            _aside.Draw(Scale, _painter);
             AfterStep?.Invoke("sight");
             _painter.Draw(_world.DrawList, destination, size);
         }

@@ -102,7 +102,7 @@ sealed partial class Workshop(float share) : IDisposable
             if (IsCalm)
                 return;
             IsCalm = true;
-            _thread.Priority = ThreadPriority.Lowest;
+            _thread.Priority = ThreadPriority.BelowNormal;
             BeNice();
             Share();
         }
@@ -128,12 +128,15 @@ sealed partial class Workshop(float share) : IDisposable
                     order();
         }
 
-        /// <summary>Linux knows no priorities of such threads, but how nice they are to others.</summary>
+        /// <summary>
+        /// Linux knows no priorities of such threads, but how nice they are to others. The nicest of all would wait for a processor for 300 ms
+        /// on a busy computer, and the game with it whenever memory is tidied.
+        /// </summary>
         void BeNice()
         {
-            const int thread = 0, nicest = 19;
+            const int thread = 0, ratherNice = 5;
             if (_number != 0)
-                _ = setpriority(thread, _number, nicest);
+                _ = setpriority(thread, _number, ratherNice);
         }
 
         [LibraryImport("libc")] private static partial int gettid();

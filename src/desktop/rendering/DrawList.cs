@@ -36,6 +36,9 @@ sealed class DrawList
     /// <summary>Changes whenever the shadows of what stands still must be drawn anew.</summary>
     public int StillShadows { get; set; }
 
+    /// <summary>A texture; 0 until they are drawn.</summary>
+    public uint Shadows { get; set; }
+
     /// <summary>A texture; 0 leaves the ground of the picture see-through.</summary>
     public uint Sky { get; set; }
 
@@ -53,6 +56,7 @@ sealed class DrawList
     public void Clear()
     {
         _models = SpriteVertices = 0;
+        Shadows = 0;
         FlashLight = default;
         (Saturation, Veil) = (1, default);
         World.Clear();

@@ -171,7 +171,7 @@ sealed class DrawListBuilder : IDisposable
         else if ((camera.Layers & world) != 0 && main.World.Count > 0)
         {
             (drawList.Day, drawList.Sky, drawList.FogReach, drawList.Fog) = (main.Day, main.Sky, main.FogReach, main.Fog);
-            (drawList.ToShadow, drawList.StillShadows) = (main.ToShadow, main.StillShadows);
+            (drawList.ToShadow, drawList.StillShadows, drawList.Shadows) = (main.ToShadow, main.StillShadows, main.Shadows);
             drawList.World.AddRange(main.World);
             drawList.Paint.AddRange(main.Paint);
         }

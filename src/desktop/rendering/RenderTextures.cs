@@ -34,7 +34,8 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
     }
 
     /// <param name="scale">Of the world around the sight of a rifle; the processor has no time to draw what is seen in it more finely.</param>
-    public void Draw(float scale)
+    /// <param name="screen">Draws the world afterwards, with the same shadows.</param>
+    public void Draw(float scale, WorldPainter screen)
     {
         foreach (var camera in Host.Current.Store<CameraDirector>().Cameras)
         {
@@ -43,6 +44,8 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
             if (!_drawn.TryGetValue(picture, out var drawn))
                 _drawn[picture] = drawn = Make(picture);
             _painter ??= new WorldPainter(Quality.Levels[world.IsPlain ? 2 : 1]);
+            if (camera.Backdrop == null && world.DrawList is { Shadows: 0, World.Count: > 0 })
+                screen.DrawShadows(world.DrawList);
             var drawList = world.ReadAside(camera);
             _painter.Scale = world.IsPlain && camera.Backdrop == null && drawList.World.Count > 0 ? scale : 1;
             _painter.Draw(drawList, drawn.Framebuffer, new(picture.Width, picture.Height));

@@ -70,16 +70,14 @@ sealed unsafe class WorldPainter : IDisposable
             _target?.Dispose();
             _target = new Target(drawnSize, _quality.Samples);
         }
-        Rlgl.EnableDepthTest();
-        Rlgl.EnableDepthMask();
-        Rlgl.EnableBackfaceCulling();
-        Rlgl.DisableColorBlend();
-        DrawShadows(drawList);
+        if (drawList.Shadows == 0)
+            DrawShadows(drawList);
         AfterStep?.Invoke("shadow");
 
+        BeginSolid();
         Clear(_target.Framebuffer, drawnSize);
         Rlgl.ActiveTextureSlot(1);
-        Rlgl.EnableTexture(_shadowDepth);
+        Rlgl.EnableTexture(drawList.Shadows);
         Rlgl.ActiveTextureSlot(0);
         Rlgl.EnableTexture(_detail);
         DrawModels(drawList);
@@ -141,6 +139,14 @@ sealed unsafe class WorldPainter : IDisposable
         return (framebuffer, depth);
     }
 
+    static void BeginSolid()
+    {
+        Rlgl.EnableDepthTest();
+        Rlgl.EnableDepthMask();
+        Rlgl.EnableBackfaceCulling();
+        Rlgl.DisableColorBlend();
+    }
+
     static void Clear(uint framebuffer, Vector2 size)
     {
         Gl.BindFramebuffer(Gl.Framebuffer, framebuffer);
@@ -149,8 +155,11 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.ClearScreenBuffers();
     }
 
-    void DrawShadows(DrawList drawList)
+    /// <summary>Has to be called only where others want to draw with the same shadows before.</summary>
+    public void DrawShadows(DrawList drawList)
     {
+        drawList.Shadows = _shadowDepth;
+        BeginSolid();
         Gl.Enable(Gl.PolygonOffsetFill);
         Gl.PolygonOffset(1.5f, 2);
         if (_stillShadowsOf != drawList.StillShadows)
