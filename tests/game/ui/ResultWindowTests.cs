@@ -78,6 +78,10 @@ public sealed class ResultWindowTests : WindowTests
         window.ShowBig();
         var stars = window.Transform.Find("Stars")!;
         Assert.Equal([false, true, false], Enumerable.Range(0, stars.ChildCount).Select(i => stars.GetChild(i).Find("Star")!.Object.ActiveSelf));
+        var home = stars.LocalPosition;
+        window.Transform.LocalPosition = new(0, 800, 0);        // as the view rides to a boss
+        _stage.Run(0.1f);
+        Assert.Equal(home, stars.LocalPosition);
         window.Close();
     }
 

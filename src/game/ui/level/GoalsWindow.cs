@@ -95,10 +95,11 @@ public sealed class GoalsWindow : ParameterlessWindow
             _banner.Show($"{Localization.Translate("Fight/Stage")} {stage} / {count}");
     }
 
-    /// <summary>The health of a boss may come while they can still be read.</summary>
+    /// <summary>The health of a boss may come while they can still be read. When the view rides to him, they leave with the window.</summary>
     protected override void OnLateUpdate()
     {
-        if (_stars.Object.ActiveSelf)
+        bool isLeaving = Transform.LocalPosition.Y > 0;
+        if (_stars.Object.ActiveSelf && !isLeaving)
             _stars.AnchoredPosition += _starsPlace.FindWayOut();
     }
 
