@@ -25,7 +25,7 @@ public sealed class MarketTests : WindowTests
 
     static uint Shotgun => G.Configs.Get<ConfBase>("@weapons/shotgun/tier_1").id;
 
-    static uint Helmet => G.Configs.Get<ConfBase>("@outfits/helmet/tier_1").id;
+    static uint Helmet => G.Configs.Get<ConfBase>("@outfits/helmet/market").id;
 
     public override void Dispose()
     {
@@ -59,6 +59,23 @@ public sealed class MarketTests : WindowTests
         Assert.Equal((1, 50), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
         Assert.False(_menu.Transform.Find(Clothes + FirstOffer + "/Buy")!.Object.ActiveInScene);
         Assert.False(_menu.GetMarket()!.HaveNewItem);
+
+        _stage.Run(1);
+        Assert.True(_stage.Tap(UI.GetWindow<UnlockWeaponWindow>()!, "Buttons/Equip"));
+        _stage.Run(0.5f);
+        Assert.Equal(Helmet, G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.HEAD).ProtoId);
+        Assert.StartsWith("EQUIPPED", _menu.Transform.Find(Page + "Stats")!.GetComponent<Label>()!.Text);
+    }
+
+    [Fact]
+    public void What_is_closed_says_after_which_level_it_opens()
+    {
+        var market = _menu.GetMarket()!;
+        Assert.Equal("AFTER LEVEL 3", market.GetItemTransform(0, Shotgun)!.Find("Lock/Level")!.GetComponent<Label>()!.Text);
+        UI.Show<InfoBubbleWindow>();
+        _menu.Transform.Find(Page + "Tabs/All/Tab3")!.GetComponentInChildren<Button>()!.Clicked.Raise();
+        _stage.Run(0.3f);
+        Assert.Contains(Scenes.FindAll<Label>(), static label => label.Text == "Opens after level 4");
     }
 
     [Fact]
@@ -85,13 +102,13 @@ public sealed class MarketTests : WindowTests
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
         _stage.Tap(_menu, Page + "Tabs/All/Tab2");
         _stage.Run(0.1f);
-        Assert.Equal("<color=quiet>Health</color>  8", Question());
+        Assert.Equal("<color=quiet>Health</color>  11", Question());
         var better = LootSpawn.Create(Helmet, 1);
         better.SetCraftLevel(3);
         G.Character.Equipment.EquipInSlot(better, better.Equipment!.equipment_slot[0]);
-        Assert.Equal("<color=quiet>Health</color>  8   <color=amber>Yours  13</color>", Question());
+        Assert.Equal("<color=quiet>Health</color>  11   <color=amber>Yours  18</color>", Question());
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 100));
-        Assert.Equal("<color=quiet>Health</color>  14, Grenade", Question(offer: 1));
+        Assert.Equal("<color=quiet>Health</color>  18, Grenade", Question(offer: 1));
 
         string Question(int offer = 0)
         {
@@ -111,7 +128,7 @@ public sealed class MarketTests : WindowTests
     public void Each_section_shows_its_own_things_on_its_stage()
     {
         var market = _menu.GetMarket()!;
-        uint vest = G.Configs.Get<ConfBase>("@outfits/vest/tier_1").id;
+        uint vest = G.Configs.Get<ConfBase>("@outfits/vest/market").id;
         Assert.Equal((0, 2, -1), (market.GetSectionIdxWithItem(Shotgun), market.GetSectionIdxWithItem(vest), market.GetSectionIdxWithItem(1)));
         string Name() => _menu.Transform.Find(Page + "Name")!.GetComponent<Label>()!.Text;
         string before = Name();

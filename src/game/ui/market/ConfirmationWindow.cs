@@ -5,7 +5,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
 {
     [Authored] Button closeButton = null!, backButton = null!, buyButton = null!;
     [Authored] Image image = null!;
-    [Authored] Label priceText = null!, worthText = null!;
+    [Authored] Label nameText = null!, priceText = null!, worthText = null!;
     [Authored] RectTransform card = null!;
 
     /// <summary>Under its health stands what a piece of clothing lets the player do.</summary>
@@ -27,6 +27,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
         image.Sprite = Assets.Load<Sprite>(item.Offer.Proto.icon);
+        nameText.Text = Localization.Translate(item.Offer.Proto.name);
         var offered = LootSpawn.Create(item.Offer.Config.offer.proto_id, 1);
         ShowAbility(offered.Equipment!.ability);
         int worth = WorthOf(offered);

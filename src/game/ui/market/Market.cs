@@ -43,6 +43,8 @@ public sealed class MarketSection(ConfMarketSection conf)
 
     public bool Locked { get; } = !conf.Available();
 
+    public uint WonLevels => conf.won_levels;
+
     public List<MarketSectionItem> Items { get; } = [.. conf.items.Select(Make)];
 
     static MarketSectionItem Make(ConfMarketSectionItem item) => item switch
@@ -92,6 +94,9 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;
 
+    /// <summary>The level that completes it, for what is won bit by bit; otherwise 0.</summary>
+    public uint WonWith => config.won_with == 0 ? 0 : G.Configs.Get<ConfLevelReward>(config.won_with).LastLevel();
+
     /// <summary>Whether the player has sold his only one: no level brings another.</summary>
     public bool IsGone => G.LMemory.GetOrBool(Gone(config.offer.proto_id), false);
 
@@ -136,9 +141,13 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
 public static class ConfMarketExtensions
 {
-    /// <summary>Its script decides; without one it is open.</summary>
+    public static uint LastLevel(this ConfLevelReward reward) => reward.first_level + (uint)MathF.Ceiling(1 / reward.progress_per_level) - 1;
+
+    /// <summary>When enough levels are won its script decides; without one it is open.</summary>
     public static bool Available(this ConfMarketSection section)
     {
+        if (Save.Progress.GetCompletedLevels() < section.won_levels)
+            return false;
         if (ConfQuillExtensions.IsEmpty(section.available))
             return true;
         var fiber = section.available.Execute();

@@ -95,6 +95,7 @@ public sealed class MarketOfferView : MarketItemView
         _purchasedIcon.SetActive(!isMissing && !Offer.IsWorn);
         _wornMark.SetActive(isMissing && Offer.IsWorn);
         _lockIcon.SetActive(isMissing);
+        _lockText.SetParameter("LEVEL", $"{Offer.WonWith}");
         _lockText.Term = Offer.IsGone ? "Market/Sold" : "Market/Won";
     }
 

@@ -164,12 +164,26 @@ public sealed class MarketSectionView : Component
         ChangeSelectedItem(view);
     }
 
+    void Refresh(MarketOfferView view)
+    {
+        if (!view.IsAlive())
+            return;
+        SyncShopItemsView();
+        if (view.IsSelected && Object.ActiveSelf)
+            ChangeSelectedItem(view);
+    }
+
     void Purchase(MarketOfferView view)
     {
+        if (!view.Offer.CanBuy)
+            return;
         view.Offer.Buy();
         Sound.PlayOneShot("rewards_window");
         SyncShopItemsView();
         UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
+        var window = UI.GetOrCreate<UnlockWeaponWindow>();
+        window.ShowBought(LootSpawn.Create(view.Offer.Config.offer));
+        window.OnClose += _ => Refresh(view);            // he may have put it on
     }
 }
 

@@ -57,6 +57,7 @@ public sealed class MarketWindow : Component
             tab.SetSprite(section.Icon);
             tab.Header = section.Title;
             tab.SetLockedState(section.Locked);
+            tab.WonLevels = section.WonLevels;
             _tabs.Add(tab);
             var view = MarketSectionView.Create(section, _sectionsParent, market.ConfirmationForPurchase);
             view.Object.Name = "Section" + index;
@@ -192,6 +193,9 @@ public sealed class MarketTabView : Component
     /// <summary>The term of the section's title.</summary>
     public string Header { get; set; } = "";
 
+    /// <summary>So many open it.</summary>
+    public uint WonLevels { get; set; }
+
     public void Init()
     {
         SetLockedState(false);
@@ -199,7 +203,7 @@ public sealed class MarketTabView : Component
         _button.Clicked.Add(() =>
         {
             if (_locked)
-                InfoBubbleWindow.ShowBubble(Localization.Translate("Market/Closed"), Transform.Position);
+                InfoBubbleWindow.ShowBubble(Localization.Translate("Market/Closed", new Dictionary<string, string> { ["LEVEL"] = $"{WonLevels}" }), Transform.Position);
             else
                 _clickAction?.Invoke();
         });

@@ -48,9 +48,40 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
     /// <param name="prev_progress">0 to 1, as the other.</param>
     public void ShowAppear(float prev_progress, float current_progress, Item item)
     {
+        var group = Begin(item, prev_progress);
+        ShowPercent(prev_progress);
+        Sound.Play("picture_fill");
+
+        _appearance = new Sequence().OwnedBy(this)
+            .Append(Tweens.Fade(group, 1, Fade))
+            .Call(() => _rewardItemWithProgressView.FillProgress(prev_progress, current_progress, Fill))
+            .Append(Tweens.Float(prev_progress, current_progress, Fill, ShowPercent))
+            .Call(() => ShowPercent(current_progress));
+        if (current_progress == 1)
+            Offer();
+        else
+            _appearance.Pause(Rest).Call(CloseAndTell);
+    }
+
+    /// <summary>What was paid for is there at once.</summary>
+    [NotForScripts]
+    public void ShowBought(Item item)
+    {
+        var group = Begin(item, 1);
+        _lockedWeaponHeader.Object.SetActive(false);
+        _headerProgress.Object.SetActive(false);
+        _rewardItemWithProgressView.HideProgress();
+        _unlockedWeaponHeader.GetComponent<Localize>()!.Term = "Market/Bought";
+        _claimButton.Transform.Find("Caption")!.GetComponent<Localize>()!.Term = "Market/Yes";
+        _appearance = new Sequence().OwnedBy(this).Append(Tweens.Fade(group, 1, Fade));
+        Offer();
+    }
+
+    CanvasGroup Begin(Item item, float progress)
+    {
         _appearance?.Tween.Kill();
         _item = item;
-        _rewardItemWithProgressView.SetReward(item, prev_progress);
+        _rewardItemWithProgressView.SetReward(item, progress);
         string name = Localization.Translate(item.Equipment?.name ?? "");
         bool isColored = item.Color != EnumColorMarkType.NONE;          // he may have the same in no color
         _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).InCapitals();
@@ -61,28 +92,19 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
         _buttons.Object.SetActive(false);
         _unlockedWeaponHeader.Object.SetActive(false);
         _lockedWeaponHeader.Object.SetActive(true);
-        ShowPercent(prev_progress);
-        Sound.Play("picture_fill");
+        return group;
+    }
 
-        _appearance = new Sequence().OwnedBy(this)
-            .Append(Tweens.Fade(group, 1, Fade))
-            .Call(() => _rewardItemWithProgressView.FillProgress(prev_progress, current_progress, Fill))
-            .Append(Tweens.Float(prev_progress, current_progress, Fill, ShowPercent))
-            .Call(() => ShowPercent(current_progress));
-        if (current_progress != 1)
-        {
-            _appearance.Pause(Rest).Call(CloseAndTell);
-            return;
-        }
-        _appearance.Call(() =>
+    /// <summary>Then it is his, to put on at once or to take.</summary>
+    void Offer() =>
+        _appearance!.Call(() =>
         {
             _lockedWeaponHeader.Object.SetActive(false);
             _unlockedWeaponHeader.Object.SetActive(true);
             _buttons.Object.SetActive(true);
-            _equipButton.Object.SetActive(G.Character.Inventory.IsBestItemForEquip(item, G.Character.Equipment));
+            _equipButton.Object.SetActive(G.Character.Inventory.IsBestItemForEquip(_item, G.Character.Equipment));
             (_unlockedWeaponHeader.Color, _buttons.Alpha) = (_unlockedWeaponHeader.Color.WithAlpha(0), 0);
         }).Append(Tweens.Fade(_unlockedWeaponHeader, 1, Fade)).Join(Tweens.Fade(_buttons, 1, Fade));
-    }
 
     protected override void OnInit()
     {
@@ -123,6 +145,8 @@ public sealed class RewardItemWithProgressView : Component
             _shape.Sprite = _picture.Sprite = Resources.Load<Sprite>(proto.icon + "-slant") ?? Assets.Load<Sprite>(proto.icon);
         Fill(progress);
     }
+
+    public void HideProgress() => _progress.Object.SetActive(false);
 
     public void FillProgress(float prevProgress, float currentProgress, float duration)
     {
