@@ -62,7 +62,7 @@ sealed class GameWindows(Host host)
         ["ConfirmationWindow"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); AskToBuy(); } },
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun/tier_1")) },
-        ["Bought"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowBought(Thing("@outfits/vest/market")) },
+        ["Bought"] = Menu with { Open = static () => Buy("@outfits/vest/market") },
         ["ItemRewardWindow"] = Menu with { Open = static () => OfferThing() },
         ["SliderControlWindow"] = Menu with { Open = static () => { UI.GetWindow<MainWindow>()!.Hide(); UI.Show<SliderControlWindow, IReadOnlyList<uint>>([1, 2, 3]); } },
         ["Blocks"] = Menu with { Open = static () => ShowBlocks() },
@@ -384,6 +384,12 @@ sealed class GameWindows(Host host)
         var window = UI.GetOrCreate<ConfirmationWindow>();
         window.SetItemForBuy(Scenes.FindAll<MarketOfferView>().Find(static view => view.Offer.Proto.ability != 0)!);
         window.Show();
+    }
+
+    static void Buy(string name)
+    {
+        G.Character.Inventory.AddItem(Thing(name));
+        UI.GetOrCreate<UnlockWeaponWindow>().ShowBought(Thing(name));
     }
 
     static void ShowFeature()

@@ -30,6 +30,30 @@ public class MenuTests
         Assert.False(GameDriver.Sees("EnergyAddWindow"));
     }
 
+    [Fact]
+    public void Who_wants_the_next_level_is_asked_for_his_opinion_later_in_the_menu_and_once()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        driver.Begin(5);
+        RoundTests.Win(driver);
+        driver.Press("WinWindow", "Next", 20);
+        driver.Press("BossDescriptionWindow", "Card/Close", 20);
+        driver.Until("the next level", 15, RoundTests.InLevel, static () => Assert.False(GameDriver.Sees("RateUsWindow")));
+        GoBack();
+        driver.Press("RateUsWindow", "Card/Close", 20);
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play", 20);
+        driver.Until("the level again", 15, RoundTests.InLevel);
+        GoBack();
+        driver.Wait(3);
+        Assert.False(GameDriver.Sees("RateUsWindow"));
+
+        void GoBack()
+        {
+            GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", quill.Val.NewInt(G.VM, 1));
+            driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
+        }
+    }
+
     /// <summary>Otherwise it would lie over the fight, with the pause button in front of it.</summary>
     [Fact]
     public void A_chest_that_opens_in_the_moment_of_the_touch_is_looked_at_before_the_level()
