@@ -28,7 +28,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Units of the upright canvas for each pixel of the finger's way.</summary>
     [Authored] float _sensitivity = 1;
 
-    /// <summary>Margins that the indicator keeps by hand: left and right, bottom and top.</summary>
+    /// <summary>Margins that the indicator keeps by hand: left and right, bottom and top of the upright canvas.</summary>
     [Authored] Vector2 _xLimits, _yLimits;
     [Authored] float _aimSpeed, _autoAimSpeed;
 
@@ -233,16 +233,20 @@ public sealed partial class PointAimWindow : ParameterlessWindow
                 SetAutoAim(false);
             return;
         }
-        float units = _sensitivity * MathF.Min(1, UI.Canvas.Size.Y / Upright);
-        _targetPos = Clamp(_targetPos + (finger - _prevMousePos) * units + _stabilityForce + _drift);
+        _targetPos = Clamp(_targetPos + (finger - _prevMousePos) * _sensitivity * Lowness + _stabilityForce + _drift);
         _prevMousePos = finger;
     }
 
+    /// <summary>The height of a lying canvas as a part of the upright one.</summary>
+    static float Lowness => MathF.Min(1, UI.Canvas.Size.Y / Upright);
+
+    /// <summary>Up and down it reaches the same of the world in every window.</summary>
     Vector2 Clamp(Vector2 point)
     {
         var half = UI.Canvas.Size / 2;
+        var height = _yLimits * Lowness;
         return new(MathF.Min(MathF.Max(point.X, _xLimits.X - half.X), half.X - _xLimits.Y),
-            MathF.Min(MathF.Max(point.Y, _yLimits.X - half.Y), half.Y - _yLimits.Y));
+            MathF.Min(MathF.Max(point.Y, height.X - half.Y), half.Y - height.Y));
     }
 
     static Vector2 RandomDirection()

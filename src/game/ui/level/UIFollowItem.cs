@@ -25,7 +25,8 @@ public sealed class UIFollowItem : Component
     /// <summary>What is high up must not push the word over the health of a boss, nor what goes past on the right among the abilities.</summary>
     protected override void OnLateUpdate()
     {
-        const float bars = 365, low = 54, high = 80;
+        const float low = 54, high = 80;
+        float bars = Canvas.IsWide ? 225 : 365;
         var rect = (RectTransform)Transform;
         float limit = UI.Canvas.Size.Y / 2 - bars;
         if (rect.AnchoredPosition.Y > limit)
