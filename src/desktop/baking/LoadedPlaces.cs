@@ -26,6 +26,9 @@ sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces
     sealed record Made(GpuMesh.Parts World, GpuMesh.Parts Paint, Mipmaps Atlas);
 
     readonly Dictionary<Key, LoadedPlace> _loaded = [];
+    /// <summary>As places were before <see cref="IsPlain"/> changed: each is seen so until it is made anew in one light.</summary>
+    readonly Dictionary<Key, LoadedPlace> _former = [];
+
     readonly Dictionary<Key, Task<Made>> _making = [];
     readonly HashSet<Key> _arriving = [];
 
@@ -37,6 +40,9 @@ sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces
 
     /// <summary>Whoever waits gets all at once.</summary>
     public bool IsPatient { get; set; }
+
+    /// <summary>Some places are still seen as they were before <see cref="IsPlain"/> changed.</summary>
+    public bool HasFormer => _former.Count > 0;
 
     /// <summary>With fewer triangles, where no graphics card draws them. Changing it loads everything anew.</summary>
     public bool IsPlain
@@ -50,7 +56,12 @@ sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces
             while (pieces.Step())
             {
             }
+            KeyValuePair<Key, LoadedPlace>[] seen = [.. _loaded, .. _former];
+            _loaded.Clear();
+            _former.Clear();
             Tidy(new PlaceList());
+            foreach (var (key, place) in seen)
+                _former[key] = place;
         }
     }
 
@@ -81,7 +92,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces
             }
         if (isNew)
             pieces.Add(ReserveAtlas(key));
-        return null;
+        return FormerOf(key);
     }
 
     /// <summary>Takes what was made meanwhile; has to be called once a frame.</summary>
@@ -103,6 +114,12 @@ sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces
                 key.Place.IsReady = false;
                 _loaded.Remove(key);
             }
+        foreach (var key in _former.Keys)
+            if (!IsWanted(key.Place, list))
+            {
+                Forget(key.Place);
+                key.Place.IsReady = false;
+            }
         foreach (var key in _making.Keys)
             if (!IsWanted(key.Place, list) && !_arriving.Contains(key))
                 _making.Remove(key);
@@ -119,6 +136,27 @@ sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces
                 _reservedAtlases.Remove(key);
             }
         return _loaded.Count < before;
+    }
+
+    LoadedPlace? FormerOf(Key wanted)
+    {
+        if (_former.TryGetValue(wanted, out var same))
+            return same;
+        foreach (var (key, place) in _former)
+            if (ReferenceEquals(key.Place, wanted.Place))
+                return place;
+        return null;
+    }
+
+    /// <summary>In all lights at once, since they share what is painted.</summary>
+    void Forget(Place place)
+    {
+        foreach (var (key, former) in _former)
+            if (ReferenceEquals(key.Place, place))
+            {
+                former.Dispose();
+                _former.Remove(key);
+            }
     }
 
     static bool IsWanted(Place place, PlaceList list)
@@ -173,6 +211,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces
     LoadedPlace Take(Key key, LoadedPlace place)
     {
         key.Place.IsReady |= key.Light == key.Place.Light;
+        Forget(key.Place);
         return _loaded[key] = place;
     }
 }

@@ -199,7 +199,7 @@ sealed class DrawListBuilder : IDisposable
     /// <summary>False while a place is still to come.</summary>
     bool ReadPlaces(PlaceList list)
     {
-        var (places, onlySeen, isComplete) = (list.Places, list.OnlySeen, true);
+        var (places, onlySeen, isComplete) = (list.Places, list.OnlySeen, !_places.HasFormer);
         for (int i = 0; i < places.Count; i++)
         {
             if (onlySeen != null && !ReferenceEquals(onlySeen, places[i]))

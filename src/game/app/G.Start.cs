@@ -67,6 +67,7 @@ public sealed partial class G
         ShowCanvas(false);
         UI.Show<InfoBubbleWindow>();
         State.MainLoaderIsVisible = true;
+        ChooseMap();
         CameraManager.Init();
         Sound.Init();
         SoundPlayer.ListenToButtons();
@@ -141,6 +142,13 @@ public sealed partial class G
         }
         WorldNavigator.SetConfig(conf);
         WorldNavigator.EnsureSave();
+    }
+
+    /// <summary>Before anybody draws: no other map has to be made first.</summary>
+    static void ChooseMap()
+    {
+        if (Resources.Load<MapView>(WorldNavigator.GetCurrentLocation().map_path) is { } map)
+            Scenes.FindFirst<MapModel>()?.Change(map.Model);
     }
 
     static void CountVideos()

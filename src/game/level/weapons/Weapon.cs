@@ -144,7 +144,12 @@ public struct WeaponUIIndicators
 
     public readonly bool HasView => View.IsAlive();
 
-    public readonly void SetActiveCount(EnumUnitEquipmentSlot proto, int count) => View!.SetActiveCount(proto, count, Weapon.Get<WeaponClip>().Max);
+    /// <summary>Does nothing while the strip shows another weapon in that slot, one that was found or is lent.</summary>
+    public readonly void SetActiveCount(EnumUnitEquipmentSlot proto, int count)
+    {
+        if (View!.Shows(proto, Weapon.Get<Weapon>().Proto))
+            View.SetActiveCount(proto, count, Weapon.Get<WeaponClip>().Max);
+    }
 
     public readonly void ShowReload() => View!.ShowReload();
 

@@ -88,7 +88,7 @@ public sealed class GoalsWindow : ParameterlessWindow
             _stages.GetChild(i).Object.SetActive(i < count);
             _stages.GetChild(i).GetComponent<StageMark>()!.Show(isWon: i + 1 < stage, isNow: i + 1 == stage);
         }
-        const float Narrowest = 166, Margins = 36, Step = 40;       // of a mark and the gap behind it
+        const float Narrowest = 166, Margins = 26, Step = 40;       // of a mark and the gap behind it, which the last one does not have
         var plate = (RectTransform)_stageView.Transform;
         plate.Size = plate.Size with { X = MathF.Max(Narrowest, Margins + Step * count) };
         if (stage > 1)

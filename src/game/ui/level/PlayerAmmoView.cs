@@ -44,6 +44,8 @@ public sealed class PlayerAmmoView : Component
         HideReload();
     }
 
+    public bool Shows(EnumUnitEquipmentSlot slot, ProtoWeapon? weapon) => _weaponViews.TryGetValue(slot, out var view) && view.Data.Item.Conf == weapon;
+
     /// <param name="magazine">How many there can be; 0: as before.</param>
     public void SetActiveCount(EnumUnitEquipmentSlot slot, int count, int magazine = 0)
     {

@@ -14,7 +14,7 @@ public enum EnumMapPlate
 
 public sealed class MapModel : Component
 {
-    const float DotDistance = 0.17f, PlateRadius = 0.42f;
+    const float DotDistance = 0.17f, PlateRadius = 0.42f, GoesDark = 0.3f, GetsLight = 0.4f;
 
     [Authored] Place _place = null!;
     [Authored] SceneObject _player = null!;
@@ -23,6 +23,8 @@ public sealed class MapModel : Component
 
     /// <summary>What is still seen while the model of another location is being made.</summary>
     Place? _former;
+
+    ColorGrade? _night;
 
     readonly List<Plate> _levels = [];
     readonly List<List<Transform>> _ways = [];
@@ -73,36 +75,49 @@ public sealed class MapModel : Component
         }
     }
 
-    public void SetPlayer(int level)
+    /// <param name="aside">Metres to the right of the level's plate; 0 is on it.</param>
+    public void SetPlayer(int level, float aside = 0)
     {
         _player.SetActive(true);
-        _player.Transform.Position = PlaceOf(level).Position + new Vector3(0, 0.2f, 0);
+        _player.Transform.Position = PlaceOf(level).Position + new Vector3(aside, aside == 0 ? 0.2f : 0, 0);
     }
 
     /// <summary>
-    /// Another location: the same plates and dots on another road. The light of a model has its name. What is seen stays until the next
-    /// model has been made.
+    /// Another location: the same plates and dots on another road. The light of a model has its name. As long as it is still being made,
+    /// whatever covers the menu stays; a player who looks on sees the former model go into the dark, and the next one come out of it.
     /// </summary>
     public void Change(string place)
     {
         if (place == _place.File)
             return;
+        var before = _place;
+        bool isSeen = !G.MainLoaderIsVisible && !UI.IsShowed<FadeWindow>();
+        if (_former != null && !isSeen)
+            LeaveFormer();
+        if (_former == null && before.IsReady && isSeen)
+            _former = before;
+        Prepare(place, isSketch: _former != null);
+        if (_former != before)
+            Leave(before);
+        if (_former != null && _night == null)
+            _night = Darken(comes: GoesDark, goes: 0);
+        BuildRoad();
+    }
+
+    /// <summary>Makes a model that is seen as soon as it is ready, or at once where there is no former one.</summary>
+    void Prepare(string place, bool isSketch)
+    {
         var model = new SceneObject(place);
         model.SetActive(false);
         model.SetParent(Transform);
         var next = model.AddComponent<Place>();
-        (next.File, next.Light, next.IsSolid) = (place, place, false);
+        (next.File, next.Light, next.IsSolid, next.IsSketch) = (place, place, false, isSketch);
         (next.Grain, next.Reach, next.Cells, next.Shadows) = (_place.Grain, _place.Reach, _place.Cells, _place.Shadows);
-        if (_former == null && _place.IsReady)
-            _former = _place;
-        else
-            Leave(_place);
         next.Enabled = _former == null;
         if (_former != null)
             Upcoming.Add(next);
         _place = next;
         model.SetActive(true);
-        BuildRoad();
     }
 
     void Leave(Place model)
@@ -124,8 +139,34 @@ public sealed class MapModel : Component
             return;
         Upcoming.Remove(_place);
         _place.Enabled = true;
-        Leave(_former);
+        LeaveFormer();
+        if (!_place.IsSketch)
+            return;
+        _former = _place;
+        Prepare(_place.File, isSketch: false);
+    }
+
+    void LeaveFormer()
+    {
+        Leave(_former!);
         _former = null;
+        if (_night == null)
+            return;
+        Destroy(_night.Object);
+        _night = null;
+        Destroy(Darken(comes: 0, goes: GetsLight).Object, GetsLight);
+    }
+
+    /// <summary>The whole picture; the interface stays.</summary>
+    ColorGrade Darken(float comes, float goes)
+    {
+        var night = new SceneObject("Night");
+        night.SetActive(false);
+        night.SetParent(Transform);
+        var grade = night.AddComponent<ColorGrade>();
+        (grade.Veil, grade.Comes, grade.Goes) = (Shades.One("night"), comes, goes);
+        night.SetActive(true);
+        return grade;
     }
 
     protected override void OnDestroyed() => Upcoming.Remove(_place);

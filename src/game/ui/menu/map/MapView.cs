@@ -96,7 +96,7 @@ public sealed class MapLevelView : Component
     /// <summary>To the next level.</summary>
     [Authored] public MapRoadView Road = null!;
 
-    const float FlashEvery = 8, FlashSeconds = 0.3f, BetweenStars = 0.12f;
+    const float FlashEvery = 8, FlashSeconds = 0.3f, BetweenStars = 0.12f, BesidePlate = 0.95f;
 
     uint _locationId;
     Progress.Level _level = null!;
@@ -153,14 +153,14 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(false);
     }
 
-    /// <summary>Nothing is left to win on this map: he stands where its boss was, whose sign would hide him.</summary>
+    /// <summary>Nothing is left to win on this map: he stands beside where its boss was. On the plate the reward for stars would hide him.</summary>
     public void ShowPlayer()
     {
         if (Place is null)
             return;
-        _model!.SetPlayer(Number - 1);
-        _levelNum.Object.SetActive(false);
+        _model!.SetPlayer(Number - 1, BesidePlate);
         _bossIcon.SetActive(false);
+        _levelNum.Object.SetActive(true);
     }
 
     /// <summary>The stars of all won levels flash one after another.</summary>
