@@ -140,6 +140,25 @@ public sealed class UnitCreationTests : IDisposable
         Assert.False(theirs.Has<ecs.OverridenDamage>() || theirs.Has<ecs.WeaponUIIndicators>());
     }
 
+    /// <summary>A booster of his own weapon may end while he looks through a sight that lies about.</summary>
+    [Fact]
+    public void A_weapon_that_was_put_aside_writes_nothing_over_one_that_is_lent()
+    {
+        var player = UnitNatives.SpawnPlayer(_spot, true);
+        ProtoWeapon own = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1"), lent = G.Configs.Get<ProtoWeapon>("@weapons/sniper_rifle/tier_1");
+        var weapon = UnitEntityCreator.CreateWeaponEntity(own, player, 0, null, true, 0);
+        var hud = UI.Show<PlayerWindow>();
+        Assert.Equal("5", CountAfterWriting(lent));
+        Assert.Equal("7", CountAfterWriting(own));
+
+        string CountAfterWriting(ProtoWeapon shown)
+        {
+            hud.InitWeapons([new() { Item = new Item(shown.id, 1), EquipmentSlot = EnumUnitEquipmentSlot.WEAPON_2, Ammo = -1 }], EnumUnitEquipmentSlot.WEAPON_2);
+            weapon.Get<ecs.WeaponUIIndicators>().SetActiveCount(EnumUnitEquipmentSlot.WEAPON_2, 7);
+            return hud.Transform.Find("Weapons/Strip/WeaponItemView1/Numbers/Count")!.GetComponent<Label>()!.Text;
+        }
+    }
+
     [Fact]
     public void The_scene_of_a_level_places_units_of_all_sides()
     {
