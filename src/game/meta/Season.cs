@@ -139,15 +139,15 @@ public sealed class Season
             Refresh(isAnimate: false);
             return;
         }
-        if (Saved.IsActiveState())
-            return;
-        if (!Saved.IsOtherActive(now) && Saved.IsEarlierActive(now))        // it was wrong for more than one season
+        if (Saved.IsEarlierBetter(now))             // it was wrong for more than one season
         {
             GiveWhatIsLeft();
             Saved.TakeEarlier(now);
             Refresh(isAnimate: false);
             return;
         }
+        if (Saved.IsActiveState() && !Saved.IsOtherBetter(now))
+            return;
         var (duration, pause) = (Span(RemoteConfigs.BATTLE_PASS_DURATION, canBeNone: false), Span(RemoteConfigs.TIME_BETWEEN_BATTLE_PASSES));
         var most = now + (Saved.GetBattlePassId() == 0 ? Span(RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS) : duration + pause);
         bool waits = Saved.StartTimestamp == DateTime.FromFileTimeUtc(0) && Saved.RollTimestamp <= most;

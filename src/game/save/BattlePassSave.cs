@@ -52,14 +52,18 @@ public sealed class BattlePassSave : IPersistent
 
     public bool IsOtherActive(DateTime now) => IsActive(_other, now);
 
-    public bool IsEarlierActive(DateTime now) => _earlier.Exists(season => IsActive(season, now));
+    /// <summary>A clock that was wrong in several ways leaves seasons that run at the same time: the one with the most points counts.</summary>
+    public bool IsOtherBetter(DateTime now) => Points(_other, now) > Points(Present, now);
+
+    public bool IsEarlierBetter(DateTime now) =>
+        _earlier.Exists(season => Points(season, now) > Math.Max(Points(_other, now), Points(Present, now)));
 
     /// <summary>What is remembered is a pause, and the season after it begins by then.</summary>
     public bool IsOtherWaiting(DateTime now, DateTime most) =>
         _other.start_timestamp == 0 && Time(_other.roll_timestamp) is var next && now < next && next <= most;
 
     /// <summary>The season that runs has been given other times, and its own ones are remembered.</summary>
-    public bool IsMoved => StartTimestamp != NotSet && _progress.id != 0 && _other.id == _progress.id;
+    public bool IsMoved => StartTimestamp != NotSet && _progress.id != 0 && IsOtherTheSame;
 
     /// <summary>Lets the season run from now on, with all that was reached in it. Moved again, it still knows its own times.</summary>
     public void Move(DateTime now, TimeSpan duration, TimeSpan pause)
@@ -75,7 +79,7 @@ public sealed class BattlePassSave : IPersistent
     /// </summary>
     public void TakeOther()
     {
-        if (_other.id == _progress.id)
+        if (IsOtherTheSame)
             (RollTimestamp, StartTimestamp, EndTimestamp, _other) = (Time(_other.roll_timestamp), Time(_other.start_timestamp), Time(_other.end_timestamp), new());
         else
             (Present, _other) = (_other, StartTimestamp == NotSet ? new() : Present);
@@ -84,18 +88,19 @@ public sealed class BattlePassSave : IPersistent
     /// <summary>What has been remembered for longer counts again.</summary>
     public void TakeEarlier(DateTime now)
     {
-        int index = _earlier.FindIndex(season => IsActive(season, now));
-        var season = _earlier[index];
+        long most = _earlier.Max(season => Points(season, now));
+        int index = _earlier.FindIndex(season => Points(season, now) == most);
+        var (season, present) = (_earlier[index], AtOwnTimes);
         _earlier.RemoveAt(index);
         Remember(new());
-        Keep(Present);
+        Keep(present);
         Present = season;
     }
 
-    /// <summary>Remembers the season as it is. From now on none runs.</summary>
+    /// <summary>Remembers the season as it is. From now on none runs. One that was moved goes on at its own times, unless they never came.</summary>
     public void PutAside()
     {
-        Remember(Present);
+        Remember(Time(_other.start_timestamp) <= DateTime.UtcNow ? AtOwnTimes : Present);
         (StartTimestamp, EndTimestamp) = (NotSet, NotSet);
     }
 
@@ -114,6 +119,17 @@ public sealed class BattlePassSave : IPersistent
         if (_earlier.Count > MostEarlier)
             _earlier.RemoveAt(0);
     }
+
+    /// <summary>Seasons come again after the last one: what has more points than the present one is another one of that name.</summary>
+    bool IsOtherTheSame => _other.id == _progress.id && _other.current_exp <= _progress.current_exp;
+
+    DataBattlePassProgress AtOwnTimes => !IsMoved ? Present : Present with
+    {
+        roll_timestamp = _other.roll_timestamp, start_timestamp = _other.start_timestamp, end_timestamp = _other.end_timestamp,
+    };
+
+    /// <summary>Less than none when the season does not run.</summary>
+    static long Points(DataBattlePassProgress season, DateTime now) => IsActive(season, now) ? season.current_exp : -1;
 
     static bool IsActive(DataBattlePassProgress season, DateTime now) => Time(season.start_timestamp) <= now && now < Time(season.end_timestamp);
 

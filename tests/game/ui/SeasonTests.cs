@@ -93,6 +93,9 @@ public sealed class SeasonTests : WindowTests
     [InlineData(365, 8, -400)]
     [InlineData(8, -20, 30)]
     [InlineData(-8, -8)]
+    [InlineData(-33, 49)]
+    [InlineData(-300, 310)]
+    [InlineData(-300, 310, -20)]
     public void Who_is_back_from_wrong_seasons_has_his_points_and_fetches_what_they_bring(params int[] days)
     {
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
