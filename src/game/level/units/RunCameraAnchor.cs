@@ -36,8 +36,11 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres a second by which it comes closer in the unit's steps, and falls back again.</summary>
     const float Closing = 16, Falling = 3;
 
-    /// <summary>Degrees between its middle and the unit; the picture is twice 14 wide.</summary>
-    const float Widest = 8;
+    /// <summary>Degrees from its middle to the unit on the left, and to the abilities on its right; the picture is twice 14 wide.</summary>
+    const float Widest = 8, Abilities = 9.7f;
+
+    /// <summary>Metres from the unit's middle to its side, with all that it carries.</summary>
+    const float Shoulder = 0.4f;
 
     /// <summary>The object of the world that has the eye's pose. What hangs on the unit would swing around with it before the view reads it.</summary>
     const string Free = "RunEye";
@@ -48,7 +51,7 @@ public sealed class RunCameraAnchor : Component
     SceneObject _eye = null!;
     Vector3 _offset, _joinOffset, _start, _end;
     Quaternion _tilt, _joinTilt, _heading;
-    float _rest = Settling, _joined = Joining, _arrived, _aside, _behind;
+    float _rest = Settling, _joined = Joining, _arrived, _aside, _behind, _turn;
     NavAgent? _agent;
 
     protected override void OnCreated()
@@ -123,6 +126,7 @@ public sealed class RunCameraAnchor : Component
     {
         var soon = Ahead(runner, runner.Velocity.Length() * Foresight);
         bool isHidden = IsHidden(unit, eye) || IsHidden(soon, eye + soon - unit);
+        _turn = _aside > 0 ? _turn : 0;
         _aside = Maths.MoveToward(_aside, isHidden ? 1 : 0, Clock.DeltaTime / (isHidden ? Leaving : Returning));
         float free = _offset.Length();
         while (free > Nearest && (IsHidden(unit, Behind(unit, free)) || IsHidden(soon, Behind(unit, free))))
@@ -133,7 +137,16 @@ public sealed class RunCameraAnchor : Component
             _aside = MathF.Min(1, _aside + CornerStep);
         return Aside();
 
-        Vector3 Aside() => _aside > 0 ? Vector3.Lerp(eye, Behind(unit, _behind), Ease.InOutSine.At(_aside)) : eye;
+        Vector3 Aside() => _aside > 0 ? unit + Around(eye - unit, Behind(unit, _behind) - unit, Ease.InOutSine.At(_aside)) : eye;
+    }
+
+    /// <summary>From one side of the unit to another it goes round it: straight on, it would pass through its back.</summary>
+    Vector3 Around(Vector3 from, Vector3 to, float part)
+    {
+        _turn += Maths.DeltaAngle(_turn, Maths.SignedAngle(from.WithY(0), to.WithY(0), Vector3.UnitY));     // never suddenly the other way round
+        var way = Vector3.Transform(from, Quaternion.CreateFromAxisAngle(Vector3.UnitY, _turn * part * Maths.DegreesToRadians));
+        float length = float.Lerp(1, to.WithY(0).Length() / from.WithY(0).Length(), part);
+        return (way * length).WithY(float.Lerp(from.Y, to.Y, part));
     }
 
     /// <summary>Whether a wall stands between the unit's head and the eye, or right behind that.</summary>
@@ -175,13 +188,14 @@ public sealed class RunCameraAnchor : Component
         return path[0];
     }
 
-    /// <summary>Whatever a wall has made of its position, it turns so far that the unit is not at the edge.</summary>
+    /// <summary>Whatever a wall has made of its position, it turns so far that the unit is neither at the edge nor behind the abilities.</summary>
     void KeepInPicture(Vector3 unit)
     {
-        var (ahead, way) = (Transform.Forward.WithY(0).Normalized(), (unit - Transform.Position).WithY(0).Normalized());
+        var (ahead, way) = (Transform.Forward.WithY(0), (unit - Transform.Position).WithY(0));
         float aside = MathF.Atan2(ahead.Z * way.X - ahead.X * way.Z, Vector3.Dot(ahead, way)) / Maths.DegreesToRadians;
-        float widest = Widest * MathF.Min(1, Vector3.Distance(unit, Transform.Position) / _offset.Length());        // near by it is wider itself
-        float excess = aside - Math.Clamp(aside, -widest, widest);
+        float left = Widest * MathF.Min(1, Vector3.Distance(unit, Transform.Position) / _offset.Length());      // near by it is wider itself
+        float right = MathF.Max(-left, Abilities - MathF.Atan2(Shoulder, way.Length()) / Maths.DegreesToRadians);
+        float excess = aside - Math.Clamp(aside, -left, right);
         Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, excess * Maths.DegreesToRadians) * Transform.Rotation;
     }
 
