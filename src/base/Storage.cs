@@ -178,6 +178,7 @@ public sealed class Preferences
     readonly Storage _storage;
     readonly Dictionary<string, string> _values = [];
     bool _changed, _isDamaged, _isLocked, _hasFailed;
+    Task _writing = Task.CompletedTask;
 
     internal Preferences(string file, Storage storage)
     {
@@ -212,21 +213,36 @@ public sealed class Preferences
     /// <summary>What cannot be written now stays changed, and the next call tries again.</summary>
     public void Flush()
     {
+        FlushBeside();
+        _writing.Wait();
+    }
+
+    /// <summary>Waits for no disk, for moments in which the picture must not stand still.</summary>
+    public void FlushBeside()
+    {
+        _writing.Wait();
         if (!_changed || _isLocked || _storage.IsTaken)
             return;
+        _changed = false;
+        byte[] text = JsonSerializer.SerializeToUtf8Bytes(_values, PreferencesJson.Default.DictionaryStringString);
+        _writing = Task.Run(() => Write(text));
+    }
+
+    void Write(byte[] text)
+    {
         try
         {
             if (_isDamaged)
                 Files.KeepAside(_file);
             _isDamaged = false;
-            Files.Write(_file, stream => JsonSerializer.Serialize(stream, _values, PreferencesJson.Default.DictionaryStringString));
-            _changed = _hasFailed = false;
+            Files.Write(_file, stream => stream.Write(text));
+            _hasFailed = false;
         }
         catch (Exception failure) when (Files.IsFailure(failure))
         {
             if (!_hasFailed)
                 Log.ErrorSafe($"The preferences cannot be written for now: {failure.Message}");
-            _hasFailed = true;
+            _changed = _hasFailed = true;
         }
     }
 

@@ -68,6 +68,10 @@ public static partial class StatsHelper
     /// <summary>What a piece of clothing adds to the health of who wears it, before its affixes.</summary>
     public static float GetOutfitHealth(Item item) => item.OutfitEquipment?.level_stats.AtLevel(item.GetEffectiveLevel())?.hp ?? 0;
 
+    /// <summary>What an item gives to the player: damage in a second, or health.</summary>
+    public static int GetBenefit(Item item) => item.Weapon != null ? GetPlayerWeaponDps(item, G.Character)
+        : (int)(GetOutfitHealth(item) + item.TryGetAffixValue(EnumModifier.HP_BOOST));
+
     /// <summary>What the rolled affixes of the worn items do for the one who wears them.</summary>
     public static float GetAffixesOwnerTypeInfluence(Equipment equipment, EnumModifier modifier) => GetAffixesOwnerTypeInfluence(equipment, modifier, null);
 

@@ -104,7 +104,7 @@ public sealed class PlaytimeAchivements : Component
             if (mark.Achived)
                 Preferences.SetInt(Preference + mark.NumberOfAchivement, 1);
         }
-        Preferences.Flush();
+        Preferences.FlushBeside();      // this may be in a fight
     }
 
     public void HandlePlaytimeAchivement(PlaytimeAchivement achivement, int playTimeMinutes)

@@ -5,9 +5,10 @@ namespace Orvano.Internal.Analytics;
 /// <summary>A value that one preference holds, as JSON with the one member "value".</summary>
 public sealed class Saveable<T>(string inName, T defaultValue)
 {
-    struct Wrapper<TValue>
+    /// <summary>A class, since code for each kind of struct is compiled when it is first needed, and that is in a fight.</summary>
+    sealed class Wrapper<TValue>
     {
-        public TValue value;
+        public TValue value = default!;
     }
 
     static readonly JsonSerializerOptions Fields = new() { IncludeFields = true };
@@ -44,7 +45,7 @@ public sealed class Saveable<T>(string inName, T defaultValue)
     {
         try
         {
-            return JsonSerializer.Deserialize<Wrapper<T>>(Preferences.GetString(name), Fields).value;
+            return JsonSerializer.Deserialize<Wrapper<T>>(Preferences.GetString(name), Fields) is { } wrapper ? wrapper.value : _value;
         }
         catch (JsonException damage)
         {

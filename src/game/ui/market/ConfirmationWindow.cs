@@ -30,9 +30,9 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         nameText.Text = Localization.Translate(item.Offer.Proto.name);
         var offered = LootSpawn.Create(item.Offer.Config.offer.proto_id, 1);
         ShowAbility(offered.Equipment!.ability);
-        int worth = WorthOf(offered);
-        worthText.Text = UiText.Fact(offered.Weapon != null ? "Characteristic/dps" : "Health", worth);
-        if (G.Character.Equipment.FindSlotsFor(offered).Find(static slot => slot.Occupied) is { } worn && WorthOf(worn.Item) is var own)
+        int worth = StatsHelper.GetBenefit(offered);
+        worthText.Text = UiText.Benefit(offered);
+        if (G.Character.Equipment.FindSlotsFor(offered).Find(static slot => slot.Occupied) is { } worn && StatsHelper.GetBenefit(worn.Item) is var own)
             worthText.Text += "   " + UiText.Colored(own >= worth ? "amber" : "quiet", $"{Localization.Translate("Market/Yours")}  {UiText.Number(own)}");
     }
 
@@ -45,10 +45,6 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         _height = _height == 0 ? card.SizeDelta.Y : _height;
         card.SizeDelta = card.SizeDelta with { Y = _height + (id != 0 ? ((RectTransform)ability.Transform).Height : 0) };
     }
-
-    /// <summary>What it does for the player: damage in a second, or health.</summary>
-    static int WorthOf(Item item) => item.Weapon != null ? StatsHelper.GetPlayerWeaponDps(item, G.Character)
-        : (int)(StatsHelper.GetOutfitHealth(item) + item.TryGetAffixValue(EnumModifier.HP_BOOST));
 
     protected override void OnInit()
     {

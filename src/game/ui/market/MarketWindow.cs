@@ -150,8 +150,7 @@ public sealed class MarketWindow : Component
         var item = offer.Shown;
         string level = Localization.Translate("ItemView/Lvl", new Dictionary<string, string> { ["VALUE"] = $"{item.GetEffectiveLevel() + 1}" });
         string worn = offer.IsWorn ? $"{Localization.Translate("Equipped")}   " : "";
-        _itemStats.Text = $"{worn}{level}   " + (item.Weapon != null ? UiText.Fact("Characteristic/dps", StatsHelper.GetPlayerWeaponDps(item, G.Character))
-            : UiText.Fact("Market/Power", item.CalculatePower()));
+        _itemStats.Text = $"{worn}{level}   {UiText.Benefit(item)}";
     }
 
     /// <summary>On an upright screen the list goes up to where the panel for upgrades would be; on a wide one it stands beside that.</summary>

@@ -34,7 +34,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
 {
     const float Fade = 0.3f, Fill = 0.5f, Rest = 1.5f;
 
-    [Authored] Button _claimButton = null!, _equipButton = null!;
+    [Authored] Button _claimButton = null!, _equipButton = null!, _laterButton = null!;
     [Authored] RewardItemWithProgressView _rewardItemWithProgressView = null!;
     [Authored] Label _headerProgress = null!, _unlockedWeaponHeader = null!, _lockedWeaponHeader = null!;
     [Authored] Label _name = null!;
@@ -102,13 +102,17 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
             _lockedWeaponHeader.Object.SetActive(false);
             _unlockedWeaponHeader.Object.SetActive(true);
             _buttons.Object.SetActive(true);
-            _equipButton.Object.SetActive(G.Character.Inventory.IsBestItemForEquip(_item, G.Character.Equipment));
+            bool isBetter = G.Character.Inventory.IsBestItemForEquip(_item, G.Character.Equipment);
+            _equipButton.Object.SetActive(isBetter);
+            _laterButton.Object.SetActive(isBetter);
+            _claimButton.Object.SetActive(!isBetter);
             (_unlockedWeaponHeader.Color, _buttons.Alpha) = (_unlockedWeaponHeader.Color.WithAlpha(0), 0);
         }).Append(Tweens.Fade(_unlockedWeaponHeader, 1, Fade)).Join(Tweens.Fade(_buttons, 1, Fade));
 
     protected override void OnInit()
     {
         _claimButton.Clicked.Add(CloseAndTell);
+        _laterButton.Clicked.Add(CloseAndTell);
         _equipButton.Clicked.Add(() =>
         {
             G.Metrics.AddEvent("Equipment", "item_equipped");
