@@ -148,9 +148,10 @@ public sealed class AnnouncementTests : WindowTests
         var window = UI.GetOrCreate<UnlockWeaponWindow>();
         window.ShowAppear(0.5f, 1, LootSpawn.Create(id, 1));
         _stage.Run(2);
-        Assert.Equal(isBetter, _stage.Tap(window, "Buttons/Equip"));
+        Assert.Equal(isBetter, IsSeen(window, "Buttons/Equip"));
+        Assert.True(_stage.Tap(window, isBetter ? "Buttons/Equip" : "Buttons/Take"));
         Assert.Equal(id, G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).ProtoId);
-        Assert.Equal(isBetter ? ["UnlockWeaponWindow_Close"] : [], _stage.TakeEvents());
+        Assert.Equal(["UnlockWeaponWindow_Close"], _stage.TakeEvents());
     }
 
     [Fact]

@@ -15,10 +15,10 @@ public sealed class ItemCharacteristicsInfoView : Component
         _mainCharacters.Text = GetMainCharacteristic(item);
         if (item.Weapon != null)
             _additionalWeaponInfo.AddElement(item);
-        if (item.OutfitEquipment is { ability: not 0 } outfit && outfit.equipment_slot.Contains(EnumUnitEquipmentSlot.ACCESSORY))
-            _abilitiesInfo.AddElement(G.Configs.Get<ProtoAbility>(outfit.ability));
+        if (item.OutfitEquipment is { ability: not 0 and var ability })
+            _abilitiesInfo.AddElement(G.Configs.Get<ProtoAbility>(ability));
         _affixesInfo.AddElements(item.Affixes.ToArray());
-        // What makes it special follows at once: a weapon has figures above that, an accessory its ability, clothes nothing.
+        // What makes it special follows at once: a weapon has figures above that, most clothes an ability, the others nothing.
         var above = (RectTransform)(_abilitiesInfo.IsEmpty ? _additionalWeaponInfo.Transform : _abilitiesInfo.Transform);
         bool isEmpty = _abilitiesInfo.IsEmpty && _additionalWeaponInfo.IsEmpty;
         ((RectTransform)_affixesInfo.Transform).AnchoredPosition = above.AnchoredPosition - new Vector2(0, isEmpty ? 0 : above.Height + Gap);
