@@ -216,13 +216,13 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void An_accessory_says_what_it_lets_the_player_do()
+    public void Clothes_say_what_they_let_the_player_do()
     {
         Give("@outfits/charm/tier_1");
         Give("@outfits/vest/tier_1");
         var window = ShowFirst();
         Assert.Equal("<color=quiet>COMMON</color> QUAY VEST", TextOf("Card/Title"));
-        Assert.Null(window.Transform.Find("Card/Abilities/AbilityRow(Clone)"));
+        Assert.Equal("Grenade", TextOf("Card/Abilities/AbilityRow(Clone)/Name"));
         _stage.Tap(window, "Card/Right");
         _stage.Run(0.1f);
         Assert.Equal("<color=quiet>COMMON</color> QUAY CHARM", TextOf("Card/Title"));
