@@ -31,14 +31,17 @@ public class MenuTests
     }
 
     [Fact]
-    public void Who_wants_the_next_level_is_asked_for_his_opinion_later_in_the_menu_and_once()
+    public void Who_goes_on_to_the_next_level_is_promoted_on_the_way_and_asked_for_his_opinion_later_in_the_menu_and_once()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         driver.Begin(5);
         RoundTests.Win(driver);
+        G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
         driver.Press("WinWindow", "Next", 20);
+        driver.Press("ProfileUpWindow", "Take", 20);
         driver.Press("BossDescriptionWindow", "Card/Close", 20);
         driver.Until("the next level", 15, RoundTests.InLevel, static () => Assert.False(GameDriver.Sees("RateUsWindow")));
+        Assert.Equal(0, G.Character.GetLevelsToReward());
         GoBack();
         driver.Press("RateUsWindow", "Card/Close", 20);
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play", 20);
