@@ -86,8 +86,11 @@ sealed class GameWindows(Host host)
         ["WinWindow"] = Won,
         ["LoseWindow"] = Lost,
         ["WinOfLevelTwo"] = new(static game => game.End(win: true, level: 1)),
+        ["Promotion"] = new(static game => { game.End(win: true, level: 3); GainLevel(); game.Run(9); Press("WinWindow", "Next"); game.Run(3); }, static () => Press("UnlockWeaponWindow", "Buttons/Later")),
         ["LossOfLevelEleven"] = new(static game => game.End(win: false, level: 10)),
     };
+
+    static void GainLevel() => G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
 
     static void BeginSeason()
     {
