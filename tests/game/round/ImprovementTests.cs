@@ -22,7 +22,7 @@ public class ImprovementTests
         Assert.Equal("21", GameDriver.Text("MainWindow", Improve + "Stats/UpgradeStat(Clone)/Value"));
         for (int i = 0; i < 3; i++)
             driver.Press("MainWindow", Improve + "Buy/Button");
-        Assert.Equal("23.6", GameDriver.Text("MainWindow", Improve + "Stats/UpgradeStat(Clone)/Value"));
+        Assert.Equal("24.6", GameDriver.Text("MainWindow", Improve + "Stats/UpgradeStat(Clone)/Value"));
         Assert.Equal(0, G.Character.Inventory.GetTotalAmount(EnumStock.MONEY));
 
         driver.Press("MainWindow", "Menu/Campaign");
@@ -38,7 +38,7 @@ public class ImprovementTests
                 hits.Add(MathF.Round(enemy.Get<ecs.LastDamageData>().Data.Amount, 1));
             driver.Fight(hits.Count == 0 ? "Head" : "Hips");
         });
-        Assert.Equal([23.6f, 35.4f], hits.Order());
+        Assert.Equal([24.6f, 36.9f], hits.Order());
         Assert.Equal(1, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.ReloadingProgress>().Max, 0.01f);
     }
 

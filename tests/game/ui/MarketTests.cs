@@ -167,7 +167,7 @@ public sealed class MarketTests : WindowTests
         var table = G.Configs.Get<ConfItemStats>("@upgrades/pistol");
         const string Panel = Page + "Upgrade/", Gain = Panel + "Stats/UpgradeStat(Clone)/Gain";
         string Text(string path) => _menu.Transform.Find(path)!.GetComponent<Label>()!.Text;
-        Assert.Equal(("Lvl 1", "21", "+0.8"), (Text(Panel + "Head/Level"), Text(Panel + "Stats/UpgradeStat(Clone)/Value"), Text(Gain)));
+        Assert.Equal(("Lvl 1", "21", "+1.3"), (Text(Panel + "Head/Level"), Text(Panel + "Stats/UpgradeStat(Clone)/Value"), Text(Gain)));
 
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 199));
         var button = _menu.Transform.Find(Panel + "Buy/Button")!.GetComponent<Button>()!;
