@@ -69,6 +69,8 @@ public sealed class RunCameraAnchor : Component
             Follow(unit.Position, runner);
         else if ((_rest += Clock.DeltaTime) > Settling)
             (_heading, _arrived, _aside) = (unit.Rotation, 0, 0);
+        else if (_aside > 0)
+            return;                                 // walls kept it from the hiding place's view: now the main view turns there from here
 
         _joined += Clock.DeltaTime;
         float part = Ease.InOutSine.At(Math.Min(1, _joined / Joining));

@@ -14,7 +14,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     const float HeldDistance = 16;
 
     /// <summary>Seconds in which the view still glides to where he fights: meanwhile the aim stays where it is on the glass.</summary>
-    const float Gliding = 0.3f;
+    const float Gliding = 0.5f;
 
     /// <summary>It takes some frames at least, however long they are.</summary>
     const int GlidingFrames = 4;
