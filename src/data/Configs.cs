@@ -101,6 +101,10 @@ public sealed class Configs
         return list;
     }
 
+    /// <summary>Every record of this class or of one derived from it, in the order of the bundle.</summary>
+    public IEnumerable<T> All<T>() where T : BaseMetaStruct =>
+        data.Where(static entry => entry.class_type is { } type && type.IsAssignableTo(typeof(T))).Select(entry => Get<T>(entry.id));
+
     public void Clear()
     {
         source = default;

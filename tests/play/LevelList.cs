@@ -16,7 +16,6 @@ static class LevelList
     {
         var configs = new Configs(AutogenBundle.createById, AutogenBundle.id2type);
         configs.Load(SmallScene.Content.Read("bytes/ext_config/configs/packed_bundle.bytes"));
-        return [.. configs.GetList().Where(static entry => entry.Value == typeof(ConfLevel)).Select(entry => configs.Get<ConfLevel>(entry.Key))
-            .OrderBy(static level => level.level_id)];
+        return [.. configs.All<ConfLevel>().OrderBy(static level => level.level_id)];
     }
 }

@@ -56,7 +56,7 @@ public sealed partial class G
             throw new StartRefusal("Failure/Running");
         LoadConfigs();
         Character = new Character();
-        WorldNavigator.Init([.. Configs.GetList().Where(entry => entry.Value == typeof(ConfLevel)).Select(entry => Configs.Get<ConfLevel>(entry.Key))]);
+        WorldNavigator.Init([.. Configs.All<ConfLevel>()]);
         GameSettings.Load();
         LoadGameState();
         WorldNavigator.EnsureSave();

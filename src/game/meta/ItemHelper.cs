@@ -23,8 +23,7 @@ public static class ItemHelper
             .Exists(kind => kind.tiers_info.Exists(tier => tier.proto == item.ProtoId)) == true;
 
     static bool IsSold(uint protoId) =>
-        G.Configs.GetList().Where(static entry => entry.Value == typeof(ConfMarketOffer)).Select(static entry => G.Configs.Get<ConfMarketOffer>(entry.Key))
-            .Any(offer => offer.offer.proto_id == protoId && offer.type == EnumMarketItemType.DEFAULT && offer.price.amount > 0);
+        G.Configs.All<ConfMarketOffer>().Any(offer => offer.offer.proto_id == protoId && offer.type == EnumMarketItemType.DEFAULT && offer.price.amount > 0);
 
     /// <summary>
     /// Figures by level end with a last row, which then serves every level above it: design data may shrink, and an old

@@ -218,8 +218,7 @@ public class EarnedTests
             driver.Wait(1.5f);
             driver.Press("MainWindow", "Pages/Content/Market/Upgrade/Buy/Button");
             killed.Add((Killed(), Owned()));
-            new MarketOffer(G.Configs.GetList().Keys.Select(G.Configs.Find<ConfBase>).OfType<ConfMarketOffer>()
-                .First(static offer => offer.price.amount is > 0 and < 4000 && offer.price.proto_id == (uint)EnumStock.MONEY)).Buy();
+            new MarketOffer(G.Configs.All<ConfMarketOffer>().First(static offer => offer.price.amount is > 0 and < 4000 && offer.price.proto_id == (uint)EnumStock.MONEY)).Buy();
             killed.Add((Killed(), Owned()));
             driver.Press("MainWindow", "Menu/Arsenal");
             driver.Wait(1.5f);

@@ -201,8 +201,7 @@ public class FightTests
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
         Assert.True(driver.Begin(1));
-        var weapons = G.Configs.GetList().Where(static entry => entry.Value == typeof(ProtoWeapon)).Select(static entry => G.Configs.Get<ProtoWeapon>(entry.Key))
-            .Where(static weapon => weapon.upgrade_resource != 0).ToList();
+        var weapons = G.Configs.All<ProtoWeapon>().Where(static weapon => weapon.upgrade_resource != 0).ToList();
         Assert.NotEmpty(weapons);
         Assert.All(weapons, static weapon =>
         {

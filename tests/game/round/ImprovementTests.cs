@@ -69,9 +69,9 @@ public class ImprovementTests
     {
         using var stage = new WindowStage();
         var tables = G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all.Select(G.Configs.Get<ConfItemStats>).ToDictionary(static table => table.type);
-        foreach (uint id in G.Configs.GetList().Where(static entry => entry.Value == typeof(ConfMarketOffer)).Select(static entry => entry.Key))
+        foreach (var offer in G.Configs.All<ConfMarketOffer>())
         {
-            if (G.Configs.Get<ConfBase>(G.Configs.Get<ConfMarketOffer>(id).offer.proto_id) is not ProtoWeapon weapon || !tables.TryGetValue(weapon.type, out var table))
+            if (G.Configs.Get<ConfBase>(offer.offer.proto_id) is not ProtoWeapon weapon || !tables.TryGetValue(weapon.type, out var table))
                 continue;
             var does = StatsHelper.GetWeaponFigures(LootSpawn.Create(weapon.id, 1));
             foreach (var shown in table.levels[0].stats)

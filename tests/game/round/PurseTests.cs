@@ -16,7 +16,7 @@ public class PurseTests
         driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
         var trades = new List<(string What, double Price, double Back)>();
 
-        foreach (var offer in G.Configs.GetList().Keys.Select(G.Configs.Find<ConfBase>).OfType<ConfMarketOffer>().Where(static offer => offer.price.amount > 0))
+        foreach (var offer in G.Configs.All<ConfMarketOffer>().Where(static offer => offer.price.amount > 0))
             trades.Add(($"the offer {offer.strid}", offer.price.amount, LootSpawn.Create(offer.offer).GetSellCost()));
 
         // Energy becomes what levels give that play themselves. The best of many rounds is the best there is.
@@ -31,7 +31,7 @@ public class PurseTests
 
         // An improved thing sells for more: by less than the improvement cost, whatever it is.
         var grades = ItemHelper.GetGradesInfo().grades_info;
-        foreach (var proto in G.Configs.GetList().Keys.Select(G.Configs.Find<ConfBase>).OfType<ProtoEquipment>().Where(static proto => proto is ProtoWeapon or ProtoOutfitEquipment && proto.upgrade_resource != 0))
+        foreach (var proto in G.Configs.All<ProtoEquipment>().Where(static proto => proto is ProtoWeapon or ProtoOutfitEquipment && proto.upgrade_resource != 0))
             foreach (var grade in grades)
                 for (uint level = 0; level <= 10; level += 5)
                 {

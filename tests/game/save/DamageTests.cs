@@ -26,7 +26,7 @@ public class DamageTests
         var host = new Host(new() { Storage = new Storage(_folder) });
         G.Configs = _configs;
         G.Character = new();
-        WorldNavigator.Init([.. _configs.GetList().Where(entry => entry.Value == typeof(ConfLevel)).Select(entry => _configs.Get<ConfLevel>(entry.Key))]);
+        WorldNavigator.Init([.. _configs.All<ConfLevel>()]);
         G.LoadGameState();
         WorldNavigator.EnsureSave();
         return host;

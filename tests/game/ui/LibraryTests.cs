@@ -42,7 +42,7 @@ public class LibraryTests
         var (bar, possible) = (filler.Object.GetChild<Image>("Bar"), filler.Object.GetChild<Image>("Possible"));
         int completed = 0;
         filler.OnCompletedFilling += () => completed++;
-        filler.SetItem(G.Configs.Get<ConfLevelReward>(G.Configs.GetList().First(entry => entry.Value == typeof(ConfLevelReward)).Key), 0.25f);
+        filler.SetItem(G.Configs.All<ConfLevelReward>().First(), 0.25f);
         Assert.Equal("New item 25%", filler.Object.GetChild<Label>("Text").Text);
 
         filler.FillTo(0.5f, 0.75f, hidePossibleProgress: false, fillingTime: 0);

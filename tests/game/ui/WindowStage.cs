@@ -45,7 +45,7 @@ public sealed class WindowStage : IDisposable
     public static void BeginCampaign()
     {
         var data = new DataGame();
-        WorldNavigator.Init([.. G.Configs.GetList().Where(entry => entry.Value == typeof(ConfLevel)).Select(entry => G.Configs.Get<ConfLevel>(entry.Key))]);
+        WorldNavigator.Init([.. G.Configs.All<ConfLevel>()]);
         WorldNavigator.SetConfig(G.Configs.Get<ConfGameLevels>("@levels/game_levels_0"));
         G.Character.Inventory.Init(100, 100, 100, "@inventory_upgrade/character");
         G.Quests.Load(data);

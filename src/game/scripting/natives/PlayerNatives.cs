@@ -138,6 +138,9 @@ public static class PlayerNatives
 
     public static List<uint> GetAllLevelsId() => WorldNavigator.GetLevelsId();
 
+    /// <summary>Returns what is won bit by bit, as configs/level_rewards.yaml lists it.</summary>
+    public static List<ConfLevelReward> GetLevelRewards() => [.. G.Configs.All<ConfLevelReward>()];
+
     public static ConfBoss? GetBossConfByLocation(uint id) => Save.Progress.EnsureLocation(id).BossConf;
 
     public static bool Save_IsTutorialCompleted(string name) => Save.Tutorial.IsCompleted(name);

@@ -83,8 +83,7 @@ public sealed partial class CheatsWindow : ParameterlessWindow
         _devMenu.SetActive(false);
         _remoteOverrideMenu.Object.SetActive(false);
         _addWeaponButton.Clicked.Add(AddWeapon);
-        _weaponsDropdown.SetOptions(G.Configs.GetList().Where(static entry => entry.Value == typeof(ProtoWeapon))
-            .Select(static entry => G.Configs.Get<ProtoWeapon>(entry.Key).strid), 0);
+        _weaponsDropdown.SetOptions(G.Configs.All<ProtoWeapon>().Select(static weapon => weapon.strid), 0);
     }
 
     protected override void OnUpdate()

@@ -58,8 +58,8 @@ public static class Script_SpawnPlayer
     {
         ref var abilities = ref unit.Get<ecs.Abilities>();
         foreach (var worn in G.Character.GetAbilities())
-            abilities.Add(G.Configs.GetList().Where(static entry => entry.Value == typeof(ConfAbility)).Select(static entry => G.Configs.Get<ConfAbility>(entry.Key))
-                .FirstOrDefault(conf => conf.name == worn.name) ?? throw new KeyNotFoundException($"{worn.strid} wants a ConfAbility of the same name, \"{worn.name}\""));
+            abilities.Add(G.Configs.All<ConfAbility>().FirstOrDefault(conf => conf.name == worn.name)
+                ?? throw new KeyNotFoundException($"{worn.strid} wants a ConfAbility of the same name, \"{worn.name}\""));
         unit.Set(new ecs.Stamina { max = FullCharge, current = FirstCharge });
         unit.Set(new ecs.StaminaRestore { per_sec = ChargePerSecond / StatsHelper.GetAbilityReloadTotal(1, unit) });
     }
