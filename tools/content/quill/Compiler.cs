@@ -10,7 +10,8 @@ namespace Korvel.Content.Quill;
 /// <summary>A text in a script that may be a name: of a sound, a template, a record.</summary>
 /// <param name="Function">The native function that it is given to, or whose result it is compared with; empty for neither.</param>
 /// <param name="Argument">What the list of natives calls it there; empty for a result.</param>
-public readonly record struct NamedText(string Function, string Argument, string Text, string File, int Line);
+/// <param name="Within">The script's function in which it stands, with its module in front.</param>
+public readonly record struct NamedText(string Function, string Argument, string Text, string File, int Line, string Within);
 
 /// <summary>The modules, or none of them when something has to be mended.</summary>
 public sealed record Program(List<CompiledModule> Modules, List<Problem> Problems)

@@ -106,7 +106,7 @@ sealed partial class FunctionCompiler
     }
 
     void NoteName(string function, string argument, TextLiteral text) =>
-        _module.Compiler.Add(new NamedText(function, argument, text.Value, _module.Node.File, text.Position.Line));
+        _module.Compiler.Add(new NamedText(function, argument, text.Value, _module.Node.File, text.Position.Line, $"{_module.Node.Name}.{Outermost._node.Name}"));
 
     Value Plain(IType type, Const constant) => new(type, () => Code.Push(constant)) { IsPlain = true };
 

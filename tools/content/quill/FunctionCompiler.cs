@@ -90,6 +90,8 @@ sealed partial class FunctionCompiler
 
     CodeWriter Code => _module.Code;
 
+    FunctionCompiler Outermost => _around?.Outermost ?? this;
+
     FuncSymbolScript MakeSymbol()
     {
         Proxy<IType> result = _node.Results.Count switch
