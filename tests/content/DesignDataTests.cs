@@ -60,7 +60,7 @@ public class DesignDataTests
     [InlineData("class: ProtoWeapon\nupgrade_resource: \"@stocks/mony\"", 2, "there is no record \"@stocks/mony\"; did you mean \"@stocks/money\"?")]
     [InlineData("class: ProtoWeapon\naffixes: [\"@stocks/money\"]", 2, "@stocks/money is a ProtoStock, not a ConfAffix")]
     [InlineData("class: ProtoWeapon\nid: 166039439", 1, "@test has the number 166039439 of @stocks/money; its own is \"id: 1743392324\"")]
-    [InlineData("class: ConfLootSheet\nitems:\n- {type: TAG_AFFIX, item: \"@stocks/money\"}", 3, "@stocks/money is a ProtoStock, not a ConfAffix")]
+    [InlineData("class: ConfLootSheet\nitems:\n- {type: TAG_AFFIX, drop_chance: 100, item: \"@stocks/money\"}", 3, "@stocks/money is a ProtoStock, not a ConfAffix")]
     public void Faults_name_the_line_and_what_was_wanted(string text, int line, string expected)
     {
         var problems = new Problems();

@@ -29,7 +29,7 @@ public sealed partial class ContentCheck
         .SelectMany(file => ObjectName().Matches(Resources.Content.ReadText(file)).Select(match => match.Groups[1].Value).Append(Path.GetFileNameWithoutExtension(file)))]);
 
     /// <summary>Texts in the game's own code: so it calls events, and the objects that it makes.</summary>
-    readonly Lazy<HashSet<string>> _spoken = new(static () => [.. CodeTexts.In(typeof(Vosk.G).Assembly), .. CodeTexts.In(typeof(SceneObject).Assembly)]);
+    readonly Lazy<HashSet<string>> _spoken = new(static () => [.. new[] { typeof(Vosk.G), typeof(Window), typeof(SceneObject) }.SelectMany(static type => CodeTexts.In(type.Assembly))]);
 
     ContentCheck(string content)
     {
@@ -93,6 +93,10 @@ public sealed partial class ContentCheck
                     continue;
                 if (lines[i].Trim().Except([.. Font.Letters, '\uFFFD']).ToArray() is { Length: > 0 } unknown)
                     _problems.Add(file, i + 1, $"'?' would stand for \"{string.Concat(unknown)}\"; Font.Letters in src/engine/canvas has the letters that are drawn");
+                if (lines[i].Split('=', 2) is [_, var said] && said.Trim().Length == 0)
+                    _problems.Add(file, i + 1, $"{term} says nothing");
+                foreach (string name in Names(lines[i]).Select(static name => name.Trim('{', '}')).Where(name => !_spoken.Value.Contains(name) && !_scripts.Texts.Exists(text => text.Text == name)))
+                    _problems.Add(file, i + 1, $"nothing ever fills in {{{name}}}" + Spelling.Near(name, _spoken.Value.Where(static text => text.All(char.IsAsciiLetterUpper))));
                 foreach (string mark in Marks().Matches(lines[i]).Select(static match => match.Groups[1].Value).Where(static mark => !Label.Marks.Contains(mark)))
                     _problems.Add(file, i + 1, $"a text knows no <{mark}>; it has {string.Join(", ", Label.Marks)}");
                 if (Localization.Find(term) is { } first && Names(lines[i]) is var here && Names(first) is var there && !here.SetEquals(there))
@@ -127,6 +131,8 @@ public sealed partial class ContentCheck
             int line = Array.FindIndex(lines, line => line.Contains($"name: {clip.name},", StringComparison.Ordinal)) + 1;
             if (!clip.loop && stopped.Contains(clip.name))
                 _problems.Add(file, line, $"scripts stop {clip.name}, but it ends by itself: it needs \"loop: true\"");
+            if (pack.Clips.First(other => other.name == clip.name) != clip)
+                _problems.Add(file, Array.FindLastIndex(lines, line => line.Contains($"name: {clip.name},", StringComparison.Ordinal)) + 1, $"{clip.name} has a line already");
             if (clip.volume is not (>= 0 and <= 1))
                 _problems.Add(file, line, "'volume' goes from 0 to 1");
         }
@@ -156,6 +162,9 @@ public sealed partial class ContentCheck
                 var template = Resources.Load<SceneObject>(path)!;
                 LookForGaps(file, template.GetComponentsInChildren<Component>(inactive: true));
                 LookForDeadButtons(file, template);
+                foreach (string thing in template.GetComponentsInChildren<Vosk.ShootableAC>(inactive: true).Select(static part => part.What))
+                    if (_data.Entries.Find(entry => entry.Name == thing) is { Record: ConfShootable { damage_resolver.fn: "" } } entry)
+                        _data.Fault(entry, "", $"no shot can break {thing}: it needs \"damage_resolver: damage.Resolve\"");
                 CompareReload(file, path, template);
             }
             else if (folder == "assets")
@@ -174,6 +183,10 @@ public sealed partial class ContentCheck
     {
         var parts = Scenes.Check(path).GetComponentsInChildren<Component>(inactive: true);
         LookForGaps(file, parts);
+        string[] lines = Resources.Content.ReadText(file).Split('\n');
+        foreach (var part in parts.Where(static part => part is Vosk.EntityConversion.ISpawnPostProcessor && part.GetComponent<Vosk.EntityConversion.ConvertToEntityBase>() == null))
+            _problems.Add(file, Array.FindIndex(lines, line => line.Contains($"name: {part.Object.Name}", StringComparison.Ordinal)) + 1,
+                $"{part.Object.Name} has a {part.GetType().Name}, which does nothing without the component ConvertToEntity");
         int standing = parts.OfType<Vosk.UnitObject>().Count(static unit => unit.Party == EnumParty.EVIL);
         if (standing > 0 && !parts.OfType<Vosk.UnitEntityCreator>().Any())
             _problems.Add(file, 1, "whoever stands there from the beginning needs an object with the component UnitEntityCreator, or he stays a doll");

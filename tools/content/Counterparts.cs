@@ -18,7 +18,7 @@ static class Counterparts
         // Into a state that he lacks nobody goes: he would stay where he is, and his level never end.
         foreach (var entry in data.Entries)
             if (entry.Record is ProtoUnit unit && unit.states.Select(static state => state.script.fn).Append(unit.script.fn).ToHashSet() is var own
-                && scripts.Texts.Find(text => text.Function == "State_Set" && own.Contains(text.Within) && !unit.states.Exists(state => state.name == text.Text)) is { Text: not null } lacking)
+                && scripts.Texts.Find(text => text is { Function: "State_Set", Text: not "dead" } && own.Contains(text.Within) && !unit.states.Exists(state => state.name == text.Text)) is { Text: not null } lacking)
                 data.Fault(entry, "states", $"{lacking.Within} sends {entry.Name} into the state \"{lacking.Text}\", which he lacks");
 
         foreach (var entry in data.Entries.Where(entry => entry.Record is ConfBooster && !texts.Contains(entry.Name)))

@@ -188,6 +188,8 @@ public sealed partial class LayoutCheck
         float turn = child.Children.TryGetValue("rotation", out var rotation) && rotation is YamlSequenceNode { Children.Count: 3 } angles ? Number(angles[1]) : 0;
         var spot = new Spot(name, words.Groups["kind"].Value, stage, at, turn, template, isEdge, child);
         _spots.Add(spot);
+        if (spot.Kind.Length > 0 && template.Length == 0)
+            Fault(spot, $"is only a name: it needs \"use: Levels/{spot.Kind}\"");
         if (words.Groups["stage"] is { Success: true, Value: var named } && named != $"{stage}")
             Fault(spot, $"is of stage {stage}; its name wants \"components: [TargetLevelStageAC: {{_targetWave: {named}}}]\"");
     }

@@ -108,6 +108,9 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                 throw sound.Wrong("a sound has more than 0 seconds, and no more than 60");
             if (sound.Number("volume", 0.1f) is not (>= 0 and <= 1))
                 throw sound.Wrong("'volume' goes from 0 to 1");
+            foreach (var part in sound.Below)
+                if (sound.Text("seconds") != null && part.Number("at", 0) >= sound.Number("seconds", 1))
+                    throw part.Wrong("nobody would hear this: the sound has ended before it begins");
             Recipe.Read(Resources.Load<AudioClip>(sound.Word)!);
         });
         Each("moves", move =>

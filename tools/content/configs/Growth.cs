@@ -17,7 +17,7 @@ sealed record Growth(YamlMappingNode First, double Factor, int Levels, double St
     {
         var children = node.Children;
         return children.TryGetValue("first", out var first) && first is YamlMappingNode row
-            && Number("growth") is >= 1 and var factor && Number("levels") is >= 1 and <= 1000 and var levels
+            && Number("growth") is >= 1 and <= 2 and var factor && Number("levels") is >= 2 and <= 1000 and var levels
             && (children.ContainsKey("round") ? Number("round") : 0.1) is > 0 and var step
             && children.Count == (children.ContainsKey("round") ? 4 : 3)
             ? new(row, factor, (int)levels, step) : null;

@@ -9,6 +9,7 @@ static class Playable
 
     public static void Check(DesignData data)
     {
+        var levels = data.Entries.FindAll(static entry => entry.Record is ConfLevel);
         uint? energy = data.Entries.Select(entry => entry.Record).OfType<ConfPlayerInfo>().SelectMany(info => info.scale_info).FirstOrDefault()?.energy_limit;
         foreach (var entry in data.Entries)
             switch (entry.Record)
@@ -31,6 +32,14 @@ static class Playable
                 case ConfAffix { value_type: EnumValueType.MULTIPLIER, affixes_info: var rows } when rows.Find(static row => row.value is < 0 or > 1) is { } row:
                     data.Fault(entry, "affixes_info", FormattableString.Invariant($"of a MULTIPLIER 0.03 stands for 3 %, and {row.value} for {row.value * 100} %"));
                     break;
+                case ConfMarket market when market.sections.Find(section => section.won_levels > levels.Count) is { } section:
+                    data.Fault(entry, "sections", $"a section waits for {section.won_levels} won levels, and there are {levels.Count}");
+                    break;
+                case ConfLevelReward { progress_per_level: > 0 } reward when reward.first_level + MathF.Ceiling(1 / reward.progress_per_level) - 1 is var last && last > levels.Count:
+                    data.Fault(entry, "first_level", $"level {last} would bring the last part, and there are {levels.Count}");
+                    break;
+                case ConfMarketOffer offer: CheckOffer(data, entry, offer); break;
+                case ConfBattlePass season: CheckSeason(data, entry, season); break;
                 case ConfQuest quest: CheckQuest(data, entry, quest); break;
                 case ConfLootSheet sheet: CheckLoot(data, entry, sheet); break;
                 case ProtoWeapon or ProtoOutfitEquipment:
@@ -46,9 +55,58 @@ static class Playable
                     data.Fault(entry, "upgrade_cost", $"an item is improved from level to level: 1, 2, 3 .., and here is no {known + 1}");
                     break;
             }
+        CheckOrder(data, levels);
         CheckBosses(data);
         CheckBodies(data);
         CheckMarket(data);
+    }
+
+    /// <summary>A level that begins as a copy of another still has its name, or its strength.</summary>
+    static void CheckOrder(DesignData data, List<DesignData.Entry> levels)
+    {
+        var inOrder = levels.OrderBy(static entry => ((ConfLevel)entry.Record).level_id).ToList();
+        foreach (var (before, entry) in inOrder.Zip(inOrder.Skip(1)))
+        {
+            var (easier, level) = ((ConfLevel)before.Record, (ConfLevel)entry.Record);
+            if (inOrder.Find(other => ((ConfLevel)other.Record).name == level.name) is { } twin && twin != entry)
+                data.Fault(entry, "name", $"{twin.Name} is called so, too");
+            if (level.target_power < easier.target_power)
+                data.Fault(entry, "target_power", $"levels get harder: {before.Name}, which comes before, asks for {easier.target_power}");
+            if (level.units_level < easier.units_level)
+                data.Fault(entry, "units_level", $"levels get harder: {before.Name}, which comes before, has {easier.units_level}");
+        }
+    }
+
+    /// <summary>What is not for sale is won, or the player has it from the beginning.</summary>
+    static void CheckOffer(DesignData data, DesignData.Entry entry, ConfMarketOffer offer)
+    {
+        uint thing = offer.offer.proto_id;
+        if (data.Find(offer.won_with)?.Record is ConfLevelReward { item: > 0 and var item } && item != thing)
+            data.Fault(entry, "won_with", $"that brings {data.Find(item)?.Name}");
+        else if (offer is { type: EnumMarketItemType.DEFAULT, price.amount: 0, won_with: 0 } && !data.Entries.Exists(player => player is { Name: "@characters/player", Record: ProtoCharacter { default_equip: var has } } && has.Contains(thing)))
+            data.Fault(entry, "price", "nobody can come by it: it needs a price, or \"won_with\"");
+        else if (!data.Entries.Exists(market => market.Record is ConfMarket { sections: var sections } && sections.Exists(section => section.items.Exists(item => item is ConfMarketSectionOfferItem { offer: var id } && id == entry.Id))))
+            data.Fault(entry, "", $"no section of configs/market/main.yaml has {entry.Name}");
+    }
+
+    static void CheckSeason(DesignData data, DesignData.Entry entry, ConfBattlePass season)
+    {
+        if (!data.Entries.Exists(all => all.Record is ConfGameBattlePasses { all: var seasons } && seasons.Exists(one => one.variants.Contains(entry.Id))))
+            data.Fault(entry, "", $"{entry.Name} never comes; add it to the list of configs/game_battle_passes.yaml");
+        foreach (var reward in season.tiers.SelectMany(static tier => new[] { tier.free_reward, tier.pass_reward }))
+            if (data.Find(reward.proto_id) is not { Record: ProtoEquipment } gift)
+                continue;
+            else if (gift.Record is ProtoUnit or ProtoWeapon { script.fn: not "weapon.Player" })
+                data.Fault(entry, "tiers", $"{gift.Name} is nothing for the player");
+            else if (reward.amount > 1)
+                data.Fault(entry, "tiers", $"nobody needs {reward.amount} of {gift.Name}");
+    }
+
+    /// <summary>What is left out would be seen as an empty line, or not at all.</summary>
+    static void Needs(DesignData data, DesignData.Entry entry, string what, params string[] fields)
+    {
+        if (string.Join(", ", fields.Where(field => !entry.Node.Children.ContainsKey(field))) is { Length: > 0 } missing)
+            data.Fault(entry, "", $"{what} needs its {missing}");
     }
 
     /// <summary>Of a sheet that gives itself the game would never stop drawing; and of one that draws nothing, rows with a weight never come.</summary>
@@ -97,8 +155,7 @@ static class Playable
         (string Name, float Value)[] needed = [("shot_duration", does.shot_duration), ("duration_reload", does.duration_reload), ("magazine", does.magazine), ("shot_bullet", does.shot_bullet)];
         if (string.Join(", ", needed.Where(static field => field.Value == 0).Select(static field => field.Name)) is { Length: > 0 } missing)
             data.Fault(entry, "tech_stats", $"a weapon of the player needs its {missing}");
-        if (weapon.level_stats.Count == 0)
-            data.Fault(entry, "", "a weapon without level_stats hurts nobody");
+        Needs(data, entry, "a weapon of the player", "name", "icon", "prefab", "type", "equipment_slot", "upgrade_resource", "level_stats");
     }
 
     /// <summary>The bosses wait in the order of the locations, and the last level of each says that he is there.</summary>
@@ -120,6 +177,8 @@ static class Playable
                 continue;
             else if (task.type == EnumGoalsType.LOCATION_COLLECT_STAR)
                 data.Fault(entry, $"{star}_goal", "nobody can win this star: stars count for the quest of a location, and not in a level");
+            else if (Array.Exists(stars, other => other.Star != star && (other.Goal, other.Value) == (goal, value)))
+                data.Fault(entry, $"{star}_goal", "two stars of this level ask for the same");
             else if (MostOf(task.type, enemies) is { } most && value > most)
                 data.Fault(entry, $"{star}_value", $"nobody can win this star: it asks for {value}, and there are at most {most}");
     }
@@ -154,16 +213,22 @@ static class Playable
     static void CheckBodies(DesignData data)
     {
         foreach (var entry in data.Entries)
-            if (entry.Record is ProtoCharacter character && character.equipment_slots.Exists(slot => slot.name == EnumUnitEquipmentSlot.WEAPON_1)
+            if (entry.Record is ProtoCharacter { default_equip: var parts, equipment_slots: var slots } && parts.Select(data.Find).FirstOrDefault(part =>
+                    part?.Record is ProtoEquipment { equipment_slot: { Count: > 0 } places } && !places.Exists(place => slots.Exists(slot => slot.name == place))) is { } lost)
+                data.Fault(entry, "equipment_slots", $"{lost.Name} has no place there: it wants {string.Join(" or ", ((ProtoEquipment)lost.Record).equipment_slot)}");
+            else if (entry.Record is ProtoCharacter character && character.equipment_slots.Exists(slot => slot.name == EnumUnitEquipmentSlot.WEAPON_1)
                 && !character.default_equip.Exists(id => data.Find(id)?.Record is ProtoWeapon))
                 data.Fault(entry, "default_equip", $"{entry.Name} has a slot for a weapon, and no weapon to hold");
             else if (entry is { Name: not "@characters/player", Record: ProtoCharacter other } && other.default_equip.Select(data.Find).FirstOrDefault(static worn => worn?.Record is ProtoWeapon { capacity: 0 }) is { } weapon)
                 data.Fault(entry, "default_equip", $"{weapon.Name} fires only for the player: for others it needs its \"capacity\", \"fireRate\" and \"reloadTime\"");
             else if (entry.Record is ProtoCharacter { default_equip: var worn } && worn.Select(data.Find).FirstOrDefault(static worn => worn?.Record is ProtoWeapon { level_stats.Count: 0 }) is { } harmless)
                 data.Fault(harmless, "", $"{harmless.Name} hurts nobody: it needs its level_stats");
+            else if (entry.Record is ProtoCharacter { default_equip: { Count: > 0 } whole } && !whole.Exists(id => data.Find(id)?.Record is ProtoUnit))
+                data.Fault(entry, "default_equip", $"{entry.Name} has no body: one of these has to be a ProtoUnit");
         foreach (uint id in data.Entries.Select(entry => entry.Record).OfType<ProtoCharacter>().SelectMany(character => character.default_equip).Distinct())
             if (data.Find(id) is { Record: ProtoUnit unit } body)
             {
+                Needs(data, body, body.Name, "name", "icon", "prefab", "script");
                 if (unit.damageResolver.fn.Length == 0)
                     data.Fault(body, "", $"nothing can hurt {body.Name}: it needs \"damageResolver: damage.Resolve\"");
                 if (unit.maxHp <= 0 && !unit.level_stats.Exists(static row => row.hp > 0))

@@ -258,6 +258,8 @@ namespace Korvel.Vosk
     {
         [Authored, SheafConfig(typeof(ConfShootable))] string _config = "";
 
+        public string What => _config;
+
         public override void Process(Entity entity)
         {
             data.Config = G.Configs.Get<ConfShootable>(_config);
