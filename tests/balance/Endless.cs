@@ -16,8 +16,7 @@ static class Endless
 
     static readonly int[] Rates = [12, 24, 60, 144];
     static readonly float[] Strengths = [0.5f, 1, 2];
-    static readonly string[] Weapons =
-        ["rifle", "pistol", "shotgun", "submachine_gun", "sniper_rifle", "machine_gun", "revolver", "burst_rifle", "crossbow", "automatic_shotgun"];
+    static readonly string[] Weapons = LevelList.Weapons;
 
     /// <param name="first">Seed of the first fight; the others follow.</param>
     public static int Run(int[] levels, int fights, int first)

@@ -3,19 +3,25 @@ using Korvel.Config;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>The levels of the campaign, for whoever has to know them before a game runs.</summary>
+/// <summary>The levels of the campaign, and the weapons, for whoever has to know them before a game runs.</summary>
 static class LevelList
 {
-    static readonly List<ConfLevel> All = Read();
+    static readonly Configs Configs = Read();
+
+    static readonly List<ConfLevel> All = [.. Configs.All<ConfLevel>().OrderBy(static level => level.level_id)];
+
+    /// <summary>Those that a player can own, such as "rifle".</summary>
+    public static string[] Weapons => [.. Configs.All<ProtoWeapon>().Where(static weapon => weapon.script.fn == "weapon.Player" && weapon.strid.EndsWith("/tier_1", StringComparison.Ordinal))
+        .Select(static weapon => weapon.strid.Split('/')[1])];
 
     public static IEnumerable<int> Numbers => Enumerable.Range(1, All.Count);
 
     public static bool IsBoss(int level) => level <= All.Count && All[level - 1].is_boss;
 
-    static List<ConfLevel> Read()
+    static Configs Read()
     {
         var configs = new Configs(AutogenBundle.createById, AutogenBundle.id2type);
         configs.Load(SmallScene.Content.Read("bytes/ext_config/configs/packed_bundle.bytes"));
-        return [.. configs.All<ConfLevel>().OrderBy(static level => level.level_id)];
+        return configs;
     }
 }
