@@ -13,7 +13,7 @@ public class ContentCheckTests
         Write("icons.txt", "known 100 0 0\n  box 0 0 0  1 1 1\n");
         Write("texts/en.txt", "Known = known");
         Write("texts/de.txt", "");
-        Write("templates/Body.yaml", "components:\n- Localize: {Term: Known}\nchildren:\n- name: Inner\n  components:\n  - Localize: {Term: Unknown}");
+        Write("templates/Body.yaml", "components: [UnitModelController, Localize: {Term: Known}]\nchildren:\n\n- name: Inner\n  components:\n  - Localize: {Term: Unknown}");
         Write("templates/Broken.yaml", "components:\n- Nothing");
         Write("scenes/Levels/One.yaml", "children:\n- name: A\n- use: Bodies/Missing");
         Write("scenes/Levels/Two.yaml", "children:\n- name: A\n  components:\n  - UnitObject: {_alias: \"@units/a\"}\n  - StockCounter: {_confAlias: \"@units/b\"}");

@@ -196,6 +196,9 @@ sealed class GameDriver : IDisposable
         return true;
     }
 
+    /// <param name="level">Its file in configs/levels: other levels may join those before it.</param>
+    public bool Begin(string level) => Begin(LevelList.NumberOf(level));
+
     /// <summary>From the first start to the fight of a special operation, in the order of their cards.</summary>
     /// <param name="won">So many levels have been won before.</param>
     public void BeginOperation(string card, int won = 18)

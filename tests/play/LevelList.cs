@@ -18,6 +18,9 @@ static class LevelList
 
     public static bool IsBoss(int level) => level <= All.Count && All[level - 1].is_boss;
 
+    /// <param name="name">Of its file in configs/levels.</param>
+    public static int NumberOf(string name) => All.FindIndex(level => level.strid == "@levels/" + name) + 1;
+
     static Configs Read()
     {
         var configs = new Configs(AutogenBundle.createById, AutogenBundle.id2type);

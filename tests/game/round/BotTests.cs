@@ -63,12 +63,12 @@ public class BotTests
 
     /// <summary>The bosses' levels have scripts of their own, which wait for what then never comes.</summary>
     [Theory]
-    [InlineData(1)]
-    [InlineData(12)]
-    [InlineData(18)]
-    [InlineData(23)]
-    [InlineData(27)]
-    public void Who_falls_on_the_way_to_a_stage_can_still_lose_the_level(int level)
+    [InlineData("yard_1")]
+    [InlineData("town_6")]
+    [InlineData("snow_6")]
+    [InlineData("river_5")]
+    [InlineData("deep_4")]
+    public void Who_falls_on_the_way_to_a_stage_can_still_lose_the_level(string level)
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("fall").FullName);
         driver.Begin(level);
@@ -83,7 +83,7 @@ public class BotTests
     public void Who_falls_just_before_a_part_of_the_last_boss_can_still_lose_the_level()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("both").FullName);
-        driver.Begin(27);
+        driver.Begin("deep_4");
         driver.Until("the first part", 60, static () => GameDriver.Enemies.Exists(IsBoss));
         Hurt(GameDriver.Enemies.Find(IsBoss));
         driver.Step();
@@ -128,7 +128,7 @@ public class BotTests
     /// <summary>Begins the first boss's level and stops as the view rides to him. Returns how high the button for a pause stands otherwise.</summary>
     static float RideToBoss(GameDriver driver)
     {
-        driver.Begin(6);
+        driver.Begin("yard_6");
         float height = PauseHeight;
         driver.Until("the ride", 60, () => PauseHeight > height + 20);
         return height;
@@ -141,7 +141,7 @@ public class BotTests
     public void Who_tries_a_boss_again_needs_not_see_his_card_again()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("again").FullName);
-        driver.Begin(6);
+        driver.Begin("yard_6");
         Hurt(GameDriver.Unit);
         driver.Until("the defeat", 30, static () => GameDriver.Sees("LoseWindow"));
         driver.Press("LoseWindow", "Restart");

@@ -71,7 +71,7 @@ public class FightTests
     public void Whoever_falls_in_the_boat_gets_up_and_goes_ashore()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
-        driver.Begin(19);
+        driver.Begin("river_1");
         Assert.True(Sound.IsPlaying("boat"));
         Fall();
         driver.Until("the offer", 3, static () => GameDriver.Sees("ReviveWindow"));
@@ -132,7 +132,7 @@ public class FightTests
                 if (item.type == EnumLootType.EQUIPMENT)
                     item.drop_chance = 100;
         };
-        driver.Begin(2);
+        driver.Begin("yard_2");
         int helmets = Helmets(), flying = 0;
         driver.Until("the level is won", 200, () => GameDriver.Sees("WinWindow"), () =>
         {
@@ -154,7 +154,7 @@ public class FightTests
     public void Whoever_has_left_the_duel_with_the_sight_in_his_hands_has_it_the_next_time_too()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
-        Assert.True(driver.Begin(23));
+        Assert.True(driver.Begin("river_5"));
         driver.Until("the sight", 60, HasSight, Stand);
         Leave(driver);
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
@@ -170,7 +170,7 @@ public class FightTests
     public void The_helicopter_of_a_level_that_was_left_is_not_heard_in_the_menu()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
-        Assert.True(driver.Begin(18));
+        Assert.True(driver.Begin("snow_6"));
         driver.Until("Kestrel", 20, static () => Sound.IsPlaying("rotor"));
         Leave(driver);
         Assert.False(Sound.IsPlaying("rotor"));
@@ -179,7 +179,7 @@ public class FightTests
     [Fact]
     public void He_is_never_out_of_his_cover_with_a_weapon_that_cannot_fire()
     {
-        using var driver = BeginFight(2);
+        using var driver = BeginFight("yard_2");
         driver.ComeOut();
         driver.Until("half a magazine", 5, static () => Clip.Current < Clip.Max / 2);
         driver.Hide();
@@ -213,7 +213,7 @@ public class FightTests
     [Fact]
     public void A_flash_stays_at_the_muzzle_while_the_aim_moves()
     {
-        using var driver = BeginFight(1);
+        using var driver = BeginFight("yard_1");
         driver.ComeOut();
         driver.Until("a shot", 5, static () => Clip.Current < Clip.Max);
         var aim = GameDriver.Unit.Get<ecs.TRS>().pos + new Vector3(-3, 1.5f, 12);
@@ -241,7 +241,7 @@ public class FightTests
         // Returns how long 15 bullets take from the first one on.
         float Fire(float pictures)
         {
-            using var driver = BeginFight(1, () =>
+            using var driver = BeginFight("yard_1", () =>
             {
                 foreach (var slot in G.Character.Equipment.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2))
                     slot.Reset();
@@ -262,7 +262,7 @@ public class FightTests
     [Fact]
     public void Abilities_share_a_charge_and_a_medkit_waits_until_it_is_needed()
     {
-        using var driver = BeginFight(1, static () =>
+        using var driver = BeginFight("yard_1", static () =>
         {
             foreach (string piece in (string[])["vest", "belt"])
                 G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1"));
@@ -297,7 +297,7 @@ public class FightTests
     [InlineData("charm", "cold", 2.5f)]
     public void An_ability_lasts_as_long_with_a_pause_in_it(string piece, string ability, float seconds)
     {
-        using var driver = BeginFight(1, () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1")));
+        using var driver = BeginFight("yard_1", () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1")));
         GameDriver.Unit.Get<ecs.Stamina>().current = 100;
         GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ProtoAbility>($"@abilities/{ability}").id);
         driver.Until("it works", 2, Works);
@@ -324,7 +324,7 @@ public class FightTests
             Save.Tutorial.AddCompleted("Arsenal");              // a lesson of the menu
             G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
         };
-        Assert.True(driver.Begin(3));
+        Assert.True(driver.Begin("yard_3"));
         string lesson = Localization.Translate("Teach/Ability");
         for (int level = 0; level < 4; level++)
         {
@@ -351,7 +351,7 @@ public class FightTests
     public void The_first_marked_enemy_tells_what_his_color_means_once()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
-        Assert.True(driver.Begin(13));
+        Assert.True(driver.Begin("snow_1"));
         string lesson = Localization.Translate("Teach/Color");
         driver.Until("the lesson", 90, IsTold);             // nobody has fired yet
         driver.Until("its end", 10, () => !IsTold());
@@ -365,7 +365,7 @@ public class FightTests
     }
 
     /// <summary>He hides, and somebody is there to shoot at.</summary>
-    static GameDriver BeginFight(int level, Action? prepare = null)
+    static GameDriver BeginFight(string level, Action? prepare = null)
     {
         var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName) { Prepare = prepare };
         Assert.True(driver.Begin(level));

@@ -102,15 +102,15 @@ public class RoundTests
 
     /// <summary>Help comes into the camp only after an alarm, and a boss's men as long as he stands.</summary>
     [Theory]
-    [InlineData(6)]
-    [InlineData(21)]
-    [InlineData(27)]
-    public void The_count_above_a_fight_is_the_one_that_its_star_asks_for(int level)
+    [InlineData("yard_6")]
+    [InlineData("river_3")]
+    [InlineData("deep_4")]
+    public void The_count_above_a_fight_is_the_one_that_its_star_asks_for(string level)
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("round").FullName);
         Assert.True(driver.Begin(level));
         driver.Until("the goal in short", 10, static () => Scenes.FindFirst<GoalSmallView>() is { Object.ActiveInScene: true });
-        Assert.Equal($"0 <color=#9DB4C2>/ {WorldNavigator.Levels[level - 1].star_1_value}</color>", Scenes.FindFirst<GoalSmallView>()!.GetComponentInChildren<Label>()!.Text);
+        Assert.Equal($"0 <color=#9DB4C2>/ {G.Configs.Get<ConfLevel>("@levels/" + level).star_1_value}</color>", Scenes.FindFirst<GoalSmallView>()!.GetComponentInChildren<Label>()!.Text);
     }
 
     /// <summary>The loading screen asks for consent once; behind it waits the menu.</summary>

@@ -12,7 +12,7 @@ public class ThingTests
     public void A_red_barrel_takes_whoever_hides_beside_it()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
-        Assert.True(driver.Begin(2));
+        Assert.True(driver.Begin("yard_2"));
         var barrel = SceneObject.Find("Barrel0A")!;
         var point = barrel.Transform.Position + new Vector3(0, 0.6f, 0);
         driver.Until("somebody hides near the barrel", 30, () => GameDriver.Enemies.Count(Near) > 0 && GameDriver.State(GameDriver.Unit) == "cover");
@@ -35,7 +35,7 @@ public class ThingTests
     public void A_load_falls_on_those_below_when_its_hook_is_shot()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
-        Assert.True(driver.Begin(5));
+        Assert.True(driver.Begin("yard_5"));
         var hanging = SceneObject.Find("Load1")!;
         var load = hanging.Transform.Find("Load")!;
         var below = load.Position with { Y = 0 };
@@ -307,7 +307,7 @@ public class ThingTests
     public void A_friend_on_her_knees_gets_up_while_the_enemies_are_kept_off_her_and_else_is_lost()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName, seed: 3);
-        Assert.True(driver.Begin(20));
+        Assert.True(driver.Begin("river_2"));
         driver.Until("she hides beside the player", 20, static () => Friends().Count == 1 && GameDriver.State(Friends()[0]) == "cover");
         var friend = Friends()[0];
         var person = new HumanBot(driver, 3);
@@ -376,7 +376,7 @@ public class ThingTests
     public void When_the_power_fails_he_has_goggles_until_it_comes_back()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
-        Assert.True(driver.Begin(24));
+        Assert.True(driver.Begin("deep_1"));
         var power = SceneObject.Find("Power")!;
         var person = new HumanBot(driver, 1);
         driver.Until("the goggles are on", 120, static () => Light() == "goggles", Play);
@@ -398,7 +398,7 @@ public class ThingTests
     public void Who_falls_with_the_sniper_rifle_in_his_hands_has_it_again_in_the_next_try()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
-        Assert.True(driver.Begin(23));
+        Assert.True(driver.Begin("river_5"));
         var person = new HumanBot(driver, 1);
         driver.Until("the Heron has one hit left", 200, static () => Boss() is { IsAlive: true } boss
             && boss.Get<ecs.Health>().Current < boss.Get<ecs.Health>().Max * 0.3f && GameDriver.Enemies.Count == 1 && HasRifle(), () =>
@@ -428,7 +428,7 @@ public class ThingTests
     public void A_rocket_bursts_on_whoever_steps_into_its_way()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
-        Assert.True(driver.Begin(26));
+        Assert.True(driver.Begin("deep_3"));
         driver.Until("he has the launcher, and somebody is there", 20, static () =>
             Held == "@weapons/rocket_launcher" && GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
         var wall = SceneObject.Find("Wall0")!.Transform.Position + new Vector3(0, 3, 0);        // above their heads
@@ -545,7 +545,7 @@ public class ThingTests
     public void The_Stacker_is_hit_by_his_own_load_and_comes_down()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
-        Assert.True(driver.Begin(6));
+        Assert.True(driver.Begin("yard_6"));
         var load = SceneObject.Find("Load0")!;
         driver.Until("the load hangs beside him", 30, () => Boss() is { } his && Vector3.Distance(load.Transform.Position, his.Get<ecs.TRS>().pos) < 4.6f,
             () => GameDriver.Unit.Get<ecs.Health>().Current = 100);

@@ -49,6 +49,8 @@ public sealed class Campaign
         {
             Playable.CheckStars(_data, level, comers.Count + placed);
             var card = _cards.units_datas[_levels.IndexOf(level)].units.ConvertAll(id => _data.Find(id)!.Name);
+            foreach (string twice in card.Where((name, i) => card.IndexOf(name) < i))
+                _data.Fault(level, Enemies, $"{twice} is named twice");
             foreach (string missing in comers.Where(_data.Has).Except(card))
                 _data.Fault(level, Enemies, $"{missing} comes in scenes/{scene}.yaml and is not named here");
             foreach (string name in card.Except(comers).Where(name => !scripted(((ConfLevel)level.Record).script.module, name)))

@@ -155,6 +155,8 @@ static class Playable
         (string Name, float Value)[] needed = [("shot_duration", does.shot_duration), ("duration_reload", does.duration_reload), ("magazine", does.magazine), ("shot_bullet", does.shot_bullet)];
         if (string.Join(", ", needed.Where(static field => field.Value == 0).Select(static field => field.Name)) is { Length: > 0 } missing)
             data.Fault(entry, "tech_stats", $"a weapon of the player needs its {missing}");
+        if (weapon.level_stats.Zip(weapon.level_stats.Skip(1)).FirstOrDefault(static pair => pair.Second.damage_max < pair.First.damage_max).Second is { } worse)
+            data.Fault(entry, "level_stats", FormattableString.Invariant($"the weapon would get worse with its level: from {weapon.level_stats[weapon.level_stats.IndexOf(worse) - 1].damage_max} to {worse.damage_max}"));
         Needs(data, entry, "a weapon of the player", "name", "icon", "prefab", "type", "equipment_slot", "upgrade_resource", "level_stats");
     }
 
