@@ -23,6 +23,9 @@ static class Playable
                 case ConfPlayerInfo { scale_info: var rows } when rows.Zip(rows.Skip(1)).FirstOrDefault(static pair => pair.Second.exp_required <= pair.First.exp_required).Second is { } row:
                     data.Fault(entry, "scale_info", $"experience counts from the start: level {row.level} needs more than the one before it, not {row.exp_required}");
                     break;
+                case ConfPlayerInfo { scale_info: var rows } when rows.Zip(rows.Skip(1)).FirstOrDefault(static pair => pair.Second.level != pair.First.level + 1 || pair.Second.energy_limit < pair.First.energy_limit).Second is { } row:
+                    data.Fault(entry, "scale_info", $"levels count up by one, and energy_limit never falls: look at level {row.level}");
+                    break;
                 case ConfGameNotifications { time: var time } when !TimeOnly.TryParseExact(time, "H:m", out _):
                     data.Fault(entry, "time", $"a time of day was expected, such as \"20:00\", not \"{time}\"");
                     break;
@@ -179,6 +182,8 @@ static class Playable
                 continue;
             else if (task.type == EnumGoalsType.LOCATION_COLLECT_STAR)
                 data.Fault(entry, $"{star}_goal", "nobody can win this star: stars count for the quest of a location, and not in a level");
+            else if (task.description.Length == 0)
+                data.Fault(data.Find(goal)!, "", "stars of levels ask for this: it needs its description");
             else if (Array.Exists(stars, other => other.Star != star && (other.Goal, other.Value) == (goal, value)))
                 data.Fault(entry, $"{star}_goal", "two stars of this level ask for the same");
             else if (MostOf(task.type, enemies) is { } most && value > most)
