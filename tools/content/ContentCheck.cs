@@ -131,7 +131,7 @@ public sealed partial class ContentCheck
             int line = Array.FindIndex(lines, line => line.Contains($"name: {clip.name},", StringComparison.Ordinal)) + 1;
             if (!clip.loop && stopped.Contains(clip.name))
                 _problems.Add(file, line, $"scripts stop {clip.name}, but it ends by itself: it needs \"loop: true\"");
-            if (clip.loop && !stopped.Contains(clip.name) && !_spoken.Value.Contains(clip.name))
+            if (clip.loop && _scripts.Problems.Count == 0 && !stopped.Contains(clip.name) && !_spoken.Value.Contains(clip.name))
                 _problems.Add(file, line, $"{clip.name} never ends: no script stops it");
             if (pack.Clips.First(other => other.name == clip.name) != clip)
                 _problems.Add(file, Array.FindLastIndex(lines, line => line.Contains($"name: {clip.name},", StringComparison.Ordinal)) + 1, $"{clip.name} has a line already");
@@ -164,15 +164,8 @@ public sealed partial class ContentCheck
                 var template = Resources.Load<SceneObject>(path)!;
                 LookForGaps(file, template.GetComponentsInChildren<Component>(inactive: true));
                 LookForDeadButtons(file, template);
-                foreach (string thing in template.GetComponentsInChildren<Vosk.ShootableAC>(inactive: true).Select(static part => part.What))
-                    if (_data.Entries.Find(entry => entry.Name == thing) is { Record: ConfShootable { damage_resolver.fn: "" } } entry)
-                        _data.Fault(entry, "", $"no shot can break {thing}: it needs \"damage_resolver: damage.Resolve\"");
                 CompareReload(file, path, template);
-                foreach (var entry in _data.Entries)
-                    if (entry.Record is ProtoWeapon { prefab: var weapon } && weapon == path && template.GetComponent<Demo.Scripts.Runtime.Base.Weapon>() == null)
-                        _data.Fault(entry, "prefab", $"{path} is no weapon: it lacks the component Weapon");
-                    else if (entry.Record is ProtoUnit { prefab: var body } && body == path && template.GetComponent<Vosk.UnitModelController>() == null)
-                        _data.Fault(entry, "prefab", $"{path} is no body: it lacks the component UnitModelController");
+                CompareRecords(path, template);
             }
             else if (folder == "assets")
                 LookForGaps(file, [Resources.Load<DataAsset>(path)!]);
@@ -261,6 +254,19 @@ public sealed partial class ContentCheck
             foreach (var entry in _data.Entries)
                 if (entry.Record is ProtoWeapon { tech_stats.duration_reload: var reload } weapon && weapon.prefab == path && seconds > reload)
                     _data.Fault(entry, "tech_stats", FormattableString.Invariant($"it reloads in {reload} s, and _reloadClip in {file} takes {seconds}"));
+    }
+
+    /// <summary>A record and its template need each other's halves.</summary>
+    void CompareRecords(string path, SceneObject template)
+    {
+        foreach (string thing in template.GetComponentsInChildren<Vosk.ShootableAC>(inactive: true).Select(static part => part.What))
+            if (_data.Entries.Find(entry => entry.Name == thing) is { Record: ConfShootable { damage_resolver.fn: "" } } entry)
+                _data.Fault(entry, "", $"no shot can break {thing}: it needs \"damage_resolver: damage.Resolve\"");
+        foreach (var entry in _data.Entries)
+            if (entry.Record is ProtoWeapon { prefab: var weapon } && weapon == path && template.GetComponent<Demo.Scripts.Runtime.Base.Weapon>() == null)
+                _data.Fault(entry, "prefab", $"{path} is no weapon: it lacks the component Weapon");
+            else if (entry.Record is ProtoUnit { prefab: var body } && body == path && template.GetComponent<Vosk.UnitModelController>() == null)
+                _data.Fault(entry, "prefab", $"{path} is no body: it lacks the component UnitModelController");
     }
 
     void Look(OutsideName name, SheafConfigAttribute? record)

@@ -67,7 +67,7 @@ static class Playable
     /// <summary>A level that begins as a copy of another still has its name, or its strength.</summary>
     static void CheckOrder(DesignData data, List<DesignData.Entry> levels)
     {
-        var inOrder = levels.OrderBy(static entry => ((ConfLevel)entry.Record).level_id).ToList();
+        var inOrder = levels.Where(static entry => ((ConfLevel)entry.Record).level_id > 0).OrderBy(static entry => ((ConfLevel)entry.Record).level_id).ToList();
         foreach (var (before, entry) in inOrder.Zip(inOrder.Skip(1)))
         {
             var (easier, level) = ((ConfLevel)before.Record, (ConfLevel)entry.Record);
@@ -86,15 +86,15 @@ static class Playable
         uint thing = offer.offer.proto_id;
         if (data.Find(offer.won_with)?.Record is ConfLevelReward { item: > 0 and var item } && item != thing)
             data.Fault(entry, "won_with", $"that brings {data.Find(item)?.Name}");
-        else if (offer is { type: EnumMarketItemType.DEFAULT, price.amount: 0, won_with: 0 } && !data.Entries.Exists(player => player is { Name: "@characters/player", Record: ProtoCharacter { default_equip: var has } } && has.Contains(thing)))
+        else if (offer is { type: EnumMarketItemType.DEFAULT, price.amount: 0, won_with: 0 } && !data.IsBroken("@characters/player") && !data.Entries.Exists(player => player is { Name: "@characters/player", Record: ProtoCharacter { default_equip: var has } } && has.Contains(thing)))
             data.Fault(entry, "price", "nobody can come by it: it needs a price, or \"won_with\"");
-        else if (!data.Entries.Exists(market => market.Record is ConfMarket { sections: var sections } && sections.Exists(section => section.items.Exists(item => item is ConfMarketSectionOfferItem { offer: var id } && id == entry.Id))))
+        else if (!data.IsBroken("@market/main") && !data.Entries.Exists(market => market.Record is ConfMarket { sections: var sections } && sections.Exists(section => section.items.Exists(item => item is ConfMarketSectionOfferItem { offer: var id } && id == entry.Id))))
             data.Fault(entry, "", $"no section of configs/market/main.yaml has {entry.Name}");
     }
 
     static void CheckSeason(DesignData data, DesignData.Entry entry, ConfBattlePass season)
     {
-        if (!data.Entries.Exists(all => all.Record is ConfGameBattlePasses { all: var seasons } && seasons.Exists(one => one.variants.Contains(entry.Id))))
+        if (!data.IsBroken("@game_battle_passes") && !data.Entries.Exists(all => all.Record is ConfGameBattlePasses { all: var seasons } && seasons.Exists(one => one.variants.Contains(entry.Id))))
             data.Fault(entry, "", $"{entry.Name} never comes; add it to the list of configs/game_battle_passes.yaml");
         foreach (var reward in season.tiers.SelectMany(static tier => new[] { tier.free_reward, tier.pass_reward }))
             if (data.Find(reward.proto_id) is not { Record: ProtoEquipment } gift)
@@ -230,7 +230,7 @@ static class Playable
                 data.Fault(entry, "default_equip", $"{weapon.Name} fires only for the player: for others it needs its \"capacity\", \"fireRate\" and \"reloadTime\"");
             else if (entry.Record is ProtoCharacter { default_equip: var worn } && worn.Select(data.Find).FirstOrDefault(static worn => worn?.Record is ProtoWeapon { level_stats.Count: 0 }) is { } harmless)
                 data.Fault(harmless, "", $"{harmless.Name} hurts nobody: it needs its level_stats");
-            else if (entry.Record is ProtoCharacter { default_equip: { Count: > 0 } whole } && !whole.Exists(id => data.Find(id)?.Record is ProtoUnit))
+            else if (data.IsWhole && entry.Record is ProtoCharacter { default_equip: { Count: > 0 } whole } && !whole.Exists(id => data.Find(id)?.Record is ProtoUnit))
                 data.Fault(entry, "default_equip", $"{entry.Name} has no body: one of these has to be a ProtoUnit");
         foreach (uint id in data.Entries.Select(entry => entry.Record).OfType<ProtoCharacter>().SelectMany(character => character.default_equip).Distinct())
             if (data.Find(id) is { Record: ProtoUnit unit } body)
