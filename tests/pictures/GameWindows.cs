@@ -87,6 +87,7 @@ sealed class GameWindows(Host host)
         ["LoseWindow"] = Lost,
         ["WinOfLevelTwo"] = new(static game => game.End(win: true, level: 1)),
         ["Promotion"] = new(static game => { game.End(win: true, level: 3); GainLevel(); game.Run(9); Press("WinWindow", "Next"); game.Run(3); }, static () => Press("UnlockWeaponWindow", "Buttons/Later")),
+        ["BossLeaves"] = new(static game => { game.End(win: true, level: 5); game.Run(9); Press("WinWindow", "Next"); game.Run(3); }),
         ["LossOfLevelEleven"] = new(static game => game.End(win: false, level: 10)),
     };
 
@@ -204,6 +205,9 @@ sealed class GameWindows(Host host)
         }
         else
             GameEventsService.MakeEvent("Level_Play");
+        Run(2);
+        if (UI.IsShowed<BossDescriptionWindow>())
+            Press("BossDescriptionWindow", "Card/Close");
         Until("the level", 40, static () => UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>());
     }
 
