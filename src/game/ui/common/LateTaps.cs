@@ -1,8 +1,8 @@
 namespace Korvel.Vosk;
 
 /// <summary>
-/// Takes no taps in its first half second: whoever reaches for what lay there before must not press what has come over it.
-/// A finger that is down by then has to be lifted first.
+/// Comes half a second late: whoever reaches for what lay there before must not press what has come over it. A finger that is down by
+/// then has to be lifted first. Until it takes taps it is not seen, so that nobody taps in vain.
 /// </summary>
 public sealed class LateTaps : Component
 {
@@ -12,11 +12,11 @@ public sealed class LateTaps : Component
 
     CanvasGroup Group => Object.GetOrCreate<CanvasGroup>();
 
-    protected override void OnEnabled() => (_since, Group.Interactable) = (Clock.UnscaledTime, false);
+    protected override void OnEnabled() => (_since, Group.Interactable, Group.Alpha) = (Clock.UnscaledTime, false, 0);
 
     protected override void OnUpdate()
     {
         if (!Group.Interactable && Clock.UnscaledTime - _since >= Seconds && !Pointer.Current.IsDown)
-            Group.Interactable = true;
+            (Group.Interactable, Group.Alpha) = (true, 1);
     }
 }
