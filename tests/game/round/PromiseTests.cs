@@ -109,7 +109,8 @@ public class PromiseTests
                 float[] damage = Numbers(shown["Main"]);
                 Expect(item, "least damage", StatsHelper.GetShotDamageMin(weapon), damage[0], 1);
                 Expect(item, "greatest damage", StatsHelper.GetShotDamageMax(weapon), damage[1], 1);
-                Expect(item, "time between shots", weapon.Get<ecs.FireRateProgress>().Max, Number(shown["Speed"]), 0.006f);
+                if (shown.TryGetValue("Speed", out string? pause))          // not of one with a single bolt
+                    Expect(item, "time between shots", weapon.Get<ecs.FireRateProgress>().Max, Number(pause), 0.006f);
                 Expect(item, "time to reload", weapon.Get<ecs.ReloadingProgress>().Max, Number(shown["DurationReload"]), 0.006f);
                 Expect(item, "critical chance", StatsHelper.GetShotCritChanceTotal(weapon) * 100, Number(shown["CritChance"]), 0.51f);
                 Expect(item, "magazine", weapon.Get<ecs.WeaponClip>().Max, Number(shown["Magazine"]));

@@ -74,7 +74,8 @@ public sealed class AdditionalInfoBlock : LayoutElementKeeper<CharacteristicInfo
     {
         var figures = StatsHelper.GetWeaponFigures(data, G.Character.Equipment);
         Add("dps", (int)figures.Dps);
-        Add("Speed", figures.ShotDuration, "0.##");
+        if (figures.Magazine > 1)           // or each shot waits for the next bolt
+            Add("Speed", figures.ShotDuration, "0.##");
         if (figures.Bullets > 1)
             Add("BulletsPerShot", figures.Bullets);
         Add("Magazine", figures.Magazine);

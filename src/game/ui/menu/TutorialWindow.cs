@@ -66,6 +66,8 @@ public sealed class TutorialWindow : ParameterlessWindow
                 ClearTarget(target);
                 return;
             }
+        foreach (var target in _targetFingers.Keys)
+            UpdateTarget(target);       // somebody may change the size of the game's window
     }
 
     /// <summary>The word for a shot takes the place of the text, for a second. Otherwise that goes where it lies on no sign, and stays there.</summary>
