@@ -13,11 +13,14 @@ public static class FigureMesh
     public const int Shadow = 3;
     const float ShadowDetail = 0.25f;
 
-    public static Mesh Build(string name, int coarse = 0)
+    /// <param name="look">See <see cref="ISkin.Look"/>.</param>
+    public static Mesh Build(string look, int coarse = 0)
     {
         var builder = new MeshBuilder { SmallestSolid = coarse < 2 ? 0 : coarse < Shadow ? CoarseDetail : ShadowDetail };
         builder.Brush.Coarse = coarse;
-        new ShapeReader(builder).DrawFigure(Tables.Read("figures")[name]);
+        var figures = Tables.Read("figures");
+        string[] names = look.Split(' ');
+        new ShapeReader(builder).DrawFigure(figures[names[0]], names.Length > 1 ? figures[names[1]] : null);
         var mesh = builder.Build(crease: 0.3f);
 
         // The body shades itself. This is baked in a pose with the arms away from it and serves all poses.
