@@ -1,7 +1,5 @@
 // What somebody wears, slot by slot. An item put on from the inventory leaves a placeholder there, so that it always has a
 // slot to return to.
-using Korvel.Engine.Animation;
-
 namespace Korvel.Vosk;
 
 public sealed class EquipmentSlot(ConfEquipmentSlot conf)
@@ -215,7 +213,7 @@ public static class EquipmentExtension
     /// <summary>The body that is worn, if there is one.</summary>
     public static ProtoUnit? GetUnitFromSlot(this Equipment equipment) => equipment.GetSlotEquipment(EnumUnitEquipmentSlot.SKIN) as ProtoUnit;
 
-    /// <summary>How somebody looks in his vest and his helmet: the name of a figure, or of two (see <see cref="ISkin.Look"/>).</summary>
+    /// <summary>How somebody looks in his vest and his helmet: the name of a figure, or of two (see <see cref="Engine.Animation.ISkin.Look"/>).</summary>
     public static string GetLook(this Equipment equipment)
     {
         var (body, head) = (LookOf(EnumUnitEquipmentSlot.BODY), LookOf(EnumUnitEquipmentSlot.HEAD));
