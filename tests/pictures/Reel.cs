@@ -44,6 +44,9 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>From this second on the next hit is his last.</summary>
     public float Falls { get; init; } = float.MaxValue;
 
+    /// <summary>Whoever plays gets up again, so a fall is not the end.</summary>
+    public bool GetsUp { get; init; }
+
     /// <summary>A strip begins so many pictures before what it shows.</summary>
     const int Before = 2;
 
@@ -63,6 +66,8 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     {
         if (words is ["views", ..])
             return Views.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
+        if (words is ["falls", ..])
+            return Fallen.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
         if (words is ["firsts", ..])
             return FirstTimes.List(words[1..], options);
         if (words.Length == 0)
@@ -189,7 +194,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
                 if (frame == 0 && !GameDriver.Sees("LoadLevelWindow"))
                     return;
                 onFrame?.Invoke(frame);
-                if (watcher.Look(frame++))
+                if (watcher.Look(frame++) && (!GetsUp || watcher.Seen[^1].What == "window"))
                     end = Math.Min(end, frame + (int)(Epilogue / GameDriver.Frame));
             };
             if (Operation != null)

@@ -344,4 +344,29 @@ public sealed class UnitCreationTests : IDisposable
         }
         Assert.True(widest > 45);
     }
+
+    [Fact]
+    public void The_view_of_a_fallen_player_goes_where_no_wall_hides_him()
+    {
+        var player = UnitNatives.SpawnPlayer(_spot, false);
+        var (body, view) = (player.Get<ecs.TRS>().tfm!, player.Get<ecs.TRS>().tfm!.Find("LoseCamera")!);
+        Fall();
+        var open = view.Position;
+        player.Get<ecs.Health>().Current = player.Get<ecs.Health>().Max;
+        _stage.Run(0.1f);
+
+        var wall = new SceneObject("Wall") { Layer = Layers.IndexOf("Wall"), Transform = { Position = body.Position - Vector3.UnitZ * 2.5f } };
+        wall.AddComponent<BoxCollider>().Size = new(6, 8, 0.5f);
+        Assert.True(IsHidden(open));
+        Fall();
+        Assert.False(IsHidden(view.Position));
+
+        void Fall()
+        {
+            player.Get<ecs.Health>().Current = 0;
+            _stage.Run(0.5f);
+        }
+
+        bool IsHidden(Vector3 eye) => Physics.Raycast(body.Position + Vector3.UnitY * 0.3f, eye - body.Position, out _, Vector3.Distance(eye, body.Position), Layers.MaskOf("Wall"));
+    }
 }

@@ -1,0 +1,117 @@
+// Whether the player is seen when he has fallen: tests/reel falls [LEVEL..] plays these levels, or all of them, and lets him fall twice at
+// each of his hiding places, once behind it and once as he shoots. It names those where less than half of him is in the picture, and
+// fails where there are any.
+//
+//   broken=yes      what can break does so before, and he lies among it
+//   pictures=yes    what is seen of each fall comes into falls-LEVEL.png
+//   size=640x360    of the screen
+using Korvel.Autogen;
+using Korvel.Engine.Animation;
+using Korvel.Engine.Entities;
+using Korvel.Vosk;
+using Korvel.Vosk.Core;
+using Korvel.Vosk.Tests;
+
+namespace Korvel.Pictures;
+
+sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool isBroken)
+{
+    /// <summary>Seconds from his arrival or from getting up to the next fall, and from a fall to when he lies still and is asked.</summary>
+    const float Standing = 1.5f, Lying = 2;
+
+    /// <summary>The force of a bullet.</summary>
+    const float Force = 3;
+
+    static readonly string[] States = ["cover", "fire"];
+
+    static readonly Bone[] Body = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftForearm, Bone.RightForearm, Bone.LeftShin, Bone.RightShin, Bone.LeftFoot, Bone.RightFoot];
+
+    /// <summary>Hiding places and how he left them.</summary>
+    readonly HashSet<string> _done = [];
+
+    readonly List<byte[]> _pictures = [];
+    readonly List<string> _hidden = [];
+
+    Sight? _sight;
+    PictureCamera? _camera;
+    string _now = "";
+    float _time;
+    int _all;
+
+    public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)
+    {
+        int[] levels = words.Length > 0 ? [.. words.Select(int.Parse)] : [.. LevelList.Numbers];
+        int[] size = [.. options.GetValueOrDefault("size", "360x640").Split('x').Select(int.Parse)];
+        bool isGood = true;
+        foreach (int level in levels)
+        {
+            var falls = new Fallen(level, int.Parse(options.GetValueOrDefault("seed", "1")), new(size[0], size[1]), options.ContainsKey("pictures"), options.ContainsKey("broken"));
+            falls.Play(float.Parse(options.GetValueOrDefault("seconds", "300")));
+            Console.WriteLine($"{level,5}  {falls._all,2} falls, hidden in {falls._hidden.Count}{string.Concat(falls._hidden.Select(static fall => "\n       " + fall))}");
+            if (falls._pictures.Count > 0)
+                PictureCamera.Save(falls._pictures, size[0], size[1], Path.Combine(folder, $"falls-{level}.png"), (falls._pictures.Count + 1) / 2);
+            isGood &= falls._hidden.Count == 0;
+        }
+        return isGood ? 0 : 1;
+    }
+
+    void Play(float longest)
+    {
+        new Reel(level, seed, longest, screen) { Stands = true, GetsUp = true }.Play(Look);
+        _sight?.Dispose();
+        _camera?.Dispose();
+    }
+
+    void Look(int frame)
+    {
+        if (!G.ECS!.Has(EnumWorld.LEVEL) || GameDriver.Unit is not { IsAlive: true } unit || unit.Get<ecs.UnitView>().Model is not { Skin: { } body } model)
+            return;
+        _time += GameDriver.Frame;
+        if (_now.Length > 0)
+        {
+            if (_time < Lying)
+                return;
+            Judge(frame, body, model);
+            GameEventsService.MakeEvent("Revive_Accept");
+            (_now, _time) = ("", 0);
+            return;
+        }
+        string state = GameDriver.State(unit);
+        if (isBroken && _time > Standing / 3 && state != "run")
+            GameDriver.Things.ForEach(static thing => Hit(thing, Vector3.Zero));
+        if (state == "run" || !GameDriver.Sees("PointAimWindow") || !unit.Has<ecs.CurrentCover>() || unit.Get<ecs.CurrentCover>().Entity is not { IsAlive: true } cover)
+            _time = 0;
+        else if (_time > Standing && Array.TrueForAll(States, how => _done.Contains($"{cover.Get<ecs.TRS>().tfm!.Name}, {how}")))
+        {
+            GameDriver.Enemies.ForEach(Kill);       // on to the next one
+            _time = 0;
+        }
+        else if (_time > Standing && States.Contains(state) && _done.Add($"{cover.Get<ecs.TRS>().tfm!.Name}, {state}"))
+        {
+            (_now, _time) = ($"{cover.Get<ecs.TRS>().tfm!.Name}, {state}", 0);
+            new ConfQuill { module = "second_life", fn = "second_life.Begin" }.Execute().Release();        // as if he had not fallen before
+            unit.Get<ecs.Health>().IsImmortal = false;
+            var from = GameDriver.Enemies.FirstOrDefault();
+            Hit(unit, from.IsAlive ? (unit.Get<ecs.TRS>().pos - from.Get<ecs.TRS>().pos).Normalized() : -model.Transform.Forward);
+        }
+
+        void Kill(Entity enemy) => Hit(enemy, model.Transform.Forward);
+    }
+
+    static void Hit(Entity unit, Vector3 way) => unit.World!.NewEntity().Set(new ecs.DamageEvent
+    {
+        receiver = unit, inflictor = GameDriver.Unit,
+        data = new() { Amount = 100000, Force = way * Force, Collider = unit.Has<ecs.UnitView>() ? unit.Get<ecs.UnitView>().Model?.GetColliderFromEffector("Chest") : null },
+    });
+
+    void Judge(int frame, ISkin body, UnitModelController model)
+    {
+        (_sight ??= new()).Look(model.Transform, null);
+        Bone[] seen = Array.FindAll(Body, bone => _sight.Sees(body.Bones[(int)bone].Position));
+        _all++;
+        if (seen.Length * 2 < Body.Length || !(seen.Contains(Bone.Head) || seen.Contains(Bone.Chest)))
+            _hidden.Add($"{_now} in {frame * GameDriver.Frame:0.00}: {(seen.Length > 0 ? "only " + string.Join(", ", seen) : "nothing")}");
+        if (hasPictures)
+            _pictures.Add((_camera ??= new((int)screen.X, (int)screen.Y, 0)).Take());
+    }
+}
