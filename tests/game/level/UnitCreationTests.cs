@@ -364,7 +364,7 @@ public sealed class UnitCreationTests : IDisposable
         void Fall()
         {
             player.Get<ecs.Health>().Current = 0;
-            _stage.Run(0.5f);
+            _stage.Run(1.5f);
         }
 
         bool IsHidden(Vector3 eye) => Physics.Raycast(body.Position + Vector3.UnitY * 0.3f, eye - body.Position, out _, Vector3.Distance(eye, body.Position), Layers.MaskOf("Wall"));

@@ -4,7 +4,8 @@ namespace Korvel.Vosk;
 
 /// <summary>
 /// The eye above a unit that has fallen: from behind it, as the template says, and from higher or from another side where something
-/// would stand between them. It stays with the chest, wherever the body rolls and whatever falls beside it.
+/// would stand between them. It stays with the chest, wherever the body rolls and whatever falls beside it. On its way there, from
+/// what the main camera sees just then, it comes nearer where it would pass through a wall.
 /// </summary>
 public sealed class LoseCameraAnchor : Component
 {
@@ -23,10 +24,15 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>How fast it goes over to another seat, and after how many seconds it looks for one again.</summary>
     const float Gliding = 5, Patience = 0.2f;
 
-    Vector3 _offset;
+    /// <summary>Seconds to its seat; the part of its distance that it keeps on the way, and how fast it comes nearer and falls back.</summary>
+    const float Rising = 0.7f, Nearest = 0.4f, Closing = 5, Returning = 2.5f;
+
+    static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");
+
+    Vector3 _offset, _from;
     UnitModelController? _model;
     (float Turn, float Rise) _seat, _at;
-    float _rest;
+    float _rest, _risen, _near;
     bool _hasFallen;
 
     protected override void OnCreated() => _offset = Transform.LocalPosition;
@@ -36,7 +42,8 @@ public sealed class LoseCameraAnchor : Component
         _model ??= Transform.Parent!.GetComponentInChildren<UnitModelController>();
         if (_model is not { Unit: { IsAlive: true } unit, Skin: { } body } || unit.Get<ecs.Health>().IsAlive)
         {
-            (_hasFallen, _seat, _rest) = (false, Seats[0], 0);
+            (_hasFallen, _seat, _rest, _risen, _near) = (false, Seats[0], 0, 0, 1);
+            _from = Transform.Position = Camera.Main?.Transform.Position ?? Transform.Position;
             return;
         }
         if ((_rest -= Clock.DeltaTime) <= 0)
@@ -47,7 +54,19 @@ public sealed class LoseCameraAnchor : Component
         float part = _hasFallen ? Math.Min(1, Gliding * Clock.DeltaTime) : 1;
         _at = (float.Lerp(_at.Turn, _seat.Turn, part), float.Lerp(_at.Rise, _seat.Rise, part));
         _hasFallen = true;
-        Transform.Position = EyeAt(body, _at);
+        _risen = Math.Min(1, _risen + Clock.DeltaTime / Rising);
+        var eye = Vector3.Lerp(_from, EyeAt(body, _at), Ease.InOutSine.At(_risen));
+        var chest = body.Bones[(int)Bone.Chest].Position;
+        float free = _risen < 1 ? FreePart(chest, eye) : 1;
+        _near = Maths.MoveToward(_near, free, (free < _near ? Closing : Returning) * Clock.DeltaTime);
+        Transform.Position = Vector3.Lerp(chest, eye, _near);
+    }
+
+    /// <summary>Of the way from the chest to the eye: up to the first wall.</summary>
+    static float FreePart(Vector3 chest, Vector3 eye)
+    {
+        float length = Vector3.Distance(chest, eye);
+        return Physics.Raycast(chest, eye - chest, out var wall, length + Behind, Walls) ? Math.Clamp((wall.Distance - Behind) / length, Nearest, 1) : 1;
     }
 
     /// <summary>Stays where it is while nothing is better there.</summary>
@@ -84,6 +103,6 @@ public sealed class LoseCameraAnchor : Component
     static bool IsHidden(Vector3 part, Vector3 eye)
     {
         part.Y += Above;
-        return Physics.Raycast(part, eye - part, out _, Vector3.Distance(part, eye) + Behind, Layers.MaskOf("Wall", "DestructibleWall"));
+        return Physics.Raycast(part, eye - part, out _, Vector3.Distance(part, eye) + Behind, Walls);
     }
 }
