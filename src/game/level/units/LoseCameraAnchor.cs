@@ -12,7 +12,7 @@ public sealed class LoseCameraAnchor : Component
     /// <summary>Degrees round the unit and upward, from the template's position. The first from which all of the body is seen is taken.</summary>
     static readonly (float Turn, float Rise)[] Seats =
     [
-        (0, 0), (0, 10), (30, 0), (-30, 0), (0, 20), (30, 15), (-30, 15), (60, 0), (-60, 0), (0, 32), (60, 20), (-60, 20), (30, 32), (-30, 32),
+        (0, 0), (0, 10), (0, 20), (0, 32), (30, 0), (-30, 0), (30, 15), (-30, 15), (60, 0), (-60, 0), (60, 20), (-60, 20), (30, 32), (-30, 32),
         (100, 10), (-100, 10), (0, 40), (60, 38), (-60, 38), (100, 30), (-100, 30), (150, 20), (-150, 20),
     ];
 
@@ -69,10 +69,10 @@ public sealed class LoseCameraAnchor : Component
         return Physics.Raycast(chest, eye - chest, out var wall, length + Behind, Walls) ? Math.Clamp((wall.Distance - Behind) / length, Nearest, 1) : 1;
     }
 
-    /// <summary>Stays where it is while nothing is better there.</summary>
+    /// <summary>Once it has arrived it stays, unless another seat is better.</summary>
     void Choose(ISkin body)
     {
-        int least = CountHidden(body, _seat);
+        int least = _risen < 1 ? int.MaxValue : CountHidden(body, _seat);
         foreach (var seat in Seats)
         {
             if (least == 0)
