@@ -92,6 +92,17 @@ public class OperationTests
         driver.Until("the cover is mended", 1, () => cover.Get<ecs.Health>().Current >= 50);
     }
 
+    /// <summary>By then the next enemy waits for a hiding place, and nobody makes room.</summary>
+    [Fact]
+    public void The_mast_is_lost_with_its_cover_also_by_whoever_only_hides()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        driver.BeginOperation("HoldTheMast");
+        driver.Wait(30);
+        GameDriver.Unit.Get<ecs.CurrentCover>().Entity.Get<ecs.Health>().Current = 0;
+        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow"));
+    }
+
     [Fact]
     public void A_deadly_head_shot_fills_the_magazine_in_Dead_Calm()
     {
