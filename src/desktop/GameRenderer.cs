@@ -18,7 +18,7 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly Queue<Action> _rehearsals;
     WorldPainter _painter;
     int _quality;
-    bool _hasDrawn;
+    bool _hasDrawn, _wasPaused;
 
     /// <param name="quality">From 0, the best, to 3; see <see cref="Quality.Levels"/>.</param>
     public GameRenderer(int quality)
@@ -42,6 +42,9 @@ public sealed unsafe class GameRenderer : IDisposable
 
     /// <summary>False while nobody has found out which scale suits this machine.</summary>
     public bool HasScale { get; set; }
+
+    /// <summary>Whether the world was drawn for the last picture: it is not while a window hides it, and a pause shows what is there already.</summary>
+    public bool HasDrawnWorld { get; private set; }
 
     /// <summary>Chooses how finely the world is drawn; the change takes a moment.</summary>
     public void SetQuality(int quality)
@@ -79,7 +82,9 @@ public sealed unsafe class GameRenderer : IDisposable
         _world.IsFight = isLevel && UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>();
         // Behind the first loading screen nobody sees the world, and what is still to be made needs the processors.
         bool isHidden = places.LacksIcons && G.MainLoaderIsVisible;
-        if (_world.Read() && !isHidden)
+        bool hasWorld = _world.Read() && !isHidden, isRepeated = hasWorld && G.IsPause && _wasPaused && _painter.Repeat(destination, size);
+        _wasPaused = hasWorld && G.IsPause;
+        if (hasWorld && !isRepeated)
         {
             AfterStep?.Invoke("reading");
             if (isLevel && _rehearsals.TryDequeue(out var rehearse))
@@ -90,16 +95,22 @@ public sealed unsafe class GameRenderer : IDisposable
             }
             _aside.Draw(Scale, _painter);
             AfterStep?.Invoke("sight");
-            _painter.Draw(_world.DrawList, destination, size);
         }
-        else
+        _interface.Read(Host.Current.Store<ActiveList<Canvas>>().All, size);
+        // Behind a loading screen the world is drawn all the same: a first picture takes long.
+        bool isMenu = !isLevel && !G.MainLoaderIsVisible && G.ECS?.Has(Korvel.Autogen.EnumWorld.MENU) == true && !UI.IsShowed<LoadLevelWindow>();
+        bool isCovered = isMenu && _interface.HidesWorld && !places.IsIncomplete;
+        HasDrawnWorld = hasWorld && !isRepeated && !isCovered;
+        if (HasDrawnWorld)
+            _painter.Draw(_world.DrawList, destination, size);
+        else if (!isRepeated)
         {
             Gl.BindFramebuffer(Gl.Framebuffer, destination);
             Rlgl.Viewport(0, 0, (int)size.X, (int)size.Y);
             Rlgl.ClearColor(11, 24, 34, 255);
             Rlgl.ClearScreenBuffers();
         }
-        _interface.Draw(Host.Current.Store<ActiveList<Canvas>>().All, destination, size);
+        _interface.Draw(destination);
         AfterStep?.Invoke("interface");
     }
 

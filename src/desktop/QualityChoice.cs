@@ -29,7 +29,7 @@ static unsafe class QualityChoice
     {
         if (G.QualityPresetController is not { } controller)
             return;
-        bool hasWorld = Camera.Main is not null && Host.Current.Store<PlaceList>() is { Places.Count: > 0, IsIncomplete: false };
+        bool hasWorld = renderer.HasDrawnWorld && Camera.Main is not null && Host.Current.Store<PlaceList>() is { Places.Count: > 0, IsIncomplete: false };
         if (Save.QualityKey < 0 && Host.Current.Store<Measured>() is { IsDone: false } measured)
         {
             if (!hasWorld)

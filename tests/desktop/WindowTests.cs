@@ -1,4 +1,6 @@
 using Korvel.Pictures;
+using Korvel.Vosk;
+using Korvel.Vosk.Core;
 using Raylib_cs;
 using Color = Raylib_cs.Color;
 
@@ -61,6 +63,28 @@ public class WindowTests
         for (int i = 0; i < 30; i++)
             renderer.Draw(0, host.ScreenSize);
         Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
+    }
+
+    [Fact]
+    public void A_pause_shows_the_world_as_it_was_drawn_last_until_the_window_changes()
+    {
+        using var host = NewHost();
+        using var window = new GameWindow(host);
+        Scenes.Load("fight");
+        for (int i = 0; i < 60; i++)
+            host.Step(1 / 60f);
+        using var renderer = new GameRenderer(Quality.Levels.Length - 1);
+        renderer.Complete();
+        new SceneObject("Time").AddComponent<TimeService>();
+        G.SetPause(true);
+        renderer.Draw(0, host.ScreenSize);
+        var drawn = Screen.Read();
+        Raylib.ClearBackground(Color.Red);
+        renderer.Draw(0, host.ScreenSize);
+        Assert.False(renderer.HasDrawnWorld);
+        Assert.Equal(drawn.Pixels, Screen.Read().Pixels);
+        renderer.Draw(0, host.ScreenSize / 2);
+        Assert.True(renderer.HasDrawnWorld);
     }
 
     sealed record Screen(int Width, int Height, Color[] Pixels)

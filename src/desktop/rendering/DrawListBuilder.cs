@@ -8,6 +8,9 @@ namespace Korvel.Desktop;
 
 sealed class DrawListBuilder : IDisposable
 {
+    /// <summary>The layer that all has that stands in the world, among those of <see cref="Camera.Layers"/>.</summary>
+    public const int World = 1;
+
     /// <summary>How far ahead of the eye the middle of the shadowed ground lies at most, as a part of its radius.</summary>
     const float ShadowsAhead = 0.92f;
 
@@ -155,7 +158,6 @@ sealed class DrawListBuilder : IDisposable
     /// </summary>
     public DrawList ReadAside(Camera camera)
     {
-        const int world = 1;
         var (drawList, main) = (_aside, DrawList);
         drawList.Clear();
         drawList.View = View.Of(camera);
@@ -168,7 +170,7 @@ sealed class DrawListBuilder : IDisposable
             drawList.World.Add(loaded.World);
             drawList.Paint.Add((loaded.Paint, loaded.Atlas));
         }
-        else if ((camera.Layers & world) != 0 && main.World.Count > 0)
+        else if ((camera.Layers & World) != 0 && main.World.Count > 0)
         {
             (drawList.Day, drawList.Sky, drawList.FogReach, drawList.Fog) = (main.Day, main.Sky, main.FogReach, main.Fog);
             (drawList.ToShadow, drawList.StillShadows, drawList.Shadows) = (main.ToShadow, main.StillShadows, main.Shadows);

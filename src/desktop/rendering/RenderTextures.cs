@@ -44,7 +44,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
             if (!_drawn.TryGetValue(picture, out var drawn))
                 _drawn[picture] = drawn = Make(picture);
             _painter ??= new WorldPainter(Quality.Levels[world.IsPlain ? 2 : 1]);
-            if (camera.Backdrop == null && world.DrawList is { Shadows: 0, World.Count: > 0 })
+            if (camera.Backdrop == null && (camera.Layers & DrawListBuilder.World) != 0 && world.DrawList is { Shadows: 0, World.Count: > 0 })
                 screen.DrawShadows(world.DrawList);
             var drawList = world.ReadAside(camera);
             _painter.Scale = world.IsPlain && camera.Backdrop == null && drawList.World.Count > 0 ? scale : 1;

@@ -64,7 +64,7 @@ sealed unsafe class WorldPainter : IDisposable
     /// <param name="destination">The framebuffer that gets the picture; 0 is the window.</param>
     public void Draw(DrawList drawList, uint destination, Vector2 size)
     {
-        var drawnSize = new Vector2(MathF.Ceiling(size.X * Scale), MathF.Ceiling(size.Y * Scale));
+        var drawnSize = DrawnSize(size);
         if (_target?.Size != drawnSize)
         {
             _target?.Dispose();
@@ -95,10 +95,19 @@ sealed unsafe class WorldPainter : IDisposable
         DrawSprites(drawList);
         Rlgl.EnableDepthMask();
         Rlgl.DisableDepthTest();
-        Gl.Copy(_target.Framebuffer, drawnSize, destination, size, Gl.ColorBit);
+        Repeat(destination, size);
+        AfterStep?.Invoke("sprites");
+    }
+
+    /// <summary>Shows the last picture once more; false when there is none of that size.</summary>
+    public bool Repeat(uint destination, Vector2 size)
+    {
+        if (_target?.Size != DrawnSize(size))
+            return false;
+        Gl.Copy(_target.Framebuffer, _target.Size, destination, size, Gl.ColorBit);
         Gl.BindFramebuffer(Gl.Framebuffer, destination);
         Rlgl.Viewport(0, 0, (int)size.X, (int)size.Y);
-        AfterStep?.Invoke("sprites");
+        return true;
     }
 
     /// <summary>Draws what may be missing in the pictures until now; the next one covers it.</summary>
@@ -126,6 +135,8 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.UnloadVertexArray(_spriteArray);
         Rlgl.UnloadVertexBuffer(_spriteBuffer);
     }
+
+    Vector2 DrawnSize(Vector2 size) => new(MathF.Ceiling(size.X * Scale), MathF.Ceiling(size.Y * Scale));
 
     (uint Target, uint Depth) ShadowTarget()
     {

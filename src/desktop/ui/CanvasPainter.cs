@@ -80,11 +80,14 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         return made;
     }
 
-    /// <summary>Draws all canvases over what the framebuffer holds.</summary>
-    /// <param name="destination">It is bound already.</param>
-    public void Draw(IReadOnlyList<Canvas> canvases, uint destination, Vector2 screen)
+    /// <summary>Whether a plate that nothing shines through lies over the whole screen, since the last <see cref="Read"/>.</summary>
+    public bool HidesWorld { get; private set; }
+
+    /// <summary>Collects what all canvases show.</summary>
+    public void Read(IReadOnlyList<Canvas> canvases, Vector2 screen)
     {
         _screen = screen;
+        HidesWorld = false;
         // Those with a lower order lie below; there are only a few.
         int last = int.MinValue;
         for (int i = 0; i < canvases.Count; i++)
@@ -107,11 +110,11 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
             last = next;
         }
         Flush();
-        Submit(destination);
     }
 
     public void Box(float x, float y, float width, float height, in Shade shade, float cut, float border, Color line, float soft)
     {
+        HidesWorld |= cut + border + soft == 0 && MathF.Min(shade.Top.A, shade.Bottom.A) * Strength >= 1 && FillsScreen(new(x, y), new(x + width, y + height));
         Vector2 half = new Vector2(width, height) / 2, outer = half + new Vector2(soft + 2);
         Add(new Vector2(x, y) + half, outer, -outer, outer, half, half, new(Plate, cut, border, soft), shade, line);
     }
@@ -212,6 +215,14 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _icons.Dispose();
     }
 
+    bool FillsScreen(Vector2 low, Vector2 high)
+    {
+        (low, high) = (Vector2.Transform(low, _whole), Vector2.Transform(high, _whole));
+        Vector2 most = _canvas / 2 - new Vector2(0.1f);
+        return low.X <= -most.X && low.Y <= -most.Y && high.X >= most.X && high.Y >= most.Y
+            && (!_clips.TryPeek(out var clip) || clip.X < 1 && clip.Y < 1 && clip.Right > _screen.X - 1 && clip.Top > _screen.Y - 1);
+    }
+
     static void Clip(in Rect area)
     {
         Rlgl.Scissor((int)MathF.Round(area.X), (int)MathF.Round(area.Y), (int)MathF.Round(area.Width), (int)MathF.Round(area.Height));
@@ -253,7 +264,9 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _first = _count;
     }
 
-    void Submit(uint destination)
+    /// <summary>Draws what has been read over what the framebuffer holds.</summary>
+    /// <param name="destination">It is bound already.</param>
+    public void Draw(uint destination)
     {
         fixed (void* data = _corners)
             if (_count > 0)

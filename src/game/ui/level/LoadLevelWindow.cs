@@ -55,7 +55,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
         _loaderView.Fill(0.3f);
-        SetFill(0.8f, 5);
+        SetFill(0.8f, 5).OnCompleted(() => SetFill(0.98f, 60));       // a bar that stands still would look as if nothing came any more
     }
 
     [NotForScripts]
