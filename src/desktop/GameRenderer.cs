@@ -15,7 +15,7 @@ public sealed unsafe class GameRenderer : IDisposable
     /// Without a graphics card a shader is compiled again for each new way to draw with it, and the picture stops for up to 100 ms. What
     /// would first be seen in a fight is therefore drawn before, one of these a frame, while a level loads.
     /// </summary>
-    readonly Queue<Action> _rehearsals;
+    readonly Queue<Action> _rehearsals = [];
     WorldPainter _painter;
     int _quality;
     bool _hasDrawn, _wasPaused;
@@ -28,7 +28,7 @@ public sealed unsafe class GameRenderer : IDisposable
         _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside = new RenderTextures(_world);
         _interface = new CanvasPainter(_aside, letters.GetAwaiter().GetResult()) { KeepsStill = _world.IsPlain };
-        _rehearsals = new([() => _painter.Rehearse(), _aside.Rehearse, () => _interface.Picture(RenderTextures.Nothing, 0, 0)]);
+        PlanRehearsals();
     }
 
     public Action<string>? AfterStep { get; set; }
@@ -55,7 +55,16 @@ public sealed unsafe class GameRenderer : IDisposable
         _painter = new(Desktop.Quality.Levels[_quality = quality]);
         former.Dispose();           // only now, since both have some shaders alike
         _interface.KeepsStill = _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
+        _aside.Renew();
+        PlanRehearsals();
         HasScale = false;
+    }
+
+    void PlanRehearsals()
+    {
+        _rehearsals.Clear();
+        foreach (var rehearsal in (Action[])[() => _painter.Rehearse(), _aside.Rehearse, () => _interface.Picture(RenderTextures.Nothing, 0, 0)])
+            _rehearsals.Enqueue(rehearsal);
     }
 
     /// <summary>Waits until nothing is missing in a picture, as it would be during a first start.</summary>

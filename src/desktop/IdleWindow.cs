@@ -26,7 +26,8 @@ sealed class IdleWindow
         else
             _untouched = Host.Current.HasFocus ? _untouched + time : Away;      // who works in another window looks there
         _windows = windows;
-        return _untouched < Patience ? Clock.TargetFrameRate : _untouched < Away ? CalmRate : AwayRate;
+        float patience = canRest && UI.IsShowed<WinWindow>() ? Away : Patience;       // the player may be waiting there to stop the needle
+        return _untouched < patience ? Clock.TargetFrameRate : _untouched < Away ? CalmRate : AwayRate;
     }
 
     /// <summary>Never while something is made ready: that goes on frame by frame.</summary>

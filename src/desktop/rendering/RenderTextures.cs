@@ -43,7 +43,7 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
                 continue;
             if (!_drawn.TryGetValue(picture, out var drawn))
                 _drawn[picture] = drawn = Make(picture);
-            _painter ??= new WorldPainter(Quality.Levels[world.IsPlain ? 2 : 1]);
+            _painter ??= NewPainter();
             if (camera.Backdrop == null && (camera.Layers & DrawListBuilder.World) != 0 && world.DrawList is { Shadows: 0, World.Count: > 0 })
                 screen.DrawShadows(world.DrawList);
             var drawList = world.ReadAside(camera);
@@ -52,10 +52,21 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         }
     }
 
+    /// <summary>Has to be called when the quality has changed: a sight shows the world as it is seen beside it.</summary>
+    public void Renew()
+    {
+        if (_painter == null)
+            return;
+        var former = _painter;
+        _painter = NewPainter();
+        former.Dispose();           // only now, since both have some shaders alike
+    }
+
     /// <summary>The same for the other cameras' painter; from then on <see cref="Nothing"/> can be shown.</summary>
     public void Rehearse()
     {
-        _drawn[Nothing] = Make(Nothing);
+        if (!_drawn.ContainsKey(Nothing))
+            _drawn[Nothing] = Make(Nothing);
         _painter?.Rehearse();
     }
 
@@ -65,6 +76,8 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         foreach (var drawn in _drawn.Values.Where(static drawn => drawn.Framebuffer != 0))
             Rlgl.UnloadFramebuffer(drawn.Framebuffer);
     }
+
+    WorldPainter NewPainter() => new(Quality.Levels[world.IsPlain ? 2 : 1]);
 
     static Drawn Make(RenderTexture picture)
     {
