@@ -17,10 +17,13 @@ public abstract class Graphic : Component
     protected internal abstract void Draw(ICanvasPainter painter, Vector2 size);
 }
 
-/// <summary>A plate in one of the game's styles: plate, chosen, card, button, cell, groove; or plain, of any colors.</summary>
+/// <summary>The game's own styles; a plain panel has any colors.</summary>
+public enum PanelKind { Plain, Plate, Chosen, Card, Button, Cell }
+
+/// <summary>A plate that other elements lie on.</summary>
 public sealed class Panel : Graphic
 {
-    [Authored] public string Style = "plain";
+    [Authored] public PanelKind Style;
 
     /// <summary>Colors of a plain panel or of a button, as <see cref="Shades.Find"/> reads them.</summary>
     [Authored] public string Shade = "plate";
@@ -31,18 +34,18 @@ public sealed class Panel : Graphic
     [Authored] public float Head;
 
     /// <summary>Whether it is the amber button, of which a window has one: what the player most likely wants next.</summary>
-    public bool IsMainButton => Style == "button" && ButtonShade == "amber";
+    public bool IsMainButton => Style == PanelKind.Button && ButtonShade == "amber";
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {
         painter.Strength *= Color.A;
         switch (Style)
         {
-            case "plate": painter.Plate(size.X, size.Y, Cut == 0 ? 22 : Cut); break;
-            case "chosen": painter.Plate(size.X, size.Y, Cut == 0 ? 22 : Cut, chosen: true); break;
-            case "card": painter.Card(size.X, size.Y, Head); break;
-            case "button": DrawButton(painter, size); break;
-            case "cell": painter.Cell(size.X, size.Y, Color with { A = 1 }); break;
+            case PanelKind.Plate: painter.Plate(size.X, size.Y, Cut == 0 ? 22 : Cut); break;
+            case PanelKind.Chosen: painter.Plate(size.X, size.Y, Cut == 0 ? 22 : Cut, chosen: true); break;
+            case PanelKind.Card: painter.Card(size.X, size.Y, Head); break;
+            case PanelKind.Button: DrawButton(painter, size); break;
+            case PanelKind.Cell: painter.Cell(size.X, size.Y, Color with { A = 1 }); break;
             default:
                 painter.Box(0, 0, size.X, size.Y, Shades.Find(Shade), Cut, Border, Border > 0 ? Shades.One(Line) : default, Soft);
                 break;

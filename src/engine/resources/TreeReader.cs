@@ -242,14 +242,14 @@ sealed class TreeReader(ResourceIndex resources)
         try
         {
             if (type.IsEnum)
-                return Enum.Parse(type, text);
+                return Enum.Parse(type, text, ignoreCase: true);
             if (type == typeof(float))
                 return Korvel.Numbers.TryRead(text, out float number) ? number : throw Fault(node, file, $"\"{text}\" is no number");
             return Convert.ChangeType(text, type, CultureInfo.InvariantCulture);
         }
         catch (Exception failure) when (failure is FormatException or ArgumentException or OverflowException or InvalidCastException)
         {
-            throw Fault(node, file, $"\"{text}\" is no {type.Name}");
+            throw Fault(node, file, type.IsEnum ? $"{type.Name} has no \"{text}\"; it has {string.Join(", ", Enum.GetNames(type))}" : $"\"{text}\" is no {type.Name}");
         }
     }
 
