@@ -2,6 +2,7 @@ using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
 using Korvel.Settings;
+using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
@@ -19,11 +20,19 @@ public class BotTests
         foreach (var test in G.Configs.Get<ConfBot>("@bot/bot").tests.AsEnumerable().Reverse())    // levels last: they leave windows open
             bot.Tests.Add(new(test));
         driver.Press("CheatsWindow", "Menu/Bot/Speed");
+        // What is due is offered again until somebody takes it.
+        var (last, next) = (NetTime.Instance.Time.AddHours(-30), NetTime.Instance.Time.AddHours(-6));
+        var due = new DataGame { timeRewards = new() { daily = new() { dayIndex = 1, lastEntryTime = $"{last:MM/dd/yyyy HH:mm:ss}", nextRewardTime = $"{next:MM/dd/yyyy HH:mm:ss}" } } };
+        NetTime.Instance.IsAvailable.Value = true;
+        var daily = (DailyReward)G.TimeRewards.Daily;
+        daily.Load(due);
+        G.TimeRewards.Offer();
+        Assert.True(GameDriver.Sees("DailyWindow"));
         driver.Press("CheatsWindow", "Menu/Bot/Start");
         Assert.True(bot.IsActivated);
         driver.Until("the bot is done", 300, () => !bot.IsActivated);
         Assert.All(bot.Tests, static test => Assert.Equal((test.Config.name, EnumResult.SUCCESS), (test.Config.name, test.Result)));
-        Assert.Equal(1, Clock.Scale);
+        Assert.Equal((1, false), (Clock.Scale, daily.IsDue()));
     }
 
     [Fact]
