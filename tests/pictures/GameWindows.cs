@@ -37,7 +37,8 @@ sealed class GameWindows(Host host)
         ["Pass"] = Menu with { Open = static () => { BeginSeason(); Page(4); } },
         ["PassRewards"] = Menu with { Open = static () => { BeginSeason(); Page(4); Scenes.FindFirst<BattlePassSection>()!.SetActiveTab(BattlePassSection.BattlePassTab.REWARDS); } },
         ["PassBeyond"] = new(static game => { game.ShowMenu(); BeginSeason(); G.Season.AddExp(700); game.Run(2); UI.Close<RewardOpenWindow>(); }, static () => Page(4)),
-        ["PassLeft"] = Menu with { Open = static () => { BeginSeason(); Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1); } },
+        ["PassLeft"] = Menu with { Open = static () => EndSeason() },
+        ["PassBreak"] = new(static game => { game.ShowMenu(); EndSeason(); game.Run(2); UI.Close<RewardOpenWindow>(); game.Run(1); }, static () => Page(4)),
         ["PassClosed"] = Menu with { Open = static () => Page(4) },
         ["LevelInfoWindow"] = Menu with { Open = static () => ShowLevel(1) },
         ["AutoPlay"] = Menu with { Open = static () => ShowLevel(0) },
@@ -97,6 +98,13 @@ sealed class GameWindows(Host host)
     {
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddHours(-5);
         G.Season.AddExp(280);
+    }
+
+    static void EndSeason()
+    {
+        BeginSeason();
+        G.Season.AddExp(700);
+        Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);
     }
 
     static readonly Vector2[] Sizes = [new(720, 1280), new(590, 1280), new(1280, 720)];

@@ -31,17 +31,7 @@ public sealed class Season
     ConfBattlePass? Conf => Saved.IsActiveState() ? G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) : null;
 
     /// <summary>Number of tiers that are reached.</summary>
-    public int Level
-    {
-        get
-        {
-            int left = Saved.CurrentExp(), level = 0;
-            if (Conf is { } conf)
-                while (level < conf.tiers.Count && left >= conf.tiers[level].exp_required)
-                    left -= conf.tiers[level++].exp_required;
-            return level;
-        }
-    }
+    public int Level => Conf is { } conf ? LevelIn(conf) : 0;
 
     public bool HasRewards => Conf != null
         && Enumerable.Range(1, Level).Any(static tier => !Saved.IsFreeRewardCollected(tier) || !Saved.IsPassRewardCollected(tier));
@@ -226,6 +216,26 @@ public sealed class Season
         return item;
     }
 
+    static int LevelIn(ConfBattlePass conf)
+    {
+        int left = Saved.CurrentExp(), level = 0;
+        while (level < conf.tiers.Count && left >= conf.tiers[level].exp_required)
+            left -= conf.tiers[level++].exp_required;
+        return level;
+    }
+
+    /// <summary>All that a season has given so far: the sum of what can be counted, then each thing to wear.</summary>
+    static List<Item> GivenBy(ConfBattlePass conf)
+    {
+        var given = conf.tiers.Take(LevelIn(conf)).SelectMany(static (tier, i) => new[] { true, false }
+            .Where(isFree => IsCollected(i + 1, isFree)).Select(isFree => Make(tier, isFree))).ToList();
+        for (int step = 0; step < StepsBeyond(conf); step++)
+            given.Add(Make(conf.beyond.free_reward));
+        var counted = given.Where(static item => item.Equipment == null).GroupBy(static item => item.ProtoId)
+            .Select(static same => LootSpawn.Create(same.Key, (uint)same.Sum(static item => item.Amount)));
+        return [.. counted, .. given.Where(static item => item.Equipment != null)];
+    }
+
     static bool IsCollected(int tier, bool isFree) => isFree ? Saved.IsFreeRewardCollected(tier) : Saved.IsPassRewardCollected(tier);
 
     static void Mark(int tier, bool isFree)
@@ -272,6 +282,8 @@ public sealed class Season
         {
             _page.SetTimeStampForActivateBattlePass(Saved.RollTimestamp);
             _page.SetFirstSeason(Saved.GetBattlePassId() == 0);
+            if (G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) is { } last)
+                _page.SetResult(LevelIn(last), last.tiers.Count, GivenBy(last));
             return;
         }
         if (!isAnimate)

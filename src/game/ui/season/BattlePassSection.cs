@@ -151,6 +151,8 @@ public sealed class BattlePassSection : Component
 
     public void SetFirstSeason(bool isFirst) => _inactiveBattlePassSection.SetFirst(isFirst);
 
+    public void SetResult(int tier, int tiers, List<Item> given) => _inactiveBattlePassSection.SetResult(tier, tiers, given);
+
     public void SetRewardsAvailableToCollect(bool state) => _rewardsAvailableToCollect = state;
 
     public void ShowCollectAnimation(int tier, bool isFree, Item item) => _rewardsSection.ShowCollectAnimation(tier, isFree, item);
@@ -210,10 +212,21 @@ public sealed class BattlePassTimerView : Component
 public sealed class InactiveBattlePassSection : Component
 {
     [Authored] BattlePassTimerView _timerView = null!;
-    [Authored] Localize _title = null!, _text = null!;
+    [Authored] Localize _title = null!, _text = null!, _reached = null!;
+    [Authored] RewardsInfo _given = null!;
 
     public void SetTimerEndTimeStamp(DateTime endStamp) => _timerView.Init(endStamp);
 
     /// <summary>Whether no season has been yet, so that none is over.</summary>
     public void SetFirst(bool isFirst) => (_title.Term, _text.Term) = isFirst ? ("Pass/First", "Pass/FirstIn") : ("Pass/Closed", "Pass/Next");
+
+    /// <summary>How far the player came in the last season, and what it gave him.</summary>
+    public void SetResult(int tier, int tiers, List<Item> given)
+    {
+        _reached.Object.SetActive(tier > 0);
+        _reached.SetParameter("TIER", $"{tier}");
+        _reached.SetParameter("TIERS", $"{tiers}");
+        _given.Clear();
+        _given.AddElements(given);
+    }
 }
