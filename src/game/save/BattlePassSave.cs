@@ -9,12 +9,12 @@ public sealed class BattlePassSave : IPersistent
     static readonly DateTime NotSet = DateTime.FromFileTimeUtc(0);
 
     /// <summary>So many changes of seasons a clock may be wrong for.</summary>
-    const int MostEarlier = 8;
+    const int MostRemembered = 9;
 
-    DataBattlePassProgress _progress = new(), _other = new();
+    DataBattlePassProgress _progress = new() { collected = [] };
 
-    /// <summary>Those before the other one, the latest last.</summary>
-    List<DataBattlePassProgress> _earlier = [];
+    /// <summary>The latest last: the other one, which may be a pause, or empty.</summary>
+    List<DataBattlePassProgress> _remembered = [new()];
 
     public DateTime RollTimestamp { get; set; } = NotSet;
 
@@ -24,13 +24,21 @@ public sealed class BattlePassSave : IPersistent
 
     public void Load(DataGame data)
     {
-        (Present, _other, _earlier) = (data.battle_pass_progress, data.battle_pass_other, [.. data.battle_pass_earlier]);
+        (Present, _remembered) = (data.battle_pass_progress, [.. data.battle_pass_earlier]);
+        if (data.battle_pass_other.roll_timestamp != 0 || _remembered.Count == 0)
+            _remembered.Add(data.battle_pass_other);            // older versions saved it beside the list
         if (_progress.id != 0 && G.Configs.Find<ConfBattlePass>(_progress.id) == null)
             GameData.LeaveOut($"There is no season {_progress.id}");
     }
 
     public void Save(DataGame data) =>
-        (data.battle_pass_progress, data.battle_pass_other, data.battle_pass_earlier) = (Present, _other, [.. _earlier]);
+        (data.battle_pass_progress, data.battle_pass_other, data.battle_pass_earlier) = (Present, new(), [.. _remembered]);
+
+    DataBattlePassProgress Other
+    {
+        get => _remembered[^1];
+        set => _remembered[^1] = value;
+    }
 
     DataBattlePassProgress Present
     {
@@ -47,20 +55,20 @@ public sealed class BattlePassSave : IPersistent
     }
 
     /// <summary>When the season after the last remembered one begins that has begun; the least time if none has.</summary>
-    public DateTime NextAfterOther(DateTime now) => Time(_earlier.Append(_other)
+    public DateTime NextAfterOther(DateTime now) => Time(_remembered
         .Where(season => Time(season.start_timestamp) <= now).OrderBy(static season => season.start_timestamp).LastOrDefault().roll_timestamp);
 
-    public bool IsOtherActive(DateTime now) => IsActive(_other, now);
+    public bool IsOtherActive(DateTime now) => IsActive(Other, now);
 
     /// <summary>A clock that was wrong in several ways leaves seasons that run at the same time: the one with the most points counts.</summary>
-    public bool IsOtherBetter(DateTime now) => Points(_other, now) > Points(Present, now);
+    public bool IsOtherBetter(DateTime now) => Points(Other, now) > Points(Present, now);
 
     public bool IsEarlierBetter(DateTime now) =>
-        _earlier.Exists(season => Points(season, now) > Math.Max(Points(_other, now), Points(Present, now)));
+        _remembered.Exists(season => Points(season, now) > Math.Max(Points(Other, now), Points(Present, now)));
 
     /// <summary>What is remembered is a pause, and the season after it begins by then.</summary>
     public bool IsOtherWaiting(DateTime now, DateTime most) =>
-        _other.start_timestamp == 0 && Time(_other.roll_timestamp) is var next && now < next && next <= most;
+        Other.start_timestamp == 0 && Time(Other.roll_timestamp) is var next && now < next && next <= most;
 
     /// <summary>The season that runs has been given other times, and its own ones are remembered.</summary>
     public bool IsMoved => StartTimestamp != NotSet && _progress.id != 0 && IsOtherTheSame;
@@ -80,52 +88,44 @@ public sealed class BattlePassSave : IPersistent
     public void TakeOther()
     {
         if (IsOtherTheSame)
-            (RollTimestamp, StartTimestamp, EndTimestamp, _other) = (Time(_other.roll_timestamp), Time(_other.start_timestamp), Time(_other.end_timestamp), new());
+            (RollTimestamp, StartTimestamp, EndTimestamp, Other) = (Time(Other.roll_timestamp), Time(Other.start_timestamp), Time(Other.end_timestamp), new());
         else
-            (Present, _other) = (_other, StartTimestamp == NotSet ? new() : Present);
+            (Present, Other) = (Other, StartTimestamp == NotSet ? new() : Present);
     }
 
     /// <summary>What has been remembered for longer counts again.</summary>
     public void TakeEarlier(DateTime now)
     {
-        long most = _earlier.Max(season => Points(season, now));
-        int index = _earlier.FindIndex(season => Points(season, now) == most);
-        var (season, present) = (_earlier[index], AtOwnTimes);
-        _earlier.RemoveAt(index);
-        Remember(new());
-        Keep(present);
+        long most = _remembered.Max(season => Points(season, now));
+        int index = _remembered.FindIndex(season => Points(season, now) == most);
+        var (season, present) = (_remembered[index], AtOwnTimes);
+        _remembered.RemoveAt(index);
+        Remember(present.start_timestamp == 0 ? [new()] : [present, new()]);
         Present = season;
     }
 
     /// <summary>Remembers the season as it is. From now on none runs. One that was moved goes on at its own times, unless they never came.</summary>
     public void PutAside()
     {
-        Remember(Time(_other.start_timestamp) <= DateTime.UtcNow ? AtOwnTimes : Present);
+        Remember(Time(Other.start_timestamp) <= DateTime.UtcNow ? AtOwnTimes : Present);
         (StartTimestamp, EndTimestamp) = (NotSet, NotSet);
     }
 
-    /// <summary>The other one makes room. It is not kept if it only knows the own times of a season that was moved, and not what was reached since.</summary>
-    void Remember(DataBattlePassProgress season)
+    /// <summary>The other one goes if it is a pause, or only knows the own times of a season that was moved, and not what was reached since.</summary>
+    void Remember(params ReadOnlySpan<DataBattlePassProgress> seasons)
     {
-        if (!IsMoved)
-            Keep(_other);
-        _other = season;
-    }
-
-    void Keep(DataBattlePassProgress season)
-    {
-        if (season.start_timestamp != 0)        // or it is a pause
-            _earlier.Add(season);
-        if (_earlier.Count > MostEarlier)
-            _earlier.RemoveAt(0);
+        if (IsMoved || Other.start_timestamp == 0)
+            _remembered.RemoveAt(_remembered.Count - 1);
+        _remembered.AddRange(seasons);
+        _remembered.RemoveRange(0, Math.Max(0, _remembered.Count - MostRemembered));
     }
 
     /// <summary>Seasons come again after the last one: what has more points than the present one is another one of that name.</summary>
-    bool IsOtherTheSame => _other.id == _progress.id && _other.current_exp <= _progress.current_exp;
+    bool IsOtherTheSame => Other.id == _progress.id && Other.current_exp <= _progress.current_exp;
 
     DataBattlePassProgress AtOwnTimes => !IsMoved ? Present : Present with
     {
-        roll_timestamp = _other.roll_timestamp, start_timestamp = _other.start_timestamp, end_timestamp = _other.end_timestamp,
+        roll_timestamp = Other.roll_timestamp, start_timestamp = Other.start_timestamp, end_timestamp = Other.end_timestamp,
     };
 
     /// <summary>Less than none when the season does not run.</summary>

@@ -110,7 +110,7 @@ public sealed class SeasonTests : WindowTests
                 G.Season.Roll();
                 G.Season.Roll();
             }
-            SetClock(ahead: -TimeSpan.FromDays(days.Sum()));
+            SetClock(ahead: -TimeSpan.FromDays(days.Sum()), isOldFile: time == 1);
             G.Season.AddExp(5);
             Assert.Equal((season, 20 + 5 * time, end), (Save.BattlePass.GetBattlePassId(), Save.BattlePass.CurrentExp(), Save.BattlePass.EndTimestamp));
         }
@@ -152,14 +152,18 @@ public sealed class SeasonTests : WindowTests
     }
 
     /// <summary>The clock goes ahead when all that is saved goes back.</summary>
-    static void SetClock(TimeSpan ahead)
+    static void SetClock(TimeSpan ahead, bool isOldFile = false)
     {
         var data = new DataGame();
         Save.BattlePass.Save(data);
         Move(ref data.battle_pass_progress, -ahead.Ticks);
-        Move(ref data.battle_pass_other, -ahead.Ticks);
         foreach (ref var season in CollectionsMarshal.AsSpan(data.battle_pass_earlier))
             Move(ref season, -ahead.Ticks);
+        if (isOldFile)
+        {
+            data.battle_pass_other = data.battle_pass_earlier[^1];
+            data.battle_pass_earlier.RemoveAt(data.battle_pass_earlier.Count - 1);
+        }
         Save.BattlePass.Load(data);
 
         static void Move(ref DataBattlePassProgress season, long ticks)
@@ -259,6 +263,8 @@ public sealed class SeasonTests : WindowTests
         UI.GetWindow<RewardOpenWindow>()!.Close();
         _stage.Run(1.5f);
         Assert.True(_menu.Transform.Find(Page + "Closed")!.Object.ActiveInScene);
+        Assert.Equal("You reached tier 20 of 20 and got", Text("Closed/Reached"));
+        Assert.Equal($"{840 + 2 * 60}", _menu.Transform.Find(Page + "Closed/Given")!.GetChild(0).Find("Count")!.GetComponent<Label>()!.Text);
         Assert.False(UI.IsShowed<RewardOpenWindow>());
 
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
