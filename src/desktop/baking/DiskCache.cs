@@ -15,6 +15,8 @@ static class DiskCache
     /// <summary>Raise it when code changes what is made from the same tables.</summary>
     const int Version = 3;
 
+    const string Unfinished = ".unfinished";
+
     static bool _isTold;
 
     /// <param name="name">Without a path; what is in the cache under this name and another key is deleted.</param>
@@ -63,11 +65,12 @@ static class DiskCache
         public void Keep<T>(T made, Action<BinaryWriter, T> write)
         {
             // Two programs may write at once: each has a file of its own until it is whole.
-            string unfinished = Path.Combine(folder, Path.GetRandomFileName());
+            string unfinished = $"{_file}.{Path.GetRandomFileName()}{Unfinished}";
             try
             {
                 foreach (string old in Directory.EnumerateFiles(folder, name + ".*"))
-                    File.Delete(old);
+                    if (!old.EndsWith(Unfinished, StringComparison.Ordinal) || IsLeft(old))
+                        File.Delete(old);
                 var whole = new MemoryStream();
                 using (var writer = new BinaryWriter(new ZLibStream(whole, CompressionLevel.Fastest, leaveOpen: true)))
                     write(writer, made);
@@ -84,6 +87,20 @@ static class DiskCache
                 if (!Interlocked.Exchange(ref _isTold, true))
                     Log.InfoSafe($"Nothing can be kept in {folder}, and every start takes as long as the first: {failure.Message}");
                 Files.Discard(unfinished);
+            }
+        }
+
+        /// <summary>Whoever wrote it was ended meanwhile: otherwise nobody else could open it.</summary>
+        static bool IsLeft(string unfinished)
+        {
+            try
+            {
+                using var file = File.Open(unfinished, FileMode.Open, FileAccess.Write, FileShare.None);
+                return true;
+            }
+            catch (Exception failure) when (Files.IsFailure(failure))
+            {
+                return false;
             }
         }
     }
