@@ -35,6 +35,7 @@ return args switch
     ["signs", var levels] => Signs.Run(Levels(levels)),
     ["endless", var levels, .. var more] => Endless.Run(Levels(levels), Number(more, 0, 100), Number(more, 1, 1)),
     ["fingers", var folder, .. var more] => Fingers.Run(folder, Number(more, 0, 100), Number(more, 1, 1)),
+    ["taps", .. var more] => Taps.Run(Number(more, 0, 8)),
     ["operations", .. var more] => Operations.Run(Number(more, 0, 20)),
     ["campaign", .. var more] => Campaign.Run(Number(more, 0, 3)),
     [("life" or "evenings") and var what, var buyer, var people, var folder] =>

@@ -330,7 +330,8 @@ sealed class GameDriver : IDisposable
 
     static Vector2 PixelOf(Transform element) => UI.Canvas.ToScreen(element.Position + new Vector3(((RectTransform)element).Rect.Center, 0));
 
-    static bool IsHit(Transform element)
+    /// <summary>Nothing else lies over its middle.</summary>
+    public static bool IsHit(Transform element)
     {
         for (Transform? at = Pointer.Find(PixelOf(element))?.Transform; at is not null; at = at.Parent)
             if (ReferenceEquals(at, element))

@@ -13,9 +13,10 @@ public class CampaignEndTests
         Assert.True(driver.Begin(LevelList.Numbers.Last()));
         Assert.Equal(LevelList.Numbers.Count(), WorldNavigator.Levels.Count);
         RoundTests.Win(driver);
+        driver.Press("BossDescriptionWindow", "Take", 20);
+        driver.Press("ProfileUpWindow", "Take");
         driver.Press("WinWindow", "Customize", 20);
         Assert.False(GameDriver.Sees("LoadLevelWindow"));
-        driver.Press("BossDescriptionWindow", "Take", 20);
         driver.Press("CampaignEndWindow", "Close");
 
         // The card shows the last level, which can be played again.

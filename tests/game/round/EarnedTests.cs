@@ -64,15 +64,14 @@ public class EarnedTests
             (killedInWin, won, energy) = (Killed(), Everything(), EnergyHelper.GetCurrentEnergy());
             Assert.Contains("1 levels, ", won);
 
+            driver.Press("UnlockFeaturesWindow", "Close", 20);
             driver.Press("WinWindow", "Next", 20);
-            driver.Press("UnlockFeaturesWindow", "Close");
             driver.Until("the second level", 15, RoundTests.InLevel);
             RoundTests.Win(driver);
             driver.Until("the chest opens", 20, () => GameDriver.Sees("ChestsOpenWindow"));
             (killedInChest, withChest) = (Killed(), Everything());
 
             TakeChest(driver);
-            driver.Press("WinWindow", "Arsenal", 20);
             driver.Until("the reward of the profile", 20, () => GameDriver.Sees("ProfileUpWindow"));
             (killedInLevelUp, rewarded) = (Killed(), Everything());
             FillDisk(driver);
@@ -282,6 +281,8 @@ public class EarnedTests
         if (!File.Exists("/dev/full"))
             return;
         driver.Press("ProfileUpWindow", "Take");
+        driver.Press("WinWindow", "Arsenal", 20);
+        InMenu(driver);
         driver.Expected = "ended with error";
         for (int i = 0; i < 2; i++)
         {

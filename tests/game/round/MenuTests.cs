@@ -15,6 +15,7 @@ public class MenuTests
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
         driver.Until("the level", 15, RoundTests.InLevel);
         RoundTests.Win(driver);
+        driver.Press("UnlockFeaturesWindow", "Close", 20);
         driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
         uint energy = EnergyHelper.GetCurrentEnergy();
@@ -25,20 +26,19 @@ public class MenuTests
 
         driver.Press("WinWindow", "Next");
         driver.Touch(GameDriver.Find("StockCountersWindow", "Energy/Add"));
-        driver.Press("UnlockFeaturesWindow", "Close");
         driver.Until("the next level", 15, RoundTests.InLevel);
         Assert.False(GameDriver.Sees("EnergyAddWindow"));
     }
 
     [Fact]
-    public void Who_goes_on_to_the_next_level_is_promoted_on_the_way_and_asked_for_his_opinion_later_in_the_menu_and_once()
+    public void Who_goes_on_to_the_next_level_was_promoted_before_and_asked_for_his_opinion_later_in_the_menu_and_once()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         driver.Begin(5);
         RoundTests.Win(driver);
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
-        driver.Press("WinWindow", "Next", 20);
         driver.Press("ProfileUpWindow", "Take", 20);
+        driver.Press("WinWindow", "Next", 20);
         driver.Press("BossDescriptionWindow", "Card/Close", 20);
         driver.Until("the next level", 15, RoundTests.InLevel, static () => Assert.False(GameDriver.Sees("RateUsWindow")));
         Assert.Equal(0, G.Character.GetLevelsToReward());

@@ -53,10 +53,10 @@ public class RoundTests
             Assert.Equal("Yard2", Scenes.Active.Name);
             Win(driver);
             OpenChest(driver);
+            driver.Press("ProfileUpWindow", "Take");                // two levels won: the profile has risen
             driver.Press("WinWindow", "Arsenal", 20);
             driver.Until("the arsenal", 10, () => UI.GetWindow<MainWindow>()?.GetActiveScreen() == 1 && !GameDriver.Sees("WinWindow"));
             Assert.False(G.ECS!.Has(EnumWorld.LEVEL));
-            driver.Press("ProfileUpWindow", "Take");                // two levels won: the profile has risen
             driver.Wait(2);
             driver.Press("MainWindow", "Menu/Campaign");
             driver.Wait(1);
@@ -146,6 +146,7 @@ public class RoundTests
         Reload(driver, full);
         HitSomebody(driver);
         Win(driver);
+        driver.Press("UnlockFeaturesWindow", "Close", 20);      // the arsenal, after a part of the next weapon
         CheckResult(driver);
     }
 
@@ -248,7 +249,6 @@ public class RoundTests
     static void LoseLevelTwo(GameDriver driver)
     {
         driver.Press("WinWindow", "Next");
-        driver.Press("UnlockFeaturesWindow", "Close");          // the arsenal, after a part of the next weapon
         driver.Until("the next level", 15, InLevel, () => Assert.False(GameDriver.Sees("MainWindow")));
         Assert.Equal("Yard2", Scenes.Active.Name);
         driver.Until("death", 200, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive, () =>

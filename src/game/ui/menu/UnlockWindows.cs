@@ -43,6 +43,9 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
     Sequence? _appearance;
     Item _item;
 
+    /// <summary>Only a part of the weapon: there is nothing to be decided, and a touch goes on once the part can be seen.</summary>
+    bool _isPart;
+
     public override int ZOrder => -11;
 
     /// <param name="prev_progress">0 to 1, as the other.</param>
@@ -56,7 +59,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
             .Append(Tweens.Fade(group, 1, Fade))
             .Call(() => _rewardItemWithProgressView.FillProgress(prev_progress, current_progress, Fill))
             .Append(Tweens.Float(prev_progress, current_progress, Fill, ShowPercent))
-            .Call(() => ShowPercent(current_progress));
+            .Call(() => (_isPart, _headerProgress.Text) = (current_progress != 1, Percent(current_progress)));
         if (current_progress == 1)
             Offer();
         else
@@ -77,8 +80,18 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
         Offer();
     }
 
+    protected override void OnUpdate()
+    {
+        if (!_isPart || !Pointer.Current.WentDown)
+            return;
+        _isPart = false;
+        _appearance!.Tween.Kill();
+        CloseAndTell();
+    }
+
     CanvasGroup Begin(Item item, float progress)
     {
+        _isPart = false;
         _appearance?.Tween.Kill();
         _item = item;
         _rewardItemWithProgressView.SetReward(item, progress);
@@ -122,7 +135,9 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
         });
     }
 
-    void ShowPercent(float progress) => _headerProgress.Text = $"{(int)(progress * 100)}%";
+    void ShowPercent(float progress) => _headerProgress.Text = Percent(progress);
+
+    static string Percent(float progress) => $"{(int)(progress * 100)}%";
 
     void CloseAndTell()
     {

@@ -9,6 +9,9 @@ public sealed class WinWindow : ParameterlessWindow
 {
     const float Row = 0.45f, BetweenCards = 16;
 
+    /// <summary>So long nothing has lain over the window when its ways out come: not between two cards that the level brought.</summary>
+    const float Calm = 0.4f;
+
     /// <summary>Each star is a third higher than the one before.</summary>
     const float Third = 1.26f;
     const float ShakeBy = 6, ShakeSeconds = 0.2f, FlashSeconds = 0.35f, FlashSize = 2.2f;
@@ -49,7 +52,9 @@ public sealed class WinWindow : ParameterlessWindow
     /// <summary>Bursts behind the star that lands.</summary>
     [Authored] CanvasGroup _flash = null!;
 
-    bool _showCustomizeButtonOnly, _isAppearing, _isCardRaised;
+    bool _showCustomizeButtonOnly, _isAppearing, _isHurried, _isCardRaised;
+    Button[] _exits = [];
+    float _calm;
 
     /// <summary>A chest opens over the whole window, so it waits until the stars were seen.</summary>
     bool _areStarsCounted, _isChestFilled;
@@ -147,8 +152,13 @@ public sealed class WinWindow : ParameterlessWindow
     protected override void OnUpdate()
     {
         MakeRoom();
-        if (_isAppearing)
-            TimeService.Instance!.SetTimeScale(Pointer.Current.IsDown ? Hurry : 1);
+        if (!_isAppearing)
+            return;
+        bool isCovered = UI.GetVisibleStack().Any(window => window.ZOrder <= ZOrder && window is not (WinWindow or StockCountersWindow or InfoBubbleWindow or CheatsWindow or FadeWindow));
+        SetHurry(Pointer.Current.IsDown && !isCovered);
+        _calm = isCovered || !_areStarsCounted ? 0 : _calm + Clock.DeltaTime;
+        if (_calm >= Calm && _exits.Length > 0)
+            ShowExits();
     }
 
     protected override void OnHidden()
@@ -163,7 +173,7 @@ public sealed class WinWindow : ParameterlessWindow
     /// <summary>The chest may hold something better than what he wears, too.</summary>
     void OnInventoryChange(Inventory inventory, InventoryEvent change) => ShowPin();
 
-    void ShowPin() => _arsenalPin.SetActive(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
+    void ShowPin() => _arsenalPin.SetActive(MainWindowArsenalScreen.IsNew || G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
 
     void OpenChest()
     {
@@ -175,9 +185,15 @@ public sealed class WinWindow : ParameterlessWindow
 
     void EndAppearing()
     {
-        if (_isAppearing)
-            TimeService.Instance!.SetTimeScale(1);
+        SetHurry(false);
         _isAppearing = false;
+    }
+
+    void SetHurry(bool isHurried)
+    {
+        if (isHurried != _isHurried)
+            TimeService.Instance!.SetTimeScale(isHurried ? Hurry : 1);
+        _isHurried = isHurried;
     }
 
     static void Leave(string gameEvent, int? screen = null)
@@ -252,21 +268,16 @@ public sealed class WinWindow : ParameterlessWindow
             {
                 _areStarsCounted = true;
                 OpenChest();
-            })
-            .Pause(0.4f);
-        if (_showCustomizeButtonOnly)
-            ShowButtons(sequence, _customizeButton);
-        else if (hasArsenal)
-            ShowButtons(sequence, _mapButton, _campaignButton, _arsenalButton);
-        else
-            ShowButtons(sequence, _mapButton, _campaignButton);
-        sequence.Call(EndAppearing);
+            });
+        _exits = _showCustomizeButtonOnly ? [_customizeButton] : hasArsenal ? [_mapButton, _campaignButton, _arsenalButton] : [_mapButton, _campaignButton];
     }
 
-    static void ShowButtons(Sequence sequence, params Button[] buttons)
+    void ShowExits()
     {
-        sequence.Call(() => Array.ForEach(buttons, button => button.Object.SetActive(true)));
-        sequence.Append(Tweens.Float(0, 1, 0.5f, alpha => Array.ForEach(buttons, button => GroupOf(button).Alpha = alpha)));
+        var buttons = _exits;
+        _exits = [];
+        Array.ForEach(buttons, static button => button.Object.SetActive(true));
+        Tweens.Float(0, 1, 0.5f, alpha => Array.ForEach(buttons, button => GroupOf(button).Alpha = alpha)).OwnedBy(this).OnCompleted(EndAppearing);
     }
 
     void ShowStar(int index, bool isLit)
