@@ -78,6 +78,7 @@ sealed class GameWindows(Host host)
         ["Clip"] = Menu with { Open = static () => PlayClip().Forget() },
         ["GoalsWindow"] = new(static game => game.Enter(null)),
         ["Fight"] = Fight,
+        ["BoostersWindow"] = new(static game => game.UseAbility()),
         ["AimPanel"] = Fight with { Open = static () => PointAround() },
         ["OperationWindow"] = new(static game => game.Operate("DeadCalm")),
         ["LongWatch"] = new(static game => game.Operate("LongWatch")),
@@ -89,6 +90,7 @@ sealed class GameWindows(Host host)
         ["WinOfLevelTwo"] = new(static game => game.End(win: true, level: 1)),
         ["Promotion"] = new(static game => { game.End(win: true, level: 3); GainLevel(); game.Run(9); Press("WinWindow", "Next"); game.Run(3); }, static () => Press("UnlockWeaponWindow", "Buttons/Later")),
         ["BossLeaves"] = new(static game => { game.End(win: true, level: 5); game.Run(9); Press("WinWindow", "Next"); game.Run(3); }),
+        ["LossToTheStacker"] = new(static game => game.End(win: false, level: 5)),
         ["LossOfLevelEleven"] = new(static game => game.End(win: false, level: 10)),
     };
 
@@ -201,9 +203,11 @@ sealed class GameWindows(Host host)
         Run(2);
     }
 
-    void Enter(int? level)
+    void Enter(int? level, params string[] clothes)
     {
         ShowMenu();
+        foreach (string name in clothes)
+            G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>(name));
         if (level is { } number)
         {
             var conf = WorldNavigator.Levels[number];
@@ -219,9 +223,9 @@ sealed class GameWindows(Host host)
         Until("the level", 40, static () => UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>());
     }
 
-    void Play(int? level = null)
+    void Play(int? level = null, params string[] clothes)
     {
-        Enter(level);
+        Enter(level, clothes);
         Until("the first enemies", 40, static () => Enemies().Count > 0);
         Run(4);
     }
@@ -237,6 +241,14 @@ sealed class GameWindows(Host host)
         Scenes.FindAll<OperationView>().Find(view => view.Object.Name == name)!.GetComponentInChildren<Button>()!.Clicked.Raise();
         Until("the operation", 40, static () => UI.IsShowed<OperationWindow>() && Enemies().Count > 1);
         Run(6);
+    }
+
+    /// <summary>One of two: what it took is missing for the other.</summary>
+    void UseAbility()
+    {
+        Play(null, "@outfits/vest/tier_1", "@outfits/belt/tier_1");
+        Scenes.FindAll<BoosterView>()[^1].GetComponent<Button>()!.OnClick();
+        Run(1);
     }
 
     void Fall()

@@ -52,7 +52,7 @@ public class VideoTests
         new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Enemies[0], data = new() { Amount = 100000 } });
 
     [Fact]
-    public void Who_watches_a_video_gets_energy_a_second_life_and_more_of_a_win()
+    public void Who_watches_a_video_gets_energy_and_more_of_a_win()
     {
         using var driver = Start();
         driver.Press("StockCountersWindow", "Energy/Add");
@@ -73,10 +73,7 @@ public class VideoTests
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
         driver.Until("the level", 15, RoundTests.InLevel);
         Fall(driver);
-        driver.Press("ReviveWindow", "Video/Button");
-        string left = GameDriver.Text("ReviveWindow", "Time/Left");
-        Watch(driver);
-        Assert.Equal("4", left);
+        driver.Press("ReviveWindow", "Revive");                 // for which nobody has to watch anything
         driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current == health.Max);
         driver.Until("he can throw his grenade", 1, static () => GameDriver.Sees("BoostersWindow"));
         RoundTests.Win(driver);

@@ -117,6 +117,10 @@ public static class WindowNatives
         G.SaveGameState();
     }
 
+    public static void ExplainCharge() => UI.GetWindow<BoostersWindow>()?.ExplainCharge();
+
+    public static void ExplainDefeat(string icon, string who, string hint) => UI.GetWindow<LoseWindow>()?.Explain(icon, who, hint);
+
     public static Window GetOperationWindow() => UI.GetOrCreate<OperationWindow>();
 
     public static Window GetItemInfoWindow() => UI.GetOrCreate<ItemInfoWindow>();

@@ -17,6 +17,11 @@ public sealed class BoostersWindow : ParameterlessWindow
     [Authored] Image _chargeBar = null!;
     [Authored] Label _chargeText = null!;
 
+    /// <summary>Beside the charge: what it is.</summary>
+    [Authored] SceneObject _note = null!;
+
+    const float NoteSeconds = 6;
+
     int _shownCharge = -1;
 
     public BoosterView AddBoosterView(ProtoAbility config)
@@ -57,6 +62,15 @@ public sealed class BoostersWindow : ParameterlessWindow
         _charge.SetActive(true);
         _chargeBar.FillAmount = most > 0 ? (float)charge / most : 0;
         _chargeText.Text = $"{charge}";
+        _boosters.ForEach(view => view.ShowWhetherEnough(charge));
+    }
+
+    /// <summary>Says for some seconds what the charge is.</summary>
+    [NotForScripts]
+    public void ExplainCharge()
+    {
+        _note.SetActive(true);
+        Tweens.Later(NoteSeconds, () => _note.SetActive(false)).OwnedBy(this);
     }
 }
 
@@ -74,11 +88,13 @@ public sealed class BoosterView : Component
     [Authored] TouchArea _touchArea = null!;
     [Authored] Label _countText = null!, _costText = null!;
     [Authored] SceneObject _countTag = null!, _costTag = null!;
+    [Authored] Image _costSign = null!;
     [Authored] BoosterCooldownView _cooldown = null!;
     [Authored] BoosterActiveView _active = null!;
 
     RectTransform _charge = null!;
     uint _configId;
+    int _cost;
     float _startAlpha, _touched;
     string _whyNot = "";
 
@@ -93,9 +109,18 @@ public sealed class BoosterView : Component
     /// <summary>Shows what one use takes of the charge, in the place of a count.</summary>
     public void SetCost(int cost)
     {
+        _cost = cost;
         _costText.Text = $"{cost}";
         _costTag.SetActive(true);
         _countTag.SetActive(false);
+    }
+
+    /// <summary>The cost is red as long as there is less.</summary>
+    [NotForScripts]
+    public void ShowWhetherEnough(int charge)
+    {
+        _costText.Shade = charge < _cost ? "red" : "mint";
+        _costSign.Color = Shades.One(_costText.Shade);
     }
 
     /// <summary>Whether it takes taps; how it looks is another matter. Otherwise a finger on it aims, as beside it.</summary>

@@ -77,6 +77,11 @@ public sealed class OperationView : Component
     /// <summary>Of the plate: what the sign of the lock takes at its left, and what stays free at both sides.</summary>
     const float Lock = 76, Edge = 40;
 
+    const float RecordLine = 40, RecordEdge = 12;
+
+    /// <summary>Waves. Each one beyond the record pays, as the script of operations says.</summary>
+    const int ToWin = 6;
+
     [Authored] Button _button = null!;
     [Authored] Label _description = null!;
     [Authored] string _availableText = "START", _unavailableText = "Required lvl";
@@ -118,8 +123,12 @@ public sealed class OperationView : Component
         _coins.Text = $"<sprite=coin> {(isPaid ? config.coins / 4 : config.coins)}";
         _tokens.Text = $"<sprite=token> {(isPaid ? 1 : config.tokens)}";
         long best = G.LMemory.GetOrInt(new VarName(_recordName), 0);
-        _recordPlate.SetActive(best > 0);
-        _record.Text = $"{Localization.Translate("Operations/Best")} {best}";
+        long next = Math.Max(G.LMemory.GetOrInt(new VarName("PaidRecord" + config.strid), 0), ToWin) + 1;
+        _recordPlate.SetActive(!isLocked);
+        string prize = $"{Localization.Translate("Operations/Wave")} {next}: +{config.coins / 2} <sprite=coin>";
+        _record.Text = best > 0 ? $"{Localization.Translate("Operations/Best")} {best}\n{prize}" : prize;
+        var plate = (RectTransform)_recordPlate.Transform;
+        plate.SizeDelta = plate.SizeDelta with { Y = RecordLine * (best > 0 ? 2 : 1) + RecordEdge };
     }
 
     public void SetSiblingIndex(int index)

@@ -49,6 +49,17 @@ public sealed class LoseWindow : ParameterlessWindow
         _hint.Text = Localization.Find(killer.name + "/Hint") ?? _hint.Text;
     }
 
+    /// <summary>What the blow was, where that says more than who dealt it; what is not known stays as it is.</summary>
+    [NotForScripts]
+    public void Explain(string icon, string who, string hint)
+    {
+        if (icon.Length > 0)
+            _face.Sprite = Assets.Load<Sprite>(icon);
+        if (who.Length > 0)
+            _who.Text = Localization.Translate(who);
+        _hint.Text = Localization.Find(hint) ?? _hint.Text;
+    }
+
     /// <summary>Shows how near the end was: so many of all enemies had fallen.</summary>
     public void SetWay(int fallen, int total)
     {
