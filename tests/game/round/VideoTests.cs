@@ -105,8 +105,7 @@ public class VideoTests
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
         driver.Until("the level", 15, RoundTests.InLevel);
         Fall(driver);
-        driver.Press("ReviveWindow", "Video/Button");
-        Watch(driver);
+        driver.Press("ReviveWindow", "Revive");
         driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
         driver.Wait(1);
         Hit();                              // a grenade that did not wait for him
@@ -116,11 +115,10 @@ public class VideoTests
         driver.Until("the level is lost", 10, () => GameDriver.Sees("LoseWindow"), () => Assert.False(GameDriver.Sees("ReviveWindow")));
     }
 
-    /// <summary>Three in a row would otherwise make the next life a present.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_second_life_is_free_only_where_there_are_no_videos(bool areVideos)
+    public void A_second_life_is_free_also_where_there_are_videos(bool areVideos)
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("videos").FullName);
         OutsideServices.Current.Mediation = areVideos ? new LocalMediation(new Broken { IsReady = false }) : new FakeMediation(handsDataOn: true);
@@ -129,18 +127,10 @@ public class VideoTests
         driver.Until("the level", 15, RoundTests.InLevel);
         Fall(driver);
         driver.Until("the offer", 2, () => GameDriver.Sees("ReviveWindow"));
-        Assert.Equal((areVideos, !areVideos), (Shows("Video/Button"), Shows("Revive")));
-        Assert.False(GameDriver.Find("ReviveWindow", "Video/Button").GetComponent<Button>()!.CanBePressed);
-        if (areVideos)
-            driver.Until("the level is lost", 10, () => GameDriver.Sees("LoseWindow"));
-        else
-        {
-            driver.Press("ReviveWindow", "Revive");
-            driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
-            driver.Until("hits show their numbers again", 1, () => GameDriver.Sees("FloatTextWindow"));
-        }
-
-        static bool Shows(string button) => GameDriver.Find("ReviveWindow", button).Object.ActiveInScene;
+        Assert.False(GameDriver.Find("ReviveWindow", "Video").Object.ActiveInScene);
+        driver.Press("ReviveWindow", "Revive");
+        driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
+        driver.Until("hits show their numbers again", 1, () => GameDriver.Sees("FloatTextWindow"));
     }
 
     [Fact]
