@@ -88,8 +88,8 @@ sealed class GameWindows(Host host)
         ["WinWindow"] = Won,
         ["LoseWindow"] = Lost,
         ["WinOfLevelTwo"] = new(static game => game.End(win: true, level: 1)),
-        ["Promotion"] = new(static game => { game.End(win: true, level: 3); GainLevel(); game.Run(9); Press("WinWindow", "Next"); game.Run(3); }, static () => Press("UnlockWeaponWindow", "Buttons/Later")),
-        ["BossLeaves"] = new(static game => { game.End(win: true, level: 5); game.Run(9); Press("WinWindow", "Next"); game.Run(3); }),
+        ["Promotion"] = new(static game => { game.End(win: true, level: 3); GainLevel(); game.Run(9); }, static () => Press("UnlockWeaponWindow", "Buttons/Later")),
+        ["BossLeaves"] = new(static game => { game.End(win: true, level: 5); game.Run(9); }),
         ["LossToTheStacker"] = new(static game => game.End(win: false, level: 5)),
         ["LossOfLevelEleven"] = new(static game => game.End(win: false, level: 10)),
     };
