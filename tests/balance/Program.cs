@@ -16,6 +16,7 @@ const string Help = """
       endless LEVELS [FIGHTS [SEED]]   Fights as nobody has planned them; names those that do not end.
       fingers FOLDER [GAMES [SEED]]   Touches and keys without sense, in games of people whom "life" has left in FOLDER; names those that
                                     cannot go on, lose something or fail, and lists what was seen in levels, and when coins came and went.
+      taps [LEVELS]                 How often one has to touch the screen after each of the first levels, until the next fight or the arsenal.
       operations [RUNS]             How often the special operations are won.
       campaign [RUNS]               The whole campaign in a row, without falling: what a player earns, and how much of the game he meets.
       life sensible|careless|never PEOPLE FOLDER

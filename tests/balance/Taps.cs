@@ -1,58 +1,60 @@
-using System.Numerics;
 using Korvel.Engine;
+using Korvel.Engine.Entities;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>What lies between a victory and the next fight, or the arsenal: each window that comes, and how often it has to be touched.</summary>
+/// <summary>
+/// What lies between a victory and the next fight, or the arsenal: how often somebody has to touch the screen who waits for whatever
+/// comes by itself. No level is fought.
+/// </summary>
 static class Taps
 {
-    static readonly (string Window, string Path)[] Ways = [.. Journey.Ways.Where(static way => way.Window != "WinWindow" && way != ("ChestsOpenWindow", "Next")), ("RewardOpenWindow", "Claim"), ("DailyWindow", "Card/Take")];
+    const float Look = 0.25f, Longest = 120;
+
+    static readonly (string Window, string Path)[] Cards =
+        [.. Journey.Ways.Where(static way => way.Window != "WinWindow" && way != ("ChestsOpenWindow", "Next")), ("RewardOpenWindow", "Claim")];
 
     public static int Run(int levels)
     {
-        foreach (string way in (string[])["Next", "Arsenal"])
-            Games.Play(1, (folder, seed) => Play(folder, seed, way, levels));
+        Games.Play(1, (folder, seed) => Play(folder, seed, "Next", levels));
+        Games.Play(1, (folder, seed) => Play(folder, seed, "Arsenal", levels));
         return 0;
     }
 
-    static bool Play(string folder, int seed, string way, int levels)
+    static int Play(string folder, int seed, string way, int levels)
     {
+        Console.WriteLine($"\nWinWindow/{way}");
         using var driver = Journey.Begin(folder, seed);
         Journey.BeginLevel(driver, 1);
-        Console.WriteLine($"\nto {(way == "Next" ? "the next fight" : "the arsenal")}");
+        int all = 0;
         for (int level = 1; level <= levels; level++)
         {
             driver.Wait(3);
-            string scene = Scenes.Active.Name;
-            foreach (var entity in new Korvel.Engine.Entities.FilterQuery().With<ecs.LevelTag>().In(GameDriver.Level))
-                entity.Set(new ecs.IsVictoryTag());
-            var seen = new List<string>();
-            int taps = 0;
-            float seconds = 0, quiet = 0;
             EnergyHelper.AddCurrentEnergy(20);
-            while (way == "Next" ? !GameDriver.Sees("PlayerWindow") || Scenes.Active.Name == scene || GameDriver.Sees("LoadLevelWindow") : quiet < 3)
+            string scene = Scenes.Active.Name;
+            new FilterQuery().With<ecs.LevelTag>().In(GameDriver.Level).First.Set(new ecs.IsVictoryTag());
+            var touched = new List<string>();
+            float seconds = 0;
+            for (float quiet = 0; way == "Next" ? !IsInAnother(scene) : quiet < 3; seconds += Look)
             {
-                bool touched = false;
-                if (UI.GetVisibleStack().Count > 0)
-                    foreach (var (window, path) in Ways.Append(("WinWindow", way)))
-                        if (GameDriver.Sees(window) && GameDriver.IsHit(GameDriver.Find(window, path)) && Journey.TryTouch(driver, window, path))
-                        {
-                            taps++;
-                            seen.Add($"{window}/{path}");
-                            touched = true;
-                            break;
-                        }
-                driver.Wait(0.25f);
-                seconds += 0.25f;
-                quiet = touched || !GameDriver.Sees("MainWindow") ? 0 : quiet + 0.25f;
-                if (seconds > 120)
-                    throw new TimeoutException(string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name)));
+                if (seconds > Longest)
+                    throw new TimeoutException($"Nobody gets past {string.Join(", ", UI.GetVisibleStack().Select(static window => window.Name))}");
+                int before = touched.Count;
+                foreach (var (window, path) in Cards.Append(("WinWindow", way)))
+                    if (touched.Count == before && GameDriver.Sees(window) && GameDriver.IsHit(GameDriver.Find(window, path)) && Journey.TryTouch(driver, window, path))
+                        touched.Add($"{window}/{path}");
+                driver.Wait(Look);
+                quiet = touched.Count > before || !GameDriver.Sees("MainWindow") ? 0 : quiet + Look;
             }
-            Console.WriteLine($"level {level}: {taps} taps, {seconds:0} s   {string.Join(", ", seen)}");
+            all += touched.Count;
+            Console.WriteLine($"level {level}: {touched.Count} in {seconds:0} s   {string.Join(", ", touched)}");
             if (way == "Arsenal" && level < levels)
                 Journey.BeginLevel(driver, level + 1);
         }
-        return true;
+        Console.WriteLine($"together {all}");
+        return all;
     }
+
+    static bool IsInAnother(string scene) => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow") && Scenes.Active.Name != scene;
 }
