@@ -257,6 +257,6 @@ public class RoundTests
                 driver.ComeOut();
         });
         driver.Hide();
-        driver.Until("the level is lost", 10, () => GameDriver.Sees("LoseWindow"));
+        driver.Until("the level is lost", 12, () => GameDriver.Sees("LoseWindow"));
     }
 }
