@@ -132,10 +132,10 @@ public class RoundTests
         Assert.Equal(80, G.Character.Inventory.GetTotalAmount(EnumStock.ENERGY));
 
         int full = GameDriver.Number("PlayerWindow", Rifle + Clip);
-        driver.Until("the first enemies are in their cover", 20, () => GameDriver.Enemies is { Count: 3 } all && all.TrueForAll(one => GameDriver.State(one) != "run"));
+        driver.Until("the first enemy is in his cover", 20, () => GameDriver.Enemies is [var first] && GameDriver.State(first) != "run");
         driver.Wait(6);
         Assert.Equal("cover", GameDriver.State(GameDriver.Unit));
-        Assert.Equal(100, GameDriver.Number("PlayerWindow", "Health/Number"));  // they have fired, but not hit
+        Assert.Equal(100, GameDriver.Number("PlayerWindow", "Health/Number"));  // he has fired, but not hit
 
         driver.ComeOut();
         driver.Until("an enemy hits who stands there", 60, () => GameDriver.Unit.Get<ecs.Health>().Current < 100);
