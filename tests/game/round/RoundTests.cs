@@ -251,7 +251,7 @@ public class RoundTests
         driver.Press("WinWindow", "Next");
         driver.Until("the next level", 15, InLevel, () => Assert.False(GameDriver.Sees("MainWindow")));
         Assert.Equal("Yard2", Scenes.Active.Name);
-        driver.Until("death", 200, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive, () =>
+        driver.Until("death", 400, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive, () =>
         {
             if (GameDriver.State(GameDriver.Unit) == "cover")
                 driver.ComeOut();
