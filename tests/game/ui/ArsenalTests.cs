@@ -325,6 +325,7 @@ public sealed class ArsenalTests : WindowTests
     [Fact]
     public void After_a_defeat_marks_lead_to_what_can_be_improved_until_it_is_done()
     {
+        Save.Tutorial.AddCompleted("Arsenal");                      // he has found the page
         Advice.EndFreeImprovement();
         Give("@outfits/vest/tier_1");
         Use(First, "Items/List/Grid/", "Equip");
