@@ -456,6 +456,24 @@ public class ThingTests
     }
 
     [Fact]
+    public void A_rocket_opens_the_valve_that_it_hits()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        Assert.True(driver.Begin("deep_3"));
+        driver.Until("he has the launcher", 20, static () => Held == "@weapons/rocket_launcher" && GameDriver.State(GameDriver.Unit) == "cover");
+        var wheel = SceneObject.Find("Steam0")!.Transform.Find("Wheel")!.Object;
+        driver.ComeOut();
+        driver.Until("he aims", 3, static () => GameDriver.State(GameDriver.Unit) == "fire");
+        for (int i = 0; i < 40; i++)
+        {
+            driver.AimAt(wheel.Transform.Position);
+            driver.Step();
+        }
+        driver.Hide();
+        driver.Until("steam comes out", 3, () => !wheel.ActiveInScene, static () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
+    }
+
+    [Fact]
     public void A_rocket_spares_whoever_reloads_in_his_cover_with_the_finger_down()
     {
         using var driver = Play("kind-rocketeer");
