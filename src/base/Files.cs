@@ -52,15 +52,25 @@ public static class Files
             }
     }
 
-    /// <summary>A copy under a name that is not in use, before something else takes the place of a file that may still be worth something.</summary>
+    /// <summary>
+    /// A copy under a name that is not in use, before something else takes the place of a file that may still be worth something. A folder
+    /// that lies there makes room; a link that leads nowhere holds nothing.
+    /// </summary>
     public static void KeepAside(string file)
     {
-        if (!File.Exists(file))
-            return;
         int number = 1;
-        while (File.Exists($"{file}.unread{number}"))
+        while (Path.Exists($"{file}.unread{number}"))
             number++;
-        Write($"{file}.unread{number}", stream =>
+        string free = $"{file}.unread{number}";
+        if (Directory.Exists(file))
+            Directory.Move(file, free);
+        else if (File.Exists(file) && File.ResolveLinkTarget(file, returnFinalTarget: true) is not { Exists: false })
+            Copy(file, free);
+    }
+
+    static void Copy(string file, string target)
+    {
+        Write(target, stream =>
         {
             using var old = File.OpenRead(file);
             old.CopyTo(stream);

@@ -91,6 +91,8 @@ public sealed class Storage
         Preferences.SetString(IdPreference, id);
         if (_idIsKept && File.Exists(IdFile))
             return;
+        if (Directory.Exists(IdFile))
+            Files.KeepAside(IdFile);
         Files.Write(IdFile, stream => stream.Write(Encoding.ASCII.GetBytes($"{id} {Hash.CRC32(id)}")));
         _idIsKept = true;
     }
@@ -250,6 +252,7 @@ public sealed class Preferences
     {
         try
         {
+            _isDamaged = Directory.Exists(_file);
             if (!File.Exists(_file))
                 return;
             foreach (var (key, value) in JsonSerializer.Deserialize(File.ReadAllBytes(_file), PreferencesJson.Default.DictionaryStringString) ?? [])

@@ -20,7 +20,7 @@ public sealed partial class G : Singleton<G>
     {
         if (ECS == null)
             return;
-        TellThatSavingFails();
+        TellOfFailures();
         if (BuildSettings.CHEATS_ENABLE)
             DeveloperKeys.Run();
         ECS.Update();
@@ -71,11 +71,21 @@ public sealed partial class G : Singleton<G>
         return false;
     }
 
-    /// <summary>Tells the player once that saving fails, until a game was saved again, and not in the middle of a fight.</summary>
-    static void TellThatSavingFails()
+    /// <summary>
+    /// Tells the player, and not in the middle of a fight, why he begins anew, and once that saving fails, until a game was saved again.
+    /// </summary>
+    static void TellOfFailures()
     {
-        if (State.SaveFailure.IsOk || State.KnowsSaveFailure || MainLoaderIsVisible || !UI.IsShowed<MainWindow>() && !UI.IsShowed<WinWindow>())
+        bool failsToSave = !State.SaveFailure.IsOk && !State.KnowsSaveFailure;
+        if (!failsToSave && State.GameData is not { HasLostGame: true } || MainLoaderIsVisible
+            || !UI.IsShowed<MainWindow>() && !UI.IsShowed<WinWindow>() || UI.IsShowed<SimpleConfirmationWindow>())
             return;
+        if (State.GameData is { HasLostGame: true } data)
+        {
+            data.HasLostGame = false;
+            WindowsHelper.ShowConfirmationWindow("Failure/BeganAnew");
+            return;
+        }
         State.KnowsSaveFailure = true;
         WindowsHelper.ShowConfirmationWindow(State.SaveFailure.IsStorageFullError ? "Failure/DiskFull" : "Failure/NotSaved");
     }

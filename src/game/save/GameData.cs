@@ -73,6 +73,9 @@ public sealed class GameData
     /// <summary>Whoever writes the file for a longer time sets it; <see cref="Restore"/> waits.</summary>
     public bool SaveInProgress { get; set; }
 
+    /// <summary>There was a saved game, and this one began anew because neither copy could be read. Whoever tells the player takes it back.</summary>
+    public bool HasLostGame { get; set; }
+
     public string ExtId => _lastSave.local.ext_id;
 
     public uint PlayerId => _lastSave.local.player.id;
@@ -106,6 +109,7 @@ public sealed class GameData
     {
         ForbidSaves();
         CheckThatItOpens();
+        _toKeep.AddRange(new[] { DataFile, SecondFile }.Where(Directory.Exists));
         string file = DataFile;
         var (save, error) = Read(file);
         bool isLost = error.Code == PersistCode.NO_FILE && File.Exists(SecondFile);
@@ -124,7 +128,8 @@ public sealed class GameData
         }
         if (!error.IsOk)
         {
-            if (isDamaged || isLost)
+            HasLostGame = isDamaged || isLost;
+            if (HasLostGame)
                 Log.Error($"The saved game cannot be read and a new one begins; the old file is kept: {Diagnose(error)}");
             (save.local, save.remote) = (CreateInitial(), CreateInitial());
         }

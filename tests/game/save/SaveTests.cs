@@ -72,6 +72,27 @@ public class SaveTests
         Assert.Equal(4, Directory.GetFiles(Path.GetDirectoryName(_file)!).Length);
     }
 
+    /// <summary>Else nothing could be saved any more.</summary>
+    [Fact]
+    public void A_folder_in_the_place_of_a_file_makes_room()
+    {
+        string[] places = [_file, _file + ".copy", Path.Combine(Storage.Current.DataFolder, "installation"), Path.Combine(Storage.Current.Root, "preferences.json")];
+        Storage.Current = new Storage(Storage.Current.Root);
+        foreach (string place in places)
+        {
+            File.Delete(place);
+            Directory.CreateDirectory(Path.Combine(place, "full"));
+        }
+        var section = new Section { Text = "won" };
+        var data = New(section);
+        data.TryLoadOrCreateNew();
+        section.Text = "won";
+        Assert.True(data.SaveLocal().IsOk);
+        Assert.All(places, static place => Assert.True(File.Exists(place) && Directory.Exists(place + ".unread1/full")));
+        New(section = new()).TryLoadOrCreateNew();
+        Assert.Equal("won", section.Text);
+    }
+
     [Fact]
     public void The_copy_takes_the_place_of_a_file_that_is_gone()
     {
