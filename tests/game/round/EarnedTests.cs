@@ -26,13 +26,15 @@ public class EarnedTests
     }
 
     /// <summary>The disk as it is now, for a game of its own.</summary>
-    string Killed()
+    string Killed() => DiskOf(_folder);
+
+    internal static string DiskOf(string folder)
     {
         string copy = Directory.CreateTempSubdirectory("killed").FullName;
-        foreach (string file in Directory.GetFiles(_folder, "*", SearchOption.AllDirectories))
+        foreach (string file in Directory.GetFiles(folder, "*", SearchOption.AllDirectories))
             if (Path.GetFileName(file) != "running")
             {
-                string target = Path.Combine(copy, Path.GetRelativePath(_folder, file));
+                string target = Path.Combine(copy, Path.GetRelativePath(folder, file));
                 Directory.CreateDirectory(Path.GetDirectoryName(target)!);
                 File.Copy(file, target);
             }

@@ -14,7 +14,8 @@ public class OperationTests
     [InlineData("HoldTheMast", "hold_the_mast", 2, 320)]
     public void Six_waves_with_a_given_weapon_are_paid_in_full_once(string name, string config, int number, int coins)
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        string folder = Directory.CreateTempSubdirectory("operation").FullName, closed = "";
+        using var driver = new GameDriver(folder);
         var counter = new RoundTests.Counter();
         OutsideServices.Current.AppMetrics = counter;
         driver.Press("GDPRWindow", "Card/Accept");
@@ -37,6 +38,7 @@ public class OperationTests
                 Mend();
                 driver.Fight();
             });
+            closed = closed.Length > 0 ? closed : EarnedTests.DiskOf(folder);
             driver.Hide();
             driver.Press("LevelPauseWindow", "Pause");
             driver.Press("LevelPauseWindow", "Panel/Card/Map");
@@ -54,6 +56,16 @@ public class OperationTests
         Assert.Equal(6, G.LMemory.GetOrInt(new("Operation" + name), 0));
         string[] once = [$"start @operations/{config}", $"win @operations/{config}"];
         Assert.Equal([.. once, .. once], counter.Heard);
+        driver.Dispose();
+
+        // Who closes the game when it is won, before he leaves, is paid at the next start, once.
+        for (int start = 0; start < 2; start++)
+            using (var later = new GameDriver(closed))
+            {
+                later.Until("the menu", 20, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+                later.Wait(1);
+                Assert.Equal((start == 0, coins), (GameDriver.Sees("RewardOpenWindow"), G.Character.Inventory.GetTotalAmount(EnumStock.MONEY)));
+            }
     }
 
     [Fact]

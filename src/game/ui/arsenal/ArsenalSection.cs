@@ -146,7 +146,14 @@ public sealed class ArsenalSection : Component
             _owner.Equipment.EquipFromInventoryOnFreeSlot(item, _owner.Inventory);
         else
             _owner.Equipment.EquipFromInventory(item, _owner.Inventory);
+        EndChange();
+    }
+
+    /// <summary>What the player wears stays on, whatever happens to the program in the next fight.</summary>
+    static void EndChange()
+    {
         Sound.PlayOneShot(EquipSound);
+        G.SaveGameState(isQuick: true);
     }
 
     void ClickSlot(SlotData slot)
@@ -158,7 +165,7 @@ public sealed class ArsenalSection : Component
             return;
         G.Metrics.AddEvent("Equipment", "item_equipped");
         _owner.Equipment.EquipFromInventory(item, slot.Name, _owner.Inventory);
-        Sound.PlayOneShot(EquipSound);
+        EndChange();
         SetDefaultState();
     }
 
@@ -167,7 +174,7 @@ public sealed class ArsenalSection : Component
         G.Metrics.AddEvent("Equipment", "item_unequipped");
         if (_owner.Equipment.FindSlot(slot.Name) is { } worn)
             _owner.Equipment.UnequipToInventory(worn, _owner.Inventory);
-        Sound.PlayOneShot(EquipSound);
+        EndChange();
     }
 
     void OpenInfo(InventoryItemView cell)

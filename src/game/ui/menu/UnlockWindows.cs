@@ -131,6 +131,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
             G.Metrics.AddEvent("Equipment", "item_equipped");
             G.Character.Equipment.EquipFromInventory(_item, G.Character.Inventory);
             Sound.PlayOneShot("ammunition_equip");
+            G.SaveGameState(isQuick: true);
             CloseAndTell();
         });
     }
