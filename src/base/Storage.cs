@@ -98,8 +98,8 @@ public sealed class Storage
     }
 
     /// <summary>
-    /// For as long as this program runs; false when another one has the folder. The system frees it when a program ends,
-    /// however that happens: the file itself means nothing.
+    /// For as long as this program runs; false when another one has the folder, and then it may be asked again. The system frees it when a
+    /// program ends, however that happens: the file itself means nothing.
     /// </summary>
     public bool TryClaim()
     {
@@ -109,6 +109,9 @@ public sealed class Storage
         try
         {
             _claim = new FileStream(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+            if (IsTaken)
+                Preferences.Read();         // the other one has written them as it ended
+            IsTaken = false;
         }
         catch (IOException failure) when (File.Exists(file) && !failure.IsStorageFullException())
         {
@@ -248,7 +251,7 @@ public sealed class Preferences
         }
     }
 
-    void Read()
+    internal void Read()
     {
         try
         {

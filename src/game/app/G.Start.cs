@@ -52,7 +52,7 @@ public sealed partial class G
     static async Task StartUp()
     {
         CheckThatItCanBeSaved();
-        if (!Storage.Current.TryClaim())
+        if (!await ClaimFolder())
             throw new StartRefusal("Failure/Running");
         LoadConfigs();
         Character = new Character();
@@ -125,6 +125,18 @@ public sealed partial class G
         bool isFull = obstacle.IsStorageFullException();
         if (!isFull || !File.Exists(GameData.DefaultDataFile))
             throw new StartRefusal(isFull ? "Failure/FolderFull" : "Failure/Folder", obstacle, folder);
+    }
+
+    /// <summary>A game that was closed a moment ago, or killed, may need some seconds to end on a busy computer: there is no window to switch to.</summary>
+    static async Task<bool> ClaimFolder()
+    {
+        for (int tries = 20; !Storage.Current.TryClaim(); tries--)
+        {
+            if (tries == 0)
+                return false;
+            await FrameTask.Delay(200);
+        }
+        return true;
     }
 
     /// <summary>Whoever runs the game may choose another campaign; one that this version does not have changes nothing.</summary>

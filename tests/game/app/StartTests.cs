@@ -120,6 +120,18 @@ public class StartTests
         Assert.Contains("precious", Directory.GetFiles(Path.GetDirectoryName(SaveFile)!).Select(File.ReadAllText));
     }
 
+    [Fact]
+    public void Who_starts_the_game_again_at_once_waits_for_the_one_that_still_ends()
+    {
+        using var host = NewHost();
+        using (new FileStream(Path.Combine(new Storage(_folder).DataFolder, "running"), FileMode.Create, FileAccess.ReadWrite, FileShare.None))
+            for (int i = 0; i < 120; i++)
+                host.Step(Frame);
+        for (int i = 0; i < 400 && G.ECS == null; i++)
+            host.Step(Frame);
+        Assert.True(StartFailure.Cause == null && G.ECS != null && !Storage.Current.IsTaken);
+    }
+
     /// <summary>Another game runs, or another program has the saved game open.</summary>
     [Theory]
     [InlineData("running", "already running")]
