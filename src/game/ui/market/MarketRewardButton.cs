@@ -47,13 +47,14 @@ public sealed class MarketRewardButton : Component
 
     void Give()
     {
-        var counters = UI.GetOrCreate<StockCountersWindow>();
-        counters.Show();
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, (uint)_rewardAmount));
         G.SaveGameState();
         _button.Object.SetActive(false);
-        if (IsActiveAndEnabled)
-            StartRoutine(WaitForCoins(counters.FlyCoins()));
+        if (!IsActiveAndEnabled)            // a level may have begun beside the video
+            return;
+        var counters = UI.GetOrCreate<StockCountersWindow>();
+        counters.Show();
+        StartRoutine(WaitForCoins(counters.FlyCoins()));
     }
 
     IEnumerator WaitForCoins(Routine flying)

@@ -92,7 +92,8 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     {
         EnergyHelper.AddCurrentEnergy(amount);
         G.SaveGameState();
-        UI.GetWindow<StockCountersWindow>()?.ShowScreenEnergy((int)amount);
+        if (UI.IsShowed<StockCountersWindow>())         // a level may have begun beside the video
+            UI.GetWindow<StockCountersWindow>()!.ShowScreenEnergy((int)amount);
         UpdateInfo();
     }
 }
