@@ -31,6 +31,18 @@ public class FingerTests
         }
     }
 
+    /// <summary>The window that waits for a tap to end that ride would otherwise stay for ever.</summary>
+    [Fact]
+    public void Who_leaves_while_the_view_rides_to_a_boss_finds_his_menu()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("ride").FullName);
+        driver.Begin("yard_6");
+        driver.Until("the ride", 200, static () => GameDriver.Sees("ScreenTouchWindow"), () => driver.Fight());
+        GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", 1);
+        driver.Until("the menu", 15, static () => GameDriver.Sees("MainWindow"));
+        Assert.False(GameDriver.Sees("ScreenTouchWindow"));
+    }
+
     [Fact]
     public void Five_thousand_touches_in_the_menu_lose_nothing_and_make_nothing()
     {
