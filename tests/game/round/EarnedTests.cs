@@ -286,6 +286,7 @@ public class EarnedTests
         driver.Press("WinWindow", "Arsenal", 20);
         InMenu(driver);
         driver.Expected = "ended with error";
+        Storage.Current.Preferences.Flush();        // a minute of play may just be written beside the game
         for (int i = 0; i < 2; i++)
         {
             foreach (string file in (string[])["data/game.dat.new", "preferences.json.new"])
