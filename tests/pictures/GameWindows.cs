@@ -326,7 +326,7 @@ sealed class GameWindows(Host host)
     static void OpenChest()
     {
         var window = UI.GetOrCreate<ChestsOpenWindow>();
-        window.InitChest(Chest, LootHelper.GenerateLoot(G.Configs.Get<ConfLootSheet>(Chest.loot_sheet)));
+        window.InitChest(Chest, LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(Chest.loot_sheet)));
         window.Show();
     }
 

@@ -243,6 +243,7 @@ public class RoundTests
             driver.Wait(0.5f);
             driver.Press("ChestsOpenWindow", "Next");
         }
+        Assert.NotEmpty(G.Character.GetAbilities());        // its vest is worn already
         driver.Press("ChestsOpenWindow", "Claim");
     }
 

@@ -15,6 +15,10 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
     [Authored] RewardItemView _template = null!;
 
     List<Item> _items = [];
+
+    /// <summary>Numbers of those things that the player had nothing of yet: they are put on at once, since one may bring his first ability.</summary>
+    readonly List<int> _worn = [];
+
     ConfLootChest _chestConf = null!;
     RewardItemView? _currentShowItem;
     int _currentItemIndex;
@@ -70,6 +74,9 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
         _closeButton.Object.SetActive(true);
         _nextButton.Object.SetActive(true);
         _tipText.SetActive(false);
+        _worn.Clear();
+        _worn.AddRange(Enumerable.Range(0, _items.Count).Where(i => _items[i].Equipment != null
+            && G.Character.Equipment.EquipFromInventoryOnFreeSlot(_items[i], G.Character.Inventory)));
         G.SaveGameState();
         _chestOpenAnimationEvents.OpenNext();
     }
@@ -94,8 +101,12 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
 
     void ShowItems()
     {
-        foreach (var item in _items)
-            CreateItemView(item, _container, 0.5f);
+        for (int i = 0; i < _items.Count; i++)
+        {
+            var view = CreateItemView(_items[i], _container, 0.5f);
+            if (_worn.Contains(i))
+                view.SetBottomText(Localization.Translate("Chests/Worn"));
+        }
     }
 
     RewardItemView CreateItemView(Item item, Transform parent, float seconds)
