@@ -135,6 +135,23 @@ public class PromiseTests
         }
     }
 
+    /// <summary>What a thing does stands in a table that ends somewhere, and above its end an improvement would be paid for nothing.</summary>
+    [Fact]
+    public void Each_improvement_of_what_a_season_gives_does_more()
+    {
+        using var stage = new WindowStage();
+        WindowStage.BeginCampaign();
+        int steps = 0;
+        foreach (var tier in G.Configs.All<ConfBattlePass>().SelectMany(static season => season.tiers))
+            for (var item = Season.Make(tier, isFree: false); item.Equipment != null && !item.IsMaxCraftLevel(); steps++)
+            {
+                int before = StatsHelper.GetBenefit(item);
+                item.SetCraftLevel(item.CraftLevel + 1);
+                Assert.True(StatsHelper.GetBenefit(item) > before, $"Improvement {item.CraftLevel} of {item.Equipment!.strid} does nothing: its level_stats have no row {item.GetEffectiveLevel()}");
+            }
+        Assert.True(steps > 100);
+    }
+
     /// <summary>Numbers that stand in a sentence, and beside it in a script or a table.</summary>
     [Fact]
     public void Sentences_about_the_medkit_ice_and_colors_name_what_happens()
