@@ -42,7 +42,8 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     protected override void OnInit() => _loaderView.IsTipOfUse = static tip => tip switch
     {
         "Tips/Charge" => G.Character.GetAbilities().Count > 0,
-        "Tips/Arsenal" or "Tips/Stars" => Save.Progress.GetCompletedLevels() > 0,
+        "Tips/Arsenal" => G.Character.Equipment.FindSlot(EnumUnitEquipmentSlot.BODY) is { Occupied: true },         // it speaks of his vest
+        "Tips/Stars" => Save.Progress.GetCompletedLevels() > 0,
         _ => true,
     };
 
