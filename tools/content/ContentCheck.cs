@@ -28,6 +28,10 @@ public sealed partial class ContentCheck
     readonly Lazy<HashSet<string>> _objects = new(static () => [.. Resources.Content.Files.Where(file => file.StartsWith("scenes/", StringComparison.Ordinal) || file.StartsWith("templates/", StringComparison.Ordinal))
         .SelectMany(file => ObjectName().Matches(Resources.Content.ReadText(file)).Select(match => match.Groups[1].Value).Append(Path.GetFileNameWithoutExtension(file)))]);
 
+    /// <summary>What paths of templates and terms begin with.</summary>
+    readonly Lazy<HashSet<string>> _families = new(static () => [.. Resources.Content.Files.Where(static file => file.StartsWith("templates/", StringComparison.Ordinal)).Select(static file => file.Split('/')[1])
+        .Concat(Localization.Current.Categories.Select(static term => term.Split('/')[0]))]);
+
     /// <summary>Texts in the game's own code: so it calls events, and the objects that it makes.</summary>
     readonly Lazy<HashSet<string>> _spoken = new(static () => [.. new[] { typeof(Vosk.G), typeof(Window), typeof(SceneObject) }.SelectMany(static type => CodeTexts.In(type.Assembly))]);
 
@@ -99,6 +103,9 @@ public sealed partial class ContentCheck
                     _problems.Add(file, i + 1, $"nothing ever fills in {{{name}}}" + Spelling.Near(name, _spoken.Value.Where(static text => text.All(char.IsAsciiLetterUpper))));
                 foreach (string mark in Marks().Matches(lines[i]).Select(static match => match.Groups[1].Value).Where(static mark => !Label.Marks.Contains(mark)))
                     _problems.Add(file, i + 1, $"a text knows no <{mark}>; it has {string.Join(", ", Label.Marks)}");
+                foreach (Match value in ValuesOfMarks().Matches(lines[i]))
+                    if (value.Groups[2].Value is var given && (value.Groups[1].Value == "color" ? !IsColor(given) : !given.All(char.IsAsciiDigit) && !Exists(new("sprite", given, file, i + 1))))
+                        _problems.Add(file, i + 1, $"there is no {value.Groups[1]} \"{given}\"");
                 if (Localization.Find(term) is { } first && Names(lines[i]) is var here && Names(first) is var there && !here.SetEquals(there))
                     _problems.Add(file, i + 1, $"{term} has {Said(here)} to fill in, and in {Localization.Current.Language} {Said(there)}");
             }
@@ -114,6 +121,9 @@ public sealed partial class ContentCheck
 
     [GeneratedRegex("<(/?[a-z]+)")]
     private static partial Regex Marks();
+
+    [GeneratedRegex("<(color|sprite)=\"?#?([^\" >]+)")]
+    private static partial Regex ValuesOfMarks();
 
     [GeneratedRegex(@"\{\w+\}")]
     private static partial Regex Placeholder();
@@ -187,6 +197,14 @@ public sealed partial class ContentCheck
         foreach (var part in parts.Where(static part => part is Vosk.EntityConversion.ISpawnPostProcessor && part.GetComponent<Vosk.EntityConversion.ConvertToEntityBase>() == null))
             _problems.Add(file, Array.FindIndex(lines, line => line.Contains($"name: {part.Object.Name}", StringComparison.Ordinal)) + 1,
                 $"{part.Object.Name} has a {part.GetType().Name}, which does nothing without the component ConvertToEntity");
+        // What a spawner has below it only tells the script how somebody comes from there.
+        var marks = _scripts.Texts.Where(static text => text.Function == "TRS_FindChild").Select(static text => text.Text).ToList();
+        foreach (var child in parts.OfType<ecs.SpawnerAC>().SelectMany(static spawner => spawner.Transform).Where(child => !marks.Contains(child.Name)))
+            _problems.Add(file, Array.FindIndex(lines, line => line.Contains($"name: {child.Name}", StringComparison.Ordinal)) + 1, $"no script looks for \"{child.Name}\" below a spawner{Spelling.OneOf(child.Name, marks)}");
+        foreach (var unit in parts.OfType<Vosk.UnitObject>().Where(static unit => unit.WeaponAlias.Length > 0))
+            if (!unit.NeedSpawnWeapon || _data.Entries.Exists(entry => entry.Name == unit.WeaponAlias && entry.Record is ProtoWeapon { capacity: 0 }))
+                _problems.Add(file, Array.FindIndex(lines, line => line.Contains($"name: {unit.Object.Name}", StringComparison.Ordinal)) + 1,
+                    !unit.NeedSpawnWeapon ? $"{unit.Object.Name} holds his _weaponAlias only with \"_needSpawnWeapon: true\"" : $"{unit.Object.Name} holds a weapon that fires only for the player");
         int standing = parts.OfType<Vosk.UnitObject>().Count(static unit => unit.Party == EnumParty.EVIL);
         if (standing > 0 && !parts.OfType<Vosk.UnitEntityCreator>().Any())
             _problems.Add(file, 1, "whoever stands there from the beginning needs an object with the component UnitEntityCreator, or he stays a doll");
@@ -276,7 +294,7 @@ public sealed partial class ContentCheck
                 ? _data.IsBroken(name.Name) || _data.ClassOf(name.Name) is { } type && record.Takes(type) : Exists(name)))
             return;
         if (!exists)
-            _problems.Add(name.File, name.Line, $"there is no {(name.Kind == "path" ? "template" : name.Kind)} \"{name.Name}\"{HomeOf(name)}{Spelling.Near(name.Name, Known(name.Kind, record).Where(known => known != name.Name))}");
+            _problems.Add(name.File, name.Line, $"there is no {KindOf(name)} \"{name.Name}\"{HomeOf(name)}{Spelling.Near(name.Name, Known(name.Kind, record).Where(known => known != name.Name))}");
         else if (name.Calls.Length > 0 && _scripts.Misfit(name.Name, name.Calls) is { } found)
             _problems.Add(name.File, name.Line, $"{name.Name} is a {found}; here it is called as a {string.Join(" or ", name.Calls)}");
     }
@@ -296,6 +314,11 @@ public sealed partial class ContentCheck
             _ => [],
         };
 
+    /// <summary>A path in a variable may be of anything: what it begins with tells.</summary>
+    static string KindOf(OutsideName name) => name.Kind != "path" ? name.Kind
+        : name.Name.StartsWith("UI/Icons/", StringComparison.Ordinal) ? "sprite"
+        : Resources.Content.Files.Any(file => file.StartsWith($"templates/{name.Name.Split('/')[0]}/", StringComparison.Ordinal)) ? "template" : "term";
+
     /// <summary>Where it would stand, if its name does not say that.</summary>
     static string HomeOf(OutsideName name) => name.Kind switch
     {
@@ -303,6 +326,7 @@ public sealed partial class ContentCheck
         "sound" => " in assets/SoundPack.yaml",
         "object" when name.Name.Contains('/') => ": it is found by its own name, however deep it lies",
         "tutorial" => " anywhere else",
+        "remote value" => " in the table of src/game/services/remote/RemoteConfigs.cs",
         "lesson" => ": texts have no \"Teach/\" with this name",
         _ => "",
     };
@@ -316,10 +340,11 @@ public sealed partial class ContentCheck
         "tutorial" => _spoken.Value.Contains(name.Name) || _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line)),
         "object" => _objects.Value.Contains(name.Name) || _spoken.Value.Contains(name.Name) || Enum.TryParse<Bone>(name.Name, out _),
         "lesson" => Localization.Has("Teach/" + name.Name),
+        "remote value" => Vosk.RemoteConfigs.GetWanted(name.Name) != null,
         "term" => Vosk.LocalizationHelper.GetTranslation(name.Name) != null,
         "sprite" => Resources.Load<Sprite>(name.Name) != null,
         "sound" => Resources.Load<SoundPack>("SoundPack") is { } pack && Array.Exists(pack.Clips, clip => clip.name == name.Name),
-        "path" => !Resources.Content.Files.Any(file => file.StartsWith($"templates/{name.Name.Split('/')[0]}/", StringComparison.Ordinal))
+        "path" => !_families.Value.Contains(name.Name.Split('/')[0])
             || new[] { "template", "term", "sprite" }.Any(kind => Exists(name with { Kind = kind })),
         // A broken one is reported where it stands.
         "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),

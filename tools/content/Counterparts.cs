@@ -7,6 +7,8 @@ namespace Korvel.Content;
 /// <summary>What stands in two places and finds itself by its name: misspelt in one of them, both are right and nothing happens.</summary>
 static class Counterparts
 {
+    const string Operations = "templates/UI/Pages/Operations.yaml";
+
     public static void Check(DesignData data, Quill.Program scripts)
     {
         // A script may keep the name in a variable, so any text will do.
@@ -23,6 +25,18 @@ static class Counterparts
 
         foreach (var entry in data.Entries.Where(entry => entry.Record is ConfBooster && !texts.Contains(entry.Name)))
             data.Fault(entry, "strid", $"no script names {entry.Name}, so it has no button in a fight; scripts/boosters.quill lists all of them");
+
+        string cards = Resources.Content.Has(Operations) ? Resources.Content.ReadText(Operations) : "";
+        foreach (var entry in data.Entries)
+            if (entry.Record is ConfSpecialOperation { name.Length: > 0 } operation)
+            {
+                if (!cards.Contains($"\"{entry.Name}\"", StringComparison.Ordinal))
+                    data.Fault(entry, "strid", $"{entry.Name} has no card in {Operations}, so nobody can play it");
+                if (!Localization.Has(operation.name + "/Rule"))
+                    data.Fault(entry, "name", $"there is no term \"{operation.name}/Rule\", which the player reads while he plays it");
+            }
+            else if (entry.Record is ProtoUnit { name.Length: > 0 } unit && unit.name != "Characters/Player" && !Localization.Has(unit.name + "/Hint"))
+                data.Fault(entry, "name", $"there is no term \"{unit.name}/Hint\", which tells whoever has lost to {entry.Name} what to do");
 
         string[] sources = [.. Resources.Content.Files.Where(static file => file.StartsWith("scripts/", StringComparison.Ordinal)).Select(Resources.Content.ReadText)];
         foreach (var entry in data.Entries)

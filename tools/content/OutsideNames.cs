@@ -23,10 +23,12 @@ static class ScriptNames
         ["GetConfByStr.str"] = "record", ["State_Set.name"] = "state", ["State_name."] = "state",
         ["GetWindow.type"] = "window", ["HasWindow.type"] = "window", ["ShowWindow.type"] = "window", ["HideWindow.type"] = "window", ["CloseWindow.type"] = "window",
         ["SetCrosshair.path"] = "sprite", ["SetCrossHair.path"] = "sprite", ["ChangeAimButtonIcon.path"] = "sprite",
-        ["WaitGameEvent.name"] = "event", ["Tell.name"] = "lesson", ["Say.name"] = "lesson",
+        ["WaitGameEvent.name"] = "event", ["Tell.name"] = "lesson", ["Say.name"] = "lesson", ["Again.name"] = "lesson",
         ["Save_IsTutorialCompleted.name"] = "tutorial", ["Save_SetTutorialCompleted.name"] = "tutorial",
         ["FindTrs.name"] = "object", ["FindChild.name"] = "object", ["TRS_FindChild.name"] = "object", ["TRS_GetChild.name"] = "object", ["TRS_GetChildPos.name"] = "object",
         ["GetColliderFromEffector.name"] = "object", ["GetColliderFromEffectorName.name"] = "object",
+        ["GetRemoteBoolValue.parameter"] = "remote value", ["GetRemoteIntValue.parameter"] = "remote value",
+        ["GetRemoteFloatValue.parameter"] = "remote value", ["GetRemoteStringValue.parameter"] = "remote value",
         ["LoadScene.path"] = "scene", ["SetAnimatorOverrideController.path"] = "", ["Sound_PlayRandomBySuffix.clip"] = "",
     };
 
@@ -36,7 +38,7 @@ static class ScriptNames
         return from text in scripts.Texts
                let kind = text.Text.StartsWith('@') ? "record" : Kinds.GetValueOrDefault($"{text.Function}.{text.Argument}") ?? Kinds.GetValueOrDefault(text.Argument, "")
                // In a variable first: by its form it can only be a template, a term or a picture.
-               let isPath = kind.Length == 0 && text.Text.Contains('/') && !given.Contains((text.Text, text.File, text.Line))
+               let isPath = kind.Length == 0 && text.Text.Contains('/')
                where (kind.Length > 0 || isPath) && text.Text.Length > 0
                select new OutsideName(isPath ? "path" : kind, text.Text, text.File, text.Line);
     }

@@ -345,5 +345,6 @@ sealed class TreeReader(ResourceIndex resources)
 
     static ContentException Fault(YamlNode node, string file, string what) => new($"{Where(node, file)}: {what}");
 
-    static string Where(YamlNode node, string file) => $"{file}:{node.Start.Line}";
+    /// <summary>A pair without braces in a list, [Door: {...}], is a map that does not know where it begins.</summary>
+    static string Where(YamlNode node, string file) => $"{file}:{(node is YamlMappingNode { Children: { Count: > 0 } pairs } ? pairs[0].Key : node).Start.Line}";
 }

@@ -58,6 +58,9 @@ static class Playable
                     data.Fault(entry, "upgrade_cost", $"an item is improved from level to level: 1, 2, 3 .., and here is no {known + 1}");
                     break;
             }
+        if (data.IsWhole && data.Entries.Find(static entry => entry.Type.Type == typeof(ProtoStock)) is { } stocks)
+            foreach (var stock in Enum.GetValues<EnumStock>().Where(stock => stock != EnumStock.NONE && data.Find((uint)stock) == null))
+                data.Fault(stocks.File, stocks.Node, $"players would lose all their {stock}: saved games know it by the id {(uint)stock}, and no record has that");
         CheckOrder(data, levels);
         CheckBosses(data);
         CheckBodies(data);
@@ -84,13 +87,17 @@ static class Playable
     static void CheckOffer(DesignData data, DesignData.Entry entry, ConfMarketOffer offer)
     {
         uint thing = offer.offer.proto_id;
-        if (data.Find(offer.won_with)?.Record is ConfLevelReward { item: > 0 and var item } && item != thing)
+        if (!IsForPlayer(data.Find(thing)))
+            data.Fault(entry, "offer", $"{data.Find(thing)!.Name} is nothing for the player");
+        else if (data.Find(offer.won_with)?.Record is ConfLevelReward { item: > 0 and var item } && item != thing)
             data.Fault(entry, "won_with", $"that brings {data.Find(item)?.Name}");
         else if (offer is { type: EnumMarketItemType.DEFAULT, price.amount: 0, won_with: 0 } && !data.IsBroken("@characters/player") && !data.Entries.Exists(player => player is { Name: "@characters/player", Record: ProtoCharacter { default_equip: var has } } && has.Contains(thing)))
             data.Fault(entry, "price", "nobody can come by it: it needs a price, or \"won_with\"");
         else if (!data.IsBroken("@market/main") && !data.Entries.Exists(market => market.Record is ConfMarket { sections: var sections } && sections.Exists(section => section.items.Exists(item => item is ConfMarketSectionOfferItem { offer: var id } && id == entry.Id))))
             data.Fault(entry, "", $"no section of configs/market/main.yaml has {entry.Name}");
     }
+
+    static bool IsForPlayer(DesignData.Entry? gift) => gift?.Record is not (ProtoUnit or ProtoWeapon { script.fn: not "weapon.Player" });
 
     static void CheckSeason(DesignData data, DesignData.Entry entry, ConfBattlePass season)
     {
@@ -99,7 +106,7 @@ static class Playable
         foreach (var reward in season.tiers.SelectMany(static tier => new[] { tier.free_reward, tier.pass_reward }))
             if (data.Find(reward.proto_id) is not { Record: ProtoEquipment } gift)
                 continue;
-            else if (gift.Record is ProtoUnit or ProtoWeapon { script.fn: not "weapon.Player" })
+            else if (!IsForPlayer(gift))
                 data.Fault(entry, "tiers", $"{gift.Name} is nothing for the player");
             else if (reward.amount > 1)
                 data.Fault(entry, "tiers", $"nobody needs {reward.amount} of {gift.Name}");
@@ -160,7 +167,7 @@ static class Playable
             data.Fault(entry, "tech_stats", $"a weapon of the player needs its {missing}");
         if (weapon.level_stats.Zip(weapon.level_stats.Skip(1)).FirstOrDefault(static pair => pair.Second.damage_max < pair.First.damage_max).Second is { } worse)
             data.Fault(entry, "level_stats", FormattableString.Invariant($"the weapon would get worse with its level: from {weapon.level_stats[weapon.level_stats.IndexOf(worse) - 1].damage_max} to {worse.damage_max}"));
-        Needs(data, entry, "a weapon of the player", "name", "icon", "prefab", "type", "equipment_slot", "upgrade_resource", "level_stats");
+        Needs(data, entry, "a weapon of the player", "name", "icon", "prefab", "type", "equipment_slot", "upgrade_resource", "level_stats", "shoot_sfx");
     }
 
     /// <summary>The bosses wait in the order of the locations, and the last level of each says that he is there.</summary>
@@ -230,6 +237,8 @@ static class Playable
                 data.Fault(entry, "default_equip", $"{weapon.Name} fires only for the player: for others it needs its \"capacity\", \"fireRate\" and \"reloadTime\"");
             else if (entry.Record is ProtoCharacter { default_equip: var worn } && worn.Select(data.Find).FirstOrDefault(static worn => worn?.Record is ProtoWeapon { level_stats.Count: 0 }) is { } harmless)
                 data.Fault(harmless, "", $"{harmless.Name} hurts nobody: it needs its level_stats");
+            else if (entry.Record is ProtoCharacter { default_equip: var held } && held.Select(data.Find).FirstOrDefault(static held => held is { Record: ProtoWeapon, Node: var node } && !node.Children.ContainsKey("shoot_sfx")) is { } silent)
+                data.Fault(silent, "", $"nobody hears {silent.Name}: it needs its shoot_sfx");
             else if (data.IsWhole && entry.Record is ProtoCharacter { default_equip: { Count: > 0 } whole } && !whole.Exists(id => data.Find(id)?.Record is ProtoUnit))
                 data.Fault(entry, "default_equip", $"{entry.Name} has no body: one of these has to be a ProtoUnit");
         foreach (uint id in data.Entries.Select(entry => entry.Record).OfType<ProtoCharacter>().SelectMany(character => character.default_equip).Distinct())

@@ -22,6 +22,9 @@ public sealed class UnitObject : ConvertToEntityBase
 
     public ProtoWeapon WeaponProto => G.Configs.Get<ProtoWeapon>(_weaponAlias);
 
+    /// <summary>Empty without one.</summary>
+    public string WeaponAlias => _weaponAlias;
+
     public bool NeedSpawnWeapon => _needSpawnWeapon;
 
     /// <summary>Its children are the way that the unit walks.</summary>

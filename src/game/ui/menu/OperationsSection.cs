@@ -90,9 +90,6 @@ public sealed class OperationView : Component
     [Authored] SceneObject _glow = null!, _lock = null!, _recordPlate = null!, _price = null!;
     [Authored] Label _record = null!, _coins = null!, _tokens = null!, _energy = null!;
 
-    /// <summary>Under which scripts keep the best wave.</summary>
-    [Authored] string _recordName = "";
-
     ConfSpecialOperation? _config;
 
     public void Init(ConfSpecialOperation config, Action onClick)
@@ -122,7 +119,7 @@ public sealed class OperationView : Component
         bool isPaid = G.LMemory.GetOrBool(new VarName("Paid" + config.strid), false);      // after that it pays a quarter
         _coins.Text = $"<sprite=coin> {(isPaid ? config.coins / 4 : config.coins)}";
         _tokens.Text = $"<sprite=token> {(isPaid ? 1 : config.tokens)}";
-        long best = G.LMemory.GetOrInt(new VarName(_recordName), 0);
+        long best = G.LMemory.GetOrInt(new VarName($"Operation{config.name.Split('/')[^1]}"), 0);
         long next = Math.Max(G.LMemory.GetOrInt(new VarName("PaidRecord" + config.strid), 0), ToWin) + 1;
         _recordPlate.SetActive(!isLocked);
         string prize = $"{Localization.Translate("Operations/Wave")} {next}: +{config.coins / 2} <sprite=coin>";
