@@ -25,7 +25,7 @@ public sealed class GameWindow : IDisposable
     readonly GameRenderer _renderer;
     readonly Speakers _speakers;
     readonly Mouse _mouse;
-    readonly IdleWindow _idle = new();
+    readonly FrameRateChoice _idle = new();
     bool _focused = true, _hidden;
     int _frameRate;
     volatile bool _closes;

@@ -52,6 +52,7 @@ public class FaultTests
         ("while Health_IsAlive(GetPlayer()) { }", "2 once begun, this loop never ends: nothing in it changes what it asks for, and it never waits"),
         ("while true { var n = 1 }", "2 this loop never ends and never waits: it needs a yield, a Wait or a break"),
         ("while true { Wait(0) }", "2 Wait(0) goes on at once; a yield waits for the next frame"),
+        ("Wait(600)", "2 Wait takes seconds, and 600 of them would look like a game that stands still"),
         ("paral { }", "2 a group without branches never ends"),
 
         ("defer { return }", "2 deferred code cannot return"),

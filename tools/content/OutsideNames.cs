@@ -32,16 +32,13 @@ static class ScriptNames
         ["LoadScene.path"] = "scene", ["SetAnimatorOverrideController.path"] = "", ["Sound_PlayRandomBySuffix.clip"] = "",
     };
 
-    public static IEnumerable<OutsideName> In(Quill.Program scripts)
-    {
-        var given = scripts.Texts.Where(text => text.Function.Length > 0).Select(text => (text.Text, text.File, text.Line)).ToHashSet();
-        return from text in scripts.Texts
-               let kind = text.Text.StartsWith('@') ? "record" : Kinds.GetValueOrDefault($"{text.Function}.{text.Argument}") ?? Kinds.GetValueOrDefault(text.Argument, "")
-               // In a variable first: by its form it can only be a template, a term or a picture.
-               let isPath = kind.Length == 0 && text.Text.Contains('/')
-               where (kind.Length > 0 || isPath) && text.Text.Length > 0
-               select new OutsideName(isPath ? "path" : kind, text.Text, text.File, text.Line);
-    }
+    public static IEnumerable<OutsideName> In(Quill.Program scripts) =>
+        from text in scripts.Texts
+        let kind = text.Text.StartsWith('@') ? "record" : Kinds.GetValueOrDefault($"{text.Function}.{text.Argument}") ?? Kinds.GetValueOrDefault(text.Argument, "")
+        // In a variable, or for a function of the scripts' own: by its form it can only be a template, a term or a picture.
+        let isPath = kind.Length == 0 && text.Text.Contains('/')
+        where (kind.Length > 0 || isPath) && text.Text.Length > 0
+        select new OutsideName(isPath ? "path" : kind, text.Text, text.File, text.Line);
 
     /// <summary>States that no record has: scripts give them to units.</summary>
     public static IEnumerable<string> AddedStates(Quill.Program scripts) =>

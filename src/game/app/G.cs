@@ -76,18 +76,18 @@ public sealed partial class G : Singleton<G>
     /// </summary>
     static void TellOfFailures()
     {
-        bool failsToSave = !State.SaveFailure.IsOk && !State.KnowsSaveFailure;
-        if (!failsToSave && State.GameData is not { HasLostGame: true } || MainLoaderIsVisible
-            || !UI.IsShowed<MainWindow>() && !UI.IsShowed<WinWindow>() || UI.IsShowed<SimpleConfirmationWindow>())
+        if (MainLoaderIsVisible || !UI.IsShowed<MainWindow>() && !UI.IsShowed<WinWindow>() || UI.IsShowed<SimpleConfirmationWindow>())
             return;
         if (State.GameData is { HasLostGame: true } data)
         {
             data.HasLostGame = false;
             WindowsHelper.ShowConfirmationWindow("Failure/BeganAnew");
-            return;
         }
-        State.KnowsSaveFailure = true;
-        WindowsHelper.ShowConfirmationWindow(State.SaveFailure.IsStorageFullError ? "Failure/DiskFull" : "Failure/NotSaved");
+        else if (!State.SaveFailure.IsOk && !State.KnowsSaveFailure)
+        {
+            State.KnowsSaveFailure = true;
+            WindowsHelper.ShowConfirmationWindow(State.SaveFailure.IsStorageFullError ? "Failure/DiskFull" : "Failure/NotSaved");
+        }
     }
 
     /// <summary>Scripts decide when the player may be asked. From then on it begins anew with remote values that come later.</summary>

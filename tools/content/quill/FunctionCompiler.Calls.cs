@@ -115,6 +115,8 @@ sealed partial class FunctionCompiler
         _calls.Add(new(signature, call.Position, _isDeferred));
         if (name == "Wait" && call.Arguments is [NumberLiteral { Value: 0 }])
             Report(call.Position, "Wait(0) goes on at once; a yield waits for the next frame");
+        if (name == "Wait" && call.Arguments is [NumberLiteral { Value: > 60 and var seconds }])
+            Report(call.Position, FormattableString.Invariant($"Wait takes seconds, and {seconds} of them would look like a game that stands still"));
         int total = signature.arg_types.Count, given = call.Arguments.Count;
         if (given > total || given < total - defaults)
         {

@@ -6,7 +6,7 @@ using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-sealed class IdleWindow
+sealed class FrameRateChoice
 {
     /// <summary>Seconds without a touch, after which it is calm, and after which nobody sits there any more.</summary>
     const float Patience = 6, Away = 60;
