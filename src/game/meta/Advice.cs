@@ -1,10 +1,13 @@
 namespace Korvel.Vosk;
 
-/// <summary>What the player should improve now. Marks lead there, from the window of a defeat to the button, and go out when it is done.</summary>
+/// <summary>What the player should improve now. Marks lead there, from the window of a result to the button, and go out when it is done.</summary>
 public static class Advice
 {
-    /// <summary>Scripts set it at the end of each level. An improvement ends it too, so that nobody is urged to spend all that he has.</summary>
-    public static readonly VarName HasLost = new("HasLost");
+    /// <summary>
+    /// Scripts set it at the end of each level: he has lost it, or the next one is meant for somebody stronger. An improvement ends it too,
+    /// so that nobody is urged to spend all that he has.
+    /// </summary>
+    public static readonly VarName IsWeak = new("IsWeak");
 
     const string FreeImprovement = "FreeImprovement";
 
@@ -15,7 +18,7 @@ public static class Advice
     public static void EndFreeImprovement() => Save.Tutorial.AddCompleted(FreeImprovement);
 
     /// <summary>
-    /// Where he wears it: the rifle while that is free, and after a defeat what he can pay, a weapon before clothes and the strongest
+    /// Where he wears it: the rifle while that is free, and what he can pay when he is too weak, a weapon before clothes and the strongest
     /// first. Nothing for which something better lies ready.
     /// </summary>
     public static EquipmentSlot? FindSlotToImprove()
@@ -23,7 +26,7 @@ public static class Advice
         var worn = G.Character.Equipment;
         if (IsImprovementFree)
             return worn.FindSlot(EnumUnitEquipmentSlot.WEAPON_2) is { Occupied: true } rifle && !rifle.Item.IsMaxCraftLevel() ? rifle : null;
-        if (!G.LMemory.GetOrBool(HasLost, false))
+        if (!G.LMemory.GetOrBool(IsWeak, false))
             return null;
         EquipmentSlot? best = null;
         foreach (var slot in worn.Slots)

@@ -332,7 +332,7 @@ public sealed class ArsenalTests : WindowTests
         Give("@stocks/money", 5000);
         Give("@stocks/upgrade_token", 50);
         Assert.Equal((false, false), Marks());
-        G.LMemory.SetBool(Advice.HasLost, true);
+        G.LMemory.SetBool(Advice.IsWeak, true);
         Assert.Equal((true, true), Marks());
 
         Assert.True(_stage.Tap(_menu, Page + "Rifle/Upgrade/View"));
@@ -342,7 +342,7 @@ public sealed class ArsenalTests : WindowTests
         // Only the vest is left to improve: the mark goes to the other side.
         foreach (var type in (EnumUnitEquipmentSlot[])[EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2])
             Worn.FindSlot(type)!.Item.SetCraftLevel((uint)ItemHelper.GetMaxCraftLevelByQuality(Worn.GetSlotItem(type).Grade));
-        G.LMemory.SetBool(Advice.HasLost, true);
+        G.LMemory.SetBool(Advice.IsWeak, true);
         Assert.Equal((true, true), Marks());
         Assert.True(IsSeen(_menu, Page + "Chest/Upgrade/View"));
 

@@ -173,7 +173,8 @@ public sealed class WinWindow : ParameterlessWindow
     /// <summary>The chest may hold something better than what he wears, too.</summary>
     void OnInventoryChange(Inventory inventory, InventoryEvent change) => ShowPin();
 
-    void ShowPin() => _arsenalPin.SetActive(MainWindowArsenalScreen.IsNew || G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
+    void ShowPin() => _arsenalPin.SetActive(MainWindowArsenalScreen.IsNew || G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment)
+        || Advice.FindSlotToImprove() != null);
 
     void OpenChest()
     {
