@@ -12,6 +12,8 @@ const string Help = """
       strengths LEVELS [RUNS [FOLDER]]
                                     Which damage_mult gives these levels the share that is wanted; with the FOLDER of "life", to its people.
       bodies LEVELS                 How bodies fell, turned, ran and hid.
+      marks LEVELS                  How far bullet marks are from the walls on which they lie.
+      warnings LEVELS               How long before an enemy's first shot one sees that he aims.
       signs LEVELS                  How much of what was written on the screen could not be read, because other words lay on it.
       endless LEVELS [FIGHTS [SEED]]   Fights as nobody has planned them; names those that do not end.
       fingers FOLDER [GAMES [SEED]]   Touches and keys without sense, in games of people whom "life" has left in FOLDER; names those that
@@ -33,6 +35,8 @@ return args switch
     [] => Wins.Run(Levels("0"), 50, 0),
     ["strengths", var levels, .. var more] => Strengths.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned()),
     ["bodies", var levels] => Bodies.Run(Levels(levels)),
+    ["marks", var levels] => Marks.Run(Levels(levels)),
+    ["warnings", var levels] => Warnings.Run(Levels(levels)),
     ["signs", var levels] => Signs.Run(Levels(levels)),
     ["endless", var levels, .. var more] => Endless.Run(Levels(levels), Number(more, 0, 100), Number(more, 1, 1)),
     ["fingers", var folder, .. var more] => Fingers.Run(folder, Number(more, 0, 100), Number(more, 1, 1)),

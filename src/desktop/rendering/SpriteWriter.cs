@@ -136,7 +136,12 @@ sealed class SpriteWriter
         float turn = random.Next() * MathF.Tau + recipe.Spin * age;
         var (sin, cos) = MathF.SinCos(turn);
         var (right, up) = (_drawList.View.Right * cos + _drawList.View.Up * sin, _drawList.View.Up * cos - _drawList.View.Right * sin);
-        if (along != default)
+        if (recipe.IsFlat)
+        {
+            right = Vector3.Cross(MathF.Abs(ahead.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX, ahead).Normalized();
+            up = Vector3.Cross(ahead, right);
+        }
+        else if (along != default)
         {
             up = Vector3.Normalize(along);
             right = Vector3.Normalize(Vector3.Cross(up, point - _drawList.View.Eye));

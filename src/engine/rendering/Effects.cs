@@ -28,6 +28,9 @@ public sealed class RunningEffect
     /// <summary>It begins anywhere on this body, not at one point.</summary>
     public FigureBody? Body { get; set; }
 
+    /// <summary>What it lies on: it goes when that is not there any more.</summary>
+    public Component? Ground { get; set; }
+
     /// <summary>It moves with this, while that lives.</summary>
     internal Transform? Follows { get; init; }
 
@@ -85,7 +88,7 @@ public sealed class Effects
                 else
                     effect.IsStopped = true;
             }
-            if (effect.Age >= effect.Length && (!effect.Loops || effect.IsStopped) || effect.IsStopped && effect is { Loops: false, Follows: not null })
+            if (effect.Ground is { IsActiveAndEnabled: false } || effect.Age >= effect.Length && (!effect.Loops || effect.IsStopped) || effect.IsStopped && effect is { Loops: false, Follows: not null })
                 _running.RemoveAt(i);
         }
     }

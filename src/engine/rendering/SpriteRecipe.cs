@@ -6,14 +6,14 @@ public enum SpriteShape { Glow, Star, Smoke, Streak, Spark, Shaft, Dust, Flake }
 
 /// <summary>Sprites of an effect, as the head of content/effects.txt explains them. The window draws them.</summary>
 public sealed record SpriteRecipe(SpriteShape Shape, int Many, Vector2 Size, Vector4 Ink, float Life, float After, float Vary, float Ahead,
-    float Along, float Fling, float Fly, float Sideways, float Fall, float Grow, float Spin, Vector3 Within, Vector3 Drift, Vector3 Lean, bool Stays)
+    float Along, float Fling, float Fly, float Sideways, float Fall, float Grow, float Spin, Vector3 Within, Vector3 Drift, Vector3 Lean, bool Stays, bool IsFlat)
 {
     public static SpriteRecipe Read(TableLine line) => new(
         Enum.TryParse<SpriteShape>(line.Word, ignoreCase: true, out var shape) ? shape : throw line.Wrong("there is no such sprite"), line.Count("many", 1),
         new(line.Number(0), line.Number(1)), Palette.FindInk(line.Text(2)), line.Number("life", 0), line.Number("after", 0),
         line.Number("vary", 0), line.Number("ahead", 0), line.Number("along", 0), line.Number("fling", 0), line.Number("fly", 0), line.Number("aside", 0),
         line.Number("fall", 0), line.Number("grow", 1), line.Number("spin", 0), line.Vector("within", default),
-        Turned(line.Vector("drift", default)), Turned(line.Vector("lean", default)), line.Text("stays") == "yes");
+        Turned(line.Vector("drift", default)), Turned(line.Vector("lean", default)), line.Text("stays") == "yes", line.Text("flat") == "yes");
 
     /// <summary>Tables write what is ahead with negative z.</summary>
     static Vector3 Turned(Vector3 way) => way with { Z = -way.Z };

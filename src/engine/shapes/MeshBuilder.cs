@@ -18,6 +18,9 @@ public record struct Brush()
     // 1: fewer sides, and no bevels under 16 mm. 2: half the sides and no bevels, for what is far away. 3: four sides, for shadows.
     public int Coarse = 0;
 
+    // What a table last said about that: whoever only wants boxes begins with more.
+    public int GivenCoarse = 0;
+
     // Light and dark patches over large grounds.
     public Func<Vector3, float>? Patches = null;
 }
@@ -62,6 +65,9 @@ public sealed partial class MeshBuilder
     }
 
     internal int Corners => corners.Count;
+
+    /// <summary>Three for each triangle.</summary>
+    internal Vector3[] Points() => [.. corners.Select(static corner => corner.Position)];
 
     /// <summary>The box around all corners from one on, in a frame.</summary>
     internal Engine.Box BoundsSince(int first, Matrix4x4 frame)

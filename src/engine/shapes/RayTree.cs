@@ -74,7 +74,7 @@ public sealed class RayTree
     }
 
     /// <summary>The ray's way to a triangle, when it is shorter than the way so far (Möller and Trumbore's test).</summary>
-    static bool Crosses(in Triangle triangle, Vector3 origin, Vector3 direction, ref float distance)
+    internal static bool Crosses(in Triangle triangle, Vector3 origin, Vector3 direction, ref float distance)
     {
         var p = Vector3.Cross(direction, triangle.SideB);
         float determinant = Vector3.Dot(triangle.SideA, p);

@@ -61,13 +61,24 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             }
     }
 
+    /// <summary>Draws a shape by itself, in the frame that <see cref="Drawn"/> was told, and nothing of what stands beside it.</summary>
+    public void Draw(TableLine line, Matrix4x4 frame)
+    {
+        mesh.Brush.Frame = frame;
+        given.Push(ColorsGivenBy(line));
+        depth++;
+        Draw(Shapes[line.Word].Below);
+        depth--;
+        given.Pop();
+    }
+
     void Draw(TableLine line)
     {
         switch (line.Word)
         {
             case "paint": Paint(line); break;
             case "cells": mesh.Brush.Cell = line.Number(0); break;
-            case "coarse": mesh.Brush.Coarse = line.Count(0); break;
+            case "coarse": mesh.Brush.Coarse = mesh.Brush.GivenCoarse = line.Count(0); break;
             case "edges": mesh.Brush.EdgeLight = line.Number(0); break;
 
             case "box": mesh.Box(line.Vector(0), line.Vector(3), line.Number(6, 0.02f)); break;
@@ -119,12 +130,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         var shape = Shapes.GetValueOrDefault(line.Word) ?? throw line.Wrong("there is no such shape");
         if (!open.Add(line.Word))
             throw line.Wrong("this shape is drawn inside itself, which has no end");
-        var colors = new Dictionary<string, Vector3>();
-        foreach (var (name, text) in line.Options)
-        {
-            if (TryFind(text) is { } color)
-                colors[name] = color;
-        }
+        var colors = ColorsGivenBy(line);
         var frame = FrameOf(line);
         int first = mesh.Corners;
         given.Push(colors);
@@ -148,6 +154,15 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             Drawn?.Invoke(line, whole, mesh.BoundsSince(first, whole));
         }
         Inside(frame, line.Below);
+    }
+
+    Dictionary<string, Vector3> ColorsGivenBy(TableLine line)
+    {
+        var colors = new Dictionary<string, Vector3>();
+        foreach (var (name, text) in line.Options)
+            if (TryFind(text) is { } color)
+                colors[name] = color;
+        return colors;
     }
 
     /// <summary>Draws lines in a frame of their own; what they change about the brush ends with them.</summary>

@@ -1,0 +1,71 @@
+using System.Numerics;
+using Korvel.Engine;
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Plays levels once and says how far the corners of bullet marks are from what the player sees there.</summary>
+static class Marks
+{
+    /// <summary>Metres: half a mark's width, and what nobody sees.</summary>
+    const float Half = 0.06f, Near = 0.02f;
+
+    public static int Run(int[] levels)
+    {
+        var all = Games.Watch<MarkWatch>(levels, static watch => watch.Look());
+        for (int i = 0; i < levels.Length; i++)
+        {
+            float[] gaps = [.. all[i].Gaps.Order()];
+            Console.WriteLine($"level {levels[i]}: {all[i].Shots} shots at walls left {gaps.Length} marks"
+                + (gaps.Length > 0 ? $", corners up to {gaps[gaps.Length / 2] * 100:0.0} cm from the surface, {gaps[^1] * 100:0.0} at most; {gaps.Count(static gap => gap > Near)} hang" : ""));
+        }
+        return all.Any(static watch => watch.Gaps.Exists(static gap => gap > Near)) ? 1 : 0;
+    }
+
+    sealed class MarkWatch
+    {
+        readonly HashSet<RunningEffect> _seen = [];
+        readonly Dictionary<string, RayTree> _places = [];
+
+        public int Shots { get; private set; }
+
+        /// <summary>For each mark, the corner that is furthest from any surface.</summary>
+        public List<float> Gaps { get; } = [];
+
+        public void Look()
+        {
+            foreach (var effect in Host.Current.Store<Effects>().Running)
+                if (effect.Name is "chips" or "bullet-mark" && _seen.Add(effect))
+                {
+                    if (effect.Name == "chips")
+                        Shots++;
+                    else
+                        Gaps.Add(Host.Current.Store<PlaceList>().Places.Min(place => Gap(place, effect)));
+                }
+        }
+
+        float Gap(Place place, RunningEffect mark)
+        {
+            if (!_places.TryGetValue(place.File, out var seen))
+                _places[place.File] = seen = Draw(place.File);
+            var right = Vector3.Normalize(Vector3.Cross(MathF.Abs(mark.Direction.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX, mark.Direction));
+            var up = Vector3.Cross(mark.Direction, right);
+            float most = 0;
+            foreach (var (x, y) in ((float, float)[])[(-Half, -Half), (Half, -Half), (Half, Half), (-Half, Half)])
+            {
+                var corner = place.Transform.ToLocalPoint(mark.Position + right * x + up * y + mark.Direction * 0.1f);
+                seen.Meet(corner, place.Transform.ToLocalDirection(-mark.Direction), 1, out float distance);
+                most = MathF.Max(most, distance - 0.1f);
+            }
+            return most;
+        }
+
+        /// <summary>All of a place, as finely as it can be seen.</summary>
+        static RayTree Draw(string file)
+        {
+            var mesh = new MeshBuilder();
+            new ShapeReader(mesh).Draw(Tables.Read("places/" + file).Below);
+            return new(mesh.Build().InWorld());
+        }
+    }
+}
