@@ -30,7 +30,7 @@ sealed class BodyWatch
         (Bone.Weapon, default, 0.02f), (Bone.Weapon, new(0, 0, 0.3f), 0.02f),
     ];
 
-    /// <summary>From then on a body lies, and a slide over the ground is no fall any more.</summary>
+    /// <summary>From then on a body that is not in the movement of a fall lies, and what moves over the ground slides.</summary>
     const float HasFallen = 0.6f;
 
     static readonly Bone[] Moving = [Bone.Head, Bone.Chest, Bone.LeftHand, Bone.RightHand];
@@ -112,7 +112,7 @@ sealed class BodyWatch
         var hips = figure[Bone.Hips].Position.WithY(0);
         if (!isDead)
             body.Runs = state == "run";
-        else if (body.Lies < HasFallen)
+        else if (body.Lies < HasFallen || figure.IsMoving)
             body.Falling += Vector3.Distance(hips, body.Hips);
         else if (body.Lies < Rests)
             body.Lying += Vector3.Distance(hips, body.Hips);
