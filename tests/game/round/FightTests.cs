@@ -123,6 +123,28 @@ public class FightTests
     }
 
     [Fact]
+    public void A_finger_that_is_still_down_from_the_last_shot_presses_nothing_in_the_window_of_the_victory()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+        driver.Begin(4);
+        float alone = 0;
+        driver.Until("the level is won", 200, static () => GameDriver.Sees("WinWindow"), () =>
+        {
+            alone = GameDriver.Sees("PlayerWindow") && GameDriver.Enemies.Count == 0 ? alone + GameDriver.Frame : 0;
+            if (GameDriver.Sees("PlayerWindow") && (GameDriver.Enemies.Count > 0 || alone > 2))
+                driver.Fight();
+        });
+        Assert.True(driver.IsDown);
+        driver.Until("the ways out are there", 6, static () => GameDriver.Find("WinWindow", "Next") is { Object.ActiveInScene: true } next && GameDriver.IsHit(next));
+        driver.Wait(0.5f);
+        Pointer.Current.Release(UI.Canvas.ToScreen(GameDriver.Find("WinWindow", "Next").Position));
+        driver.Wait(2);
+        Assert.True(GameDriver.Sees("WinWindow"));
+        driver.Press("WinWindow", "Next");
+        driver.Until("the next level", 10, static () => !GameDriver.Sees("WinWindow"));
+    }
+
+    [Fact]
     public void A_helmet_flies_to_the_player_who_wins_it_and_is_given_once()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
