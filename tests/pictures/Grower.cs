@@ -16,12 +16,12 @@ public sealed class Grower : Component
 
     protected override void OnUpdate()
     {
-        float part = Math.Clamp((Clock.Time - Begin) / Seconds, 0, 1);
+        float part = (float)Math.Clamp((Clock.Time - Begin) / Seconds, 0, 1);
         float size = !Stays && (Clock.Time < Begin || Clock.Time > Until) ? 0.0001f : From + (To - From) * part;
         Transform.LocalScale = new(size);
         Transform.LocalPosition = _start + Fly * part + new Vector3(0, 4 * part * (1 - part) * Arc, 0);
         if (TurnSpeed != 0)
-            Transform.LocalEuler = new(TurnSpeed * Clock.Time, TurnSpeed * Clock.Time * 0.4f, 0);
+            Transform.LocalEuler = TurnSpeed * (float)Clock.Time * new Vector3(1, 0.4f, 0);
         if (Plays.Length > 0 && !_played && Clock.Time >= Begin)
         {
             _played = true;

@@ -45,7 +45,7 @@ sealed class DrawListBuilder : IDisposable
     Vector3 _shadowMiddle;
     (Place? Place, string Light, float Radius, int Places) _shadowsOf;
     uint _sky;
-    float? _dawn;
+    double? _dawn;
 
     public DrawListBuilder() => (_places, _next) = (new(_workshop, _sketches, _pieces), new(_workshop));
 
@@ -112,7 +112,7 @@ sealed class DrawListBuilder : IDisposable
         if (_dawn == null && (!_models.IsComplete || _lights[light].Sky == 0
             || Nearest(list.Places, DrawList.View.Eye) is { } place && _places.Find(place, place.Light) == null))
             return false;
-        float dark = 1 - (Clock.UnscaledTime - (_dawn ??= Clock.UnscaledTime)) / DawnSeconds;
+        float dark = 1 - (float)(Clock.UnscaledTime - (_dawn ??= Clock.UnscaledTime)) / DawnSeconds;
         if (dark > 0)
             DrawList.Veil = new(Night, dark);
         return true;

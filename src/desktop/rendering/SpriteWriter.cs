@@ -82,18 +82,21 @@ sealed class SpriteWriter
     /// <summary>
     /// What floats in the air everywhere: the sprites fill a box without end, of which the part around the eye is drawn.
     /// </summary>
-    public void DrawAir(string name, float time)
+    public void DrawAir(string name, double time)
     {
         var recipes = Find(name);
+        var (x, y, z) = ((float)(time * 0.7 % Math.Tau), (float)(time * 0.5 % Math.Tau), (float)(time * 0.6 % Math.Tau));
         for (int line = 0; line < recipes.Length; line++)
         {
             var recipe = recipes[line];
             var center = _drawList.View.Eye + _drawList.View.Ahead * recipe.Within.Z * 0.45f;
+            var drift = new Vector3((float)(recipe.Drift.X * time % recipe.Within.X), (float)(recipe.Drift.Y * time % recipe.Within.Y),
+                (float)(recipe.Drift.Z * time % recipe.Within.Z));
             for (int i = 0; i < recipe.Many; i++)
             {
                 var random = new ParticleRandom(7, line, i);
-                var point = random.Anywhere() * recipe.Within + recipe.Drift * time
-                    + 0.15f * new Vector3(MathF.Sin(time * 0.7f + i), MathF.Sin(time * 0.5f + i * 2), MathF.Cos(time * 0.6f + i));
+                var point = random.Anywhere() * recipe.Within + drift
+                    + 0.15f * new Vector3(MathF.Sin(x + i), MathF.Sin(y + i * 2), MathF.Cos(z + i));
                 point = Wrap(point - center, recipe.Within) + center;
                 float size = 1 - recipe.Vary * random.Next();
                 // What is right before the eye would be a large spot.

@@ -8,15 +8,15 @@ public static class Clock
 {
     static ClockState State => Host.Current.Clock;
 
-    public static float Time => (float)State.Time;
+    public static double Time => State.Time;
 
     public static float DeltaTime => State.DeltaTime;
 
-    public static float UnscaledTime => (float)State.UnscaledTime;
+    public static double UnscaledTime => State.UnscaledTime;
 
     public static float UnscaledDeltaTime => State.UnscaledDeltaTime;
 
-    public static float PhysicsTime => (float)State.PhysicsTime;
+    public static double PhysicsTime => State.PhysicsTime;
 
     public static float PhysicsStep => State.PhysicsStep;
 

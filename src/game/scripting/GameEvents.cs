@@ -7,7 +7,7 @@ public struct GameEvent : IRemovable
 {
     public string name;
     public ValList args;
-    public float time;
+    public double time;
 
     public void OnRemoved() => args?.Release();
 }
@@ -97,7 +97,7 @@ public sealed class GameEventsSystem : EntitySystem
     /// <summary>Puts an event in its place by time; events of one time stay in the order in which they were posted.</summary>
     void Insert(Entity entity)
     {
-        float time = entity.Get<GameEvent>().time;
+        double time = entity.Get<GameEvent>().time;
         int index = _sorted.Count;
         while (index > 0 && _sorted[index - 1].Get<GameEvent>().time > time)
             index--;

@@ -273,9 +273,9 @@ public class FightTests
             driver.ComeOut();
             driver.Until("a shot", 2, static () => Clip.Current < Clip.Max);
             int last = Clip.Current - 15;
-            float first = Clock.Time;
+            double first = Clock.Time;
             driver.Until("the last one", 5, () => Clip.Current <= last, static () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
-            return Clock.Time - first;
+            return (float)(Clock.Time - first);
         }
     }
 

@@ -309,11 +309,12 @@ public class PromiseTests
             Call("Take", player.ToVal(G.VM), weapon.ToVal(G.VM));
             int fired = 0, left = weapon.Get<ecs.WeaponClip>().Current;
             Reload();
-            (float began, fired) = (Clock.Time, 0);
+            double began = Clock.Time;
+            fired = 0;
             Reload();
             float damage = (StatsHelper.GetShotDamageMin(weapon) + StatsHelper.GetShotDamageMax(weapon)) / 2 * (1 + StatsHelper.GetShotCritChanceTotal(weapon) * StatsHelper.GetMultiplierDamageCritTotal(weapon));
             float bullets = proto.shootType == EnumShootType.IN_A_ROW ? 1 : proto.tech_stats.shot_bullet;
-            float real = fired * bullets * damage / (Clock.Time - began);
+            float real = fired * bullets * damage / (float)(Clock.Time - began);
             if (MathF.Abs(real / Number(shown["dps"]) - 1) > 0.04f)
                 faults.Add($"{proto.strid}: {real} damage a second, shown {shown["dps"]}");
 

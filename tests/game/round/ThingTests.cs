@@ -363,9 +363,9 @@ public class ThingTests
             driver.Until("he is down", 10, () => GameDriver.State(gunner) == "cover");
             int full = Clip().Current = Clip().Max;
             driver.Until("a shot", 10, () => Clip().Current < full, Stand);
-            float first = Clock.Time;
+            double first = Clock.Time;
             driver.Until("another one", 3, () => Clip().Current < full - 1, Stand);
-            return Clock.Time - first;
+            return (float)(Clock.Time - first);
         }
 
         ref ecs.WeaponClip Clip() => ref gunner.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>();

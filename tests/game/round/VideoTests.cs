@@ -30,7 +30,7 @@ public class VideoTests
     internal static void Watch(GameDriver driver, bool toItsEnd = true)
     {
         driver.Until("the video", 1, () => Seen != null);
-        float time = Clock.Time;
+        double time = Clock.Time;
         driver.Wait(toItsEnd ? 4.8f : 2);
         Assert.Equal((0, true), (Clock.Time - time, AudioOutput.Current.IsPaused));
         Assert.NotNull(Seen);

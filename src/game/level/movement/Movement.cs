@@ -50,7 +50,7 @@ public struct MovementLinearDestination
     public Vector3 startPos;
     public Vector3 endPos;
     public float ttl;
-    public float spawnTime;
+    public double spawnTime;
 
     public void Init(Vector3 startPos, Vector3 endPos, float ttl) =>
         (this.startPos, this.endPos, this.ttl, spawnTime) = (startPos, endPos, ttl, Clock.Time);
@@ -68,7 +68,7 @@ public sealed class MovementLinearDestinationSystem : EntitySystem
         foreach (var entity in _moving)
         {
             ref var way = ref entity.Get<MovementLinearDestination>();
-            float part = way.ttl > 0 ? (Clock.Time - way.spawnTime) / way.ttl : 1;
+            float part = way.ttl > 0 ? (float)(Clock.Time - way.spawnTime) / way.ttl : 1;
             entity.Get<TRS>().pos = part >= 1 ? way.endPos : Maths.Lerp(way.startPos, way.endPos, part);
             if (part >= 1)
                 entity.Remove<MovementLinearDestination>();

@@ -13,7 +13,7 @@ public sealed class Circling : Component
 
     protected override void OnUpdate()
     {
-        float angle = Clock.Time / _seconds * 2 * MathF.PI;
+        float angle = (float)(Clock.Time / _seconds % 1) * 2 * MathF.PI;
         Transform.LocalPosition = _middle + new Vector3(MathF.Cos(angle) * _radius.X, 0, MathF.Sin(angle) * _radius.Y);
         Transform.LocalRotation = Maths.LookRotation(new(-MathF.Sin(angle) * _radius.X, 0, MathF.Cos(angle) * _radius.Y));
     }
@@ -29,7 +29,7 @@ public sealed class Floating : Component
 
     protected override void OnCreated() => _middle = Transform.LocalPosition;
 
-    protected override void OnUpdate() => Transform.LocalPosition = _middle + _way * MathF.Sin(Clock.Time / _seconds * 2 * MathF.PI);
+    protected override void OnUpdate() => Transform.LocalPosition = _middle + _way * MathF.Sin((float)(Clock.Time / _seconds % 1) * 2 * MathF.PI);
 }
 
 /// <summary>Swings about the point where it hangs.</summary>
@@ -44,5 +44,5 @@ public sealed class Swinging : Component
     protected override void OnCreated() => _rest = Transform.LocalRotation;
 
     protected override void OnUpdate() =>
-        Transform.LocalRotation = _rest * Maths.FromEuler(_degrees * MathF.Sin(Clock.Time / _seconds * 2 * MathF.PI));
+        Transform.LocalRotation = _rest * Maths.FromEuler(_degrees * MathF.Sin((float)(Clock.Time / _seconds % 1) * 2 * MathF.PI));
 }

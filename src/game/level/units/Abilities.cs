@@ -30,7 +30,7 @@ public struct Abilities
     public readonly EnumAbilityState GetState(ConfAbility conf) => GetAbility(conf)?.State ?? EnumAbilityState.NONE;
 
     [NotForScripts]
-    public readonly Intention CheckNewAbilityIntention(ConfAbility conf, uint stamina, float time)
+    public readonly Intention CheckNewAbilityIntention(ConfAbility conf, uint stamina, double time)
     {
         var asked = GetAbility(conf) ?? throw new ArgumentException($"The unit has no ability \"{conf.name}\"");
         if (asked.GetCooldownFraction(time) > 0)
@@ -50,7 +50,7 @@ public struct Abilities
     public readonly void StopActive(Entity self) => self.Add<StopActiveAbilityEvent>();
 }
 
-public sealed class Ability(ConfAbility conf, float time)
+public sealed class Ability(ConfAbility conf, double time)
 {
     public ConfAbility Conf { get; } = conf;
 
@@ -59,12 +59,12 @@ public sealed class Ability(ConfAbility conf, float time)
 
     public EnumAbilityState State { get; set; }
 
-    public float CooldownEnd { get; set; } = time;
+    public double CooldownEnd { get; set; } = time;
 
     /// <summary>Returns how much of the pause is left: 1 just after the ability was used, 0 when it is ready.</summary>
-    public float GetCooldownFraction(float time)
+    public float GetCooldownFraction(double time)
     {
-        float left = CooldownEnd - time;
+        float left = (float)(CooldownEnd - time);
         return Conf.cooldown > 0 ? Maths.Clamp01(left / Conf.cooldown) : left >= 0 && CooldownEnd > 0 ? 1 : 0;
     }
 }

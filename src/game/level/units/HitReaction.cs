@@ -12,7 +12,7 @@ public sealed class HitReaction : Component
 {
     const float Seconds = 0.35f;
 
-    float _end;
+    double _end;
 
     /// <summary>"Head", "Chest" and "Hips" are always among them.</summary>
     [Authored] public List<HitPoint> Points = [];

@@ -18,11 +18,11 @@ public sealed class StatusEffect(ConfStatusEffect conf, float duration, float re
 
     public float duration_ttl { get; } = duration > 0 ? (1 - reduction) * duration : duration;
 
-    public float duration_end_stamp { get; private set; }
+    public double duration_end_stamp { get; private set; }
 
-    public void SetDurationEndStamp(float time) => duration_end_stamp = duration_ttl + time;
+    public void SetDurationEndStamp(double time) => duration_end_stamp = duration_ttl + time;
 
-    public bool IsReachedDurationEndStamp(float time) => duration_ttl >= 0 && time > duration_end_stamp;
+    public bool IsReachedDurationEndStamp(double time) => duration_ttl >= 0 && time > duration_end_stamp;
 }
 
 /// <summary>At most one of each kind. They run on real time, also while the game stands still.</summary>
@@ -71,7 +71,7 @@ public sealed class StatusEffectsSystem : EntitySystem
 
     public override void Run()
     {
-        float time = Clock.UnscaledTime;
+        double time = Clock.UnscaledTime;
         foreach (var unit in _units)
             if (unit.Get<StatusEffects>().items is { Count: > 0 } items)
                 for (int i = items.Count - 1; i >= 0; i--)

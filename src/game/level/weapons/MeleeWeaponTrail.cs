@@ -4,7 +4,7 @@ namespace Korvel.Vosk;
 
 public sealed class MeleeWeaponTrail : Component
 {
-    public readonly record struct Point(float timeCreated, Vector3 basePosition, Vector3 tipPosition);
+    public readonly record struct Point(double timeCreated, Vector3 basePosition, Vector3 tipPosition);
 
     /// <summary>What one trail works with while it is enabled.</summary>
     public sealed class Shared
@@ -117,7 +117,7 @@ public sealed class MeleeWeaponTrail : Component
             Destroy(Object);
         if (_emit)
             Follow(shared);
-        float oldest = Clock.Time - _lifeTime;
+        double oldest = Clock.Time - _lifeTime;
         shared.points.RemoveAll(point => point.timeCreated < oldest);
         shared.smoothedPoints.RemoveAll(point => point.timeCreated < oldest);
         Show(shared.smoothedPoints);
@@ -166,7 +166,7 @@ public sealed class MeleeWeaponTrail : Component
         int count = shared.smoothTipList.Count;
         for (int i = 0; i < count; i++)
             if (smoothed.Count - count + i is >= 0 and var at)
-                smoothed[at] = new(Maths.Lerp(points[^4].timeCreated, points[^1].timeCreated, (float)i / count),
+                smoothed[at] = new(points[^4].timeCreated + (points[^1].timeCreated - points[^4].timeCreated) * i / count,
                     shared.smoothBaseList[i], shared.smoothTipList[i]);
 
         void Draw(List<Vector3> curve, bool tip)
@@ -185,7 +185,7 @@ public sealed class MeleeWeaponTrail : Component
             return;
         foreach (var point in smoothed)
         {
-            float left = 1 - Maths.Clamp01((Clock.Time - point.timeCreated) / _lifeTime);
+            float left = 1 - Maths.Clamp01((float)(Clock.Time - point.timeCreated) / _lifeTime);
             _ribbon.Add(point.basePosition, point.tipPosition, _color.A != 0 ? _color : new(left, left, left, left));
         }
     }

@@ -7,11 +7,11 @@ namespace Korvel.Vosk.Bindings;
 [Natives]
 public static class TimeNatives
 {
-    public static float Time() => Clock.Time;
+    public static double Time() => Clock.Time;
 
-    public static float UnscaledTime() => Clock.UnscaledTime;
+    public static double UnscaledTime() => Clock.UnscaledTime;
 
-    public static float FixedTime() => Clock.PhysicsTime;
+    public static double FixedTime() => Clock.PhysicsTime;
 
     public static float Dt() => TimeService.Instance!.DeltaTime;
 

@@ -29,7 +29,7 @@ public static partial class Ads
         public DateTime LastAdsTime;
 
         /// <summary>When the service is asked again, on the game's clock.</summary>
-        public float NextCheck;
+        public double NextCheck;
 
         public int InterstitialShowedCount;
         public RewardRequest? Request;

@@ -14,7 +14,7 @@ public sealed class ClipPlayer : IClipPlayer
     int _chosen;
 
     /// <summary>When there will be as many as can be again.</summary>
-    float _restedAt;
+    double _restedAt;
 
     bool IsRested => _restedAt - Clock.UnscaledTime <= (MostInARow - 1) * SecondsForOne || G.ECS is { } worlds && worlds.Has(EnumWorld.LEVEL);
 
@@ -44,7 +44,7 @@ public sealed class ClipPlayer : IClipPlayer
             throw new InvalidOperationException("No clip is ready");
         bool isWatched = await clip.Play(isForReward);
         if (isWatched)
-            _restedAt = MathF.Max(_restedAt, Clock.UnscaledTime) + SecondsForOne;
+            _restedAt = Math.Max(_restedAt, Clock.UnscaledTime) + SecondsForOne;
         return isWatched;
     }
 

@@ -169,7 +169,7 @@ public sealed class ItemPreviewContainer : Component
     Action<InventoryItemView, EnumArrow>? _onArrowClick;
     Action<Item>? _onActionButtonClick;
     Tween? _upgradeEffect;
-    float _sellsFrom;
+    double _sellsFrom;
 
     public void SetArrowClickAction(Action<InventoryItemView, EnumArrow> action) => _onArrowClick = action;
 

@@ -8,7 +8,7 @@ public sealed class LateTaps : Component
 {
     const float Seconds = 0.5f;
 
-    float _since;
+    double _since;
 
     CanvasGroup Group => Object.GetOrCreate<CanvasGroup>();
 

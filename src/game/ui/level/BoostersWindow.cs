@@ -95,7 +95,8 @@ public sealed class BoosterView : Component
     RectTransform _charge = null!;
     uint _configId;
     int _cost;
-    float _startAlpha, _touched;
+    float _startAlpha;
+    double _touched;
     string _whyNot = "";
 
     public Transform transform => Transform;

@@ -40,7 +40,8 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     Transform? _autoAimTarget;
     RaySensor? _sensor;
     Vector3? _heldPoint;
-    float _driftPower, _targetSpeed, _holdsFrom;
+    float _driftPower, _targetSpeed;
+    double _holdsFrom;
     int _glides;
     Tween? _targetSpeedTweener;
 

@@ -27,7 +27,8 @@ public sealed class StatBar : BaseStatBar
     [Authored] Label _textComponent = null!;
 
     EnumBarState _state;
-    float _currentValue, _barTarget, _barProgress, _lastValueUpdateTime;
+    float _currentValue, _barTarget, _barProgress;
+    double _lastValueUpdateTime;
     float _currentValueText, _currentMaxText, _lastValue;
     bool _wasInited;
     Routine? _fillImageRoutine;

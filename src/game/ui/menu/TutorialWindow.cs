@@ -149,7 +149,7 @@ public sealed class AimGesture : Component
 
     protected override void OnUpdate()
     {
-        float part = Clock.UnscaledTime / _seconds % 1, along = Ease.InOutSine.At(Maths.Clamp01((part - 0.2f) / 0.6f));
+        float part = (float)(Clock.UnscaledTime / _seconds % 1), along = Ease.InOutSine.At(Maths.Clamp01((part - 0.2f) / 0.6f));
         ((RectTransform)Transform).AnchoredPosition = new(_reach * (along * 2 - 1), 0);
         Transform.LocalScale = new(1 + 0.25f * Maths.Clamp01(1 - part / 0.15f));
         _group.Alpha = MathF.Min(Maths.Clamp01(part / 0.1f), Maths.Clamp01((1 - part) / 0.15f));

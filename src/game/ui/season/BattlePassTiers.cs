@@ -9,7 +9,8 @@ public sealed class BattlePassRewardsSection : Component
     [Authored] BattlePassTierView _tierTemplate = null!;
 
     readonly List<BattlePassTierView> _tiers = [];
-    float _touched = float.MinValue, _seenFrom;
+    double _touched = double.MinValue;
+    float _seenFrom;
     int? _next;
 
     public void Init(ConfBattlePass config)

@@ -263,7 +263,7 @@ public sealed class RoadTruck : Component
     {
         if (_road == null)
             return;
-        float time = Clock.UnscaledTime % Round, drive = Round / 2 - Rest;
+        float time = (float)(Clock.UnscaledTime % Round), drive = Round / 2 - Rest;
         float part = time < Round / 2 ? time / drive : 1 - (time - Round / 2) / drive;
         float way = Maths.Lerp(_from, _to, Ease.InOutSine.At(Maths.Clamp01(part)));
         Vector3 here = Stand(way), ahead = Stand(way + 0.02f) - Stand(way - 0.02f);

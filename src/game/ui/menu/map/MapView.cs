@@ -168,7 +168,7 @@ public sealed class MapLevelView : Component
     {
         if (!_stars.ActiveSelf)
             return;
-        float time = Clock.UnscaledTime % FlashEvery - 3 * BetweenStars * Number;
+        float time = (float)(Clock.UnscaledTime % FlashEvery) - 3 * BetweenStars * Number;
         Flash(_star1, time);
         Flash(_star2, time - BetweenStars);
         Flash(_star3, time - 2 * BetweenStars);
