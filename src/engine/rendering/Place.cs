@@ -80,44 +80,6 @@ public sealed class Place : Component
     }
 }
 
-/// <summary>
-/// What a prop of a place really looks like inside the box that stops shots. It is drawn when somebody first asks, and never for most props.
-/// </summary>
-public sealed class Surface : Component
-{
-    TableLine _line = null!;
-    Matrix4x4 _frame;
-    int _coarse;
-    Transform _place = null!;
-    Vector3[]? _corners;
-
-    internal void Is(TableLine line, Matrix4x4 frame, int coarse, Transform place) => (_line, _frame, _coarse, _place) = (line, frame, coarse, place);
-
-    /// <summary>Where a ray meets it, and the way that it looks there; null when the ray passes.</summary>
-    public (Vector3 Point, Vector3 Normal)? Meet(Vector3 origin, Vector3 direction, float reach)
-    {
-        var corners = _corners ??= Draw();
-        direction = direction.Normalized();
-        var (from, way) = (_place.ToLocalPoint(origin), _place.ToLocalDirection(direction));
-        var normal = Vector3.Zero;
-        for (int i = 0; i < corners.Length; i += 3)
-        {
-            var triangle = new RayTree.Triangle(corners[i], corners[i + 1] - corners[i], corners[i + 2] - corners[i], default);
-            if (RayTree.Crosses(triangle, from, way, ref reach))
-                normal = triangle.Normal;
-        }
-        return normal == Vector3.Zero ? null : (origin + direction * reach, _place.ToWorldDirection(Vector3.Dot(normal, way) > 0 ? -normal : normal));
-    }
-
-    Vector3[] Draw()
-    {
-        var mesh = new MeshBuilder();
-        mesh.Brush.Coarse = _coarse;
-        new ShapeReader(mesh).Draw(_line, _frame);
-        return Array.ConvertAll(mesh.Points(), static point => point with { Z = -point.Z });      // from the space of tables
-    }
-}
-
 /// <summary>A light that all places of a scene take instead of their own. Without a sky they keep theirs.</summary>
 public sealed record BiomeLight(string Light, Color Fog, float FogStart, float FogEnd, string Sky);
 

@@ -20,7 +20,7 @@ public sealed class BulletMark : Component
     [Authored] string _effect = "";
     [Authored] float _radius = 0.06f;
 
-    readonly List<Surface> _near = [];
+    readonly NearSurfaces _near = new();
     bool _isNew;
 
     /// <summary>Whoever takes it from the pool puts it in its place afterwards.</summary>
@@ -32,42 +32,28 @@ public sealed class BulletMark : Component
             return;
         _isNew = false;
         var way = -Transform.Forward;
-        _near.Clear();
-        foreach (var thing in Physics.OverlapSphere(Transform.Position + way * Depth / 2, Depth / 2, Layers.MaskOf("Wall")))
-            if (thing.GetComponent<Surface>() is { } surface)
-                _near.Add(surface);
-        if (Meet(Transform.Position - way * 0.05f, way, Depth) is not { } hit)
+        _near.Find(Transform.Position + way * Depth / 2, Depth);
+        if (_near.Meet(Transform.Position - way * 0.05f, way, Depth) is not { } hit)
             return;
         var right = Vector3.Cross(Vector3.UnitY, hit.Normal).Normalized();
         foreach (float aside in Aside)
-            if (Meet(hit.Point + right * aside + hit.Normal * Above, -hit.Normal, Above * 2) is { } met && IsFlat(met))
+            if (_near.Meet(hit.Point + right * aside + hit.Normal * Above, -hit.Normal, Above * 2) is { } met && IsFlat(met.Point, met.Normal))
             {
-                Effects.Play(_effect, met.Point, met.Normal).Ground = met.Surface;
+                Effects.Play(_effect, met.Point, met.Normal).Ground = met.Of;
                 return;
             }
     }
 
-    bool IsFlat(Met middle)
+    bool IsFlat(Vector3 middle, Vector3 normal)
     {
-        var right = Vector3.Cross(MathF.Abs(middle.Normal.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX, middle.Normal).Normalized();
-        var up = Vector3.Cross(middle.Normal, right);
+        var right = Vector3.Cross(MathF.Abs(normal.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX, normal).Normalized();
+        var up = Vector3.Cross(normal, right);
         foreach (var corner in Corners)
         {
-            var from = middle.Point + (right * corner.X + up * corner.Y) * _radius + middle.Normal * Above;
-            if (Meet(from, -middle.Normal, Above + Gap) is not { } met || Vector3.Distance(met.Point, from) < Above - Gap)
+            var from = middle + (right * corner.X + up * corner.Y) * _radius + normal * Above;
+            if (_near.Meet(from, -normal, Above + Gap) is not { } met || Vector3.Distance(met.Point, from) < Above - Gap)
                 return false;
         }
         return true;
     }
-
-    Met? Meet(Vector3 from, Vector3 way, float reach)
-    {
-        Met? nearest = null;
-        foreach (var surface in _near)
-            if (surface.Meet(from, way, reach) is var (point, normal))
-                (nearest, reach) = (new(surface, point, normal), Vector3.Distance(from, point));
-        return nearest;
-    }
-
-    readonly record struct Met(Surface Surface, Vector3 Point, Vector3 Normal);
 }
