@@ -1,5 +1,6 @@
 using Korvel.Autogen;
 using Korvel.Engine;
+using Korvel.Engine.Entities;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
@@ -384,6 +385,52 @@ public class FightTests
             GameDriver.Unit.Get<ecs.Health>().Current = 100;
             return GameDriver.Sees("TutorialWindow") && UI.GetWindow<TutorialWindow>()!.GetComponentsInChildren<Label>().Exists(label => label.Text == lesson);
         }
+    }
+
+    [Theory]
+    [InlineData(658, 1426)]
+    [InlineData(360, 640)]
+    [InlineData(768, 1024)]
+    [InlineData(1280, 720)]
+    public void Arrows_of_a_warning_lie_under_no_button_wherever_the_player_looks(int width, int height)
+    {
+        using var driver = BeginFight("town_4");
+        Host.Current.ScreenSize = new(width, height);
+        driver.Wait(2.5f);                                          // the buttons have come
+        foreach (string warning in (string[])["Ground", "Strike", "Cover", "Roller"])
+            foreach (float aside in (float[])[-6, 0, 6])
+            {
+                driver.Hide();
+                var post = GameDriver.Unit.Get<ecs.CurrentCover>().Entity.Get<ecs.TRS>().tfm!;
+                driver.ComeOut();
+                for (int frame = 0; frame < 60; frame++)
+                {
+                    GameDriver.Unit.Get<ecs.Health>().Current = 100;
+                    driver.AimAt(post.ToWorldPoint(new(aside, 1, 9)));
+                    driver.Step();
+                }
+                var sign = Assets.Reuse(Assets.Load<WarningIndicator>($"Objects/Warnings/{warning}"));
+                sign.Transform.Position = post.Position;
+                sign.Transform.SetParent(post);
+                sign.Transform.LocalRotation = Quaternion.Identity;
+                sign.Play(0.5f);
+                driver.Wait(0.1f);
+                var arrows = sign.Transform.Find("Arrows")!;
+                var box = arrows.GetComponent<Renderer>()!.ShapeBox!.Value;
+                var corners = new[] { box.Min, box.Max, new(box.Min.X, box.Max.Y, 0), new(box.Max.X, box.Min.Y, 0) }
+                    .Select(corner => UI.Canvas.WorldToCanvasPosition(arrows.ToWorldPoint(corner))).ToList();
+                float left = corners.Min(static corner => corner.X), right = corners.Max(static corner => corner.X);
+                float low = corners.Min(static corner => corner.Y), high = corners.Max(static corner => corner.Y);
+                string where = $"{warning}, {aside} m aside: {left:0} to {right:0}, {low:0} to {high:0}";
+                Assert.True(left > -UI.Canvas.Size.X / 2 && right < UI.Canvas.Size.X / 2, where);
+                foreach (var button in Scenes.FindAll<Button>().Where(static button => button.Object.ActiveInScene && button.Name != "Area"))
+                {
+                    var element = (RectTransform)button.Transform;
+                    var corner = element.ToWorldPoint(new(element.Rect.X, element.Rect.Y, 0));
+                    Assert.False(left < corner.X + element.Rect.Width && corner.X < right && low < corner.Y + element.Rect.Height && corner.Y < high, $"{where}, on {button.Name}");
+                }
+                driver.Wait(0.6f);
+            }
     }
 
     /// <summary>He hides, and somebody is there to shoot at.</summary>
