@@ -433,6 +433,42 @@ public class FightTests
             }
     }
 
+    [Fact]
+    public void A_level_is_won_once_the_last_enemy_has_fallen_and_lost_once_the_hostage_has()
+    {
+        Assert.Equal("WinWindow", End(static (captor, hostage) => [captor, hostage], static (captor, hostage) => []));       // one shot hits both
+        Assert.Equal("WinWindow", End(static (captor, hostage) => [captor], static (captor, hostage) => [hostage]));
+        Assert.Equal("LoseWindow", End(static (captor, hostage) => [hostage], static (captor, hostage) => [captor]));
+
+        static string End(Func<Entity, Entity, Entity[]> first, Func<Entity, Entity, Entity[]> then)
+        {
+            using var driver = BeginFight("town_4");
+            Entity hostage = default;
+            driver.Until("the hostage", 120, () => hostage.IsAlive && hostage.Has<ecs.Hostage>() && hostage.Get<ecs.Hostage>().Kidnapper.IsAlive, () =>
+            {
+                GameDriver.Unit.Get<ecs.Health>().Current = 100;
+                foreach (var enemy in GameDriver.Enemies)
+                    if (enemy.Has<ecs.Kidnapper>())
+                        hostage = enemy.Get<ecs.Kidnapper>().Hostage;
+                    else if (GameDriver.State(enemy) is "cover" or "fire")
+                        Beat(enemy);
+            });
+            var captor = hostage.Get<ecs.Hostage>().Kidnapper;
+            Array.ForEach(first(captor, hostage), Beat);
+            driver.Step();
+            driver.Step();
+            Array.ForEach(then(captor, hostage), Beat);
+            driver.Until("the end", 15, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
+            return GameDriver.Sees("WinWindow") ? "WinWindow" : "LoseWindow";
+        }
+
+        static void Beat(Entity unit)
+        {
+            var hit = new DamageData { Amount = 10000, Collider = unit.Get<ecs.UnitView>().Model!.GetColliderFromEffector("Chest") };
+            GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = unit, inflictor = GameDriver.Unit, data = hit });
+        }
+    }
+
     /// <summary>He hides, and somebody is there to shoot at.</summary>
     static GameDriver BeginFight(string level, Action? prepare = null)
     {
