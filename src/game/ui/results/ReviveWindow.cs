@@ -58,8 +58,10 @@ public sealed class ReviveWindow : ParameterlessWindow
 
     IEnumerator CountDown()
     {
-        for (_timer = _timerStartValue; _timer > 0; _timer -= Host.Current.HasFocus ? Clock.DeltaTime : 0)      // who is elsewhere cannot decide
+        bool isFree = false;                    // whose finger is still down from the fight cannot answer, nor can who is elsewhere
+        for (_timer = _timerStartValue; _timer > 0; _timer -= isFree && Host.Current.HasFocus ? Clock.DeltaTime : 0)
         {
+            isFree |= !Pointer.Current.IsDown;
             _timerSlider.Normalized = _timer / _timerStartValue;
             _timerText.Text = $"{(int)_timer}";
             if (!_noThanksButton.Object.ActiveSelf && _showNoThanksAfterSeconds < _timerStartValue - _timer)
