@@ -434,6 +434,36 @@ public class FightTests
     }
 
     [Fact]
+    public void Nobody_hides_under_the_abilities_while_the_view_rests_in_the_middle()
+    {
+        var faults = new List<string>();
+        for (int level = 1; level <= 8; level++)
+        {
+            using var driver = new GameDriver(Directory.CreateTempSubdirectory("fight").FullName);
+            Assert.True(driver.Begin(level));
+            Host.Current.ScreenSize = new(658, 1170);
+            driver.Until("the first hiding place", 30, static () => GameDriver.State(GameDriver.Unit) == "cover");
+            driver.Wait(3);                                         // the buttons have come
+            var eye = CameraManager.Main.Transform;
+            var buttons = Scenes.FindAll<BoosterView>().Where(static view => view.Object.ActiveInScene).Select(static view => (RectTransform)view.Transform).ToList();
+            var posts = new FilterQuery().With<ecs.Cover>().With<ecs.TargetLevelStage>().ToList(GameDriver.Level);
+            foreach (var own in posts.Where(static post => post.Has<ecs.CoverLink>()))
+                foreach (var view in new[] { own.Get<ecs.CoverLink>().CameraPoint!, own.Get<ecs.CoverLink>().OutCoverCameraPoint! })
+                {
+                    (eye.Position, eye.Rotation) = (view.Position, view.Rotation);
+                    foreach (var post in posts.Where(post => !post.Has<ecs.CoverLink>() && post.Get<ecs.TargetLevelStage>().Index == own.Get<ecs.TargetLevelStage>().Index))
+                        foreach (float height in (float[])[1.1f, 1.6f])         // chest and head of whoever fires there
+                        {
+                            var seen = UI.Canvas.WorldToCanvasPosition(post.Get<ecs.TRS>().pos + Vector3.UnitY * height);
+                            if (buttons.Exists(button => Vector2.Distance(new(seen.X, seen.Y), new Vector2(button.Position.X, button.Position.Y) + button.Rect.Center) < button.Rect.Width / 2 + 30))
+                                faults.Add($"Level {level}, {view.Name} of {own.Get<ecs.TRS>().tfm!.Name}: {post.Get<ecs.TRS>().tfm!.Name}, {height} m, {seen.X:0} {seen.Y:0}");
+                        }
+                }
+        }
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+    }
+
+    [Fact]
     public void A_level_is_won_once_the_last_enemy_has_fallen_and_lost_once_the_hostage_has()
     {
         Assert.Equal("WinWindow", End(static (captor, hostage) => [captor, hostage], static (captor, hostage) => []));       // one shot hits both
