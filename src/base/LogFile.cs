@@ -20,7 +20,10 @@ public sealed class LogFile : IDisposable
         {
             var options = new FileStreamOptions { Mode = FileMode.Append, Access = FileAccess.Write, Share = FileShare.Read };
             if (!OperatingSystem.IsWindows())
+            {
                 options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+                options.Share = FileShare.None;     // "Read" would let a second game write over these lines; other programs read them anyway
+            }
             var file = new FileStream(storage.LogFile, options);
             if (file.Length >= Longest)
                 file.SetLength(0);

@@ -132,19 +132,23 @@ public sealed class StorageTests : IDisposable
     public void The_log_goes_to_a_file_and_only_errors_to_the_terminal()
     {
         var (before, shown) = (Log.Sink, new List<string>());
-        Log.Sink = (line, isError) => shown.Add($"{isError}: {line.Split(' ')[^1]}");
+        Action<string, bool> terminal = (line, isError) => shown.Add($"{isError}: {line.Split(' ')[^1]}");
+        Log.Sink = terminal;
         try
         {
             var storage = new Storage(_root);
             using (new LogFile(storage))
             {
                 Log.InfoSafe("info");
-                using (new LogFile(storage))        // the file is taken: it only hands on
+                var first = Log.Sink;
+                Log.Sink = terminal;
+                using (new LogFile(storage))        // of a second game: the file is taken, and stays as it is
                     Log.ErrorSafe("error");
+                Log.Sink = first;
                 Log.InfoSafe("more");
             }
             Assert.Equal(["True: error\n"], shown);
-            Assert.Equal(["info", "error", "more"], File.ReadLines(storage.LogFile).Select(line => line.Split(' ')[^1]));
+            Assert.Equal(["info", "more"], File.ReadLines(storage.LogFile).Select(line => line.Split(' ')[^1]));
         }
         finally
         {
