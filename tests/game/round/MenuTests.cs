@@ -35,6 +35,7 @@ public class MenuTests
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         driver.Begin(5);
+        GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // he wears nothing yet
         RoundTests.Win(driver);
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
         driver.Press("ProfileUpWindow", "Take", 20);

@@ -74,7 +74,9 @@ public sealed class InventoryItemView : Component
             _fakeElement.Object.SetActive(true);
             if (_selectPanelData is { } data)
             {
-                _firstButtonText.Text = Localization.Translate(data.FirstButton.Text);
+                // The improvement is found there, and most players look for nothing else.
+                bool canImprove = Owner.Equipment is { upgrade_resource: not 0 } && G.Character.CanImprove(Owner, isFree: false);
+                _firstButtonText.Text = Localization.Translate(canImprove ? "Arsenal/Upgrade" : data.FirstButton.Text);
                 _secondButtonText.Text = Localization.Translate(data.SecondButton.Text);
                 _firstButton.Interactable = data.FirstButton.IsInteractable?.Invoke(Owner) ?? true;
                 _secondButton.Interactable = data.SecondButton.IsInteractable?.Invoke(Owner) ?? true;
