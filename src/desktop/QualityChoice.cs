@@ -1,7 +1,8 @@
 // The picture follows the preset that the game has chosen. A player who never chose one gets what this machine can draw. Each start
-// measures it anew, with the first world in sight: the machine may have been busy the last time.
+// measures it anew, with the first world in sight, and without a graphics card each place: the machine may have been busy the last time.
 using System.Diagnostics;
 using Korvel.Vosk;
+using Korvel.Vosk.Core;
 
 namespace Korvel.Desktop;
 
@@ -15,6 +16,7 @@ static unsafe class QualityChoice
 
     sealed class Measured
     {
+        public Place? Place;
         public bool IsDone;
         public int Scale, Frames;
         public double Best = double.MaxValue;
@@ -38,17 +40,26 @@ static unsafe class QualityChoice
         }
         int level = Math.Clamp(controller.CurrentPreset.Saving, 0, Quality.Levels.Length - 1);
         renderer.SetQuality(level);
-        if (level == Quality.Levels.Length - 1 && !renderer.HasScale && hasWorld && !G.MainLoaderIsVisible)
+        if (level == Quality.Levels.Length - 1 && hasWorld && !G.MainLoaderIsVisible && !UI.IsShowed<LoadLevelWindow>())
             ChooseScale(renderer, begun);
     }
 
     /// <summary>
     /// The largest one that is quick enough. Where the processor draws, further pictures would keep the player waiting; so those that he sees
-    /// anyway are measured.
+    /// anyway are measured, in each place anew.
     /// </summary>
     static void ChooseScale(GameRenderer renderer, long begun)
     {
         var measured = Host.Current.Store<Measured>();
+        var place = Host.Current.Store<PlaceList>().Places[0];
+        if (measured.Place != place)
+        {
+            (measured.Place, measured.Scale, measured.Frames, measured.Best) = (place, 0, 0, double.MaxValue);
+            renderer.HasScale = false;
+            renderer.Scale = Scales[0] / 100f;
+        }
+        if (renderer.HasScale)
+            return;
         Gl.Finish();
         measured.Best = Math.Min(measured.Best, Stopwatch.GetElapsedTime(begun).TotalMilliseconds);
         if (++measured.Frames % FramesInSight != 0)

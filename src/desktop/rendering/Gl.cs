@@ -93,15 +93,15 @@ static unsafe class Gl
 /// </summary>
 sealed unsafe class Target : IDisposable
 {
-    readonly uint _color, _depth;
+    readonly uint _color, _depth;       // the color is a texture where each pixel has one sample, otherwise a buffer
 
     public Target(Vector2 size, int samples)
     {
         Size = size;
         Framebuffer = Rlgl.LoadFramebuffer();
         Gl.BindFramebuffer(Gl.Framebuffer, Framebuffer);
-        _color = Attach(Gl.Rgba8, Gl.ColorAttachment);
         _depth = Attach(Gl.Depth24Stencil8, Gl.DepthStencilAttachment);
+        _color = samples > 0 ? Attach(Gl.Rgba8, Gl.ColorAttachment) : Texture = AttachTexture();
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
 
         uint Attach(uint format, uint attachment)
@@ -113,9 +113,23 @@ sealed unsafe class Target : IDisposable
             Gl.FramebufferRenderbuffer(Gl.Framebuffer, attachment, Gl.Renderbuffer, buffer);
             return buffer;
         }
+
+        uint AttachTexture()
+        {
+            uint texture = Rlgl.LoadTexture(null, (int)size.X, (int)size.Y, PixelFormat.UncompressedR8G8B8A8, 1);
+            foreach (int filter in (int[])[Rlgl.TEXTURE_MIN_FILTER, Rlgl.TEXTURE_MAG_FILTER])
+                Rlgl.TextureParameters(texture, filter, Rlgl.TEXTURE_FILTER_LINEAR);
+            foreach (int wrap in (int[])[Rlgl.TEXTURE_WRAP_S, Rlgl.TEXTURE_WRAP_T])
+                Rlgl.TextureParameters(texture, wrap, Rlgl.TEXTURE_WRAP_CLAMP);
+            Rlgl.FramebufferAttach(Framebuffer, texture, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
+            return texture;
+        }
     }
 
     public uint Framebuffer { get; }
+
+    /// <summary>What has been drawn, for shaders; 0 with several samples a pixel.</summary>
+    public uint Texture { get; }
 
     public Vector2 Size { get; }
 
@@ -137,7 +151,10 @@ sealed unsafe class Target : IDisposable
     {
         uint color = _color, depth = _depth;
         Rlgl.UnloadFramebuffer(Framebuffer);
-        Gl.DeleteRenderbuffers(1, &color);
+        if (Texture > 0)
+            Rlgl.UnloadTexture(Texture);
+        else
+            Gl.DeleteRenderbuffers(1, &color);
         Gl.DeleteRenderbuffers(1, &depth);
     }
 }

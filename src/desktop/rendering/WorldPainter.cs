@@ -1,4 +1,5 @@
-// Draws a frame: shadow map, figures, world, sky, then what is see-through. There are no full-screen passes.
+// Draws a frame: shadow map, figures, world, sky, then what is see-through. Where a pixel has one sample only,
+// edges are smoothed at the end; there are no other passes over the whole picture.
 //
 // Surprises: the window's own multisampling does nothing on a virtual display, so everything is drawn into a multisampled
 // framebuffer and copied. The shadow depth of what stands still is drawn once and copied each frame before the figures are
@@ -29,7 +30,8 @@ sealed unsafe class WorldPainter : IDisposable
     readonly uint _spriteArray, _spriteBuffer;
     readonly OutlinePainter _outlines;
     readonly GpuMesh _dome = new(GpuMesh.OfBody(Sky.Dome()));
-    Target? _target;
+    readonly EdgeSmoother? _smoother;
+    Target? _target, _picture;
     int _stillShadowsOf = -1;
 
     public WorldPainter(Quality quality)
@@ -37,6 +39,7 @@ sealed unsafe class WorldPainter : IDisposable
         _quality = quality;
         Scale = quality.Scale;
         _outlines = new(quality.Simple);
+        _smoother = quality.Samples == 0 ? new() : null;
         _shadowSize = new(quality.ShadowSize);
         string[] kind = quality.Simple ? ["SIMPLE"] : [];
         _world = new("world", kind);
@@ -95,16 +98,18 @@ sealed unsafe class WorldPainter : IDisposable
         DrawSprites(drawList);
         Rlgl.EnableDepthMask();
         Rlgl.DisableDepthTest();
-        Repeat(destination, size);
         AfterStep?.Invoke("sprites");
+        _picture = _smoother?.Smooth(_target) ?? _target;
+        Repeat(destination, size);
+        AfterStep?.Invoke("edges");
     }
 
     /// <summary>Shows the last picture once more; false when there is none of that size.</summary>
     public bool Repeat(uint destination, Vector2 size)
     {
-        if (_target?.Size != DrawnSize(size))
+        if (_picture?.Size != DrawnSize(size))
             return false;
-        Gl.Copy(_target.Framebuffer, _target.Size, destination, size, Gl.ColorBit);
+        Gl.Copy(_picture.Framebuffer, _picture.Size, destination, size, Gl.ColorBit);
         Gl.BindFramebuffer(Gl.Framebuffer, destination);
         Rlgl.Viewport(0, 0, (int)size.X, (int)size.Y);
         return true;
@@ -126,6 +131,7 @@ sealed unsafe class WorldPainter : IDisposable
         foreach (var program in new[] { _world, _body, _paint, _worldShadow, _bodyShadow, _sky, _sprite })
             program.Dispose();
         _target?.Dispose();
+        _smoother?.Dispose();
         _outlines.Dispose();
         _dome.Dispose();
         Rlgl.UnloadFramebuffer(_shadow);
