@@ -63,7 +63,7 @@ static class Campaign
                 driver.Press("MainWindow", "Pages/Content/Level/Card/Play", 20);
                 if (WorldNavigator.Levels[level - 1].is_boss)
                     driver.Press("BossDescriptionWindow", "Card/Close", 20);
-                driver.Until("the level", 20, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
+                driver.Until("the level", 20, GameDriver.IsInLevel);
                 float seconds = Fight(driver, seed, static () => GameDriver.Sees("PlayerWindow"));
                 driver.Until($"the end of level {level}", 20, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
                 while (GameDriver.Sees("LoseWindow"))       // somebody else has fallen, or what he had to stop has passed
@@ -72,7 +72,7 @@ static class Campaign
                     driver.Press("LoseWindow", "Restart", 20);
                     if (WorldNavigator.Levels[level - 1].is_boss)
                         driver.Press("BossDescriptionWindow", "Card/Close", 20);
-                    driver.Until("the level again", 20, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
+                    driver.Until("the level again", 20, GameDriver.IsInLevel);
                     seconds += Fight(driver, seed + (int)seconds, static () => GameDriver.Sees("PlayerWindow"));
                     driver.Until($"the end of level {level}", 20, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
                 }

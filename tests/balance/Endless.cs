@@ -92,7 +92,7 @@ static class Endless
         static void Fall()
         {
             if (GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true, IsImmortal: false } && GameDriver.Enemies is [var enemy, ..])
-                GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = enemy, data = new() { Amount = 100000 } });
+                GameDriver.Strike(GameDriver.Unit, by: enemy);
         }
 
         static string Describe()

@@ -88,7 +88,7 @@ static class Fingers
                     sense = sense > 0 ? sense - _driver.Pace : _dice.NextSingle() < _driver.Pace / 2 ? _dice.Next(60) : 0;
                     if (_kills.Count < 3 && _dice.NextSingle() < _driver.Pace / 60 || _windows != _killed && _dice.Next(30) == 0 && _kills.Count < 6)
                         Kill(folder);
-                    if (sense > 0 && GameDriver.HasLevel && GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow") && GameDriver.Unit.IsAlive)
+                    if (sense > 0 && GameDriver.HasLevel && GameDriver.IsInLevel() && GameDriver.Unit.IsAlive)
                     {
                         Mend();
                         try

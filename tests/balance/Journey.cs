@@ -34,7 +34,7 @@ static class Journey
     {
         var conf = WorldNavigator.Levels[level - 1];
         GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, WorldNavigator.GetLocationOf(conf)!.id), quill.Val.NewInt(G.VM, conf.id));
-        driver.Until($"level {level}", 40, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"),
+        driver.Until($"level {level}", 40, GameDriver.IsInLevel,
             () => TryTouch(driver, "BossDescriptionWindow", "Card/Close"));
     }
 
@@ -87,8 +87,7 @@ static class Journey
         driver.Press("MainWindow", $"Pages/Content/Operations/List/Cards/{operation.Card}/PlayOperationButton_{operation.Number}");
         driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
         fightWhile(static () => GameDriver.Sees("OperationWindow") && !GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal));
-        driver.Press("LevelPauseWindow", "Pause");
-        driver.Press("LevelPauseWindow", "Panel/Card/Map");
+        driver.Leave();
         driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));
         GoHome(driver);
     }

@@ -56,5 +56,5 @@ static class Taps
         return all;
     }
 
-    static bool IsInAnother(string scene) => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow") && Scenes.Active.Name != scene;
+    static bool IsInAnother(string scene) => GameDriver.IsInLevel() && Scenes.Active.Name != scene;
 }

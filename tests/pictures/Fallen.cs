@@ -98,11 +98,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
         void Kill(Entity enemy) => Hit(enemy, model.Transform.Forward);
     }
 
-    static void Hit(Entity unit, Vector3 way) => unit.World!.NewEntity().Set(new ecs.DamageEvent
-    {
-        receiver = unit, inflictor = GameDriver.Unit,
-        data = new() { Amount = 100000, Force = way * Force, Collider = unit.Has<ecs.UnitView>() ? unit.Get<ecs.UnitView>().Model?.GetColliderFromEffector("Chest") : null },
-    });
+    static void Hit(Entity unit, Vector3 way) => GameDriver.Strike(unit, GameDriver.Unit, way * Force);
 
     void Judge(int frame, ISkin body, UnitModelController model)
     {

@@ -5,6 +5,7 @@ using Korvel.Vosk;
 using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
 using Korvel.Vosk.Outside;
+using Korvel.Vosk.Tests;
 using quill;
 using Level = Korvel.Vosk.Progress.Level;
 
@@ -262,7 +263,7 @@ sealed class GameWindows(Host host)
     static void Hurt(Entity unit, Entity by)
     {
         new ConfQuill { module = "goals", fn = "goals.HurtBy" }.Execute(by.ToVal(G.VM)).Release();
-        unit.World!.NewEntity().Set(new ecs.DamageEvent { receiver = unit, inflictor = by, data = new() { Amount = 100000 } });
+        GameDriver.Strike(unit, by);
     }
 
     /// <summary>Whoever stands in the way of the result falls.</summary>

@@ -17,13 +17,16 @@ sealed class GameDriver : IDisposable
     public const float Frame = 1 / 60f;
 
     readonly Host _host;
+    readonly string? _ownFolder;
     readonly SmallScene? _scene;
     readonly List<string> _errors = [];
     Vector2 _finger;
 
+    /// <param name="folder">Of the player's files, which stay there; without one he is new, and they go with the game.</param>
     /// <param name="scene">Is played in the place of the level that begins.</param>
-    public GameDriver(string folder, int seed = 1, SmallScene? scene = null)
+    public GameDriver(string? folder = null, int seed = 1, SmallScene? scene = null)
     {
+        folder ??= _ownFolder = Directory.CreateTempSubdirectory("game").FullName;
         _scene = scene;
         G.AddComponentTypes();
         _host = new(new() { Content = scene == null ? FolderContent.OfGame() : SmallScene.Content, Storage = new Storage(folder), Seed = seed, PhysicsStep = Frame });
@@ -41,7 +44,7 @@ sealed class GameDriver : IDisposable
     public float Pace { get; set; } = Frame;
 
     /// <summary>Seconds that a level may load; more where its light is baked by few processors.</summary>
-    public float Patience { get; init; } = 15;
+    public float Patience { get; init; } = 20;
 
     /// <summary>Called in place of each frame, with that frame.</summary>
     public Action<Action>? Around { get; init; }
@@ -110,6 +113,18 @@ sealed class GameDriver : IDisposable
 
     public static string State(Entity unit) => unit.Get<ecs.State>().name ?? "";
 
+    /// <summary>Hits a unit harder than anybody can bear; it falls in the next frame.</summary>
+    /// <param name="by">Otherwise the player.</param>
+    /// <param name="push">Where its body is thrown, and how hard.</param>
+    public static void Strike(Entity unit, Entity? by = null, Vector3 push = default) => unit.World!.NewEntity().Set(new ecs.DamageEvent
+    {
+        receiver = unit, inflictor = by ?? Unit,
+        data = new() { Amount = 100000, Force = push, Collider = unit.Has<ecs.UnitView>() ? unit.Get<ecs.UnitView>().Model?.GetColliderFromEffector("Chest") : null },
+    });
+
+    /// <summary>Gives the player all of his health back: done in each frame, nobody beats him.</summary>
+    public static void Heal() => Unit.Get<ecs.Health>().Current = Unit.Get<ecs.Health>().Max;
+
     public void Step()
     {
         if (Around == null)
@@ -143,6 +158,9 @@ sealed class GameDriver : IDisposable
     static IReadOnlyList<Window> Windows => G.ECS == null ? [] : UI.GetVisibleStack();
 
     public static bool Sees(string window) => Windows.Any(seen => seen.Name == window);
+
+    /// <summary>A level has loaded, and nobody has won or lost it.</summary>
+    public static bool IsInLevel() => Sees("PlayerWindow") && !Sees("LoadLevelWindow");
 
     public static Transform Find(string window, string path) =>
         Windows.Single(seen => seen.Name == window).Transform.Find(path) ?? throw new ArgumentException($"{window} has no {path}");
@@ -192,12 +210,28 @@ sealed class GameDriver : IDisposable
         Press("MainWindow", "Pages/Content/Level/Card/Play");
         if (WorldNavigator.Levels[level - 1].is_boss)
             Press("BossDescriptionWindow", "Card/Close");
-        Until("the level", Patience, static () => Sees("PlayerWindow") && !Sees("LoadLevelWindow"));
+        Until("the level", Patience, IsInLevel);
         return true;
     }
 
     /// <param name="level">Its file in configs/levels: other levels may join those before it.</param>
     public bool Begin(string level) => Begin(LevelList.NumberOf(level));
+
+    /// <summary>A new player hides in this level, and somebody is there to shoot at.</summary>
+    public static GameDriver InFight(string level, Action? prepare = null)
+    {
+        var driver = new GameDriver { Prepare = prepare };
+        driver.Begin(level);
+        driver.AwaitEnemies();
+        return driver;
+    }
+
+    /// <summary>From the menu into the level that it offers.</summary>
+    public void Play()
+    {
+        Press("MainWindow", "Pages/Content/Level/Card/Play", 20);
+        Until("the level", Patience, IsInLevel);
+    }
 
     /// <summary>From the first start to the fight of a special operation, in the order of their cards.</summary>
     /// <param name="won">So many levels have been won before.</param>
@@ -222,6 +256,23 @@ sealed class GameDriver : IDisposable
         if (levels > 0)
             Save.Tutorial.AddCompleted("FirstFight");
         Belongings.Give(levels);
+    }
+
+    /// <summary>Plays on until the unit hides and there is somebody to shoot at.</summary>
+    public void AwaitEnemies() => Until("enemies", 30, static () => Enemies.Count > 0 && State(Unit) == "cover");
+
+    /// <summary>Gives a level or an operation up; the menu comes, or what the operation pays.</summary>
+    public void Leave()
+    {
+        Press("LevelPauseWindow", "Pause");
+        Press("LevelPauseWindow", "Panel/Card/Map");
+    }
+
+    public void LeaveForMenu()
+    {
+        Leave();
+        Until("the menu", 10, static () => Sees("MainWindow"));
+        Wait(2);
     }
 
     /// <summary>Puts the finger down beside every button: the unit leaves its cover.</summary>
@@ -326,6 +377,8 @@ sealed class GameDriver : IDisposable
     {
         Log.OnError = null;
         _host.Dispose();
+        if (_ownFolder != null)
+            Directory.Delete(_ownFolder, recursive: true);
     }
 
     static Vector2 PixelOf(Transform element) => UI.Canvas.ToScreen(element.Position + new Vector3(((RectTransform)element).Rect.Center, 0));

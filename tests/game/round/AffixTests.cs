@@ -10,7 +10,7 @@ public class AffixTests
     [Fact]
     public void Each_affix_of_his_clothes_counts_in_the_fight()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("affixes").FullName) { Prepare = Dress };
+        using var driver = new GameDriver { Prepare = Dress };
         Assert.True(driver.Begin(1));
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
@@ -35,7 +35,7 @@ public class AffixTests
     [Fact]
     public void Double_load_makes_all_his_weapons_quicker_for_ten_seconds()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("affixes").FullName)
+        using var driver = new GameDriver
         {
             Prepare = static () => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>("@boosters/double").id, 3)),
         };
@@ -49,28 +49,26 @@ public class AffixTests
         Assert.Equal("48 / 48", Strip());
         Assert.Equal(usual / 1.3f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
         Assert.Equal(usual / 1.3f, StatsHelper.GetTotalFirerate(weapon), 0.0001f);
-        driver.Until("it is over", 10.2f, () => weapon.Get<ecs.WeaponClip>().Max == 24, Stand);
+        driver.Until("it is over", 10.2f, () => weapon.Get<ecs.WeaponClip>().Max == 24, GameDriver.Heal);
         Assert.Equal(usual, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
         Assert.Equal("24 / 24", Strip());
 
         Touch();
         driver.Wait(3);
         Touch();
-        driver.Until("both are over", 10.2f, () => weapon.Get<ecs.FireRateProgress>().Max > usual * 0.999f, Stand);
+        driver.Until("both are over", 10.2f, () => weapon.Get<ecs.FireRateProgress>().Max > usual * 0.999f, GameDriver.Heal);
         driver.Step();
         Assert.Equal((24, 24), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
 
         void Touch() => driver.Touch(UI.GetWindow<BoostersWindow>()!.GetComponentsInChildren<BoosterView>()[0].GetComponentInChildren<Button>()!.Transform);
         static string Strip() => GameDriver.Text("PlayerWindow", "Weapons/Strip/WeaponItemView1/Numbers/Count") + " "
             + GameDriver.Text("PlayerWindow", "Weapons/Strip/WeaponItemView1/Chosen/Magazine");
-
-        static void Stand() => GameDriver.Unit.Get<ecs.Health>().Current = 100;
     }
 
     [Fact]
     public void Colored_weapons_come_from_the_season_and_with_the_first_colored_enemies()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("affixes").FullName);
+        using var driver = new GameDriver();
         driver.Press("GDPRWindow", "Card/Accept");
         driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow"));
         var rewards = G.Configs.Get<ConfBattlePass>("@battle_passes/cold_harbour").tiers.ConvertAll(static tier => Season.Make(tier.pass_reward));

@@ -12,7 +12,7 @@ public class BotTests
     [Fact]
     public void The_bot_succeeds_in_all_its_tests()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("bot").FullName);
+        using var driver = new GameDriver();
         BuildSettings.CHEATS_ENABLE = true;
         RoundTests.Begin(driver);
         driver.Press("CheatsWindow", "Open");
@@ -38,7 +38,7 @@ public class BotTests
     [Fact]
     public void A_test_that_breaks_or_cannot_begin_has_failed_and_the_next_one_runs()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("bot").FullName) { Expected = "bot." };
+        using var driver = new GameDriver { Expected = "bot." };
         BuildSettings.CHEATS_ENABLE = true;
         RoundTests.Begin(driver);
         driver.Press("CheatsWindow", "Open");
@@ -57,7 +57,7 @@ public class BotTests
     [Fact]
     public void The_bot_plays_the_whole_campaign()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("campaign").FullName);
+        using var driver = new GameDriver();
         BuildSettings.CHEATS_ENABLE = true;
         RoundTests.Begin(driver);
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.ENERGY, 1000));
@@ -79,10 +79,10 @@ public class BotTests
     [InlineData("deep_4")]
     public void Who_falls_on_the_way_to_a_stage_can_still_lose_the_level(string level)
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("fall").FullName);
+        using var driver = new GameDriver();
         driver.Begin(level);
         Assert.Equal("run", GameDriver.State(GameDriver.Unit));
-        Hurt(GameDriver.Unit);
+        GameDriver.Strike(GameDriver.Unit);
         driver.Until("the second life", 10, static () => GameDriver.Sees("ReviveWindow"));
         driver.Until("the defeat", 20, static () => GameDriver.Sees("LoseWindow"));
     }
@@ -91,15 +91,15 @@ public class BotTests
     [Fact]
     public void Who_falls_just_before_a_part_of_the_last_boss_can_still_lose_the_level()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("both").FullName);
+        using var driver = new GameDriver();
         driver.Begin("deep_4");
         driver.Until("the first part", 60, static () => GameDriver.Enemies.Exists(IsBoss));
-        Hurt(GameDriver.Enemies.Find(IsBoss));
+        GameDriver.Strike(GameDriver.Enemies.Find(IsBoss));
         driver.Step();
         driver.Until("the second part", 60, static () => GameDriver.Enemies.Exists(IsBoss));
-        Hurt(GameDriver.Unit);
+        GameDriver.Strike(GameDriver.Unit);
         driver.Until("the second life", 10, static () => GameDriver.Sees("ReviveWindow"));
-        Hurt(GameDriver.Enemies.Find(IsBoss));          // a grenade that was in the air
+        GameDriver.Strike(GameDriver.Enemies.Find(IsBoss));          // a grenade that was in the air
         driver.Until("the defeat", 30, static () => GameDriver.Sees("LoseWindow"));
 
         // As long as he can lose health.
@@ -111,21 +111,20 @@ public class BotTests
     [Fact]
     public void Who_leaves_while_the_view_rides_to_a_boss_can_pause_the_next_level()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("ride").FullName);
+        using var driver = new GameDriver();
         RideToBoss(driver);
         Keyboard.Current.Press(Keyboard.Escape);
         driver.Press("LevelPauseWindow", "Panel/Card/Map");
         driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
         Assert.False(GameDriver.Sees("TransformContainerWindow"));
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Play();
         driver.Press("LevelPauseWindow", "Pause");
     }
 
     [Fact]
     public void After_a_boss_was_met_hits_show_their_numbers()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("numbers").FullName);
+        using var driver = new GameDriver();
         float height = RideToBoss(driver);
         Assert.False(GameDriver.Sees("FloatTextWindow"));
         driver.Until("its end", 20, () => PauseHeight < height + 1);
@@ -143,17 +142,14 @@ public class BotTests
         return height;
     }
 
-    static void Hurt(Entity unit) =>
-        GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = unit, inflictor = GameDriver.Unit, data = new() { Amount = 10000 } });
-
     [Fact]
     public void Who_tries_a_boss_again_needs_not_see_his_card_again()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("again").FullName);
+        using var driver = new GameDriver();
         driver.Begin("yard_6");
-        Hurt(GameDriver.Unit);
+        GameDriver.Strike(GameDriver.Unit);
         driver.Until("the defeat", 30, static () => GameDriver.Sees("LoseWindow"));
         driver.Press("LoseWindow", "Restart");
-        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Until("the level", 15, GameDriver.IsInLevel);
     }
 }

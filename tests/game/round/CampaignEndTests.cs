@@ -9,7 +9,7 @@ public class CampaignEndTests
     [Fact]
     public void Whoever_has_won_the_last_level_is_told_so_and_goes_back_to_any_other()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("end").FullName, scene: new("kind-breaker"));
+        using var driver = new GameDriver(scene: new("kind-breaker"));
         Assert.True(driver.Begin(LevelList.Numbers.Last()));
         Assert.Equal(LevelList.Numbers.Count(), WorldNavigator.Levels.Count);
         RoundTests.Win(driver);
@@ -21,8 +21,7 @@ public class CampaignEndTests
 
         // The card shows the last level, which can be played again.
         InMenu(driver);
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Play();
         GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", 1);
         InMenu(driver);
 
@@ -33,7 +32,7 @@ public class CampaignEndTests
         driver.Press("LevelInfoWindow", "Card/Play");
         driver.Until("the loading picture", 5, static () => GameDriver.Sees("LoadLevelWindow"));
         Assert.Equal("NORDKAI YARD", GameDriver.Text("LoadLevelWindow", "Title"));
-        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Until("the level", 15, GameDriver.IsInLevel);
         Assert.Equal("Yard2", Scenes.Active.Name);
     }
 

@@ -60,15 +60,14 @@ public class EarnedTests
         using (var driver = new GameDriver(_folder))
         {
             RoundTests.Begin(driver);
-            driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-            driver.Until("the level", 15, RoundTests.InLevel);
+            driver.Play();
             RoundTests.Win(driver);
             (killedInWin, won, energy) = (Killed(), Everything(), EnergyHelper.GetCurrentEnergy());
             Assert.Contains("1 levels, ", won);
 
             driver.Press("UnlockFeaturesWindow", "Close", 20);
             driver.Press("WinWindow", "Next", 20);
-            driver.Until("the second level", 15, RoundTests.InLevel);
+            driver.Until("the second level", 15, GameDriver.IsInLevel);
             RoundTests.Win(driver);
             driver.Until("the chest opens", 20, () => GameDriver.Sees("ChestsOpenWindow"));
             (killedInChest, withChest) = (Killed(), Everything());
@@ -113,8 +112,7 @@ public class EarnedTests
         using (var driver = new GameDriver(_folder))
         {
             RoundTests.Begin(driver);
-            driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-            driver.Until("the level", 15, RoundTests.InLevel);
+            driver.Play();
             driver.Until("all enemies are beaten", 150, () => !GameDriver.Sees("PlayerWindow"), () => driver.Fight("Head"));
             string? last = null;
             int frame = 0;

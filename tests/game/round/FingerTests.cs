@@ -35,7 +35,7 @@ public class FingerTests
     [Fact]
     public void Who_leaves_while_the_view_rides_to_a_boss_finds_his_menu()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("ride").FullName);
+        using var driver = new GameDriver();
         driver.Begin("yard_6");
         driver.Until("the ride", 200, static () => GameDriver.Sees("ScreenTouchWindow"), () => driver.Fight());
         GameEventsService.MakeEvent("LevelPauseWnd_GoMenuClick", 1);
@@ -46,7 +46,7 @@ public class FingerTests
     [Fact]
     public void Five_thousand_touches_in_the_menu_lose_nothing_and_make_nothing()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("finger").FullName);
+        using var driver = new GameDriver();
         driver.Press("GDPRWindow", "Card/Accept", 30);
         driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
         Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation()).SetLevelCompleted(WorldNavigator.Levels[0].id, true);

@@ -10,7 +10,7 @@ public class ImprovementTests
     public void A_kind_of_weapon_hits_harder_and_reloads_sooner_by_what_the_market_has_shown()
     {
         const string Improve = "Pages/Content/Market/Upgrade/";
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("improvement").FullName);
+        using var driver = new GameDriver();
         RoundTests.Begin(driver);
         var pistol = G.Configs.Get<ProtoWeapon>("@weapons/pistol/tier_1");
         pistol.level_stats.ForEach(static row => (row.damage_min, row.damage_max) = (21, 21));
@@ -27,8 +27,7 @@ public class ImprovementTests
 
         driver.Press("MainWindow", "Menu/Campaign");
         driver.Wait(1);
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Play();
         driver.Press("PlayerWindow", "Weapons/Strip/WeaponItemView2");
         var hurt = new FilterQuery().With<ecs.LastDamageData>().Without<ecs.IsPlayerControlTag>().In(GameDriver.Level);
         var hits = new HashSet<float>();
@@ -45,7 +44,7 @@ public class ImprovementTests
     [Fact]
     public void The_first_improvement_is_free_and_the_second_is_not()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("improvement").FullName);
+        using var driver = new GameDriver();
         RoundTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         Save.Tutorial.AddCompleted("Arsenal");

@@ -40,8 +40,7 @@ public class OperationTests
             });
             closed = closed.Length > 0 ? closed : EarnedTests.DiskOf(folder);
             driver.Hide();
-            driver.Press("LevelPauseWindow", "Pause");
-            driver.Press("LevelPauseWindow", "Panel/Card/Map");
+            driver.Leave();
             driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));
             long paid = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY) - before;
             Assert.Equal(time == 0 ? coins : coins / 4, paid);
@@ -71,7 +70,7 @@ public class OperationTests
     [Fact]
     public void Who_falls_before_the_sixth_wave_is_beaten_gets_nothing()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        using var driver = new GameDriver();
         var counter = new RoundTests.Counter();
         OutsideServices.Current.AppMetrics = counter;
         driver.Press("GDPRWindow", "Card/Accept");
@@ -82,7 +81,7 @@ public class OperationTests
         driver.Press("MainWindow", "Menu/Operations");
         driver.Press("MainWindow", "Pages/Content/Operations/List/Cards/DeadCalm/PlayOperationButton_1");
         driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && GameDriver.Enemies.Count > 0);
-        GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Enemies[0], data = new() { Amount = 100000 } });
+        GameDriver.Strike(GameDriver.Unit, by: GameDriver.Enemies[0]);
         driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"), static () => Assert.False(GameDriver.Sees("ReviveWindow")));
         driver.Wait(2);
         Assert.False(GameDriver.Sees("RewardOpenWindow"));
@@ -93,7 +92,7 @@ public class OperationTests
     [Fact]
     public void A_medkit_mends_the_cover_where_only_that_has_health()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        using var driver = new GameDriver();
         driver.BeginOperation("HoldTheMast");
         driver.Until("he hides", 10, static () => GameDriver.State(GameDriver.Unit) == "cover" && GameDriver.Sees("BoostersWindow"));
         var cover = GameDriver.Unit.Get<ecs.CurrentCover>().Entity;
@@ -108,7 +107,7 @@ public class OperationTests
     [Fact]
     public void The_mast_is_lost_with_its_cover_also_by_whoever_only_hides()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        using var driver = new GameDriver();
         driver.BeginOperation("HoldTheMast");
         driver.Wait(30);
         GameDriver.Unit.Get<ecs.CurrentCover>().Entity.Get<ecs.Health>().Current = 0;
@@ -118,7 +117,7 @@ public class OperationTests
     [Fact]
     public void A_deadly_head_shot_fills_the_magazine_in_Dead_Calm()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        using var driver = new GameDriver();
         driver.BeginOperation("DeadCalm");
         int clip = 0, frames = 100;                 // since the last shot: a reload takes longer
         bool isFilled = false;

@@ -62,7 +62,7 @@ public class PromiseTests
     [Fact]
     public void What_windows_say_of_a_thing_is_what_it_does_in_a_level()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("promises").FullName);
+        using var driver = new GameDriver();
         Assert.True(driver.Begin(1));
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var faults = new List<string>();
@@ -156,7 +156,7 @@ public class PromiseTests
     [Fact]
     public void Sentences_about_the_medkit_ice_and_colors_name_what_happens()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("promises").FullName)
+        using var driver = new GameDriver
         {
             Prepare = static () =>
             {
@@ -294,7 +294,7 @@ public class PromiseTests
     [Fact]
     public void A_magazine_after_the_other_does_the_damage_a_second_that_was_promised()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("promises").FullName);
+        using var driver = new GameDriver();
         Assert.True(driver.Begin(1));
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         ImproveAllKinds(7);

@@ -11,7 +11,7 @@ public class PurseTests
     [Fact]
     public void Nothing_that_coins_buy_gives_back_as_many()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("purse").FullName);
+        using var driver = new GameDriver();
         driver.Press("GDPRWindow", "Card/Accept");
         driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
         var trades = new List<(string What, double Price, double Back)>();

@@ -95,7 +95,7 @@ public class ReturnTests
             driver.Press("DailyWindow", "Card/Choice/Take/Button", 15);
             Assert.Contains(Money() - money, new long[] { 150, 120 });  // thirty, five times or four
             driver.Press("MainWindow", "Pages/Content/Level/Card/Play", 15);
-            driver.Until("the level", 15, RoundTests.InLevel);
+            driver.Until("the level", 15, GameDriver.IsInLevel);
         }
     }
 

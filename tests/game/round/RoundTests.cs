@@ -49,7 +49,7 @@ public class RoundTests
             LoseLevelTwo(driver);
 
             driver.Press("LoseWindow", "Restart");
-            driver.Until("the same level begins again", 15, InLevel);
+            driver.Until("the same level begins again", 15, GameDriver.IsInLevel);
             Assert.Equal("Yard2", Scenes.Active.Name);
             Win(driver);
             OpenChest(driver);
@@ -76,8 +76,7 @@ public class RoundTests
             driver.Wait(1);
             Assert.Equal((money, stars), (Money, Stars));
             Assert.InRange(GameDriver.Number("StockCountersWindow", "Energy/Number"), energy, energy + 1);
-            driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-            driver.Until("a level", 15, InLevel);
+            driver.Play();
         }
     }
 
@@ -96,8 +95,6 @@ public class RoundTests
     /// <summary>What scripts hold while the menu waits; a level must leave nothing behind.</summary>
     static string Rest() => $"{G.VM.PoolReport()}, entities {G.ECS!.Get(EnumWorld.GAME).World.EntityCount}";
 
-    internal static bool InLevel() => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow");
-
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
 
     /// <summary>Help comes into the camp only after an alarm, and a boss's men as long as he stands.</summary>
@@ -107,7 +104,7 @@ public class RoundTests
     [InlineData("deep_4")]
     public void The_count_above_a_fight_is_the_one_that_its_star_asks_for(string level)
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("round").FullName);
+        using var driver = new GameDriver();
         Assert.True(driver.Begin(level));
         driver.Until("the goal in short", 10, static () => Scenes.FindFirst<GoalSmallView>() is { Object.ActiveInScene: true });
         Assert.Equal($"0 <color=#9DB4C2>/ {G.Configs.Get<ConfLevel>("@levels/" + level).star_1_value}</color>", Scenes.FindFirst<GoalSmallView>()!.GetComponentInChildren<Label>()!.Text);
@@ -125,8 +122,7 @@ public class RoundTests
 
     static void PlayLevelOne(GameDriver driver)
     {
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Until("the level", 15, InLevel);
+        driver.Play();
         Assert.False(G.ECS!.Has(EnumWorld.MENU));
         Assert.Equal("Yard1", Scenes.Active.Name);
         Assert.Equal(80, G.Character.Inventory.GetTotalAmount(EnumStock.ENERGY));
@@ -152,14 +148,10 @@ public class RoundTests
 
     static void LeaveLevel(GameDriver driver)
     {
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Until("the third level", 15, InLevel);
+        driver.Play();
         Assert.Equal("Yard3", Scenes.Active.Name);
         driver.Wait(5);
-        driver.Press("LevelPauseWindow", "Pause");
-        driver.Press("LevelPauseWindow", "Panel/Card/Map");
-        driver.Until("the menu", 10, () => GameDriver.Sees("MainWindow"));
-        driver.Wait(2);
+        driver.LeaveForMenu();
     }
 
     static void Reload(GameDriver driver, int full)
@@ -250,7 +242,7 @@ public class RoundTests
     static void LoseLevelTwo(GameDriver driver)
     {
         driver.Press("WinWindow", "Next");
-        driver.Until("the next level", 15, InLevel, () => Assert.False(GameDriver.Sees("MainWindow")));
+        driver.Until("the next level", 15, GameDriver.IsInLevel, () => Assert.False(GameDriver.Sees("MainWindow")));
         Assert.Equal("Yard2", Scenes.Active.Name);
         driver.Until("death", 400, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive, () =>
         {

@@ -11,7 +11,7 @@ public class ThingTests
     [Fact]
     public void A_red_barrel_takes_whoever_hides_beside_it()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        using var driver = new GameDriver();
         Assert.True(driver.Begin("yard_2"));
         var barrel = SceneObject.Find("Barrel0A")!;
         var point = barrel.Transform.Position + new Vector3(0, 0.6f, 0);
@@ -34,7 +34,7 @@ public class ThingTests
     [Fact]
     public void A_load_falls_on_those_below_when_its_hook_is_shot()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        using var driver = new GameDriver();
         Assert.True(driver.Begin("yard_5"));
         var hanging = SceneObject.Find("Load1")!;
         var load = hanging.Transform.Find("Load")!;
@@ -44,7 +44,7 @@ public class ThingTests
         driver.Until("two hide below the load", 120, () => GameDriver.Enemies.Count(Below) > 1 && GameDriver.State(GameDriver.Unit) == "cover",
             () =>
             {
-                GameDriver.Unit.Get<ecs.Health>().Current = 100;
+                GameDriver.Heal();
                 person.Fight();
             });
         driver.ComeOut();
@@ -241,7 +241,7 @@ public class ThingTests
         using var driver = Play("thing-fire");
         driver.Until("the first cover", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         driver.Wait(16);
-        GameDriver.Level.NewEntity().Set(new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Unit, data = new() { Amount = 100000 } });
+        GameDriver.Strike(GameDriver.Unit);
         driver.Until("the question", 3, static () => GameDriver.Sees("ReviveWindow"));
         var post = EntityOf("PlayerCover0");
         driver.Until("his cover has burnt down", 4.5f, () => post.Has<ecs.Health>() && !post.Get<ecs.Health>().IsAlive);
@@ -296,7 +296,7 @@ public class ThingTests
     /// <summary>Who falls by a shot at the head stays down, so nobody shoots while only heads look out.</summary>
     static void AimLow(GameDriver driver)
     {
-        GameDriver.Unit.Get<ecs.Health>().Current = 100;
+        GameDriver.Heal();
         if (GameDriver.Enemies.TrueForAll(static enemy => GameDriver.Look(enemy) == null || GameDriver.IsSeen(enemy, "Chest")))
             driver.Fight("Chest");              // who falls by a shot at the head stays down
         else
@@ -306,7 +306,7 @@ public class ThingTests
     [Fact]
     public void A_friend_on_her_knees_gets_up_while_the_enemies_are_kept_off_her_and_else_is_lost()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName, seed: 3);
+        using var driver = new GameDriver(seed: 3);
         Assert.True(driver.Begin("river_2"));
         driver.Until("she hides beside the player", 20, static () => Friends().Count == 1 && GameDriver.State(Friends()[0]) == "cover");
         var friend = Friends()[0];
@@ -362,20 +362,19 @@ public class ThingTests
         {
             driver.Until("he is down", 10, () => GameDriver.State(gunner) == "cover");
             int full = Clip().Current = Clip().Max;
-            driver.Until("a shot", 10, () => Clip().Current < full, Stand);
+            driver.Until("a shot", 10, () => Clip().Current < full, GameDriver.Heal);
             double first = Clock.Time;
-            driver.Until("another one", 3, () => Clip().Current < full - 1, Stand);
+            driver.Until("another one", 3, () => Clip().Current < full - 1, GameDriver.Heal);
             return (float)(Clock.Time - first);
         }
 
         ref ecs.WeaponClip Clip() => ref gunner.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>();
-        static void Stand() => GameDriver.Unit.Get<ecs.Health>().Current = 100;
     }
 
     [Fact]
     public void When_the_power_fails_he_has_goggles_until_it_comes_back()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        using var driver = new GameDriver();
         Assert.True(driver.Begin("deep_1"));
         var power = SceneObject.Find("Power")!;
         var person = new HumanBot(driver, 1);
@@ -389,7 +388,7 @@ public class ThingTests
 
         void Play()
         {
-            GameDriver.Unit.Get<ecs.Health>().Current = GameDriver.Unit.Get<ecs.Health>().Max;
+            GameDriver.Heal();
             person.Fight();
         }
     }
@@ -397,13 +396,13 @@ public class ThingTests
     [Fact]
     public void Who_falls_with_the_sniper_rifle_in_his_hands_has_it_again_in_the_next_try()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        using var driver = new GameDriver();
         Assert.True(driver.Begin("river_5"));
         var person = new HumanBot(driver, 1);
         driver.Until("the Heron has one hit left", 200, static () => Boss() is { IsAlive: true } boss
             && boss.Get<ecs.Health>().Current < boss.Get<ecs.Health>().Max * 0.3f && GameDriver.Enemies.Count == 1 && HasRifle(), () =>
         {
-            GameDriver.Unit.Get<ecs.Health>().Current = GameDriver.Unit.Get<ecs.Health>().Max;
+            GameDriver.Heal();
             person.Fight();
         });
         driver.Hide();
@@ -411,11 +410,11 @@ public class ThingTests
         {
             if (GameDriver.Sees("ReviveWindow"))
                 GameEventsService.MakeEvent("Revive_Cancel");
-            else if (GameDriver.Level is { } level && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>().IsAlive)
-                level.NewEntity().Set(new ecs.DamageEvent { receiver = unit, inflictor = Boss(), data = new() { Amount = 100000 } });
+            else if (GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>().IsAlive)
+                GameDriver.Strike(unit, by: Boss());
         });
         driver.Press("LoseWindow", "Restart");
-        driver.Until("the level", 15, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
+        driver.Until("the level", 15, GameDriver.IsInLevel);
         driver.Until("he has the rifle", 25, HasRifle);
 
         static Entity Boss() => GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.Unit>().proto!.strid == "@units/heron");
@@ -427,7 +426,7 @@ public class ThingTests
     [Fact]
     public void A_rocket_bursts_on_whoever_steps_into_its_way()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        using var driver = new GameDriver();
         Assert.True(driver.Begin("deep_3"));
         driver.Until("he has the launcher, and somebody is there", 20, static () =>
             Held == "@weapons/rocket_launcher" && GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
@@ -458,7 +457,7 @@ public class ThingTests
     [Fact]
     public void A_rocket_opens_the_valve_that_it_hits()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        using var driver = new GameDriver();
         Assert.True(driver.Begin("deep_3"));
         driver.Until("he has the launcher", 20, static () => Held == "@weapons/rocket_launcher" && GameDriver.State(GameDriver.Unit) == "cover");
         var wheel = SceneObject.Find("Steam0")!.Transform.Find("Wheel")!.Object;
@@ -470,14 +469,14 @@ public class ThingTests
             driver.Step();
         }
         driver.Hide();
-        driver.Until("steam comes out", 3, () => !wheel.ActiveInScene, static () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
+        driver.Until("steam comes out", 3, () => !wheel.ActiveInScene, GameDriver.Heal);
     }
 
     [Fact]
     public void A_rocket_spares_whoever_reloads_in_his_cover_with_the_finger_down()
     {
         using var driver = Play("kind-rocketeer");
-        driver.Until("a rocket flies", 40, static () => SceneObject.Find("EnemyRocket(Clone)") != null, static () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
+        driver.Until("a rocket flies", 40, static () => SceneObject.Find("EnemyRocket(Clone)") != null, GameDriver.Heal);
         var rocket = SceneObject.Find("EnemyRocket(Clone)")!;
         GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current = 0;
         driver.ComeOut();
@@ -495,7 +494,7 @@ public class ThingTests
         var person = new HumanBot(driver, 1);
         driver.Until("the second floor", 60, static () => GameDriver.Enemies.Count > 0 && SceneObject.Find("Dress")!.Transform.Find("Floor1")!.Object.ActiveSelf, () =>
         {
-            GameDriver.Unit.Get<ecs.Health>().Current = 100;
+            GameDriver.Heal();
             person.Fight();
         });
         driver.Wait(1.2f);
@@ -514,7 +513,7 @@ public class ThingTests
     [InlineData("@weapons/revolver/tier_1", "Chest", false)]
     public void Armour_takes_the_first_hits_and_flies_off(string weapon, string part, bool stops)
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName, scene: new("kind-breaker"))
+        using var driver = new GameDriver(scene: new("kind-breaker"))
         {
             Prepare = () =>
             {
@@ -543,7 +542,7 @@ public class ThingTests
 
     static GameDriver Play(string scene, string script = "level.Level")
     {
-        var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName, scene: new(scene, script));
+        var driver = new GameDriver(scene: new(scene, script));
         Assert.True(driver.Begin(1));
         return driver;
     }
@@ -562,11 +561,11 @@ public class ThingTests
     [Fact]
     public void The_Stacker_is_hit_by_his_own_load_and_comes_down()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("things").FullName);
+        using var driver = new GameDriver();
         Assert.True(driver.Begin("yard_6"));
         var load = SceneObject.Find("Load0")!;
         driver.Until("the load hangs beside him", 30, () => Boss() is { } his && Vector3.Distance(load.Transform.Position, his.Get<ecs.TRS>().pos) < 4.6f,
-            () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
+            GameDriver.Heal);
         var boss = Boss()!.Value;
         float health = boss.Get<ecs.Health>().Current;
         driver.ComeOut();
@@ -574,7 +573,7 @@ public class ThingTests
         driver.Hide();
         Assert.InRange(health - boss.Get<ecs.Health>().Current, 750, 900);      // most of his first part
         boss.Get<ecs.Health>().Current = 700;                   // less than half
-        driver.Until("he has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, () => GameDriver.Unit.Get<ecs.Health>().Current = 100);
+        driver.Until("he has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, GameDriver.Heal);
 
         static Entity? Boss() => GameDriver.Enemies.Where(static enemy => enemy.Get<ecs.TRS>().pos.Y > 3).Select(static enemy => (Entity?)enemy).FirstOrDefault();
     }

@@ -18,7 +18,7 @@ public class VideoTests
 
     static GameDriver Start(IMediation? mediation = null)
     {
-        var driver = new GameDriver(Directory.CreateTempSubdirectory("videos").FullName);
+        var driver = new GameDriver();
         if (mediation != null)
             OutsideServices.Current.Mediation = mediation;
         RoundTests.Begin(driver);
@@ -43,13 +43,10 @@ public class VideoTests
 
     static void Fall(GameDriver driver)
     {
-        driver.Until("enemies", 30, () => GameDriver.Enemies.Count > 0 && GameDriver.State(GameDriver.Unit) == "cover");
-        Hit();
+        driver.AwaitEnemies();
+        GameDriver.Strike(GameDriver.Unit, by: GameDriver.Enemies[0]);
         driver.Until("he has fallen", 2, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive);
     }
-
-    static void Hit() => GameDriver.Level.NewEntity().Set(
-        new ecs.DamageEvent { receiver = GameDriver.Unit, inflictor = GameDriver.Enemies[0], data = new() { Amount = 100000 } });
 
     [Fact]
     public void Who_watches_a_video_gets_energy_and_more_of_a_win()
@@ -70,8 +67,7 @@ public class VideoTests
         driver.Press("EnergyAddWindow", "Card/Close");
 
         G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Play();
         Fall(driver);
         driver.Press("ReviveWindow", "Revive");                 // for which nobody has to watch anything
         driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current == health.Max);
@@ -103,13 +99,12 @@ public class VideoTests
         driver.Wait(30);
         Assert.False(GameDriver.Find("MainWindow", "Pages/Content/Market/Video/Button").Object.ActiveInScene);      // it comes once a minute now
         driver.Press("MainWindow", "Menu/Campaign");
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Play();
         Fall(driver);
         driver.Press("ReviveWindow", "Revive");
         driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
         driver.Wait(1);
-        Hit();                              // a grenade that did not wait for him
+        GameDriver.Strike(GameDriver.Unit, by: GameDriver.Enemies[0]);      // a grenade that did not wait for him
         driver.Wait(2.5f);
         Assert.True(GameDriver.Unit.Get<ecs.Health>().IsAlive);
         Fall(driver);
@@ -121,11 +116,10 @@ public class VideoTests
     [InlineData(false)]
     public void A_second_life_is_free_also_where_there_are_videos(bool areVideos)
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("videos").FullName);
+        using var driver = new GameDriver();
         OutsideServices.Current.Mediation = areVideos ? new LocalMediation(new Broken { IsReady = false }) : new FakeMediation(handsDataOn: true);
         driver.Press("GDPRWindow", "Card/Decline");
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Play();
         Fall(driver);
         driver.Until("the offer", 2, () => GameDriver.Sees("ReviveWindow"));
         Assert.False(GameDriver.Find("ReviveWindow", "Video").Object.ActiveInScene);
@@ -144,8 +138,7 @@ public class VideoTests
         driver.Press("EnergyAddWindow", "Card/Video/Button");
         driver.Wait(1);
         driver.Press("EnergyAddWindow", "Card/Close");
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Play();
         RoundTests.Win(driver);
         driver.Until("the offer", 10, () => GameDriver.Find("WinWindow", "Video/Button").Object.ActiveInScene);
         money = Money;

@@ -39,8 +39,7 @@ public class EarlierGameTests
                     break;
                 }
         });
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play", 20);
-        driver.Until("the level", 20, static () => GameDriver.Sees("PlayerWindow") && !GameDriver.Sees("LoadLevelWindow"));
+        driver.Play();
         Assert.Equal(scene, Scenes.Active.Name);
     }
 }

@@ -147,7 +147,7 @@ public class RemoteTests
     [Fact]
     public void The_first_season_begins_when_the_remote_values_say()
     {
-        using var driver = new GameDriver(Directory.CreateTempSubdirectory("remote").FullName);
+        using var driver = new GameDriver();
         File.WriteAllText(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), "TimeUntilFirstBattlePass = 0:00:00:00");
         RoundTests.Begin(driver);
         driver.Until("the season", 3, static () => Save.BattlePass.IsActiveState());

@@ -1,0 +1,185 @@
+using Korvel.Autogen;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>What lies over a fight: abilities, lessons, warnings.</summary>
+public class FightScreenTests
+{
+    [Fact]
+    public void Abilities_share_a_charge_and_a_medkit_waits_until_it_is_needed()
+    {
+        using var driver = GameDriver.InFight("yard_1", static () =>
+        {
+            foreach (string piece in (string[])["vest", "belt"])
+                G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1"));
+        });
+        const string medkit = "Boosters/BoosterView_Abilities/Medkit", grenade = "Boosters/BoosterView_Abilities/Grenade";
+        GameDriver.Unit.Get<ecs.Stamina>().current = 80;
+        driver.Step();
+        Assert.Equal((true, false), (CanUse(grenade), CanUse(medkit)));
+        GameDriver.Unit.Get<ecs.Health>().Current -= 40;
+        driver.Step();
+        Assert.Equal((true, true), (CanUse(grenade), CanUse(medkit)));
+        Assert.Equal("50", ViewOf(medkit).Find("Cost/Count")!.GetComponent<Label>()!.Text);
+        float health = GameDriver.Unit.Get<ecs.Health>().Current;
+        driver.Touch(ViewOf(medkit));
+        driver.Wait(0.1f);
+        Assert.InRange(GameDriver.Number("BoostersWindow", "Charge/Number"), 30, 31);
+        Assert.Equal((false, false), (CanUse(grenade), CanUse(medkit)));
+        driver.Wait(2);
+        Assert.True(GameDriver.Unit.Get<ecs.Health>().Current > health);
+
+        static Transform ViewOf(string path)
+        {
+            var buttons = GameDriver.Find("BoostersWindow", "Boosters");
+            return Enumerable.Range(0, buttons.ChildCount).Select(buttons.GetChild).First(view => path.EndsWith(view.Name, StringComparison.Ordinal));
+        }
+
+        static bool CanUse(string path) => ViewOf(path).GetComponent<Button>()!.CanBePressed;
+    }
+
+    [Theory]
+    [InlineData("gloves", "breath", 3)]
+    [InlineData("charm", "cold", 2.5f)]
+    public void An_ability_lasts_as_long_with_a_pause_in_it(string piece, string ability, float seconds)
+    {
+        using var driver = GameDriver.InFight("yard_1", () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1")));
+        GameDriver.Unit.Get<ecs.Stamina>().current = 100;
+        GameEventsService.MakeEvent("BoosterActivated", (int)G.Configs.Get<ProtoAbility>($"@abilities/{ability}").id);
+        driver.Until("it works", 2, Works);
+        driver.Wait(seconds / 2);
+        var pause = GameDriver.Find("LevelPauseWindow", "Panel").GetComponent<LevelPausePanel>()!;
+        pause.Open();
+        driver.Wait(2 * seconds);
+        pause.Close();
+        driver.Step();
+        float left = 0;
+        driver.Until("it is over", seconds, static () => !Works(), () => left += driver.Pace);
+        Assert.InRange(left, seconds / 2 - 0.15f, seconds / 2 + 0.15f);
+
+        static bool Works() => Clock.Scale is > 0.3f and < 0.5f ||
+            GameDriver.Enemies.Exists(static enemy => enemy.Has<ecs.StatusEffects>() && enemy.Get<ecs.StatusEffects>().IsActive(EnumStatusEffect.FREEZE));
+    }
+
+    [Fact]
+    public void A_lesson_that_nobody_follows_comes_three_times_and_never_outlives_its_level()
+    {
+        using var driver = new GameDriver();
+        driver.Prepare = static () =>
+        {
+            Save.Tutorial.AddCompleted("Arsenal");              // a lesson of the menu
+            G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
+        };
+        Assert.True(driver.Begin("yard_3"));
+        for (int level = 0; level < 4; level++)
+        {
+            bool isTold = false;
+            for (float seconds = 0; seconds < 45 && !isTold; seconds += GameDriver.Frame)
+            {
+                GameDriver.Heal();
+                isTold = IsTold("Teach/Ability");
+                driver.Step();
+            }
+            Assert.Equal(level < 3, isTold);
+            if (level < 2)
+                driver.Wait(8);
+            driver.LeaveForMenu();
+            Assert.False(GameDriver.Sees("TutorialWindow"));
+            if (level == 3)
+                return;
+            driver.Play();
+        }
+    }
+
+    [Fact]
+    public void The_first_marked_enemy_tells_what_his_color_means_once()
+    {
+        using var driver = new GameDriver();
+        Assert.True(driver.Begin("snow_1"));
+        driver.Until("the lesson", 90, static () => IsTold("Teach/Color"), GameDriver.Heal);        // nobody has fired yet
+        driver.Until("its end", 10, static () => !IsTold("Teach/Color"), GameDriver.Heal);
+        Assert.True(Save.Tutorial.IsCompleted("Color"));
+    }
+
+    static bool IsTold(string lesson) => GameDriver.Sees("TutorialWindow")
+        && UI.GetWindow<TutorialWindow>()!.GetComponentsInChildren<Label>().Exists(label => label.Text == Localization.Translate(lesson));
+
+    [Theory]
+    [InlineData(658, 1426)]
+    [InlineData(360, 640)]
+    [InlineData(768, 1024)]
+    [InlineData(1280, 720)]
+    public void Arrows_of_a_warning_lie_under_no_button_wherever_the_player_looks(int width, int height)
+    {
+        using var driver = GameDriver.InFight("town_4");
+        Host.Current.ScreenSize = new(width, height);
+        driver.Wait(2.5f);                                          // the buttons have come
+        foreach (string warning in (string[])["Ground", "Strike", "Cover", "Roller"])
+            foreach (float aside in (float[])[-6, 0, 6])
+            {
+                driver.Hide();
+                var post = GameDriver.Unit.Get<ecs.CurrentCover>().Entity.Get<ecs.TRS>().tfm!;
+                driver.ComeOut();
+                for (int frame = 0; frame < 60; frame++)
+                {
+                    GameDriver.Heal();
+                    driver.AimAt(post.ToWorldPoint(new(aside, 1, 9)));
+                    driver.Step();
+                }
+                var sign = Assets.Reuse(Assets.Load<WarningIndicator>($"Objects/Warnings/{warning}"));
+                sign.Transform.Position = post.Position;
+                sign.Transform.SetParent(post);
+                sign.Transform.LocalRotation = Quaternion.Identity;
+                sign.Play(0.5f);
+                driver.Wait(0.1f);
+                var arrows = sign.Transform.Find("Arrows")!;
+                var box = arrows.GetComponent<Renderer>()!.ShapeBox!.Value;
+                var corners = new[] { box.Min, box.Max, new(box.Min.X, box.Max.Y, 0), new(box.Max.X, box.Min.Y, 0) }
+                    .Select(corner => UI.Canvas.WorldToCanvasPosition(arrows.ToWorldPoint(corner))).ToList();
+                float left = corners.Min(static corner => corner.X), right = corners.Max(static corner => corner.X);
+                float low = corners.Min(static corner => corner.Y), high = corners.Max(static corner => corner.Y);
+                string where = $"{warning}, {aside} m aside: {left:0} to {right:0}, {low:0} to {high:0}";
+                Assert.True(left > -UI.Canvas.Size.X / 2 && right < UI.Canvas.Size.X / 2, where);
+                foreach (var button in Scenes.FindAll<Button>().Where(static button => button.Object.ActiveInScene && button.Name != "Area"))
+                {
+                    var element = (RectTransform)button.Transform;
+                    var corner = element.ToWorldPoint(new(element.Rect.X, element.Rect.Y, 0));
+                    Assert.False(left < corner.X + element.Rect.Width && corner.X < right && low < corner.Y + element.Rect.Height && corner.Y < high, $"{where}, on {button.Name}");
+                }
+                driver.Wait(0.6f);
+            }
+    }
+
+    [Fact]
+    public void Nobody_hides_under_the_abilities_while_the_view_rests_in_the_middle()
+    {
+        var faults = new List<string>();
+        for (int level = 1; level <= 8; level++)
+        {
+            using var driver = new GameDriver();
+            Assert.True(driver.Begin(level));
+            Host.Current.ScreenSize = new(658, 1170);
+            driver.Until("the first hiding place", 30, static () => GameDriver.State(GameDriver.Unit) == "cover");
+            driver.Wait(3);                                         // the buttons have come
+            var eye = CameraManager.Main.Transform;
+            var buttons = Scenes.FindAll<BoosterView>().Where(static view => view.Object.ActiveInScene).Select(static view => (RectTransform)view.Transform).ToList();
+            var posts = new FilterQuery().With<ecs.Cover>().With<ecs.TargetLevelStage>().ToList(GameDriver.Level);
+            foreach (var own in posts.Where(static post => post.Has<ecs.CoverLink>()))
+                foreach (var view in new[] { own.Get<ecs.CoverLink>().CameraPoint!, own.Get<ecs.CoverLink>().OutCoverCameraPoint! })
+                {
+                    (eye.Position, eye.Rotation) = (view.Position, view.Rotation);
+                    foreach (var post in posts.Where(post => !post.Has<ecs.CoverLink>() && post.Get<ecs.TargetLevelStage>().Index == own.Get<ecs.TargetLevelStage>().Index))
+                        foreach (float height in (float[])[1.1f, 1.6f])         // chest and head of whoever fires there
+                        {
+                            var seen = UI.Canvas.WorldToCanvasPosition(post.Get<ecs.TRS>().pos + Vector3.UnitY * height);
+                            if (buttons.Exists(button => Vector2.Distance(new(seen.X, seen.Y), new Vector2(button.Position.X, button.Position.Y) + button.Rect.Center) < button.Rect.Width / 2 + 30))
+                                faults.Add($"Level {level}, {view.Name} of {own.Get<ecs.TRS>().tfm!.Name}: {post.Get<ecs.TRS>().tfm!.Name}, {height} m, {seen.X:0} {seen.Y:0}");
+                        }
+                }
+        }
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+    }
+}
