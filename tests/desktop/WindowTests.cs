@@ -8,36 +8,44 @@ using Color = Raylib_cs.Color;
 
 namespace Korvel.Desktop.Tests;
 
-/// <summary>The real window, on whatever display there is.</summary>
-public class WindowTests
+/// <summary>The real window, on whatever display there is, with the scene of a fight in it.</summary>
+public sealed class WindowTests : IDisposable
 {
-    static Host NewHost()
+    readonly Host _host;
+    readonly GameWindow _window;
+
+    public WindowTests()
     {
         ComponentTypes.Add(typeof(Actor).Assembly);
         string root = Path.GetDirectoryName(Path.GetDirectoryName(FolderContent.OfGame().PathOf("colors.txt")))!;
-        return new Host(new HostOptions
+        _host = new Host(new HostOptions
         {
             Content = new FolderContent(Path.Combine(root, "tests", "pictures", "content"), Path.Combine(root, "content")),
         });
+        _window = new GameWindow(_host);
+        Scenes.Load("fight");
+    }
+
+    public void Dispose()
+    {
+        _window.Dispose();
+        _host.Dispose();
     }
 
     [Fact]
     public void Plays_a_fight_and_shows_the_player_the_sky_and_the_words_of_a_window()
     {
-        using var host = NewHost();
-        using var window = new GameWindow(host);
-        Scenes.Load("fight");
         static bool IsSky(Color pixel) => pixel is { B: > 120, G: > 120 };
         for (int i = 0; i < 5; i++)
-            window.Step();
-        if (host.Store<PlaceList>().IsIncomplete)
+            _window.Step();
+        if (_host.Store<PlaceList>().IsIncomplete)
             Assert.True(Screen.Read().Part(0.3f, 0.02f, 0.9f, 0.2f, IsSky) < 0.05f, "the first picture comes in pieces");
-        for (int i = 0; i < 90 || host.Store<PlaceList>().IsIncomplete; i++)
-            window.Step();
+        for (int i = 0; i < 90 || _host.Store<PlaceList>().IsIncomplete; i++)
+            _window.Step();
         for (int i = 0; i < 30; i++)
-            window.Step();          // it comes out of the dark
+            _window.Step();          // it comes out of the dark
 
-        Assert.Empty(host.Errors);
+        Assert.Empty(_host.Errors);
         var picture = Screen.Read();
         Assert.InRange(picture.Width / (float)picture.Height, 0.55f, 0.58f);
         // The player's teal mat lies on the left, below the middle; the sky is bright; the player's health is written white
@@ -51,40 +59,38 @@ public class WindowTests
     [Fact]
     public void Drawing_leaves_no_garbage()
     {
-        using var host = NewHost();
-        using var window = new GameWindow(host);
-        Scenes.Load("fight");
-        for (int i = 0; i < 60; i++)
-            host.Step(1 / 60f);
-        using var renderer = new GameRenderer(Quality.Levels.Length - 1);
-        renderer.Complete();
-        renderer.Draw(0, host.ScreenSize);
+        using var renderer = RendererAfterASecond();
+        renderer.Draw(0, _host.ScreenSize);
         long before = GC.GetAllocatedBytesForCurrentThread();
         for (int i = 0; i < 30; i++)
-            renderer.Draw(0, host.ScreenSize);
+            renderer.Draw(0, _host.ScreenSize);
         Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
     }
 
     [Fact]
     public void A_pause_shows_the_world_as_it_was_drawn_last_until_the_window_changes()
     {
-        using var host = NewHost();
-        using var window = new GameWindow(host);
-        Scenes.Load("fight");
-        for (int i = 0; i < 60; i++)
-            host.Step(1 / 60f);
-        using var renderer = new GameRenderer(Quality.Levels.Length - 1);
-        renderer.Complete();
+        using var renderer = RendererAfterASecond();
         new SceneObject("Time").AddComponent<TimeService>();
         G.SetPause(true);
-        renderer.Draw(0, host.ScreenSize);
+        renderer.Draw(0, _host.ScreenSize);
         var drawn = Screen.Read();
         Raylib.ClearBackground(Color.Red);
-        renderer.Draw(0, host.ScreenSize);
+        renderer.Draw(0, _host.ScreenSize);
         Assert.False(renderer.HasDrawnWorld);
         Assert.Equal(drawn.Pixels, Screen.Read().Pixels);
-        renderer.Draw(0, host.ScreenSize / 2);
+        renderer.Draw(0, _host.ScreenSize / 2);
         Assert.True(renderer.HasDrawnWorld);
+    }
+
+    /// <summary>Returns what draws the fight as it is after a second, with everything made that it needs.</summary>
+    GameRenderer RendererAfterASecond()
+    {
+        for (int i = 0; i < 60; i++)
+            _host.Step(1 / 60f);
+        var renderer = new GameRenderer(Quality.Levels.Length - 1);
+        renderer.Complete();
+        return renderer;
     }
 
     sealed record Screen(int Width, int Height, Color[] Pixels)
