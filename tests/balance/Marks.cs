@@ -7,8 +7,8 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Plays levels once and says how far the corners of bullet marks are from what the player sees there.</summary>
 static class Marks
 {
-    /// <summary>Metres: half a mark's width, and what nobody sees.</summary>
-    const float Half = 0.06f, Near = 0.02f;
+    /// <summary>Metres: half a mark's width, a gap that nobody sees, and how far above a corner the look for the wall begins.</summary>
+    const float Half = 0.06f, Near = 0.02f, Above = 0.1f;
 
     public static int Run(int[] levels)
     {
@@ -53,9 +53,9 @@ static class Marks
             float most = 0;
             foreach (var (x, y) in ((float, float)[])[(-Half, -Half), (Half, -Half), (Half, Half), (-Half, Half)])
             {
-                var corner = place.Transform.ToLocalPoint(mark.Position + right * x + up * y + mark.Direction * 0.1f);
+                var corner = place.Transform.ToLocalPoint(mark.Position + right * x + up * y + mark.Direction * Above);
                 seen.Meet(corner, place.Transform.ToLocalDirection(-mark.Direction), 1, out float distance);
-                most = MathF.Max(most, distance - 0.1f);
+                most = MathF.Max(most, distance - Above);
             }
             return most;
         }

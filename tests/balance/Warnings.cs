@@ -9,8 +9,11 @@ namespace Korvel.Vosk.Tests;
 /// </summary>
 static class Warnings
 {
-    /// <summary>Seconds that a person needs, and after which a shot begins another attack.</summary>
-    const float Least = 0.4f - GameDriver.Frame / 2, Pause = 1.5f;
+    /// <summary>Seconds that a person needs to hide.</summary>
+    const float Least = 0.4f - GameDriver.Frame / 2;
+
+    /// <summary>After so many seconds without a sign or a shot the next one begins another attack.</summary>
+    const float Pause = 1.5f;
 
     public static int Run(int[] levels)
     {
@@ -50,12 +53,10 @@ static class Warnings
                         attacker.Warned = _time;
                     attacker.Seen = _time;
                 }
-                if (model.State.SinceShot >= attacker.SinceShot)
-                {
-                    attacker.SinceShot = model.State.SinceShot;
-                    continue;
-                }
+                bool hasFired = model.State.SinceShot < attacker.SinceShot;
                 attacker.SinceShot = model.State.SinceShot;
+                if (!hasFired)
+                    continue;
                 if (_time > attacker.Shot + Pause)
                     Attacks.Add((model.Object.Name.Replace("(Clone)", ""), _time > attacker.Seen + Pause ? 0 : _time - attacker.Warned));
                 attacker.Shot = _time;
@@ -73,6 +74,7 @@ static class Warnings
             return weapon.Get<ecs.WeaponFirePoint>().Point is { } muzzle && muzzle.IsAlive() && muzzle.Object.GetComponentsInChildren<ParticleSystem>().Exists(static effect => effect.Effect == "aim-glint");
         }
 
+        /// <summary>When he began to be seen to aim, when he last was, when he last fired; and what his body said of that a frame ago.</summary>
         sealed class Attacker
         {
             public float Warned, Seen = -Pause * 2, Shot = -Pause * 2, SinceShot;

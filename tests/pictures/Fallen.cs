@@ -26,7 +26,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
 
     static readonly Bone[] Body = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftForearm, Bone.RightForearm, Bone.LeftShin, Bone.RightShin, Bone.LeftFoot, Bone.RightFoot];
 
-    /// <summary>Hiding places and how he left them.</summary>
+    /// <summary>Each hiding place with what he did there as he fell: "PlayerCover0, fire".</summary>
     readonly HashSet<string> _done = [];
 
     readonly List<byte[]> _pictures = [];
@@ -34,8 +34,8 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
 
     Sight? _sight;
     PictureCamera? _camera;
-    string _now = "";
-    float _time;
+    string _now = "";           // the fall that is looked at; empty while he stands
+    float _time;                // since he arrived, got up or fell
     int _all;
 
     public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)
@@ -81,19 +81,21 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
             GameDriver.Things.ForEach(static thing => Hit(thing, Vector3.Zero));
         if (state == "run" || !GameDriver.Sees("PointAimWindow") || !unit.Has<ecs.CurrentCover>() || unit.Get<ecs.CurrentCover>().Entity is not { IsAlive: true } cover)
             _time = 0;
-        else if (_time > Standing && Array.TrueForAll(States, how => _done.Contains($"{cover.Get<ecs.TRS>().tfm!.Name}, {how}")))
+        else if (_time > Standing && Array.TrueForAll(States, how => _done.Contains(Case(cover, how))))
         {
             GameDriver.Enemies.ForEach(Kill);       // on to the next one
             _time = 0;
         }
-        else if (_time > Standing && States.Contains(state) && _done.Add($"{cover.Get<ecs.TRS>().tfm!.Name}, {state}"))
+        else if (_time > Standing && States.Contains(state) && _done.Add(Case(cover, state)))
         {
-            (_now, _time) = ($"{cover.Get<ecs.TRS>().tfm!.Name}, {state}", 0);
+            (_now, _time) = (Case(cover, state), 0);
             new ConfQuill { module = "second_life", fn = "second_life.Begin" }.Execute().Release();        // as if he had not fallen before
             unit.Get<ecs.Health>().IsImmortal = false;
             var from = GameDriver.Enemies.FirstOrDefault();
             Hit(unit, from.IsAlive ? (unit.Get<ecs.TRS>().pos - from.Get<ecs.TRS>().pos).Normalized() : -model.Transform.Forward);
         }
+
+        static string Case(Entity cover, string how) => $"{cover.Get<ecs.TRS>().tfm!.Name}, {how}";
 
         void Kill(Entity enemy) => Hit(enemy, model.Transform.Forward);
     }

@@ -1,8 +1,8 @@
 namespace Korvel.Vosk;
 
 /// <summary>
-/// The season that runs, and what the player has collected of it. Tiers count from 1. Others are remembered whole: a clock that is wrong
-/// for a while ends seasons and begins others, and once it is right again, they go on as they were.
+/// The season that runs, and what the player has collected of it. Tiers count from 1. A clock that is wrong for a while ends seasons and
+/// begins others; they are remembered, so that they can go on as they were once it is right again. <see cref="Season"/> decides when.
 /// </summary>
 public sealed class BattlePassSave : IPersistent
 {
@@ -13,7 +13,10 @@ public sealed class BattlePassSave : IPersistent
 
     DataBattlePassProgress _progress = new() { collected = [] };
 
-    /// <summary>The latest last: the other one, which may be a pause, or empty.</summary>
+    /// <summary>
+    /// The latest last, and never without one. It is a season as it was when another took its place; or a pause, which has no start and only
+    /// knows when the next season begins; or empty; or, while the present season is moved, the times that this one had before.
+    /// </summary>
     List<DataBattlePassProgress> _remembered = [new()];
 
     public DateTime RollTimestamp { get; set; } = NotSet;
@@ -34,12 +37,14 @@ public sealed class BattlePassSave : IPersistent
     public void Save(DataGame data) =>
         (data.battle_pass_progress, data.battle_pass_other, data.battle_pass_earlier) = (Present, new(), [.. _remembered]);
 
+    /// <summary>What was remembered last.</summary>
     DataBattlePassProgress Other
     {
         get => _remembered[^1];
         set => _remembered[^1] = value;
     }
 
+    /// <summary>The season that runs, with its times, as it is saved and remembered.</summary>
     DataBattlePassProgress Present
     {
         get => _progress with

@@ -19,22 +19,28 @@ public sealed class LoseCameraAnchor : Component
 
     static readonly Bone[] Parts = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftShin, Bone.RightShin];
 
-    /// <summary>Metres: above the middle of a part, on each side of the eye, and behind it.</summary>
+    /// <summary>Metres that have to be free: above the middle of a part, on each side of the eye, and behind it.</summary>
     const float Above = 0.1f, Beside = 0.5f, Behind = 0.3f;
 
-    /// <summary>How fast it goes over to another seat, and after how many seconds it looks for one again.</summary>
-    const float Gliding = 5, Patience = 0.2f;
+    /// <summary>Seconds from where the main camera was to the first seat, and from one look for a better seat to the next.</summary>
+    const float Rising = 0.7f, Patience = 0.2f;
 
-    /// <summary>Seconds to its seat; the part of its distance that it keeps on the way, and how fast it comes nearer and falls back.</summary>
-    const float Rising = 0.7f, Nearest = 0.4f, Closing = 5, Returning = 2.5f;
+    /// <summary>How fast it goes over to another seat.</summary>
+    const float Gliding = 5;
+
+    /// <summary>Before a wall it keeps at least this part of its distance; how fast it comes nearer there, and falls back behind it.</summary>
+    const float Nearest = 0.4f, Closing = 5, Returning = 2.5f;
 
     static readonly int Walls = Layers.MaskOf("Wall", "DestructibleWall");
 
-    Vector3 _offset, _from;
     UnitModelController? _model;
-    (float Turn, float Rise) _seat, _at;
-    float _rest, _risen, _near;
-    bool _hasFallen;
+    Vector3 _offset;                            // from the unit, as the template says
+    Vector3 _from;                              // where the main camera was when the unit fell
+    (float Turn, float Rise) _seat, _at;        // the chosen seat, and how far it has gone over to that
+    float _untilLook;                           // seconds
+    float _risen;                               // the part of its way to the first seat that it has gone
+    float _distance;                            // the part of its distance that walls leave
+    bool _hasSeat;
 
     protected override void OnCreated() => _offset = Transform.LocalPosition;
 
@@ -43,24 +49,24 @@ public sealed class LoseCameraAnchor : Component
         _model ??= Transform.Parent!.GetComponentInChildren<UnitModelController>();
         if (_model is not { Unit: { IsAlive: true } unit, Skin: { } body } || unit.Get<ecs.Health>().IsAlive)
         {
-            (_hasFallen, _seat, _rest, _risen, _near) = (false, Seats[0], 0, 0, 1);
+            (_hasSeat, _seat, _untilLook, _risen, _distance) = (false, Seats[0], 0, 0, 1);
             _from = Transform.Position = Camera.Main?.Transform.Position ?? Transform.Position;
             return;
         }
-        if ((_rest -= Clock.DeltaTime) <= 0)
+        if ((_untilLook -= Clock.DeltaTime) <= 0)
         {
             Choose(body);
-            _rest = Patience;
+            _untilLook = Patience;
         }
-        float part = _hasFallen ? Math.Min(1, Gliding * Clock.DeltaTime) : 1;
+        float part = _hasSeat ? Math.Min(1, Gliding * Clock.DeltaTime) : 1;
         _at = (float.Lerp(_at.Turn, _seat.Turn, part), float.Lerp(_at.Rise, _seat.Rise, part));
-        _hasFallen = true;
+        _hasSeat = true;
         _risen = Math.Min(1, _risen + Clock.DeltaTime / Rising);
         var eye = Vector3.Lerp(_from, EyeAt(body, _at), Ease.InOutSine.At(_risen));
         var chest = body.Bones[(int)Bone.Chest].Position;
         float free = _risen < 1 ? FreePart(chest, eye) : 1;
-        _near = Maths.MoveToward(_near, free, (free < _near ? Closing : Returning) * Clock.DeltaTime);
-        Transform.Position = Vector3.Lerp(chest, eye, _near);
+        _distance = Maths.MoveToward(_distance, free, (free < _distance ? Closing : Returning) * Clock.DeltaTime);
+        Transform.Position = Vector3.Lerp(chest, eye, _distance);
     }
 
     /// <summary>Of the way from the chest to the eye: up to the first wall.</summary>
