@@ -73,14 +73,8 @@ public class OperationTests
         using var driver = new GameDriver();
         var counter = new RoundTests.Counter();
         OutsideServices.Current.AppMetrics = counter;
-        driver.Press("GDPRWindow", "Card/Accept");
-        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
-        foreach (var level in WorldNavigator.Levels.Take(8))
-            Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => WorldNavigator.Levels.IndexOf(level) <= location.finish_level_index)!.id, level.id, true);
-        driver.Wait(1.5f);
-        driver.Press("MainWindow", "Menu/Operations");
-        driver.Press("MainWindow", "Pages/Content/Operations/List/Cards/DeadCalm/PlayOperationButton_1");
-        driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && GameDriver.Enemies.Count > 0);
+        driver.BeginOperation("DeadCalm", won: 8);
+        driver.Until("enemies", 15, static () => GameDriver.Enemies.Count > 0);
         GameDriver.Strike(GameDriver.Unit, by: GameDriver.Enemies[0]);
         driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"), static () => Assert.False(GameDriver.Sees("ReviveWindow")));
         driver.Wait(2);
