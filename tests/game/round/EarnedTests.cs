@@ -67,7 +67,7 @@ public class EarnedTests
 
             driver.Press("UnlockFeaturesWindow", "Close", 20);
             driver.Press("WinWindow", "Next", 20);
-            driver.Until("the second level", 15, GameDriver.IsInLevel);
+            driver.Until("the second level", 15, RoundTests.InLevel);
             RoundTests.Win(driver);
             driver.Until("the chest opens", 20, () => GameDriver.Sees("ChestsOpenWindow"));
             (killedInChest, withChest) = (Killed(), Everything());

@@ -10,9 +10,10 @@ public class MenuTests
     [Fact]
     public void Energy_can_be_bought_after_a_won_level_and_its_window_does_not_come_along_into_the_next()
     {
-        using var driver = new GameDriver();
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
-        driver.Play();
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
+        driver.Until("the level", 15, RoundTests.InLevel);
         RoundTests.Win(driver);
         driver.Press("UnlockFeaturesWindow", "Close", 20);
         driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
@@ -25,14 +26,14 @@ public class MenuTests
 
         driver.Press("WinWindow", "Next");
         driver.Touch(GameDriver.Find("StockCountersWindow", "Energy/Add"));
-        driver.Until("the next level", 15, GameDriver.IsInLevel);
+        driver.Until("the next level", 15, RoundTests.InLevel);
         Assert.False(GameDriver.Sees("EnergyAddWindow"));
     }
 
     [Fact]
     public void Who_goes_on_to_the_next_level_was_promoted_before_and_asked_for_his_opinion_later_in_the_menu_and_once()
     {
-        using var driver = new GameDriver();
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         driver.Begin(5);
         GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // he wears nothing yet
         RoundTests.Win(driver);
@@ -40,11 +41,12 @@ public class MenuTests
         driver.Press("ProfileUpWindow", "Take", 20);
         driver.Press("WinWindow", "Next", 20);
         driver.Press("BossDescriptionWindow", "Card/Close", 20);
-        driver.Until("the next level", 15, GameDriver.IsInLevel, static () => Assert.False(GameDriver.Sees("RateUsWindow")));
+        driver.Until("the next level", 15, RoundTests.InLevel, static () => Assert.False(GameDriver.Sees("RateUsWindow")));
         Assert.Equal(0, G.Character.GetLevelsToReward());
         GoBack();
         driver.Press("RateUsWindow", "Card/Close", 20);
-        driver.Play();
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play", 20);
+        driver.Until("the level again", 15, RoundTests.InLevel);
         GoBack();
         driver.Wait(3);
         Assert.False(GameDriver.Sees("RateUsWindow"));
@@ -60,7 +62,7 @@ public class MenuTests
     [Fact]
     public void A_chest_that_opens_in_the_moment_of_the_touch_is_looked_at_before_the_level()
     {
-        using var driver = new GameDriver();
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
         GameEventsService.MakeEvent("Level_Play");
         var chest = G.Configs.Get<ConfLootChest>("@chests/yard");
@@ -69,13 +71,13 @@ public class MenuTests
         driver.Wait(2);
         Assert.False(GameDriver.Sees("LoadLevelWindow"));
         UI.Close<ChestsOpenWindow>();
-        driver.Until("the level", 15, GameDriver.IsInLevel);
+        driver.Until("the level", 15, RoundTests.InLevel);
     }
 
     [Fact]
     public void What_was_touched_together_with_PLAY_does_not_lie_over_the_fight()
     {
-        using var driver = new GameDriver();
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
         driver.Wait(1);
         foreach (string button in (string[])["Card/Play", "Settings"])                   // in one frame
@@ -87,14 +89,14 @@ public class MenuTests
         driver.Step();
         Assert.True(GameDriver.Sees("SettingsWindow"));
         UI.Show<DailyWindow, DailyReward>(new(G.Configs.Get<ConfDailyReward>("@time_rewards/daily_reward")));             // it was due just now
-        driver.Until("the level", 15, GameDriver.IsInLevel);
+        driver.Until("the level", 15, RoundTests.InLevel);
         Assert.False(GameDriver.Sees("SettingsWindow") || GameDriver.Sees("DailyWindow"));
     }
 
     [Fact]
     public void Who_has_no_energy_for_a_level_goes_on_with_the_lesson()
     {
-        using var driver = new GameDriver();
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         G.Character.Inventory.ConsumeItem((uint)EnumStock.ENERGY, EnergyHelper.GetCurrentEnergy());
@@ -114,7 +116,7 @@ public class MenuTests
     [Fact]
     public void An_operation_that_there_was_no_energy_for_does_not_lend_its_name_to_the_next_level()
     {
-        using var driver = new GameDriver();
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
         foreach (var level in WorldNavigator.Levels.Take(8))
             Save.Progress.SetCompleted(WorldNavigator.GetLocationOf(level)!.id, level.id, true);
@@ -135,7 +137,7 @@ public class MenuTests
     [Fact]
     public void A_boss_who_is_beaten_is_shown_so_and_promises_no_second_reward()
     {
-        using var driver = new GameDriver();
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
         var yard = WorldNavigator.Locations[0];
         foreach (bool isBeaten in new[] { false, true })
@@ -154,7 +156,7 @@ public class MenuTests
     [Fact]
     public void The_card_of_a_won_level_never_covers_the_video_below_it()
     {
-        using var driver = new GameDriver();
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
         var (location, level, upright) = (WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, Host.Current.ScreenSize);
         G.TaskTracker.Track(Save.Progress.GetLevel(location, level)!);
