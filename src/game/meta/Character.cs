@@ -105,7 +105,6 @@ public sealed class Character : IPersistent
             Inventory.ConsumeItem((uint)EnumStock.MONEY, (uint)money);
         }
         item.SetCraftLevel(item.CraftLevel + 1);
-        G.LMemory.SetBool(Advice.IsWeak, false);
         if (slot != null)
         {
             Equipment.Equip(slot, item);

@@ -33,8 +33,7 @@ public sealed class Season
     /// <summary>Number of tiers that are reached.</summary>
     public int Level => Conf is { } conf ? LevelIn(conf) : 0;
 
-    public bool HasRewards => Conf != null
-        && Enumerable.Range(1, Level).Any(static tier => !Saved.IsFreeRewardCollected(tier) || !Saved.IsPassRewardCollected(tier));
+    public bool HasRewards => FindWaiting() != null;
 
     /// <summary>Whether a season has begun or ended since the player last looked.</summary>
     public bool HasNews => Now != 0 && G.LMemory.GetOrInt(Seen, 0) != Now;
@@ -162,6 +161,16 @@ public sealed class Season
         else
             return;
         Refresh(isAnimate: false);
+    }
+
+    /// <summary>The first reward that can be taken.</summary>
+    public (int Tier, bool IsFree)? FindWaiting()
+    {
+        for (int tier = 1; tier <= Level; tier++)
+            foreach (bool isFree in new[] { true, false })
+                if (!IsCollected(tier, isFree))
+                    return (tier, isFree);
+        return null;
     }
 
     /// <summary>Marked first, so that it can never be given twice.</summary>

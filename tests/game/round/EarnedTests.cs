@@ -65,9 +65,9 @@ public class EarnedTests
             (killedInWin, won, energy) = (Killed(), Everything(), EnergyHelper.GetCurrentEnergy());
             Assert.Contains("1 levels, ", won);
 
-            driver.Press("UnlockFeaturesWindow", "Close", 20);
             driver.Press("WinWindow", "Next", 20);
             driver.Until("the second level", 15, RoundTests.InLevel);
+            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
             RoundTests.Win(driver);
             driver.Until("the chest opens", 20, () => GameDriver.Sees("ChestsOpenWindow"));
             (killedInChest, withChest) = (Killed(), Everything());
@@ -136,7 +136,6 @@ public class EarnedTests
             while (!GameDriver.Find("RewardOpenWindow", "Claim").Object.ActiveInScene)
                 driver.Press("RewardOpenWindow", "Next");
             driver.Press("RewardOpenWindow", "Claim");
-            driver.Press("UnlockFeaturesWindow", "Close");
         });
         StartsWith(killed, won, driver =>
         {

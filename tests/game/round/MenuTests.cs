@@ -15,7 +15,6 @@ public class MenuTests
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
         driver.Until("the level", 15, RoundTests.InLevel);
         RoundTests.Win(driver);
-        driver.Press("UnlockFeaturesWindow", "Close", 20);
         driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
         uint energy = EnergyHelper.GetCurrentEnergy();

@@ -53,7 +53,6 @@ public class RoundTests
             Assert.Equal("Yard2", Scenes.Active.Name);
             Win(driver);
             OpenChest(driver);
-            driver.Press("ProfileUpWindow", "Take");                // two levels won: the profile has risen
             driver.Press("WinWindow", "Arsenal", 20);
             driver.Until("the arsenal", 10, () => UI.GetWindow<MainWindow>()?.GetActiveScreen() == 1 && !GameDriver.Sees("WinWindow"));
             Assert.False(G.ECS!.Has(EnumWorld.LEVEL));
@@ -120,6 +119,15 @@ public class RoundTests
         Assert.Equal("game", Scenes.Active.Name);
         Assert.Equal(1, UI.CanvasGroup.Alpha);
         Assert.Equal(85, GameDriver.Number("StockCountersWindow", "Energy/Number"));
+        Promote();
+    }
+
+    /// <summary>As far as the first victory brings everybody, who is then rewarded for it: the tests have that behind them.</summary>
+    static void Promote()
+    {
+        G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
+        Assert.Equal(1, G.Character.UpdateProfileLevel());
+        G.Character.RememberRewardedLevel();
     }
 
     static void PlayLevelOne(GameDriver driver)
@@ -144,7 +152,6 @@ public class RoundTests
         Reload(driver, full);
         HitSomebody(driver);
         Win(driver);
-        driver.Press("UnlockFeaturesWindow", "Close", 20);      // the arsenal, after a part of the next weapon
         CheckResult(driver);
     }
 

@@ -74,7 +74,6 @@ public class VideoTests
         driver.Until("he can throw his grenade", 1, static () => GameDriver.Sees("BoostersWindow"));
         RoundTests.Win(driver);
 
-        driver.Press("UnlockFeaturesWindow", "Close", 20);
         driver.Until("the offer", 10, () => GameDriver.Find("WinWindow", "Video/Button").Object.ActiveInScene);
         long total = UI.GetWindow<WinWindow>()!.TotalReward, money = Money;
         driver.Press("WinWindow", "Video/Button");

@@ -321,30 +321,29 @@ public sealed class ArsenalTests : WindowTests
         Assert.False(_menu.Transform.Find(Page + "Rifle/Upgrade/View")!.Object.ActiveSelf);
     }
 
-    /// <summary>From the window of the defeat to the button that pays; nobody who wins is urged to anything.</summary>
+    /// <summary>From the window of a result to the button that pays.</summary>
     [Fact]
-    public void After_a_defeat_marks_lead_to_what_can_be_improved_until_it_is_done()
+    public void Marks_lead_to_whatever_he_wears_and_can_pay_for()
     {
         Save.Tutorial.AddCompleted("Arsenal");                      // he has found the page
         Advice.EndFreeImprovement();
         Give("@outfits/vest/tier_1");
         Use(First, "Items/List/Grid/", "Equip");
+        Assert.Equal((false, false), Marks());
         Give("@stocks/money", 5000);
         Give("@stocks/upgrade_token", 50);
-        Assert.Equal((false, false), Marks());
-        G.LMemory.SetBool(Advice.IsWeak, true);
         Assert.Equal((true, true), Marks());
-
         Assert.True(_stage.Tap(_menu, Page + "Rifle/Upgrade/View"));
         Assert.True(_stage.Tap(UI.GetWindow<ItemInfoWindow>()!, "Card/Upgrade"));
-        Assert.Equal((false, false), Marks());
+        Assert.True(_stage.Tap(UI.GetWindow<ItemInfoWindow>()!, "Card/Close"));
 
         // Only the vest is left to improve: the mark goes to the other side.
         foreach (var type in (EnumUnitEquipmentSlot[])[EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2])
             Worn.FindSlot(type)!.Item.SetCraftLevel((uint)ItemHelper.GetMaxCraftLevelByQuality(Worn.GetSlotItem(type).Grade));
-        G.LMemory.SetBool(Advice.IsWeak, true);
         Assert.Equal((true, true), Marks());
         Assert.True(IsSeen(_menu, Page + "Chest/Upgrade/View"));
+        Owned.ConsumeItem(Money, (uint)Owned.GetTotalAmount(Money));
+        Assert.Equal((false, false), Marks());
 
         (bool Menu, bool Defeat) Marks()
         {

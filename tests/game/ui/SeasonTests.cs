@@ -174,9 +174,8 @@ public sealed class SeasonTests : WindowTests
         }
     }
 
-    /// <summary>The list goes to the next tier when one has nothing left and nobody touches it.</summary>
     [Fact]
-    public void Rewards_wait_for_quick_fingers_and_take_no_tap_while_they_move()
+    public void Whoever_takes_one_of_several_rewards_has_them_all_a_moment_later_and_the_list_stays_where_it_is()
     {
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
@@ -184,33 +183,22 @@ public sealed class SeasonTests : WindowTests
         _stage.Run(1.5f);
         Assert.True(_stage.Tap(_menu, Page + "Tabs/REWARDS"));
         _stage.Run(1);
-        Take(1, "Free");
-        Take(1, "Gear");
-        Assert.Single(UI.GetWindow<InfoBubbleWindow>()!.GetComponentsInChildren<UIInfoBubble>());      // what has no counter to fly to is named
-        Take(2, "Free");
-        Assert.True(Save.BattlePass.IsFreeRewardCollected(2));
-        _stage.Run(0.95f);
-        Take(2, "Gear");
-        Assert.False(Save.BattlePass.IsPassRewardCollected(2));
-        _stage.Run(1);
-        Take(2, "Gear");
-        Assert.True(Save.BattlePass.IsPassRewardCollected(2));
-
         var list = (RectTransform)_menu.Transform.Find(Tiers)!;
-        Pointer.Current.Turn(5);
+        Pointer.Current.Turn(1);
         _stage.Run(0.5f);
         float chosen = list.AnchoredPosition.Y;
-        _stage.Run(2);
+        var pixel = WindowStage.PixelOf((RectTransform)list.GetChild(1).Find("Gear")!);
+        Pointer.Current.Press(pixel);
+        _stage.Run(0.05f);
+        Pointer.Current.Release(pixel);
+        _stage.Run(0.1f);
+        Assert.True(Save.BattlePass.IsPassRewardCollected(2));
+        Assert.False(Save.BattlePass.IsPassRewardCollected(3));
+        Assert.Single(UI.GetWindow<InfoBubbleWindow>()!.GetComponentsInChildren<UIInfoBubble>());      // what has no counter to fly to is named
+        _stage.Run(6);
+        Assert.All([1, 2, 3], static tier => Assert.True(Save.BattlePass.IsFreeRewardCollected(tier) && Save.BattlePass.IsPassRewardCollected(tier)));
+        Assert.False(G.Season.HasRewards);
         Assert.Equal(chosen, list.AnchoredPosition.Y, 1f);
-
-        void Take(int tier, string side)
-        {
-            var pixel = WindowStage.PixelOf((RectTransform)_menu.Transform.Find(Tiers)!.GetChild(tier - 1).Find(side)!);
-            Pointer.Current.Press(pixel);
-            _stage.Run(0.05f);
-            Pointer.Current.Release(pixel);
-            _stage.Run(0.15f);
-        }
     }
 
     [Fact]

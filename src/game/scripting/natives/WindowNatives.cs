@@ -117,6 +117,9 @@ public static class WindowNatives
         G.SaveGameState();
     }
 
+    /// <summary>What a victory has added to the next weapon, as long as that is not whole.</summary>
+    public static void ShowWeaponPart(float before, float now, Item item) => UI.GetWindow<WinWindow>()?.ShowWeaponPart(before, now, item);
+
     public static void ExplainCharge() => UI.GetWindow<BoostersWindow>()?.ExplainCharge();
 
     public static void ExplainDefeat(string icon, string who, string hint) => UI.GetWindow<LoseWindow>()?.Explain(icon, who, hint);

@@ -3,7 +3,8 @@ namespace Korvel.Vosk;
 /// <summary>A button that an item shows while it is selected.</summary>
 public readonly record struct SelectPanelButtonData(string Text, Predicate<Item>? IsInteractable = null);
 
-public readonly record struct SelectPanelData(SelectPanelButtonData FirstButton, SelectPanelButtonData SecondButton);
+/// <param name="IsWorn">What lies in the list is not to be improved before it is used.</param>
+public readonly record struct SelectPanelData(SelectPanelButtonData FirstButton, SelectPanelButtonData SecondButton, bool IsWorn = false);
 
 /// <summary>
 /// An item of the arsenal: in the list, or worn. While it is selected it lies above all others, with its two buttons; an empty
@@ -75,7 +76,7 @@ public sealed class InventoryItemView : Component
             if (_selectPanelData is { } data)
             {
                 // The improvement is found there, and most players look for nothing else.
-                bool canImprove = Owner.Equipment is { upgrade_resource: not 0 } && G.Character.CanImprove(Owner, isFree: false);
+                bool canImprove = data.IsWorn && Owner.Equipment is { upgrade_resource: not 0 } && G.Character.CanImprove(Owner, Advice.IsImprovementFree);
                 _firstButtonText.Text = Localization.Translate(canImprove ? "Arsenal/Upgrade" : data.FirstButton.Text);
                 _secondButtonText.Text = Localization.Translate(data.SecondButton.Text);
                 _firstButton.Interactable = data.FirstButton.IsInteractable?.Invoke(Owner) ?? true;

@@ -120,7 +120,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
             _upgradeProgress.Normalized = part;
         ShowPrice();
         _upgradeButton.Interactable = CanUpgrade();
-        if (_upgradeButton.Interactable)
+        if (_upgradeButton.Interactable && IsEquipped())        // nobody is urged to improve what he does not use
         {
             StartArrowPulseSequence();
             return;

@@ -13,6 +13,9 @@ public static class UiText
     public static string Decimal(float number, string format) =>
         number.ToString(format, System.Globalization.CultureInfo.InvariantCulture).Replace(".", Localization.Translate("DecimalPoint"), StringComparison.Ordinal);
 
+    /// <summary>Writes a part, 0 to 1, and only a whole one as 100.</summary>
+    public static string Percent(float part) => $"{(int)(part * 100)}%";
+
     /// <summary>What can come of something that is drawn: one number where that is certain.</summary>
     public static string Range(long least, long most) => least < most ? $"{Number(least)}–{Number(most)}" : Number(most);
 

@@ -7,6 +7,8 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed class LevelInfoSection : Component
 {
+    const int RewardsOnCard = 3;
+
     [Authored] Label _title = null!;
     [Authored] Button _playButton = null!;
     [Authored] Localize _playerPower = null!, _requiredPower = null!;
@@ -43,7 +45,7 @@ public sealed class LevelInfoSection : Component
         _enemiesInfo.Clear();
         _enemiesInfo.SetEnemies(level);
         _rewardsInfo.Clear();
-        _rewardsInfo.SetRewards(level, isLevelCompleted: false);
+        _rewardsInfo.SetRewards(level, isLevelCompleted: false, most: RewardsOnCard);        // all of them stand in the level's window
         SyncChestProgress();
         _energyCost = level.energy_cost;
         ShowEnergy();

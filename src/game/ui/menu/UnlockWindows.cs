@@ -59,7 +59,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
             .Append(Tweens.Fade(group, 1, Fade))
             .Call(() => _rewardItemWithProgressView.FillProgress(prev_progress, current_progress, Fill))
             .Append(Tweens.Float(prev_progress, current_progress, Fill, ShowPercent))
-            .Call(() => (_isPart, _headerProgress.Text) = (current_progress != 1, Percent(current_progress)));
+            .Call(() => (_isPart, _headerProgress.Text) = (current_progress != 1, UiText.Percent(current_progress)));
         if (current_progress == 1)
             Offer();
         else
@@ -136,9 +136,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
         });
     }
 
-    void ShowPercent(float progress) => _headerProgress.Text = Percent(progress);
-
-    static string Percent(float progress) => $"{(int)(progress * 100)}%";
+    void ShowPercent(float progress) => _headerProgress.Text = UiText.Percent(progress);
 
     void CloseAndTell()
     {

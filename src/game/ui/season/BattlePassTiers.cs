@@ -3,15 +3,16 @@ namespace Korvel.Vosk;
 /// <summary>The tiers of a season, one below the other.</summary>
 public sealed class BattlePassRewardsSection : Component
 {
-    const float Scrolling = 0.7f, Untouched = 1, Moved = 20;
+    const float Scrolling = 0.7f;
+
+    /// <summary>Seconds until the next reward follows one that was taken; a thing to wear has a name to be read.</summary>
+    const float Following = 0.25f, Reading = 0.9f;
 
     [Authored] RectTransform _content = null!;
     [Authored] BattlePassTierView _tierTemplate = null!;
 
     readonly List<BattlePassTierView> _tiers = [];
-    double _touched = double.MinValue;
-    float _seenFrom;
-    int? _next;
+    bool _isNew, _isTaking;
 
     public void Init(ConfBattlePass config)
     {
@@ -30,35 +31,19 @@ public sealed class BattlePassRewardsSection : Component
             view.OnPassRewardCollected += () => Claim(number, false);
             _tiers.Add(view);
         }
+        _isNew = true;
     }
 
-    /// <summary>Goes to the first tier with something that was not taken yet, once the player has taken what he sees.</summary>
+    /// <summary>A new list goes to the first tier with something that was not taken yet; later it stays where the player has it.</summary>
     public void UpdateProgress(int currentLevel)
     {
         for (int i = 0; i < _tiers.Count; i++)
             _tiers[i].SetRewardsView(Save.BattlePass.IsFreeRewardCollected(i + 1), Save.BattlePass.IsPassRewardCollected(i + 1), i >= currentLevel);
         int first = Enumerable.Range(0, _tiers.Count)
             .FirstOrDefault(i => !Save.BattlePass.IsFreeRewardCollected(i + 1) || !Save.BattlePass.IsPassRewardCollected(i + 1), -1);
-        (_next, _seenFrom) = (first >= 0 && first < _tiers.Count - 1 ? first : null, _content.AnchoredPosition.Y);
-        GoOn();
-    }
-
-    protected override void OnUpdate()
-    {
-        if (Pointer.Current.IsDown)
-            _touched = Clock.UnscaledTime;
-        GoOn();
-    }
-
-    /// <summary>Not while he taps, or the next reward would slip away from his finger; and not after he has gone elsewhere himself.</summary>
-    void GoOn()
-    {
-        if (MathF.Abs(_content.AnchoredPosition.Y - _seenFrom) > Moved)
-            _next = null;
-        if (_next is not { } next || Clock.UnscaledTime - _touched < Untouched)
-            return;
-        _next = null;
-        ScrollTo(next);
+        if (_isNew && first >= 0 && first < _tiers.Count - 1)
+            ScrollTo(first);
+        _isNew = false;
     }
 
     /// <summary>Nothing in the list takes taps on the way: under the finger there would be another reward than a moment ago.</summary>
@@ -88,9 +73,33 @@ public sealed class BattlePassRewardsSection : Component
             InfoBubbleWindow.ShowBubble(Localization.Translate(equipment.name), _tiers[tier - 1].PlaceOf(isFree));
     }
 
+    /// <summary>Whatever has not followed yet can still be taken.</summary>
+    protected override void OnDisabled() => _isTaking = false;
+
     protected override void OnDestroyed() => Tweens.KillAll(this);
 
-    static void Claim(int tier, bool isFree)
+    /// <summary>Whoever has several to take touches one, and the others follow.</summary>
+    void Claim(int tier, bool isFree)
+    {
+        Take(tier, isFree);
+        if (_isTaking)
+            return;
+        _isTaking = true;
+        StartRoutine(TakeOthers(tier, isFree));
+    }
+
+    IEnumerator TakeOthers(int tier, bool isFree)
+    {
+        while (G.Season.FindWaiting() is { } next)
+        {
+            yield return new WaitSeconds(_tiers[tier - 1].IsWorn(isFree) ? Reading : Following);
+            (tier, isFree) = next;
+            Take(tier, isFree);
+        }
+        _isTaking = false;
+    }
+
+    static void Take(int tier, bool isFree)
     {
         GameEventsService.MakeEvent("BattlePass_CollectReward", quill.Val.NewInt(G.VM, tier), quill.Val.NewBool(G.VM, isFree));
         G.Season.Collect(tier, isFree);
@@ -113,6 +122,9 @@ public sealed class BattlePassTierView : Component
         _freeReward.OnCollected += () => OnFreeRewardCollected?.Invoke();
         _premiumReward.OnCollected += () => OnPassRewardCollected?.Invoke();
     }
+
+    /// <summary>It is no money, and has a name.</summary>
+    public bool IsWorn(bool isFree) => (isFree ? _freeReward : _premiumReward).IsWorn;
 
     public Vector3 PlaceOf(bool isFree) => (isFree ? _freeReward : _premiumReward).Transform.Position;
 
@@ -146,6 +158,8 @@ public class BattlePassRewardView : Component
 
     public event Action? OnCollected;
 
+    public bool IsWorn { get; private set; }
+
     public void Init()
     {
         _button.Clicked.Add(() => OnCollected?.Invoke());
@@ -157,7 +171,8 @@ public class BattlePassRewardView : Component
     public void SetReward(Item item)
     {
         _icon.Sprite = item.GetIcon();
-        _text.Object.SetActive(item.Equipment == null);
+        IsWorn = item.Equipment != null;
+        _text.Object.SetActive(!IsWorn);
         _text.Text = $"{item.Amount}";
     }
 
