@@ -67,7 +67,7 @@ public class EarnedTests
 
             driver.Press("WinWindow", "Next", 20);
             driver.Until("the second level", 15, RoundTests.InLevel);
-            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
+            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)(G.Character.GetRequiredExpForLevel() - G.Character.GetTotalExpCount())));
             RoundTests.Win(driver);
             driver.Until("the chest opens", 20, () => GameDriver.Sees("ChestsOpenWindow"));
             (killedInChest, withChest) = (Killed(), Everything());
@@ -254,12 +254,12 @@ public class EarnedTests
             driver.Press("LevelInfoWindow", "Card/Auto1");
             driver.Until("the loot", 5, () => GameDriver.Sees("RewardOpenWindow"));
             (killed, given) = (Killed(), Everything());
-            Assert.Equal(0, G.Character.ProfileLevel);
+            Assert.Equal(1, G.Character.ProfileLevel);
             while (!GameDriver.Find("RewardOpenWindow", "Claim").Object.ActiveInScene)
                 driver.Press("RewardOpenWindow", "Next");
             driver.Press("RewardOpenWindow", "Claim");
             driver.Press("ProfileUpWindow", "Take");
-            Assert.Equal((1, 0), (G.Character.ProfileLevel, G.Character.GetLevelsToReward()));
+            Assert.Equal((2, 0), (G.Character.ProfileLevel, G.Character.GetLevelsToReward()));
         }
         StartsWith(killed, given);
     }

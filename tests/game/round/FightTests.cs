@@ -110,6 +110,7 @@ public class FightTests
     {
         using var driver = new GameDriver();
         driver.Begin(4);
+        RoundTests.Promote();
         float alone = 0;
         driver.Until("the level is won", 200, static () => GameDriver.Sees("WinWindow"), () =>
         {

@@ -59,7 +59,7 @@ public class FingerTests
         UI.GetOrCreate<ChestsOpenWindow>().InitChest(chest, LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(chest.loot_sheet)));
         UI.Show<ChestsOpenWindow>();
 
-        var (dice, seen) = (new Random(8), new HashSet<string>());
+        var (dice, seen) = (new Random(3), new HashSet<string>());
         var wealth = Wealth.Now;
         int changes = 0;
         for (int i = 0; i < Touches; i++)

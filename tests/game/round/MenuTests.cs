@@ -30,25 +30,52 @@ public class MenuTests
     }
 
     [Fact]
-    public void Who_goes_on_to_the_next_level_was_promoted_before_and_asked_for_his_opinion_later_in_the_menu_and_once()
+    public void Who_goes_on_to_the_next_level_was_promoted_before_and_is_asked_for_his_opinion_once_when_he_comes_to_the_map_from_a_victory()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
-        driver.Begin(5);
-        GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // he wears nothing yet
-        RoundTests.Win(driver);
+        driver.Begin(10);
+        Win();
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
         driver.Press("ProfileUpWindow", "Take", 20);
         driver.Press("WinWindow", "Next", 20);
-        driver.Press("BossDescriptionWindow", "Card/Close", 20);
         driver.Until("the next level", 15, RoundTests.InLevel, static () => Assert.False(GameDriver.Sees("RateUsWindow")));
         Assert.Equal(0, G.Character.GetLevelsToReward());
         GoBack();
-        driver.Press("RateUsWindow", "Card/Close", 20);
-        driver.Press("MainWindow", "Pages/Content/Level/Card/Play", 20);
-        driver.Until("the level again", 15, RoundTests.InLevel);
-        GoBack();
-        driver.Wait(3);
-        Assert.False(GameDriver.Sees("RateUsWindow"));
+        IsNotAsked();
+
+        Win("Arsenal");
+        driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
+        IsNotAsked();
+        driver.Press("MainWindow", "Menu/Campaign");
+        IsNotAsked();
+        Win("Map");
+        driver.Press("RateUsWindow", "Card/Close", 30);
+        Win("Map");
+        IsNotAsked();
+
+        void Win(string? way = null)
+        {
+            if (way != null)
+            {
+                GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, WorldNavigator.GetFirstLocation()), quill.Val.NewInt(G.VM, WorldNavigator.Levels[0].id));
+                driver.Until("the first level", 15, RoundTests.InLevel);
+            }
+            GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // he wears nothing yet
+            RoundTests.Win(driver);
+            if (way == null)
+                return;
+            driver.Wait(6);
+            UI.GetWindow<ChestsOpenWindow>()?.Close();                  // every other victory fills one
+            driver.Wait(2);
+            UI.GetWindow<ProfileUpWindow>()?.Close();
+            driver.Press("WinWindow", way, 20);
+        }
+
+        void IsNotAsked()
+        {
+            driver.Wait(3);
+            Assert.False(GameDriver.Sees("RateUsWindow"));
+        }
 
         void GoBack()
         {

@@ -18,8 +18,7 @@ public class OperationTests
         using var driver = new GameDriver(folder);
         var counter = new RoundTests.Counter();
         OutsideServices.Current.AppMetrics = counter;
-        driver.Press("GDPRWindow", "Card/Accept");
-        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+        RoundTests.Begin(driver);
         for (int i = 0; i < WorldNavigator.Levels.Count; i++)
             Save.Progress.SetCompleted(WorldNavigator.Locations.Find(location => i <= location.finish_level_index)!.id, WorldNavigator.Levels[i].id, true);
         G.Configs.Get<ConfSpecialOperation>("@operations/" + config).require_level = G.Configs.Get<ConfSpecialOperation>("@operations/dead_calm").require_level;

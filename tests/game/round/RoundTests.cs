@@ -123,7 +123,7 @@ public class RoundTests
     }
 
     /// <summary>As far as the first victory brings everybody, who is then rewarded for it: the tests have that behind them.</summary>
-    static void Promote()
+    internal static void Promote()
     {
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
         Assert.Equal(1, G.Character.UpdateProfileLevel());

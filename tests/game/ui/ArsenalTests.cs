@@ -318,7 +318,7 @@ public sealed class ArsenalTests : WindowTests
             _stage.Run(0.5f);
             Assert.Equal((1u, 5000), (Improved(), Owned.GetTotalAmount(Money)));
         }
-        Assert.False(_menu.Transform.Find(Page + "Rifle/Upgrade/View")!.Object.ActiveSelf);
+        Assert.False(Advice.IsImprovementFree);
     }
 
     /// <summary>From the window of a result to the button that pays.</summary>

@@ -305,8 +305,8 @@ public sealed class MenuWindowTests : WindowTests
                 Assert.Equal((least.Amount, most.Amount), (rolled[most.ProtoId].Min(), rolled[most.ProtoId].Max()));
         }
         Win(0, stars: 1);
-        var rewards = ShowMenu().Transform.Find(Page + "Card/Rewards")!.GetComponentsInChildren<Label>().Select(static label => label.Text);
-        Assert.Equal(["40–60", "1–2", "50"], rewards.Take(3));
+        var rewards = ShowMenu().Transform.Find(Page + "Card/Rewards")!;
+        Assert.Equal(("40–60", 3), (rewards.GetComponentInChildren<Label>()!.Text, rewards.ChildCount));        // the others stand behind "Info"
     }
 
     [Fact]

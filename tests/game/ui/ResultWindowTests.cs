@@ -38,7 +38,7 @@ public sealed class ResultWindowTests : WindowTests
         long ofStars = First.star_1_reward + First.star_2_reward;
         Assert.Equal(200 + ofStars, window.TotalReward);
         Assert.Equal(0, G.Character.Inventory.GetTotalAmount(Money));      // it is the player's already: the window only shows it
-        Assert.Equal(2, window.Transform.Find("Card/Rewards")!.ChildCount);
+        Assert.Equal(2, window.Transform.Find("Card/Rewards")!.GetComponentsInChildren<RewardItemView>().Count);
         Assert.False(IsSeen(window, "Next"));
         _stage.Run(1.3f);
         Assert.False(IsSeen(window, "Stars/One"));

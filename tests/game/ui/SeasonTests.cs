@@ -187,12 +187,12 @@ public sealed class SeasonTests : WindowTests
         Pointer.Current.Turn(1);
         _stage.Run(0.5f);
         float chosen = list.AnchoredPosition.Y;
-        var pixel = WindowStage.PixelOf((RectTransform)list.GetChild(1).Find("Gear")!);
+        var pixel = WindowStage.PixelOf((RectTransform)list.GetChild(0).Find("Gear")!);
         Pointer.Current.Press(pixel);
         _stage.Run(0.05f);
         Pointer.Current.Release(pixel);
         _stage.Run(0.1f);
-        Assert.True(Save.BattlePass.IsPassRewardCollected(2));
+        Assert.True(Save.BattlePass.IsPassRewardCollected(1));
         Assert.False(Save.BattlePass.IsPassRewardCollected(3));
         Assert.Single(UI.GetWindow<InfoBubbleWindow>()!.GetComponentsInChildren<UIInfoBubble>());      // what has no counter to fly to is named
         _stage.Run(6);
@@ -241,7 +241,7 @@ public sealed class SeasonTests : WindowTests
         // 910 points are all tiers; then each 50 bring coins.
         G.Season.AddExp(910 - 70 + 110);
         _stage.Run(2.5f);
-        Assert.Equal(("10/50", "20", 50 + 2 * 60), (Text("Progress/Count"), Text("Progress/Badge/Level"), Owned.GetTotalAmount(EnumStock.MONEY)));
+        Assert.Equal(("10/50", "20", 50 + 60 + 2 * 60), (Text("Progress/Count"), Text("Progress/Badge/Level"), Owned.GetTotalAmount(EnumStock.MONEY)));
         UI.GetWindow<RewardOpenWindow>()!.Close();
         _stage.Run(0.5f);
         Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);

@@ -47,12 +47,12 @@ public sealed class MarketSectionView : Component
         UpdateLocalization();
     }
 
-    /// <summary>Begins with something of the kind that the player wears.</summary>
+    /// <summary>Begins with what the player wears, so that he is not offered to improve what he does not use.</summary>
     public void Open()
     {
         Object.SetActive(true);
         Previewer.Object.SetActive(true);
-        var first = Offers.FirstOrDefault(view => view.Offer.GetState() == MarketItemState.EQUIPMENT) ?? Offers.FirstOrDefault();
+        var first = Offers.FirstOrDefault(view => view.Offer.IsWorn) ?? Offers.FirstOrDefault(view => view.Offer.GetState() == MarketItemState.EQUIPMENT) ?? Offers.FirstOrDefault();
         if (first != null)
             ChangeSelectedItem(first);
         SyncShopItemsView();
