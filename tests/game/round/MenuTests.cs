@@ -49,7 +49,8 @@ public class MenuTests
         driver.Press("MainWindow", "Menu/Campaign");
         IsNotAsked();
         Win("Map");
-        driver.Press("RateUsWindow", "Card/Close", 30);
+        driver.Until("the question", 30, static () => GameDriver.Sees("RateUsWindow"), CloseChest);
+        driver.Press("RateUsWindow", "Card/Close");
         Win("Map");
         IsNotAsked();
 
@@ -65,7 +66,7 @@ public class MenuTests
             if (way == null)
                 return;
             driver.Wait(6);
-            UI.GetWindow<ChestsOpenWindow>()?.Close();                  // every other victory fills one
+            CloseChest();
             driver.Wait(2);
             UI.GetWindow<ProfileUpWindow>()?.Close();
             driver.Press("WinWindow", way, 20);
@@ -73,9 +74,16 @@ public class MenuTests
 
         void IsNotAsked()
         {
-            driver.Wait(3);
-            Assert.False(GameDriver.Sees("RateUsWindow"));
+            for (float left = 4; left > 0; left -= GameDriver.Frame)
+            {
+                CloseChest();
+                driver.Step();
+                Assert.False(GameDriver.Sees("RateUsWindow"));
+            }
         }
+
+        // Every other victory fills one.
+        static void CloseChest() => UI.GetWindow<ChestsOpenWindow>()?.Close();
 
         void GoBack()
         {
