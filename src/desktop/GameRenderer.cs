@@ -18,7 +18,7 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly Queue<Action> _rehearsals = [];
     WorldPainter _painter;
     int _quality;
-    bool _hasDrawn, _wasPaused;
+    bool _hasDrawn, _hasDrawnWhole, _wasPaused;
 
     /// <param name="quality">From 0, the best, to 3; see <see cref="Quality.Levels"/>.</param>
     public GameRenderer(int quality)
@@ -106,12 +106,16 @@ public sealed unsafe class GameRenderer : IDisposable
             AfterStep?.Invoke("sight");
         }
         _interface.Read(Host.Current.Store<ActiveList<Canvas>>().All, size);
-        // Behind a loading screen the world is drawn all the same: a first picture takes long.
-        bool isMenu = !isLevel && !G.MainLoaderIsVisible && G.ECS?.Has(Korvel.Autogen.EnumWorld.MENU) == true && !UI.IsShowed<LoadLevelWindow>();
+        // Behind a loading screen the world is drawn all the same: a first picture takes long. Behind the first one that is enough, since a
+        // question may stand there for minutes.
+        bool isMenu = !isLevel && (G.MainLoaderIsVisible ? _hasDrawnWhole : G.ECS?.Has(Korvel.Autogen.EnumWorld.MENU) == true) && !UI.IsShowed<LoadLevelWindow>();
         bool isCovered = isMenu && _interface.HidesWorld && !places.IsIncomplete;
         HasDrawnWorld = hasWorld && !isRepeated && !isCovered;
         if (HasDrawnWorld)
+        {
             _painter.Draw(_world.DrawList, destination, size);
+            _hasDrawnWhole |= !places.IsIncomplete;
+        }
         else if (!isRepeated)
         {
             Gl.BindFramebuffer(Gl.Framebuffer, destination);

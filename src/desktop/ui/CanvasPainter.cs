@@ -27,11 +27,13 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     readonly RenderTextures _pictures;
     readonly uint _vertexArray, _buffer;
     uint _images;
+    bool _isMoving;
     Matrix3x2 _move = Matrix3x2.Identity, _matrix = Matrix3x2.Identity, _whole = Matrix3x2.Identity;
     Vector2 _canvas, _screen;
     int _first, _count;
 
     /// <summary>Corners that are drawn by one call.</summary>
+    /// <param name="IsMoving">A camera draws into their picture.</param>
     /// <param name="Clip">In pixels from the lower left corner.</param>
     readonly record struct Batch(int First, int Count, uint Images, bool IsMoving, Rect Clip, Vector2 Canvas);
 
@@ -74,8 +76,6 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     public bool MakeIcon(bool isFight = false)
     {
         bool made = _icons.Continue(isFight);
-        if (_images != _icons.Texture)
-            _layer?.Forget();
         _images = _icons.Texture;
         return made;
     }
@@ -168,11 +168,12 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         if (_pictures.TextureOf(source) is not (> 0 and var texture))
             return;
         Flush();
-        _images = texture;
+        (_images, _isMoving) = (texture, source.File.Length == 0);
+        HidesWorld |= !_isMoving && Strength >= 1 && FillsScreen(Vector2.Zero, new(width, height));     // a photograph, without holes
         // Cameras' pictures lie upside down in their textures.
         Add(new(width / 2, height / 2), new(width / 2, height / 2), new(0, 1), new(1, 0), default, default, new(Image, 0, 0, 0), Color.White, default);
         Flush();
-        _images = _icons.Texture;
+        (_images, _isMoving) = (_icons.Texture, false);
     }
 
     public void BeginClip(RectTransform area)
@@ -260,7 +261,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     void Flush()
     {
         if (_count > _first)
-            _batches.Add(new(_first, _count - _first, _images, _images != _icons.Texture, _clips.TryPeek(out var clip) ? clip : new(0, 0, _screen.X, _screen.Y), _canvas));
+            _batches.Add(new(_first, _count - _first, _images, _isMoving, _clips.TryPeek(out var clip) ? clip : new(0, 0, _screen.X, _screen.Y), _canvas));
         _first = _count;
     }
 
@@ -301,7 +302,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
                 Vector2 to = (new Vector2(high.X, -low.Y) / batch.Canvas + new Vector2(0.5f)) * _screen;
                 from = Vector2.Max(from, new(batch.Clip.X, batch.Clip.Y));
                 to = Vector2.Min(to, new(batch.Clip.Right, batch.Clip.Top));
-                layer.Mark(from, to, MemoryMarshal.AsBytes(quad), batch.IsMoving);
+                layer.Mark(from, to, MemoryMarshal.AsBytes(quad), batch.Images, batch.IsMoving);
             }
     }
 

@@ -26,9 +26,6 @@ sealed unsafe class StillLayer : IDisposable
         Gl.Attributes(2);
     }
 
-    /// <summary>Lets the next frame draw everything anew.</summary>
-    public void Forget() => Array.Fill(_before, ulong.MaxValue);
-
     public void Begin(Vector2 size)
     {
         if (size != _size)
@@ -39,12 +36,13 @@ sealed unsafe class StillLayer : IDisposable
     }
 
     /// <summary>Something lies there, in pixels from the lower left corner; <paramref name="look"/> decides what is seen of it.</summary>
-    /// <param name="isMoving">Its picture changes by itself.</param>
-    public void Mark(Vector2 low, Vector2 high, ReadOnlySpan<byte> look, bool isMoving)
+    /// <param name="texture">What it shows a part of.</param>
+    /// <param name="isMoving">That texture changes by itself.</param>
+    public void Mark(Vector2 low, Vector2 high, ReadOnlySpan<byte> look, uint texture, bool isMoving)
     {
         if (low.X >= high.X || low.Y >= high.Y)
             return;
-        ulong hash = isMoving ? (ulong)_frame : 0;
+        ulong hash = isMoving ? (ulong)_frame << 32 : texture;
         foreach (ulong part in System.Runtime.InteropServices.MemoryMarshal.Cast<byte, ulong>(look))
             hash = (hash ^ part) * 0x9E3779B97F4A7C15 + (hash >> 29);
         int left = Math.Max(0, (int)low.X / Tile), right = Math.Min(_columns - 1, (int)high.X / Tile);
