@@ -68,8 +68,9 @@ public sealed class BattlePassSave : IPersistent
     /// <summary>A clock that was wrong in several ways leaves seasons that run at the same time: the one with the most points counts.</summary>
     public bool IsOtherBetter(DateTime now) => Points(Other, now) > Points(Present, now);
 
+    /// <summary>As <see cref="IsOtherBetter"/>; and a season that was moved makes room for any whose own time it is.</summary>
     public bool IsEarlierBetter(DateTime now) =>
-        _remembered.Exists(season => Points(season, now) > Math.Max(Points(Other, now), Points(Present, now)));
+        _remembered.Exists(season => Points(season, now) > Math.Max(Points(Other, now), IsMoved ? -1 : Points(Present, now)));
 
     /// <summary>What is remembered is a pause, and the season after it begins by then.</summary>
     public bool IsOtherWaiting(DateTime now, DateTime most) =>

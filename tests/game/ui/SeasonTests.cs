@@ -120,6 +120,24 @@ public sealed class SeasonTests : WindowTests
         Assert.Equal((50, 2), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(EnumStock.UPGRADE_TOKEN)));
     }
 
+    /// <summary>A year ahead, and then a day behind, where no season has its time: the one from next year goes on there.</summary>
+    [Fact]
+    public void His_own_season_comes_back_however_much_he_played_while_the_clock_was_wrong()
+    {
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
+        G.Season.AddExp(15);
+        var (season, end) = (Save.BattlePass.GetBattlePassId(), Save.BattlePass.EndTimestamp);
+        foreach (int jump in new[] { 365, -366 })
+        {
+            SetClock(ahead: TimeSpan.FromDays(jump));
+            G.Season.AddExp(40);
+        }
+        Assert.NotEqual(season, Save.BattlePass.GetBattlePassId());
+        SetClock(ahead: TimeSpan.FromDays(1));
+        G.Season.AddExp(5);
+        Assert.Equal((season, 20, end), (Save.BattlePass.GetBattlePassId(), Save.BattlePass.CurrentExp(), Save.BattlePass.EndTimestamp));
+    }
+
     /// <summary>A season that has just begun, and a clock that is set back to before that: the first one, and one behind a pause.</summary>
     [Theory]
     [InlineData(5, true)]
