@@ -17,10 +17,7 @@ public static class Files
         string unfinished = file + ".new";
         try
         {
-            var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
-            if (!OperatingSystem.IsWindows())
-                options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-            using (var stream = new FileStream(unfinished, options))
+            using (var stream = Create(unfinished))
             {
                 write(stream);
                 stream.Flush(flushToDisk: true);
@@ -32,6 +29,19 @@ public static class Files
             Discard(unfinished);
             throw;
         }
+    }
+
+    /// <summary>A new file that only its owner can read. A folder that lies there makes room, and so does a link that leads nowhere.</summary>
+    public static FileStream Create(string file)
+    {
+        if (Directory.Exists(file))
+            KeepAside(file);
+        else if (LeadsNowhere(file))
+            File.Delete(file);
+        var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
+        if (!OperatingSystem.IsWindows())
+            options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+        return new FileStream(file, options);
     }
 
     /// <summary>Puts a complete file where the old one is. Windows refuses while a virus scanner or a backup reads that: for moments.</summary>
@@ -64,9 +74,12 @@ public static class Files
         string free = $"{file}.unread{number}";
         if (Directory.Exists(file))
             Directory.Move(file, free);
-        else if (File.Exists(file) && File.ResolveLinkTarget(file, returnFinalTarget: true) is not { Exists: false })
+        else if (File.Exists(file) && !LeadsNowhere(file))
             Copy(file, free);
     }
+
+    /// <summary>Whether it is a link to what is not there.</summary>
+    public static bool LeadsNowhere(string file) => File.Exists(file) && File.ResolveLinkTarget(file, returnFinalTarget: true) is { Exists: false };
 
     static void Copy(string file, string target)
     {

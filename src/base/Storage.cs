@@ -108,6 +108,8 @@ public sealed class Storage
         string file = Path.Combine(DataFolder, "running");
         try
         {
+            if (Files.LeadsNowhere(file))
+                File.Delete(file);
             _claim = new FileStream(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
             if (IsTaken)
                 Preferences.Read();         // the other one has written them as it ended

@@ -151,12 +151,9 @@ public static class SekretDataPersister
 
     static FileStream Create(string path)
     {
-        var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
-        if (!OperatingSystem.IsWindows())
-            options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
         try
         {
-            return new FileStream(path, options);
+            return Files.Create(path);
         }
         catch (Exception failure) when (!failure.IsStorageFullException())
         {

@@ -77,6 +77,8 @@ public sealed class StorageTests : IDisposable
     public void Only_one_program_writes()
     {
         Storage first = new(_root), second = new(_root);
+        if (!OperatingSystem.IsWindows())
+            File.CreateSymbolicLink(Path.Combine(first.DataFolder, "running"), "/nowhere/at/all");     // means nothing either
         Assert.True(first.TryClaim() && first.TryClaim());
         Assert.False(second.TryClaim());
         second.Preferences.SetInt("a", 1);

@@ -92,7 +92,7 @@ public sealed class SaveTests : IDisposable
         broken.local.quests = [new() { quest_tasks = [.. new DataQuestTask[3]] }];
         Assert.True(SekretDataPersister.SaveToFile(broken, Path.Combine(_folder, "other"), Phrase).IsOk);
         Assert.Equal(PersistCode.DATA_ERR, SekretDataPersister.SaveToFile(new Faulty(), Game, Phrase).Code);
-        Assert.Equal(PersistCode.IO_ERR, SekretDataPersister.DoSaveToFile(new DataSave(), Game, _folder, Phrase).Code);
+        Assert.Equal(PersistCode.IO_ERR, SekretDataPersister.DoSaveToFile(new DataSave(), Game, Path.Combine(Game, "below"), Phrase).Code);
         Assert.Equal(before, File.ReadAllBytes(Game));
 
         Assert.Equal(PersistCode.NO_SECRET, Load(new(), Game, "").Code);

@@ -78,7 +78,8 @@ public class SaveTests
     {
         string[] places = [_file, _file + ".copy", Path.Combine(Storage.Current.DataFolder, "installation"), Path.Combine(Storage.Current.Root, "preferences.json")];
         Storage.Current = new Storage(Storage.Current.Root);
-        foreach (string place in places)
+        string unfinished = _file + ".new";
+        foreach (string place in places.Append(unfinished))
         {
             File.Delete(place);
             Directory.CreateDirectory(Path.Combine(place, "full"));
@@ -89,6 +90,7 @@ public class SaveTests
         section.Text = "won";
         Assert.True(data.SaveLocal().IsOk);
         Assert.All(places, static place => Assert.True(File.Exists(place) && Directory.Exists(place + ".unread1/full")));
+        Assert.False(Path.Exists(unfinished));
         New(section = new()).TryLoadOrCreateNew();
         Assert.Equal("won", section.Text);
     }
