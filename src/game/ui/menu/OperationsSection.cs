@@ -79,9 +79,6 @@ public sealed class OperationView : Component
 
     const float RecordLine = 40, RecordEdge = 12;
 
-    /// <summary>Waves. Each one beyond the record pays, as the script of operations says.</summary>
-    const int ToWin = 6;
-
     [Authored] Button _button = null!;
     [Authored] Label _description = null!;
     [Authored] string _availableText = "START", _unavailableText = "Required lvl";
@@ -120,7 +117,7 @@ public sealed class OperationView : Component
         _coins.Text = $"<sprite=coin> {(isPaid ? config.coins / 4 : config.coins)}";
         _tokens.Text = $"<sprite=token> {(isPaid ? 1 : config.tokens)}";
         long best = G.LMemory.GetOrInt(new VarName($"Operation{config.name.Split('/')[^1]}"), 0);
-        long next = Math.Max(G.LMemory.GetOrInt(new VarName("PaidRecord" + config.strid), 0), ToWin) + 1;
+        long next = Math.Max(G.LMemory.GetOrInt(new VarName("PaidRecord" + config.strid), 0), config.waves) + 1;     // each beyond it pays
         _recordPlate.SetActive(!isLocked);
         string prize = $"{Localization.Translate("Operations/Wave")} {next}: +{config.coins / 2} <sprite=coin>";
         _record.Text = best > 0 ? $"{Localization.Translate("Operations/Best")} {best}\n{prize}" : prize;
