@@ -96,6 +96,17 @@ public class OperationTests
         driver.Until("the cover is mended", 1, () => cover.Get<ecs.Health>().Current >= 50);
     }
 
+    [Theory]
+    [InlineData("DeadCalm")]
+    [InlineData("LongWatch")]
+    [InlineData("HoldTheMast")]
+    public void No_wave_lasts_for_whoever_only_hides(string card)
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
+        driver.BeginOperation(card);
+        driver.Until("the menu", 150, static () => GameDriver.Sees("MainWindow"));
+    }
+
     /// <summary>By then the next enemy waits for a hiding place, and nobody makes room.</summary>
     [Fact]
     public void The_mast_is_lost_with_its_cover_also_by_whoever_only_hides()
