@@ -99,7 +99,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         // Nearly as good as what he has is enough: it can still be improved.
         static bool IsWanted(ConfMarketOffer offer)
         {
-            var item = LootSpawn.Create(offer.offer);
+            var item = new MarketOffer(offer).Sold;
             return !Owns(offer) && Worth(item) > Worth(G.Character.Equipment.FindSlot(item.Equipment!.equipment_slot[0])!.Item) * 0.8f;
         }
     }
@@ -148,9 +148,9 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
 
     void Buy(ConfMarketOffer offer)
     {
+        var item = new MarketOffer(offer).Sold;
         if (!Pay(offer.price.amount, 0))
             return;
-        var item = LootSpawn.Create(offer.offer);
         Inventory.AddItem(item);
         _bought.Add(Name(item));
     }

@@ -38,6 +38,9 @@ public static class PlayerNatives
 
     public static Item Loot_Create(uint id, uint amount) => LootSpawn.Create(id, amount);
 
+    /// <summary>Returns it improved as far as it takes to beat what the player has.</summary>
+    public static Item Loot_Surpass(Item item) => G.Character.Inventory.Surpass(item, G.Character.Equipment);
+
     public static List<Item> GenerateLoot(ConfLootSheet loot_sheet) => LootHelper.GenerateLoot(loot_sheet);
 
     public static void AddLootToCharacter(List<Item> items) => LootHelper.AddLootToCharacter(items);

@@ -28,7 +28,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
         image.Sprite = Assets.Load<Sprite>(item.Offer.Proto.icon);
         nameText.Text = Localization.Translate(item.Offer.Proto.name);
-        var offered = LootSpawn.Create(item.Offer.Config.offer.proto_id, 1);
+        var offered = item.Offer.Sold;
         ShowAbility(offered.Equipment!.ability);
         int worth = StatsHelper.GetBenefit(offered);
         worthText.Text = UiText.Benefit(offered);

@@ -85,7 +85,10 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
     /// <summary>The player's own one: what he wears, or the strongest. Without any, what the money would buy.</summary>
     public Item Shown => G.Character.Equipment.Slots.Select(static slot => slot.Item).Where(IsSold)
         .Concat(Inventory.GetAllItems().Where(IsSold).OrderByDescending(static item => item.CalculatePower()))
-        .Append(LootSpawn.Create(config.offer.proto_id, 1)).First();
+        .Append(Sold).First();
+
+    /// <summary>What the money buys now.</summary>
+    public Item Sold => Inventory.Surpass(LootSpawn.Create(config.offer), G.Character.Equipment, config.price.amount);
 
     public bool IsWorn => Proto.equipment_slot.Exists(slot => G.Character.Equipment.GetSlotItem(slot).ProtoId == config.offer.proto_id);
 
@@ -120,14 +123,16 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         : config.price.amount == 0 ? MarketItemState.CANT_BUY
         : CanBuy ? MarketItemState.NOT_PURCHASED : MarketItemState.NO_MONEY;
 
-    /// <summary>Buys the offer; without the money nothing happens.</summary>
-    public void Buy()
+    /// <summary>Buys the offer and returns it; without the money nothing happens.</summary>
+    public Item Buy()
     {
+        var bought = Sold;
         if (!CanBuy || !Inventory.ConsumeItem(config.price.proto_id, config.price.amount))
-            return;
-        Inventory.AddItem(LootSpawn.Create(config.offer.proto_id, config.offer.amount));
+            return default;
+        Inventory.AddItem(bought);
         G.SaveGameState();
         G.Metrics.AddEvent("Market", "buy_" + Proto.strid);
+        return bought;
     }
 
     public override MarketItemView CreateView(Transform parent)

@@ -177,12 +177,12 @@ public sealed class MarketSectionView : Component
     {
         if (!view.Offer.CanBuy)
             return;
-        view.Offer.Buy();
+        var bought = view.Offer.Buy();
         Sound.PlayOneShot("rewards_window");
         SyncShopItemsView();
         UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
         var window = UI.GetOrCreate<UnlockWeaponWindow>();
-        window.ShowBought(LootSpawn.Create(view.Offer.Config.offer));
+        window.ShowBought(bought);
         window.OnClose += _ => Refresh(view);            // he may have put it on
     }
 }
