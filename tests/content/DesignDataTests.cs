@@ -115,6 +115,22 @@ public class DesignDataTests
     }
 
     [Fact]
+    public void What_nobody_can_ever_have_is_told()
+    {
+        const string Weapon = "class: ProtoWeapon\nscript: weapon.Player\n";
+        var problems = new Problems();
+        var data = Read(problems,
+            ("configs/blaster.yaml", Weapon),
+            ("configs/bow.yaml", Weapon),
+            ("configs/cap.yaml", "class: ProtoOutfitEquipment"),
+            ("configs/spear.yaml", "class: ProtoWeapon"),
+            ("configs/sheet.yaml", "class: ConfLootSheet\nitems: [{type: EQUIPMENT, item: \"@cap\", drop_chance: 100, amount_min: 1, amount_max: 1}]"));
+        Playable.CheckGifts(data, ["@bow"]);
+        Assert.Equal(["configs/blaster.yaml:1 nobody can ever have @blaster: no offer of configs/market, no loot, season or level reward names it"],
+            problems.All.Select(static problem => $"{problem.File}:{problem.Line} {problem.Text}"));
+    }
+
+    [Fact]
     public void Rows_that_grow_evenly_are_written_once()
     {
         var problems = new Problems();

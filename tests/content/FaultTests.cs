@@ -141,6 +141,9 @@ public class FaultTests
         ("configs/late.yaml", "class: ConfLevelReward\nitem: \"@hat\"\nprogress_per_level: 0.5\nfirst_level: 9", "4 level 10 would bring the last part, and there are 2"),
         ("configs/closed.yaml", "class: ConfMarket\nsections: [{won_levels: 9}]", "2 a section waits for 9 won levels, and there are 2"),
         ("configs/season.yaml", "class: ConfBattlePass\nid: 121\ntiers: [{exp_required: 5, free_reward: {proto_id: \"@hat\", amount: 60}}]", "3 nobody needs 60 of @hat"),
+        ("configs/endless.yaml", "class: ConfBattlePass\nid: 126\ntiers: [{exp_required: 40, free_reward: {proto_id: \"@blunt/coin\", amount: 1}}, {exp_required: 400000, free_reward: {proto_id: \"@blunt/coin\", amount: 1}}]", "3 nobody can reach tier 2: up to there it takes 400040 points, and a won level brings 10"),
+        ("configs/peaceful.yaml", "{class: ConfSpecialOperation, id: 127, require_level: states.Opened, script: states.Fire,\nscene: Levels/Peace}", "2 nobody would come: scenes/Levels/Peace.yaml has no spawner; it needs objects with \"use: Levels/Spawner\""),
+        ("places/slope.txt", "road color=ffffff\n  level 0 0 0\n  bend 1 0 0\n  level 9 0 0", "4 'level': this level lies off the map, where nobody can touch it: X goes from -3 to 3, Z from -5 to 5"),
         ("configs/winter.yaml", "class: ConfBattlePass\nid: 122", "1 @winter never comes; add it to the list of configs/game_battle_passes.yaml"),
         ("configs/leap.yaml", "class: ConfItemStats\nid: 100\nlevels: [{level: 0}, {level: 2}]", "3 a kind is improved from level to level: 0, 1, 2 .., and here is no 1"),
         ("configs/worse.yaml", "class: ProtoWeapon\nid: 101\nlevel_stats: {first: {damage_min: 8}, growth: 0.9, levels: 3}", "3 level_stats takes a list: [...], or rows that grow evenly: {first: {...}, growth: 1.1, levels: 16}"),
@@ -246,7 +249,7 @@ public class FaultTests
         ("templates/Body.yaml", "components: [UnitModelController]"),
         ("icons/face.txt", "face 100 0 0\n  lidded 0 0 0 lid=ffffff"),
         ("templates/Levels/PlayerCover.yaml", "name: PlayerCover"),
-        ("configs/seasons.yaml", "{class: ConfGameBattlePasses, all: [{variants: [\"@season\"]}]}"),
+        ("configs/seasons.yaml", "{class: ConfGameBattlePasses, all: [{variants: [\"@season\", \"@endless\"]}]}"),
         ("configs/flat.yaml", "{class: ConfLocation, id: 83, quest_id: \"@abroad\", levels: [\"@dale\"]}"),
         ("configs/people.yaml", "- {strid: \"@cutter\", class: ProtoCharacter}\n- {strid: \"@heavy\", class: ProtoCharacter}\n- {strid: \"@wasp\", class: ProtoCharacter}"),
         ("configs/fighter.yaml", "{class: ProtoUnit, id: 88, states: [{name: fire, script: states.Fire}]}"),
@@ -264,11 +267,12 @@ public class FaultTests
         ("templates/Objects/Blast.yaml", "name: Blast\nchildren:\n- name: Smoke1"),
         ("texts/en.txt", "Jump = jump\nJump/Hint = duck\nJump/Rule = high\nLeap = leap"),
         ("templates/UI/Plate.yaml", "name: Plate"),
-        ("places/slope.txt", "road color=ffffff\n  level 0 0 0\n  bend 1 0 0\n  level 2 0 0"),
+        ("scenes/Levels/Peace.yaml", "children:\n- {name: PlayerStart}\n- {name: PlayerCover0, use: Levels/PlayerCover}"),
         ("scenes/Levels/Hill.yaml", """
             children:
             - {name: A, components: [ConvertToEntity, SpawnedStateAuthoringComponent: {_name: "@cutter"}]}
             - {name: B, components: [ConvertToEntity, SpawnedStateAuthoringComponent: {_name: "@heavy"}]}
+            - {name: Gate, components: [ConvertToEntity, SpawnerAC]}
             - {name: PlayerStart}
             - {name: PlayerCover0, use: Levels/PlayerCover, position: [0, 0, 4]}
             """),

@@ -15,6 +15,9 @@ public sealed partial class ContentCheck
     /// <summary>Of the terms that a language lacks; a new one lacks hundreds.</summary>
     const int MostNamed = 20;
 
+    /// <summary>How far the model of a location reaches from its middle, in metres.</summary>
+    const int WidestMap = 3, LongestMap = 5;
+
     readonly Problems _problems = new();
     readonly DesignData _data;
     readonly Quill.Program _scripts;
@@ -220,7 +223,12 @@ public sealed partial class ContentCheck
         {
             // A name that leads nowhere is told where it stands.
             if (Resources.Content.Has($"templates/{map}.yaml") && Resources.Load<SceneObject>(map)?.GetComponent<Vosk.MapView>() is { } view && Tables.Has("places/" + view.Model))
-                points = (view.Model, new MapRoad(Tables.Read("places/" + view.Model)["road"]).Levels.Count());
+            {
+                var road = Tables.Read("places/" + view.Model)["road"];
+                points = (view.Model, new MapRoad(road).Levels.Count());
+                if (road.Below.Find(static point => point.Word == "level" && (MathF.Abs(point.Vector(0).X) > WidestMap || MathF.Abs(point.Vector(0).Z) > LongestMap)) is { } lost)
+                    throw lost.Wrong($"this level lies off the map, where nobody can touch it: X goes from -{WidestMap} to {WidestMap}, Z from -{LongestMap} to {LongestMap}");
+            }
         });
         return points;
     });

@@ -26,6 +26,11 @@ static class Counterparts
         foreach (var entry in data.Entries.Where(entry => entry.Record is ConfBooster && !texts.Contains(entry.Name)))
             data.Fault(entry, "strid", $"no script names {entry.Name}, so it has no button in a fight; scripts/boosters.quill lists all of them");
 
+        foreach (var entry in data.Entries)
+            if (entry.Record is ConfSpecialOperation { scene: var scene } && Resources.Content.Has($"scenes/{scene}.yaml")
+                && !Resources.Content.ReadText($"scenes/{scene}.yaml").Contains("Spawner", StringComparison.Ordinal))
+                data.Fault(entry, "scene", $"nobody would come: scenes/{scene}.yaml has no spawner; it needs objects with \"use: Levels/Spawner\"");
+
         string cards = Resources.Content.Has(Operations) ? Resources.Content.ReadText(Operations) : "";
         foreach (var entry in data.Entries)
             if (entry.Record is ConfSpecialOperation { name.Length: > 0 } operation)
@@ -42,6 +47,8 @@ static class Counterparts
         foreach (var entry in data.Entries)
             if (entry.Record is ConfTask { type: not EnumGoalsType.LOCATION_COLLECT_STAR and var type } && !Array.Exists(sources, text => Regex.IsMatch(text, $@"\bMakeTaskEvent\(\s*(EnumGoalsType\.)?{type}\b")))
                 data.Fault(entry, "type", $"no script says MakeTaskEvent({type}), so this is never counted");
+
+        Playable.CheckGifts(data, texts);
 
         var rules = data.Entries.Select(entry => entry.Record).OfType<ConfAbility>().Select(rule => rule.name).ToHashSet();
         foreach (var entry in data.Entries)

@@ -35,6 +35,7 @@ public sealed partial class DesignData
 
     /// <summary>Records and files that could not be read. Who names them is not to blame.</summary>
     readonly List<string> _broken = [];
+    readonly HashSet<uint> _named = [];
 
     public List<Entry> Entries { get; } = [];
 
@@ -65,6 +66,9 @@ public sealed partial class DesignData
 
     /// <summary>Returns the class of a record, or null when there is no such record.</summary>
     public Type? ClassOf(string name) => _byName.GetValueOrDefault(name)?.Type.Type;
+
+    /// <summary>Whether another record names it.</summary>
+    internal bool IsNamed(uint id) => _named.Contains(id);
 
     internal Entry? Find(uint id) => _byId.GetValueOrDefault(id);
 
@@ -366,6 +370,7 @@ public sealed partial class DesignData
         string[] wanted = SchemaNotes.Targets(note);
         if (wanted.Length > 0 && !wanted.Any(name => AutogenBundle.Type(name)?.Type.IsAssignableFrom(found.Type.Type) == true))
             Fault(file, node, $"{found.Name} is a {found.Type.Name}, not a {string.Join(" or ", wanted)}");
+        _named.Add(found.Id);
         return found.Id;
     }
 

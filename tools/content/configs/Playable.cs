@@ -3,9 +3,12 @@ using Korvel.Autogen;
 namespace Korvel.Content;
 
 /// <summary>What reads well and still spoils the game: a star that nobody can win, an enemy whom nothing hurts, a number that lies.</summary>
-static class Playable
+public static class Playable
 {
     const int StarsOfLevel = 3;
+
+    /// <summary>Of a season: a level won in every minute of its week.</summary>
+    const int MostPoints = 7 * 24 * 60 * Vosk.Season.WinExp;
 
     public static void Check(DesignData data)
     {
@@ -93,8 +96,21 @@ static class Playable
             data.Fault(entry, "won_with", $"that brings {data.Find(item)?.Name}");
         else if (offer is { type: EnumMarketItemType.DEFAULT, price.amount: 0, won_with: 0 } && !data.IsBroken("@characters/player") && !data.Entries.Exists(player => player is { Name: "@characters/player", Record: ProtoCharacter { default_equip: var has } } && has.Contains(thing)))
             data.Fault(entry, "price", "nobody can come by it: it needs a price, or \"won_with\"");
+        else if (offer.type == EnumMarketItemType.BATTLE_PASS && data.IsWhole && !data.Entries.Exists(season => season.Record is ConfBattlePass { tiers: var tiers } && tiers.Exists(tier => tier.pass_reward.proto_id == thing || tier.free_reward.proto_id == thing)))
+            data.Fault(entry, "type", $"nobody can come by it: no season gives {data.Find(thing)?.Name}");
         else if (!data.IsBroken("@market/main") && !data.Entries.Exists(market => market.Record is ConfMarket { sections: var sections } && sections.Exists(section => section.items.Exists(item => item is ConfMarketSectionOfferItem { offer: var id } && id == entry.Id))))
             data.Fault(entry, "", $"no section of configs/market/main.yaml has {entry.Name}");
+    }
+
+    /// <summary>Clothes and weapons that are made, and lie nowhere. Sheets find the other two series of a thing by its path.</summary>
+    /// <param name="texts">Of the scripts, which may give something, too.</param>
+    public static void CheckGifts(DesignData data, ICollection<string> texts)
+    {
+        if (data.IsWhole)
+            foreach (var entry in data.Entries)
+                if (entry.Record is ProtoOutfitEquipment or ProtoWeapon { script.fn: "weapon.Player" } && entry.Name.Split('/')[^1] is not ("tier_2" or "tier_3")
+                    && !data.IsNamed(entry.Id) && !texts.Contains(entry.Name))
+                    data.Fault(entry, "", $"nobody can ever have {entry.Name}: no offer of configs/market, no loot, season or level reward names it");
     }
 
     static bool IsForPlayer(DesignData.Entry? gift) => gift?.Record is not (ProtoUnit or ProtoWeapon { script.fn: not "weapon.Player" });
@@ -103,6 +119,9 @@ static class Playable
     {
         if (!data.IsBroken("@game_battle_passes") && !data.Entries.Exists(all => all.Record is ConfGameBattlePasses { all: var seasons } && seasons.Exists(one => one.variants.Contains(entry.Id))))
             data.Fault(entry, "", $"{entry.Name} never comes; add it to the list of configs/game_battle_passes.yaml");
+        long points = 0;
+        if (season.tiers.FindIndex(tier => (points += tier.exp_required) > MostPoints) is >= 0 and var unreached)
+            data.Fault(entry, "tiers", $"nobody can reach tier {unreached + 1}: up to there it takes {points} points, and a won level brings {Vosk.Season.WinExp}");
         foreach (var reward in season.tiers.SelectMany(static tier => new[] { tier.free_reward, tier.pass_reward }))
             if (data.Find(reward.proto_id) is not { Record: ProtoEquipment } gift)
                 continue;

@@ -100,8 +100,8 @@ public sealed class AffixesInfoBlock : LayoutElementKeeper<CharacteristicInfoBlo
     public override CharacteristicInfoBlock AddElement(AffixInfo data)
     {
         var row = AddElement();
-        float value = data.GetAffixModifier().value * (data.Conf!.value_type == EnumValueType.MULTIPLIER ? 100 : 1);
-        row.Init("AffixDescription/" + data.Conf.description, $"{ItemCharacteristicsInfoView.RoundUp(value)}");
+        float value = StatsHelper.GetGain(data.GetAffixModifier()) * (data.Conf!.value_type == EnumValueType.MULTIPLIER ? 100 : 1);
+        row.Init("AffixDescription/" + data.Conf.description, $"{MathF.Round(value)}");
         return row;
     }
 }
