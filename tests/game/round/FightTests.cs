@@ -134,9 +134,11 @@ public class FightTests
         using var driver = new GameDriver();
         driver.Prepare = () =>
         {
-            foreach (var item in G.Configs.Get<ConfLootSheet>(WorldNavigator.Levels[1].reward_loot_table).items)
-                if (item.type == EnumLootType.EQUIPMENT)
-                    item.drop_chance = 100;
+            foreach (string thing in (string[])["@outfits/helmet/tier_1", "@outfits/vest/tier_1"])
+                G.Configs.Get<ConfLootSheet>(WorldNavigator.Levels[1].reward_loot_table).items.Add(new()
+                {
+                    type = EnumLootType.EQUIPMENT, item = G.Configs.Get<ProtoEquipment>(thing).id, drop_chance = 100, amount_min = 1, amount_max = 1,
+                });
         };
         driver.Begin("yard_2");
         int helmets = Helmets(), flying = 0;

@@ -117,7 +117,7 @@ public sealed class ArsenalTests : WindowTests
         Save.Upgrades.SetLevel(IdOf("@upgrades/pistol"), 5);
         _stage.Tap(_menu, "Menu/Arsenal");
         _stage.Run(1);
-        Assert.Equal("<color=quiet>AVG DAMAGE/S</color>  53", Damage());
+        Assert.Equal("<color=quiet>AVG DAMAGE/S</color>  62", Damage());
     }
 
     [Fact]

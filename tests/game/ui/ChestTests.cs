@@ -27,7 +27,7 @@ public sealed class ChestTests : WindowTests
         _stage.Run(1);
         Assert.Equal("7 / 8", TextOf(menu, chest + "/Count"));
         Assert.True(_stage.Tap(menu, chest));
-        Assert.Equal(8, UI.GetWindow<ChestInfoWindow>()!.Transform.Find("Card/Rewards")!.ChildCount);
+        Assert.Equal(3, UI.GetWindow<ChestInfoWindow>()!.Transform.Find("Card/Rewards")!.ChildCount);
 
         Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, Conf.id, location, 8, 8);
         _stage.Run(0.2f);

@@ -102,13 +102,13 @@ public sealed class MarketTests : WindowTests
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
         _stage.Tap(_menu, Page + "Tabs/All/Tab2");
         _stage.Run(0.1f);
-        Assert.Equal("<color=quiet>Health</color>  11", Question());
+        Assert.Equal("<color=quiet>Health</color>  12", Question());
         var better = LootSpawn.Create(Helmet, 1);
         better.SetCraftLevel(3);
         G.Character.Equipment.EquipInSlot(better, better.Equipment!.equipment_slot[0]);
-        Assert.Equal("<color=quiet>Health</color>  11   <color=amber>Yours  18</color>", Question());
+        Assert.Equal("<color=quiet>Health</color>  17   <color=amber>Yours  20</color>", Question());
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 100));
-        Assert.Equal("<color=quiet>Health</color>  18, Grenade", Question(offer: 1));
+        Assert.Equal("<color=quiet>Health</color>  20, Grenade", Question(offer: 1));
 
         string Question(int offer = 0)
         {
@@ -167,9 +167,9 @@ public sealed class MarketTests : WindowTests
         var table = G.Configs.Get<ConfItemStats>("@upgrades/pistol");
         const string Panel = Page + "Upgrade/", Gain = Panel + "Stats/UpgradeStat(Clone)/Gain";
         string Text(string path) => _menu.Transform.Find(path)!.GetComponent<Label>()!.Text;
-        Assert.Equal(("Lvl 1", "21", "+1.3"), (Text(Panel + "Head/Level"), Text(Panel + "Stats/UpgradeStat(Clone)/Value"), Text(Gain)));
+        Assert.Equal(("Lvl 1", "21", "+3"), (Text(Panel + "Head/Level"), Text(Panel + "Stats/UpgradeStat(Clone)/Value"), Text(Gain)));
 
-        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 199));
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 119));
         var button = _menu.Transform.Find(Panel + "Buy/Button")!.GetComponent<Button>()!;
         Assert.False(button.Interactable);              // dimmed, but not dumb
         Assert.True(_stage.Tap(_menu, Panel + "Buy/Button"));
@@ -191,10 +191,10 @@ public sealed class MarketTests : WindowTests
             Assert.Equal(row.level, Save.Upgrades.GetLevel(table.id));
         }
         long Cost(EnumStock stock) => table.levels.SelectMany(static row => row.price).Where(part => part.proto_id == (uint)stock).Sum(static part => part.amount);
-        Assert.Equal((9199 - Cost(EnumStock.MONEY), 200 - Cost(EnumStock.UPGRADE_TOKEN)), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(EnumStock.UPGRADE_TOKEN)));
+        Assert.Equal((9119 - Cost(EnumStock.MONEY), 200 - Cost(EnumStock.UPGRADE_TOKEN)), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(EnumStock.UPGRADE_TOKEN)));
         Assert.Equal("MAX", Text(Panel + "Head/Level"));
         Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
-        Assert.Equal("EQUIPPED   Lvl 1   <color=quiet>Damage per second</color>  59", Text(Page + "Stats"));
+        Assert.Equal("EQUIPPED   Lvl 1   <color=quiet>Damage per second</color>  87", Text(Page + "Stats"));
     }
 
     [Fact]
@@ -207,6 +207,26 @@ public sealed class MarketTests : WindowTests
         market.GetItemTransform(market.ActiveSection, vest)!.Find("Buy")!.GetComponent<Button>()!.Clicked.Raise();
         _stage.Run(1.5f);
         Assert.True(_menu.GetScreen<MainWindowBattlePassScreen>()!.IsOpen);
+    }
+
+    /// <param name="improved">How often he has improved his rifle.</param>
+    [Theory, InlineData(0, 0, 0), InlineData(2, 0, 0), InlineData(5, 3, 2), InlineData(7, 5, 3)]
+    public void What_is_won_or_bought_beats_what_he_has(uint improved, uint won, uint bought)
+    {
+        var worn = G.Character.Equipment;
+        var rifle = LootSpawn.Create(G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").id, 1);
+        rifle.SetCraftLevel(improved);
+        worn.EquipInSlot(rifle, EnumUnitEquipmentSlot.WEAPON_2);
+        var lighthouse = Owned.Surpass(LootSpawn.Create(G.Configs.Get<ProtoWeapon>("@weapons/sniper_rifle/tier_1").id, 1), worn);
+        Assert.Equal(won, lighthouse.CraftLevel);
+        Assert.True(lighthouse.CalculatePower() >= rifle.CalculatePower() * 1.1f);
+
+        // For 750 coins it could be improved three times.
+        var offer = new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/machine_gun"));
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 750));
+        var (shown, paid) = (offer.Sold, offer.Buy());
+        Assert.Equal(bought, paid.CraftLevel);
+        Assert.True(shown.IsSame(paid) && Owned.GetAllItems().Exists(paid.IsSame));
     }
 
     [Fact]
