@@ -102,13 +102,13 @@ public sealed class MarketTests : WindowTests
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
         _stage.Tap(_menu, Page + "Tabs/All/Tab2");
         _stage.Run(0.1f);
-        Assert.Equal("<color=quiet>Health</color>  12", Question());
+        Assert.Equal("<color=quiet>Health</color>  14", Question());
         var better = LootSpawn.Create(Helmet, 1);
         better.SetCraftLevel(3);
         G.Character.Equipment.EquipInSlot(better, better.Equipment!.equipment_slot[0]);
-        Assert.Equal("<color=quiet>Health</color>  17   <color=amber>Yours  20</color>", Question());
+        Assert.Equal("<color=quiet>Health</color>  19   <color=amber>Yours  23</color>", Question());
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 100));
-        Assert.Equal("<color=quiet>Health</color>  20, Grenade", Question(offer: 1));
+        Assert.Equal("<color=quiet>Health</color>  23, Grenade", Question(offer: 1));
 
         string Question(int offer = 0)
         {
