@@ -15,14 +15,14 @@ public class ImprovementTests
         var pistol = G.Configs.Get<ProtoWeapon>("@weapons/pistol/tier_1");
         pistol.level_stats.ForEach(static row => (row.damage_min, row.damage_max) = (21, 21));
         pistol.tech_stats.shot_crit_chance = 0;
-        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 1400));
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 840));
 
         driver.Press("MainWindow", "Menu/Market");
         driver.Wait(1.5f);
         Assert.Equal("21", GameDriver.Text("MainWindow", Improve + "Stats/UpgradeStat(Clone)/Value"));
         for (int i = 0; i < 3; i++)
             driver.Press("MainWindow", Improve + "Buy/Button");
-        Assert.Equal("24.6", GameDriver.Text("MainWindow", Improve + "Stats/UpgradeStat(Clone)/Value"));
+        Assert.Equal("30", GameDriver.Text("MainWindow", Improve + "Stats/UpgradeStat(Clone)/Value"));
         Assert.Equal(0, G.Character.Inventory.GetTotalAmount(EnumStock.MONEY));
 
         driver.Press("MainWindow", "Menu/Campaign");
@@ -37,7 +37,7 @@ public class ImprovementTests
                 hits.Add(MathF.Round(enemy.Get<ecs.LastDamageData>().Data.Amount, 1));
             driver.Fight(hits.Count == 0 ? "Head" : "Hips");
         });
-        Assert.Equal([24.6f, 36.9f], hits.Order());
+        Assert.Equal([30f, 45f], hits.Order());
         Assert.Equal(1, GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.ReloadingProgress>().Max, 0.01f);
     }
 
