@@ -53,8 +53,8 @@ public static partial class StatsHelper
     }
 
     /// <summary>Damage in a second, reloading included. With a character, what that wears counts too.</summary>
-    public static int GetPlayerWeaponDps(Item item, Character? character = null) =>
-        item.Weapon == null ? 0 : Numbers.ToInt32(GetWeaponFigures(item, character?.Equipment).Dps);
+    public static int GetPlayerWeaponDps(Item item, Character? character = null, bool isImproved = true) =>
+        item.Weapon == null ? 0 : Numbers.ToInt32(GetWeaponFigures(item, character?.Equipment, isImproved).Dps);
 
     /// <summary>
     /// A tenth more of a small magazine is no bullet. Then an affix does nothing for a weapon, and clothes with it nothing for whoever

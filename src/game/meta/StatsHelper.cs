@@ -16,8 +16,9 @@ public static partial class StatsHelper
     static readonly Weights Price = new(0.05f, 275, 0.3f, 71, 0.05f);
 
     /// <summary>The one number by which items are compared: nearly all of it is what they do in a fight.</summary>
-    public static int CalculateEquipmentPower(Item item, Character? character = null) =>
-        Numbers.ToInt32(Weigh(item, item.Weapon != null ? GetPlayerWeaponDps(item, character) : GetOutfitWorth(item), Power));
+    /// <param name="isImproved">With what the market has improved for all of its kind.</param>
+    public static int CalculateEquipmentPower(Item item, Character? character = null, bool isImproved = true) =>
+        Numbers.ToInt32(Weigh(item, item.Weapon != null ? GetPlayerWeaponDps(item, character, isImproved) : GetOutfitWorth(item), Power));
 
     /// <summary>What the market has improved for a whole kind is not the item's own, and of a row a merchant takes each bullet for a shot.</summary>
     public static uint GetPrice(Item item)

@@ -221,6 +221,10 @@ public sealed class MarketTests : WindowTests
         Assert.Equal(won, lighthouse.CraftLevel);
         Assert.True(lighthouse.CalculatePower() >= rifle.CalculatePower() * 1.1f);
 
+        // What he has paid for all of its kind comes on top, and does not take a level from it.
+        Save.Upgrades.SetLevel(StatsHelper.FindImprovements(lighthouse.Weapon!)!.id, 2);
+        Assert.Equal(won, Owned.Surpass(LootSpawn.Create(lighthouse.ProtoId, 1), worn).CraftLevel);
+
         // For 750 coins it could be improved three times.
         var offer = new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/machine_gun"));
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 750));
