@@ -7,12 +7,16 @@ namespace Korvel.Vosk.Tests;
 
 /// <summary>
 /// Fights as nobody has planned them, of which each has to end: with half and twice the strength, any weapon, 12 to 144 frames a
-/// second, pauses, falls at any moment, and getting up or not. Names those that do not end.
+/// second, pauses, falls at any moment, and getting up or not. Names those that do not end, and those in which somebody is there
+/// and nobody can be seen for long, or that are won with fewer defeated than the star asks for.
 /// </summary>
 static class Endless
 {
     /// <summary>Seconds. A weak player who hides well needs five minutes.</summary>
     const float Longest = 420;
+
+    /// <summary>Seconds without anybody to shoot at, after which a player looks for the fault in the game.</summary>
+    const float LongestIdle = 10;
 
     static readonly int[] Rates = [12, 24, 60, 144];
     static readonly float[] Strengths = [0.5f, 1, 2];
@@ -49,6 +53,9 @@ static class Endless
             driver.Begin(Level);
             driver.Pace = 1f / Rate;
             var person = new HumanBot(driver, Seed);
+            uint beaten = 0;
+            GameEventsService.OnEventSent += (type, amount, _) => beaten += type == EnumGoalsType.KILL_ENEMY ? amount : 0;
+            float idle = 0;
             for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); seconds += driver.Pace)
             {
                 if (seconds > Longest)
@@ -61,6 +68,11 @@ static class Endless
                 else if (GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive)
                 {
                     person.Fight();
+                    bool isBusy = person.SeesAnybody || GameDriver.Enemies.Count == 0 || GameDriver.State(GameDriver.Unit) is not ("cover" or "fire");
+                    float before = idle;
+                    idle = isBusy ? 0 : idle + driver.Pace;
+                    if (before <= LongestIdle && idle > LongestIdle)
+                        Console.WriteLine($"{this}, second {seconds:0}: nobody to be seen for {LongestIdle} s; {Describe()}");
                     if (random.NextSingle() < driver.Pace / 25)
                         Pause(driver, random.NextSingle() * 3);
                     if (random.NextSingle() < driver.Pace / 150)
@@ -68,6 +80,8 @@ static class Endless
                 }
                 driver.Step();
             }
+            if (GameDriver.Sees("WinWindow") && WorldNavigator.Levels[Level - 1].star_1_value is var wanted && beaten < wanted)
+                Console.WriteLine($"{this}: won with {beaten} of {wanted} defeated");
             return GameDriver.Sees("WinWindow");
         }
 

@@ -15,6 +15,7 @@ const string Help = """
       marks LEVELS                  How far bullet marks are from the walls on which they lie.
       warnings LEVELS               How long before an enemy's first shot one sees that he aims.
       signs LEVELS                  How much of what was written on the screen could not be read, because other words lay on it.
+      stars LEVELS [RUNS]           Whether each star can be had: what it asks for, and what won fights gave.
       endless LEVELS [FIGHTS [SEED]]   Fights as nobody has planned them; names those that do not end.
       fingers FOLDER [GAMES [SEED]]   Touches and keys without sense, in games of people whom "life" has left in FOLDER; names those that
                                     cannot go on, lose something or fail, and lists what was seen in levels, and when coins came and went.
@@ -38,6 +39,7 @@ return args switch
     ["marks", var levels] => Marks.Run(Levels(levels)),
     ["warnings", var levels] => Warnings.Run(Levels(levels)),
     ["signs", var levels] => Signs.Run(Levels(levels)),
+    ["stars", var levels, .. var more] => Stars.Run(Levels(levels), Number(more, 0, 5)),
     ["endless", var levels, .. var more] => Endless.Run(Levels(levels), Number(more, 0, 100), Number(more, 1, 1)),
     ["fingers", var folder, .. var more] => Fingers.Run(folder, Number(more, 0, 100), Number(more, 1, 1)),
     ["taps", .. var more] => Taps.Run(Number(more, 0, 8)),

@@ -107,7 +107,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         if (HeldBy(_target) is { IsAlive: true } held)
             driver.AimAt(GameDriver.PartOf(_target, "Head"), FreeSide(_target, held) * miss * 1.2f);
         else
-            driver.AimAt(point, _side * miss);
+            driver.AimAt(ShootsAtHeads && _aimed > Settling && !_target.Has<ecs.Shootable>() && GameDriver.IsSeen(_target, "Head") ? GameDriver.PartOf(_target, "Head") : point, _side * miss);
         if (GameDriver.WaitsForRelease && _aimed > Settling * 1.4f && _out > Settling)
             _out = Exposure + 1;                    // lets go, which is the shot
     }
@@ -129,6 +129,9 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     /// <summary>He has two weapons and uses both.</summary>
     public bool Switches { get; init; }
+
+    /// <summary>Draws the aim up to the head once it has settled on the body.</summary>
+    public bool ShootsAtHeads { get; init; }
 
     float _changed;
 

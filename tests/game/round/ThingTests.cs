@@ -133,6 +133,7 @@ public class ThingTests
         driver.Wait(1);
         var floor = half.Position;
         Assert.NotEqual("LeftFloor", CombatNatives.RaycastGetCollider(floor + 3 * Vector3.UnitY, -Vector3.UnitY).Collider?.Name);       // bullets pass what has come down
+        driver.Until("it hides nobody any more", 6, () => !half.Object.ActiveInScene);
 
         static bool IsUp(Entity enemy) => enemy.Get<ecs.TRS>().pos.Y > 2;
     }

@@ -1,0 +1,75 @@
+using Korvel.Autogen;
+using Korvel.Engine.Entities;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>
+/// Whether the stars of a level can be had: what they ask for, beside what won fights gave. The person in them does not fall, shoots at
+/// heads, uses each ability as soon as he can, and is no master.
+/// </summary>
+static class Stars
+{
+    const float Longest = 300;
+
+    public static int Run(int[] levels, int runs)
+    {
+        bool canBeHad = true;
+        Console.WriteLine("level  star: wanted, least and most in won fights");
+        foreach (int level in levels)
+        {
+            var fights = Games.Play(runs, (folder, seed) => Fight(folder, level, seed)).Where(static fight => fight != null).Select(static fight => fight!).ToList();
+            Console.Write($"{level,5}  {fights.Count,2} of {runs} won  ");
+            for (int star = 0; fights.Count > 0 && star < 3; star++)
+            {
+                var had = fights.ConvertAll(fight => fight[star]);
+                var task = had[0];
+                uint most = had.Max(static one => one.Had), least = had.Min(static one => one.Had);
+                bool isCertain = task.What != EnumGoalsType.KILL_ENEMY || least >= task.Wanted;      // whoever wins has beaten them all
+                canBeHad &= most >= task.Wanted && isCertain;
+                Console.Write($"  {task.What} {task.Wanted}: {least} to {most}{(most < task.Wanted ? " <-- NEVER" : isCertain ? "" : " <-- not always")}");
+            }
+            Console.WriteLine();
+        }
+        return canBeHad ? 0 : 1;
+    }
+
+    /// <summary>Returns what he had of each star's task; null when he has not won.</summary>
+    static (EnumGoalsType What, uint Wanted, uint Had)[]? Fight(string folder, int level, int seed)
+    {
+        using var driver = new GameDriver(folder, seed);
+        var counted = new Dictionary<EnumGoalsType, uint>();
+        driver.Begin(level);
+        GameEventsService.OnEventSent += (type, amount, _) => counted[type] = counted.GetValueOrDefault(type) + amount;
+        var person = new HumanBot(driver, seed) { Switches = true, ShootsAtHeads = true };
+        for (float seconds = 0; !GameDriver.Sees("WinWindow"); seconds += GameDriver.Frame)
+        {
+            if (seconds > Longest || GameDriver.Sees("LoseWindow") || GameDriver.Sees("ReviveWindow"))
+                return null;
+            if (GameDriver.Sees("PlayerWindow") && GameDriver.Unit is { IsAlive: true } unit)
+            {
+                if (unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
+                    health.Current = health.Max * 0.6f;
+                UseAbilities(unit);
+                person.Fight();
+            }
+            driver.Step();
+        }
+        var conf = WorldNavigator.Levels[level - 1];
+        return [Task(conf.star_1_goal, conf.star_1_value), Task(conf.star_2_goal, conf.star_2_value), Task(conf.star_3_goal, conf.star_3_value)];
+
+        (EnumGoalsType, uint, uint) Task(uint goal, uint value)
+        {
+            var what = G.Configs.Get<ConfTask>(goal).type;
+            return (what, value, counted.GetValueOrDefault(what));
+        }
+    }
+
+    static void UseAbilities(Entity unit)
+    {
+        if (GameDriver.State(unit) is not ("cover" or "fire") || !GameDriver.Sees("BoostersWindow") || GameDriver.Enemies.Count == 0)
+            return;
+        var rules = unit.Get<ecs.Abilities>();
+        if (G.Character.GetAbilities().Find(ability => rules.FindAbility(ability.name) is { } conf && rules.CanApplyAbility(unit, conf)) is { } ready)
+            GameEventsService.MakeEvent("BoosterActivated", (int)ready.id);
+    }
+}
