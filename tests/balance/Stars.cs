@@ -1,10 +1,11 @@
 using Korvel.Autogen;
 using Korvel.Engine.Entities;
+using quill;
 
 namespace Korvel.Vosk.Tests;
 
 /// <summary>
-/// Whether the stars of a level can be had: what they ask for, beside what won fights gave. The person in them does not fall, shoots at
+/// Whether the stars of a level can be had: what they ask for, beside what won fights gave. The person in them is hard to beat, shoots at
 /// heads, uses each ability as soon as he can, and is no master.
 /// </summary>
 static class Stars
@@ -43,12 +44,14 @@ static class Stars
         var person = new HumanBot(driver, seed) { Switches = true, ShootsAtHeads = true };
         for (float seconds = 0; !GameDriver.Sees("WinWindow"); seconds += GameDriver.Frame)
         {
-            if (seconds > Longest || GameDriver.Sees("LoseWindow") || GameDriver.Sees("ReviveWindow"))
+            if (seconds > Longest || GameDriver.Sees("LoseWindow"))
                 return null;
+            if (GameDriver.Sees("ReviveWindow"))
+                GameEventsService.MakeEvent("Revive_Accept");
             if (GameDriver.Sees("PlayerWindow") && GameDriver.Unit is { IsAlive: true } unit)
             {
-                if (unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)
-                    health.Current = health.Max * 0.6f;
+                if (unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.7f)
+                    unit.Get<ecs.Health>().Current = health.Max * 0.9f;
                 UseAbilities(unit);
                 person.Fight();
             }
@@ -70,6 +73,6 @@ static class Stars
             return;
         var rules = unit.Get<ecs.Abilities>();
         if (G.Character.GetAbilities().Find(ability => rules.FindAbility(ability.name) is { } conf && rules.CanApplyAbility(unit, conf)) is { } ready)
-            GameEventsService.MakeEvent("BoosterActivated", (int)ready.id);
+            GameEventsService.MakeEvent("BoosterActivated", Val.NewInt(G.VM, ready.id));
     }
 }

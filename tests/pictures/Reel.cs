@@ -246,7 +246,8 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             || !provider.Entity.Get<ecs.Health>().IsAlive || thing.GetComponent<Collider>() is not { } body)
             return false;
         var eye = CameraManager.Main.Transform.Position;
-        if (!Physics.Raycast(eye, body.Bounds.Center - eye, out var hit) || !ReferenceEquals(hit.Collider, body))
+        if (CameraManager.Main.WorldToViewport(body.Bounds.Center) is not { X: > 0.06f and < 0.94f, Y: > 0 and < 1, Z: > 0 }
+            || !Physics.Raycast(eye, body.Bounds.Center - eye, out var hit) || !ReferenceEquals(hit.Collider, body))
             return false;
         driver.ComeOut();
         driver.AimAt(body.Bounds.Center);
