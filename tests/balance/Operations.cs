@@ -12,8 +12,9 @@ static class Operations
         {
             var results = Games.Play(runs, (folder, seed) => Play(folder, card, opens, seed));
             float[] seconds = [.. results.Where(static result => result.Won).Select(static result => result.Seconds).Order()];
+            int endless = results.Count(static result => !result.Won && result.Seconds >= Longest);
             Console.WriteLine($"{card,-12}{seconds.Length * 100 / runs,4} %   80-90 %"
-                + (seconds.Length == 0 ? "" : $"   {seconds[seconds.Length / 2],5:0}  ({seconds[seconds.Length / 4]:0} to {seconds[seconds.Length * 3 / 4]:0})"));
+                + (seconds.Length == 0 ? "" : $"   {seconds[seconds.Length / 2],5:0}  ({seconds[seconds.Length / 4]:0} to {seconds[seconds.Length * 3 / 4]:0})") + (endless == 0 ? "" : $"   {endless} without an end"));
         }
         return 0;
     }
