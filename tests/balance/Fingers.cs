@@ -79,6 +79,13 @@ static class Fingers
             using (_driver = Journey.Begin(folder, seed))
             {
                 _driver.Pace = 1f / _dice.GetItems([20, 60, 60, 100], 1)[0];
+                if (_dice.Next(2) == 0)
+                {
+                    Journey.BeginSeason();
+                    G.Season.AddExp(_dice.Next(700));
+                    if (!GameDriver.HasLevel && UI.GetWindow<MainWindow>() is { } menu)
+                        menu.SetActiveScreen(4);
+                }
                 _coins = Purse.Coins;
                 float sense = 0;
                 var person = new HumanBot(_driver, seed);
@@ -269,6 +276,9 @@ static class Fingers
                     lines.Add($"{item.Amount} of {item.Conf!.strid} {item.Grade} {item.CraftLevel} {string.Join(',', item.Affixes.ToArray())}");
             foreach (uint kind in G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all)
                 lines.Add($"kind {kind} is improved {Save.Upgrades.GetLevel(kind)} times");
+            var season = Save.BattlePass;
+            lines.Add($"season {season.GetBattlePassId()} has {season.CurrentExp()}, taken "
+                + string.Join(' ', Enumerable.Range(1, G.Season.Level).Select(tier => $"{season.IsFreeRewardCollected(tier)}/{season.IsPassRewardCollected(tier)}")));
             foreach (var location in Save.Progress.Locations)
                 lines.Add($"{location.Conf.strid}: {location.GetCompletedLevels()} levels, {location.GetStars()} stars");
             return string.Join('\n', lines.Order(StringComparer.Ordinal));

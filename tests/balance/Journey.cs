@@ -56,11 +56,11 @@ static class Journey
         }
     }
 
-    /// <summary>False while the button is not there, or cannot be pressed yet.</summary>
+    /// <summary>False while the button is not there, lies under something else, or cannot be pressed yet.</summary>
     public static bool TryTouch(GameDriver driver, string window, string path)
     {
         if (!GameDriver.Sees(window) || UI.GetVisibleStack().Single(seen => seen.Name == window).Transform.Find(path) is not { Object.ActiveInScene: true } button
-            || button.GetComponentInChildren<Button>() is not { CanBePressed: true })
+            || button.GetComponentInChildren<Button>() is not { CanBePressed: true } || !GameDriver.IsHit(button))
             return false;
         driver.Touch(button);
         return true;

@@ -68,4 +68,12 @@ public sealed class StartFailure : Component
         }
         _quit.Clicked.Add(Host.Current.Quit);
     }
+
+    /// <summary>There may be no windows that listen to keys.</summary>
+    protected override void OnUpdate()
+    {
+        var keys = Keyboard.Current;
+        if (keys.WentDown(Keyboard.Escape) || keys.WentDown(Keyboard.Enter) || keys.WentDown(Keyboard.Space))
+            Pointer.Current.Tap((RectTransform)_quit.Transform);
+    }
 }
