@@ -83,6 +83,7 @@ static class Fingers
                 {
                     Journey.BeginSeason();
                     G.Season.AddExp(_dice.Next(700));
+                    G.SaveGameState();
                     if (!GameDriver.HasLevel && UI.GetWindow<MainWindow>() is { } menu)
                         menu.SetActiveScreen(4);
                 }

@@ -147,7 +147,8 @@ public class StartTests
                 host.Step(Frame);
             Assert.Contains(reason, Scenes.FindFirst<StartFailure>()!.Transform.Find("Shade/Card/Notice")!.GetComponent<Label>()!.Text);
             Storage.Current.Preferences.SetInt("sound", 1);
-            host.Quit();
+            Keyboard.Current.Press(Keyboard.Escape);
+            Assert.True(Until(host, () => host.HasQuit), "Escape quits it");
         }
         Assert.Equal("held", File.ReadAllText(file));
         if (held == "running")
