@@ -9,7 +9,7 @@ namespace Korvel.Desktop;
 static unsafe partial class X11Button
 {
     const string X11 = "libX11.so.6", Recording = "libXtst.so.6";
-    const int Press = 4, Release = 5, Left = 1, AllClients = 3, FromServer = 0, Cardinal = 6;
+    const int Press = 4, Release = 5, Left = 1, AllClients = 3, FromServer = 0, Cardinal = 6, MostButtons = 32;
 
     static ConcurrentQueue<ButtonEvent> _heard = new();
     static nint _display, _pid, _noArrow, _hiddenOn;
@@ -41,7 +41,7 @@ static unsafe partial class X11Button
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static void Hear(nint nothing, Record* record)
     {
-        if (record->Category == FromServer && record->Event != null && record->Event->Button == Left)
+        if (record->Category == FromServer && record->Event != null && IsLeft(record->Event->Button))
         {
             var (isDown, x, y) = ((record->Event->Kind & 0x7f) == Press, record->Event->X, record->Event->Y);
             if (isDown)
@@ -50,6 +50,14 @@ static unsafe partial class X11Button
                 _heard.Enqueue(new(isDown, new(left, top)));
         }
         XRecordFreeData(record);
+    }
+
+    /// <summary>The record tells which button was pressed, not what it means: for the left hand they may be exchanged.</summary>
+    static bool IsLeft(byte button)
+    {
+        byte* meanings = stackalloc byte[MostButtons];
+        int count = Math.Min(XGetPointerMapping(_display, meanings, MostButtons), MostButtons);
+        return (button >= 1 && button <= count ? meanings[button - 1] : button) == Left;
     }
 
     /// <summary>
@@ -122,6 +130,7 @@ static unsafe partial class X11Button
     [LibraryImport(X11)] private static partial nint XDefaultRootWindow(nint display);
     [LibraryImport(X11)] private static partial int XSync(nint display, int discard);
     [LibraryImport(X11)] private static partial int XFlush(nint display);
+    [LibraryImport(X11)] private static partial int XGetPointerMapping(nint display, byte* meanings, int most);
     [LibraryImport(X11)] private static partial int XDefineCursor(nint display, nint window, nint cursor);
     [LibraryImport(X11)] private static partial nint XCreateBitmapFromData(nint display, nint window, byte* data, uint width, uint height);
     [LibraryImport(X11)]
