@@ -16,6 +16,9 @@ sealed unsafe class Mouse
     Vector2? _jumpedFrom;
     bool _isHidden;
 
+    /// <summary>Steps of the wheel that the library has told and the system's layer has not heard yet.</summary>
+    float _wheelAhead;
+
     /// <summary>Has to be made after the window, on its thread.</summary>
     public Mouse()
     {
@@ -48,9 +51,18 @@ sealed unsafe class Mouse
             pointer.PressOther(1);
         if (Raylib.IsMouseButtonPressed(MouseButton.Middle))
             pointer.PressOther(2);
-        pointer.Turn(-Raylib.GetMouseWheelMove());
+        pointer.Turn(ReadWheel());
 
         Vector2 ToPixel(Vector2 position) => new Vector2(position.X, Window.Y - position.Y) / Window * screen;
+    }
+
+    /// <summary>Of several steps in one frame the library tells the last; the others come from the layer that hears the system.</summary>
+    float ReadWheel()
+    {
+        float told = -Raylib.GetMouseWheelMove(), heard = OperatingSystem.IsLinux() ? X11Button.TakeWheel() : 0, ahead = _wheelAhead + told - heard;
+        bool isMissing = ahead * heard < 0;
+        _wheelAhead = isMissing ? 0 : ahead;
+        return isMissing ? told - ahead : told;
     }
 
     /// <summary>Lifts the finger, where nobody sees it any more.</summary>

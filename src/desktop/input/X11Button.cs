@@ -1,4 +1,4 @@
-// Hears the left button on X11. The window library keeps what it gets on its own connection to itself, so this has others: one on which
+// Hears the left button and the wheel on X11. The window library keeps what it gets on its own connection to itself, so this has others: one on which
 // the X server records what the buttons do, wherever the pointer was then, and one to ask whose window lay there.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
@@ -9,11 +9,13 @@ namespace Korvel.Desktop;
 static unsafe partial class X11Button
 {
     const string X11 = "libX11.so.6", Recording = "libXtst.so.6";
-    const int Press = 4, Release = 5, Left = 1, AllClients = 3, FromServer = 0, Cardinal = 6, MostButtons = 32;
+    const int Press = 4, Release = 5, Left = 1, WheelUp = 4, WheelDown = 5, AllClients = 3, FromServer = 0, Cardinal = 6, MostButtons = 32;
 
     static ConcurrentQueue<ButtonEvent> _heard = new();
     static nint _display, _pid, _noArrow, _hiddenOn;
     static delegate* unmanaged[Cdecl]<nint, nint, int> _otherErrors;
+
+    static int _wheel;
 
     /// <summary>The window of the game on which the button went down.</summary>
     static nint _pressed;
@@ -38,26 +40,32 @@ static unsafe partial class X11Button
             new Thread(() => XRecordEnableContext(recorder, context, &Hear, 0)) { IsBackground = true, Name = "Mouse button" }.Start();
     }
 
+    /// <summary>Returns by how many steps the wheel has turned down since the last call.</summary>
+    public static int TakeWheel() => Interlocked.Exchange(ref _wheel, 0);
+
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static void Hear(nint nothing, Record* record)
     {
-        if (record->Category == FromServer && record->Event != null && IsLeft(record->Event->Button))
+        if (record->Category == FromServer && record->Event != null)
         {
             var (isDown, x, y) = ((record->Event->Kind & 0x7f) == Press, record->Event->X, record->Event->Y);
-            if (isDown)
+            int button = MeaningOf(record->Event->Button);
+            if (isDown && button is (WheelUp or WheelDown) && OwnWindowAt(x, y) != 0)
+                Interlocked.Add(ref _wheel, button == WheelDown ? 1 : -1);
+            if (isDown && button == Left)
                 _pressed = OwnWindowAt(x, y);
-            if (_pressed != 0 && XTranslateCoordinates(_display, XDefaultRootWindow(_display), _pressed, x, y, out int left, out int top, out _) != 0)
+            if (button == Left && _pressed != 0 && XTranslateCoordinates(_display, XDefaultRootWindow(_display), _pressed, x, y, out int left, out int top, out _) != 0)
                 _heard.Enqueue(new(isDown, new(left, top)));
         }
         XRecordFreeData(record);
     }
 
     /// <summary>The record tells which button was pressed, not what it means: for the left hand they may be exchanged.</summary>
-    static bool IsLeft(byte button)
+    static int MeaningOf(byte button)
     {
         byte* meanings = stackalloc byte[MostButtons];
         int count = Math.Min(XGetPointerMapping(_display, meanings, MostButtons), MostButtons);
-        return (button >= 1 && button <= count ? meanings[button - 1] : button) == Left;
+        return button >= 1 && button <= count ? meanings[button - 1] : button;
     }
 
     /// <summary>
