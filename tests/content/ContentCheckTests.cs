@@ -11,8 +11,8 @@ public class ContentCheckTests
         Write("configs/units.yaml", "- strid: a\n  id: 7\n  class: ProtoUnit\n  icon: UI/Icons/known\n  prefab: Bodies/Missing\n  script: unit.Man\n- strid: b\n  class: ProtoUnit\n  icon: UI/Icons/unknown\n  prefab: Body\n  script: unit.Main");
         Write("scripts/unit.quill", "func Main(self: Entity) {\n    Start(func() { Sound_Play(\"bang\") })\n    GetConfByStr(\"@units/a\")\n    GetConfByStr(\"@units/c\")\n}");
         Write("icons.txt", "known 100 0 0\n  box 0 0 0  1 1 1\n");
-        Write("texts/en.txt", "Known = known");
-        Write("texts/de.txt", "");
+        Write("texts/en.txt", "Known = known\nLanguage/en = e");
+        Write("texts/de.txt", "Language/de = d");
         Write("templates/Body.yaml", "components: [UnitModelController, Localize: {Term: Known}]\nchildren:\n\n- name: Inner\n  components:\n  - Localize: {Term: Unknown}");
         Write("templates/Broken.yaml", "components:\n- Nothing");
         Write("scenes/Levels/One.yaml", "children:\n- name: A\n- use: Bodies/Missing");

@@ -59,13 +59,21 @@ public class DesignDataTests
     [InlineData("class: ProtoWeapon\ntech_stats: 8", 2, "tech_stats takes the fields of a ConfWeaponClass: {...}")]
     [InlineData("class: ProtoWeapon\nupgrade_resource: \"@stocks/mony\"", 2, "there is no record \"@stocks/mony\"; did you mean \"@stocks/money\"?")]
     [InlineData("class: ProtoWeapon\naffixes: [\"@stocks/money\"]", 2, "@stocks/money is a ProtoStock, not a ConfAffix")]
-    [InlineData("class: ProtoWeapon\nid: 166039439", 1, "@test has the number 166039439 of @stocks/money; its own is \"id: 1743392324\"")]
     [InlineData("class: ConfLootSheet\nitems:\n- {type: TAG_AFFIX, drop_chance: 100, item: \"@stocks/money\"}", 3, "@stocks/money is a ProtoStock, not a ConfAffix")]
     public void Faults_name_the_line_and_what_was_wanted(string text, int line, string expected)
     {
         var problems = new Problems();
         Read(problems, ("configs/stocks.yaml", "- {strid: money, class: ProtoStock, id: 166039439}"), ("configs/test.yaml", text));
         Assert.Equal([new("configs/test.yaml", line, expected)], problems.All);
+    }
+
+    [Fact]
+    public void Of_two_records_with_one_number_either_may_be_the_copy()
+    {
+        var problems = new Problems();
+        Read(problems, ("configs/copy.yaml", "class: ProtoWeapon\nid: 81"), ("configs/first.yaml", "class: ProtoWeapon\nid: 81"));
+        Assert.Equal([$"configs/copy.yaml {"@copy".ToCrc32()}", $"configs/first.yaml {"@first".ToCrc32()}"],
+            problems.All.Select(problem => $"{problem.File} {problem.Text.Split("id: ")[1].Trim('"')}"));
     }
 
     [Fact]

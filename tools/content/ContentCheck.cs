@@ -83,6 +83,8 @@ public sealed partial class ContentCheck
             {
                 if (Localization.MissingIn(language) is { Count: > 0 } missing)
                     _problems.Add(new($"texts/{language}.txt", 0, $"English stands in for {string.Join(", ", missing.Take(MostNamed))}{(missing.Count > MostNamed ? $" and {missing.Count - MostNamed} more" : "")}", IsMistake: false));
+                if (Localization.FindIn(language, "Language/" + language) == null)
+                    _problems.Add($"texts/{language}.txt", 0, $"the settings don't know what to call it; it needs a line \"Language/{language} = ...\"");
                 CheckLines(language);
             }
     }
@@ -268,9 +270,11 @@ public sealed partial class ContentCheck
     {
         string[] lines = Resources.Content.ReadText(file).Split('\n');
         foreach (var button in template.GetComponentsInChildren<Button>(inactive: true))
-            if (!button.Object.GetComponentsInChildren<Graphic>(inactive: true).Any(static graphic => graphic.IsTarget)
+            if (button.Object.GetComponentsInChildren<Graphic>(inactive: true).FindAll(static graphic => graphic.IsTarget) is var targets && targets.TrueForAll(HasNoSize)
                 && Array.FindIndex(lines, line => line.Contains($"name: {button.Object.Name}", StringComparison.Ordinal)) is >= 0 and var line)
-                _problems.Add(file, line + 1, $"nobody can press the button \"{button.Object.Name}\": a Panel or Image on it needs \"IsTarget: true\"");
+                _problems.Add(file, line + 1, $"nobody can press the button \"{button.Object.Name}\": " + (targets.Count > 0 ? "it has no size" : "a Panel or Image on it needs \"IsTarget: true\""));
+
+        static bool HasNoSize(Graphic graphic) => graphic.Transform is RectTransform rect && (rect.SizeDelta.X <= 0 && rect.AnchorMin.X == rect.AnchorMax.X || rect.SizeDelta.Y <= 0 && rect.AnchorMin.Y == rect.AnchorMax.Y);
     }
 
     /// <summary>A faster reload needs a faster movement, or the weapon fires while the hands still hold the magazine.</summary>
@@ -289,8 +293,8 @@ public sealed partial class ContentCheck
             if (_data.Entries.Find(entry => entry.Name == thing) is { Record: ConfShootable { damage_resolver.fn: "" } } entry)
                 _data.Fault(entry, "", $"no shot can break {thing}: it needs \"damage_resolver: damage.Resolve\"");
         foreach (var entry in _data.Entries)
-            if (entry.Record is ProtoWeapon { prefab: var weapon } && weapon == path && template.GetComponent<Demo.Scripts.Runtime.Base.Weapon>() == null)
-                _data.Fault(entry, "prefab", $"{path} is no weapon: it lacks the component Weapon");
+            if (entry.Record is ProtoWeapon { prefab: var weapon } && weapon == path && (template.GetComponent<Demo.Scripts.Runtime.Base.Weapon>() == null || template.GetComponent<Vosk.WeaponModelController>() == null))
+                _data.Fault(entry, "prefab", $"{path} is no weapon: it lacks what \"use: Weapons/Weapon\" brings");
             else if (entry.Record is ProtoUnit { prefab: var body } && body == path && template.GetComponent<Vosk.UnitModelController>() == null)
                 _data.Fault(entry, "prefab", $"{path} is no body: it lacks the component UnitModelController");
     }

@@ -15,6 +15,9 @@ public sealed partial class LayoutCheck
     /// <summary>The eye that looks over the player's shoulder, and the chest of an enemy who hides.</summary>
     const float View = 1.86f, Hidden = 0.6f;
 
+    /// <summary>What covers somebody stands so close to him, or it covers whoever fires.</summary>
+    const float Near = 2;
+
     /// <summary>The way round the corner of Levels/StandingCover.</summary>
     const float Aside = 0.62f;
 
@@ -126,8 +129,9 @@ public sealed partial class LayoutCheck
         var fires = player.At + Vector3.UnitX * (player.Template == "Levels/StandingCover" ? Aside : 0);
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"cannot hit {player.Name}: something stands between them");
-        // One that can break brings its own block.
-        if (player.Template != "Objects/BreakingCover" && !IsBlocked(cover.At + Vector3.UnitY * Knee, player.At + Vector3.UnitY * Knee))
+        // One that can break brings its own block, and a boat of the scene is not built here.
+        if (player.Template != "Objects/BreakingCover" && !_spots.Exists(thing => Vector3.Distance(thing.At, player.At) < 1 && Component((YamlMappingNode)thing.Node, "Renderer") != null)
+                && !IsBlocked(player.At + Vector3.UnitY * Knee, player.At + Vector3.UnitY * Knee + Vector3.Normalize(cover.At - player.At) * Near))
             Fault(player, $"has nothing that covers it from {cover.Name}");
         if (cover.Template != "Levels/OpenCover" && !_spots.Exists(wall => wall.Template == "Objects/ClayWall" && Vector3.Distance(wall.At, cover.At) < 1)
                 && !IsBlocked(fires + Vector3.UnitY * View, cover.At + Vector3.UnitY * Hidden))

@@ -15,9 +15,12 @@ static class Strangers
     public static void Check(string content, Problems problems)
     {
         // What systems and editors leave behind is nobody's work.
+        var names = new HashSet<string>(StringComparer.OrdinalIgnoreCase);
         foreach (string file in Directory.EnumerateFiles(content, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(content, file).Replace('\\', '/'))
                      .Where(static file => Path.GetFileName(file) is not (['.', ..] or [.., '~'] or "Thumbs.db" or "desktop.ini" or "README.md")))
-            if (Fault(file) is { } fault)
+            if (!names.Add(file))
+                problems.Add(file, 0, "another file has this name in other capitals; on Windows and macOS only one of them would be there");
+            else if (Fault(file) is { } fault)
                 problems.Add(file, 0, "nobody reads this file: " + fault);
             else if (!file.StartsWith("pictures/", StringComparison.Ordinal) && Array.FindIndex(File.ReadAllLines(Path.Combine(content, file)), static line => line.Contains('\uFFFD')) is >= 0 and var line)
                 problems.Add(file, line + 1, "this letter is in another encoding; save the file as UTF-8");

@@ -21,6 +21,9 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     /// <summary>More would be drawn one by one for seconds.</summary>
     const int MostSprites = 2000;
 
+    /// <summary>Seconds; whoever writes 2600 means 2.6.</summary>
+    const int LongestEffect = 60;
+
     readonly HashSet<string> _broken = [];
     readonly Dictionary<string, HashSet<string>> _wanted = [];
 
@@ -93,7 +96,9 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         });
         Each("effects", effect =>
         {
-            _ = (effect.Number("seconds", 0), effect.Vector("light", default), effect.Number("lit", 0));
+            if (effect.Number("seconds", 0) > LongestEffect)
+                throw effect.Wrong($"an effect has no more than {LongestEffect} seconds");
+            _ = (effect.Vector("light", default), effect.Number("lit", 0));
             foreach (var sprites in effect.Below)
                 At(sprites, () =>
                 {

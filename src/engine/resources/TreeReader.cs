@@ -271,6 +271,8 @@ sealed class TreeReader(ResourceIndex resources)
                 case "anchor":
                     float[] anchor = value is YamlSequenceNode { Children.Count: 2 }
                         ? [.. Numbers(value, file, 2), .. Numbers(value, file, 2)] : Numbers(value, file, 4);
+                    if (anchor[0] > anchor[2] || anchor[1] > anchor[3])
+                        throw Fault(value, file, "an anchor goes from left and bottom to right and top");
                     (rect.AnchorMin, rect.AnchorMax) = (new(anchor[0], anchor[1]), new(anchor[2], anchor[3]));
                     break;
                 case "pivot": rect.Pivot = (Vector2)Plain(value, typeof(Vector2), file)!; break;

@@ -183,9 +183,16 @@ public sealed partial class DesignData
         if (!_byName.TryAdd(name, entry))
             Fault(file, node, $"{name} stands in {_byName[name].File} already");
         else if (!_byId.TryAdd(id, entry))
-            Fault(file, node, $"{name} has the number {id} of {_byId[id].Name}; its own is \"id: {name.ToCrc32()}\"");
+        {
+            // Either may be the copy.
+            Share(_byId[id], entry);
+            Share(entry, _byId[id]);
+        }
         else
             Entries.Add(entry);
+
+        void Share(Entry one, Entry other) =>
+            Fault(one.File, one.Node, $"{one.Name} has the same number as {other.Name}; the newer one takes its own, and this one's is \"id: {one.Name.ToCrc32()}\"");
     }
 
     void ReadFields(object record, RecordType type, YamlMappingNode node, string file, bool isEntry)

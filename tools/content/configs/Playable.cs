@@ -20,6 +20,9 @@ public static class Playable
                 case ConfLevel { energy_cost: var cost } when cost > energy:
                     data.Fault(entry, "energy_cost", $"nobody can pay {cost}: a new player has at most {energy} energy");
                     break;
+                case ConfLevel { reward_loot_table: var table } when data.Find(table)?.Record is ConfLootSheet { items.Count: 0 }:
+                    data.Fault(entry, "reward_loot_table", $"whoever wins gets nothing: {data.Find(table)!.Name} is empty");
+                    break;
                 case ConfSpecialOperation { energy_cost: var cost } when cost > energy:
                     data.Fault(entry, "energy_cost", $"nobody can pay {cost}: a new player has at most {energy} energy");
                     break;
@@ -96,6 +99,8 @@ public static class Playable
             data.Fault(entry, "won_with", $"that brings {data.Find(item)?.Name}");
         else if (offer is { type: EnumMarketItemType.DEFAULT, price.amount: 0, won_with: 0 } && !data.IsBroken("@characters/player") && !data.Entries.Exists(player => player is { Name: "@characters/player", Record: ProtoCharacter { default_equip: var has } } && has.Contains(thing)))
             data.Fault(entry, "price", "nobody can come by it: it needs a price, or \"won_with\"");
+        else if (offer.price.amount > 0 && data.Find(offer.price.proto_id)?.Record is ProtoItem)
+            data.Fault(entry, "price", $"nobody pays with {data.Find(offer.price.proto_id)!.Name}");
         else if (offer.type == EnumMarketItemType.BATTLE_PASS && data.IsWhole && !data.Entries.Exists(season => season.Record is ConfBattlePass { tiers: var tiers } && tiers.Exists(tier => tier.pass_reward.proto_id == thing || tier.free_reward.proto_id == thing)))
             data.Fault(entry, "type", $"nobody can come by it: no season gives {data.Find(thing)?.Name}");
         else if (!data.IsBroken("@market/main") && !data.Entries.Exists(market => market.Record is ConfMarket { sections: var sections } && sections.Exists(section => section.items.Exists(item => item is ConfMarketSectionOfferItem { offer: var id } && id == entry.Id))))

@@ -148,21 +148,21 @@ sealed partial class FunctionCompiler
 
     Step While(WhileStatement written)
     {
+        int asks = _calls.Count;
         var condition = Condition(written.Condition);
         int calls = _calls.Count;
         var (loop, body) = Repeat(written.Body);
+        var inside = _calls[asks..];
         bool isEndless = written.Condition is BoolLiteral { Value: true };
-        if (!isEndless && !loop.IsLeft && _calls.Count == calls && AskedIn(written.Condition) is { } asked && !Assigned(written.Body).Exists(asked.Contains))
-            Report(written.Position, "once begun, this loop never ends: nothing in it changes what it asks for, and it never waits");
-        if (isEndless && !loop.IsLeft)
-        {
-            var inside = _calls[calls..];
+        bool stays = written.Body is BlockStatement { Body.Count: 0 }
+            || (_calls.Count == calls || AsksClock(written.Condition)) && AskedIn(written.Condition) is { } asked && !Assigned(written.Body).Exists(asked.Contains);
+        if ((isEndless || stays) && !loop.IsLeft)
             CheckLater(() =>
             {
                 if (!inside.Exists(Waits))
-                    Report(written.Position, "this loop never ends and never waits: it needs a yield, a Wait or a break");
+                    Report(written.Position, isEndless ? "this loop never ends and never waits: it needs a yield, a Wait or a break"
+                        : "once begun, this loop never ends: nothing in it changes what it asks for, and it never waits");
             });
-        }
         return new(() => InScope(() =>
         {
             BeginDeferred(loop);
@@ -176,6 +176,10 @@ sealed partial class FunctionCompiler
             loop.Breaks.ForEach(Code.Land);
         }), isEndless && !loop.HasBreak);
     }
+
+    /// <summary>Whatever is called meanwhile, the time stays the same until the script waits.</summary>
+    static bool AsksClock(Expression asked) => asked is CallExpression { Function: NameExpression { Name: "Time" } }
+        || asked is BinaryExpression { Operator: "<" or "<=" or ">" or ">=" } compared && (AsksClock(compared.Left) || AsksClock(compared.Right));
 
     /// <summary>What a condition depends on; null when it may differ from one time to the next by itself.</summary>
     List<string>? AskedIn(Expression asked)
