@@ -300,9 +300,12 @@ public sealed class MenuWindowTests : WindowTests
         foreach (uint id in WorldNavigator.Levels.Select(static level => level.reward_loot_table).Distinct())
         {
             var sheet = G.Configs.Get<ConfLootSheet>(id);
-            var rolled = Enumerable.Range(0, 2000).SelectMany(_ => LootHelper.GenerateLoot(sheet)).ToLookup(static item => item.ProtoId, static item => item.Amount);
+            var rolls = Enumerable.Range(0, 2000).Select(_ => LootHelper.GenerateLoot(sheet).ToLookup(static item => item.ProtoId, static item => item.Amount)).ToList();
             foreach (var (least, most) in LootHelper.GetPossibleLoot(sheet).Where(static possible => possible.Most.Stock != null))
-                Assert.Equal((least.Amount, most.Amount), (rolled[most.ProtoId].Min(), rolled[most.ProtoId].Max()));
+            {
+                var came = rolls.ConvertAll(roll => roll[most.ProtoId].Sum());
+                Assert.Equal((least.Amount, most.Amount), (came.Min(), came.Max()));
+            }
         }
         Win(0, stars: 1);
         var rewards = ShowMenu().Transform.Find(Page + "Card/Rewards")!;

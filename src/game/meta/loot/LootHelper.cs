@@ -38,13 +38,15 @@ public static class LootHelper
         .Select(static rows => (Preview(rows.First(), rows.OfType<MadeLoot>().MinBy(static made => made.Least.CalculatePower())?.Least, LeastAmount(rows.First())),
             Preview(rows.First(), rows.OfType<MadeLoot>().MaxBy(static made => made.Most.CalculatePower())?.Most, LootGenerator.GreatestAmount(rows.First()))))];
 
-    /// <summary>None of a currency that is only drawn, or comes by chance.</summary>
-    static uint LeastAmount(ConfLootItem row) => row.type == EnumLootType.CURRENCY && (row.drop_chance < 100 || row.weight > 0) ? 0 : row.amount_min;
+    /// <summary>None of what is only drawn, or comes by chance.</summary>
+    static uint LeastAmount(ConfLootItem row) => IsCertain(row) ? row.amount_min : 0;
+
+    static bool IsCertain(ConfLootItem row) => row.drop_chance >= 100 && row.weight == 0;
 
     static Item Preview(ConfLootItem row, Item? made, uint amount) =>
         made is { } item ? item with { Priority = row.priority } : Item.Make(row.item, amount, row.priority);
 
-    /// <summary>A row for something that a sheet can make, with its worst and its best case.</summary>
+    /// <summary>A row for something that a sheet can make, with its worst and its best case. Of the worst there is none where it may not come.</summary>
     sealed class MadeLoot : ConfLootItem
     {
         public Item Least, Most;
@@ -58,11 +60,20 @@ public static class LootHelper
         return [.. sheet.items.SelectMany(row => row.type switch
         {
             EnumLootType.LOOT_SHEET or EnumLootType.GENERATE_SHEET => GetLootFromSheet(Nested(row), depth + 1),
-            EnumLootType.EQUIPMENT_GENERATOR_SHEET => GetEquipmentGeneratorSheetLoots(Nested(row), depth + 1),
+            EnumLootType.EQUIPMENT_GENERATOR_SHEET => Made(row),
             _ => [row],
         })];
 
         static ConfLootSheet Nested(ConfLootItem row) => G.Configs.Get<ConfLootSheet>(row.item);
+
+        List<ConfLootItem> Made(ConfLootItem row)
+        {
+            var made = GetEquipmentGeneratorSheetLoots(Nested(row), depth + 1);
+            if (!IsCertain(row) || made.Count > 1)
+                foreach (var one in made.OfType<MadeLoot>())
+                    one.Least.Amount = 0;
+            return made;
+        }
     }
 
     public static List<ConfLootItem> GetEquipmentGeneratorSheetLoots(ConfLootSheet sheet) => GetEquipmentGeneratorSheetLoots(sheet, 0);

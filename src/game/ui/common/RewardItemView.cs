@@ -57,6 +57,8 @@ public sealed class RewardItemView : Component
             _rangeText.Text = Stats(UiText.Range(least.GetEffectiveLevel() + 1, most.GetEffectiveLevel() + 1),
                 UiText.Range(least.CalculatePower(), most.CalculatePower()), "\n");
         }
+        else if (least.Amount < most.Amount)
+            SetBottomText(UiText.Range(least.Amount, most.Amount));
     }
 
     public void SetBottomText(string text)

@@ -124,7 +124,7 @@ public sealed class MarketUpgradeStatsSection : Component
                 view.Init(_allStats![stat.type]);
             }
             float value = figures.ValueOf(stat.type);
-            view.SetValue(value);
+            view.SetValue(Rounded(value));
             if (next?.stats.Find(other => other.type == stat.type) is { } then && MathF.Abs(then.value - stat.value) > LeastGain)
                 view.SetUpgradeValue(Rounded(value + then.value - stat.value) - Rounded(value));       // both figures that are read agree with it
             else
@@ -132,7 +132,8 @@ public sealed class MarketUpgradeStatsSection : Component
         }
     }
 
-    static float Rounded(float value) => MathF.Round(value, 1);
+    /// <summary>First to hundredths: a half that was reckoned in two ways would go up once and down once.</summary>
+    static float Rounded(float value) => MathF.Round(MathF.Round(value, 2), 1);
 }
 
 public sealed class StatView : Component
