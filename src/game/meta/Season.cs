@@ -211,6 +211,10 @@ public sealed class Season
             _page = null;
     }
 
+    /// <summary>A thing as the first season gives it that has it.</summary>
+    public static Item Preview(uint protoId) => G.Configs.All<ConfBattlePass>().SelectMany(static season => season.tiers)
+        .SelectMany(static tier => new[] { Make(tier, isFree: true), Make(tier, isFree: false) }).FirstOrDefault(item => item.ProtoId == protoId, LootSpawn.Create(protoId, 1));
+
     public static Item Make(ConfBattlePassTier tier, bool isFree) => Make(isFree ? tier.free_reward : tier.pass_reward, tier.level);
 
     /// <summary>Equipment has the quality and the affixes of its record, and the color that is among its tags.</summary>

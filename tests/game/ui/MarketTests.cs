@@ -197,6 +197,34 @@ public sealed class MarketTests : WindowTests
         Assert.Equal("EQUIPPED   Lvl 1   <color=quiet>Damage per second</color>  87", Text(Page + "Stats"));
     }
 
+    /// <summary>For each weapon of the market, also for those that the player has not got yet.</summary>
+    [Fact]
+    public void What_an_improvement_adds_is_what_is_read_after_it()
+    {
+        var panel = Scenes.FindFirst<MarketUpgradeSectionView>()!;
+        int steps = 0;
+        foreach (var offer in G.Configs.All<ConfMarketOffer>().Where(static offer => G.Configs.Get<ConfBase>(offer.offer.proto_id) is ProtoWeapon))
+        {
+            foreach (uint table in G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all)
+                Save.Upgrades.SetLevel(table, 0);
+            panel.SetItem(new(offer));
+            _stage.Run(0.02f);
+            for (; panel.HasUpgrade() && Save.Upgrades.GetLevel(StatsHelper.FindImprovements(new MarketOffer(offer).Proto)!.id) < 7; steps++)
+            {
+                Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 9000));
+                Owned.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));
+                var promised = Read().ConvertAll(static row => MathF.Round(row.Value + row.Gain, 1));
+                panel.Transform.Find("Buy/Button")!.GetComponent<Button>()!.Clicked.Raise();
+                Assert.Equal((offer.strid, string.Join(' ', promised)), (offer.strid, string.Join(' ', Read().ConvertAll(static row => row.Value))));
+            }
+        }
+        Assert.True(steps > 50);
+
+        List<(float Value, float Gain)> Read() => panel.GetComponentsInChildren<StatView>().ConvertAll(static row => (Number(row, "Value"), Number(row, "Gain")));
+
+        static float Number(StatView row, string name) => row.Transform.Find(name) is { Object.ActiveSelf: true } text ? float.Parse(text.GetComponent<Label>()!.Text, System.Globalization.CultureInfo.InvariantCulture) : 0;
+    }
+
     [Fact]
     public void What_a_season_pays_leads_to_its_page()
     {
@@ -207,6 +235,8 @@ public sealed class MarketTests : WindowTests
         market.GetItemTransform(market.ActiveSection, vest)!.Find("Buy")!.GetComponent<Button>()!.Clicked.Raise();
         _stage.Run(1.5f);
         Assert.True(_menu.GetScreen<MainWindowBattlePassScreen>()!.IsOpen);
+        var given = Season.Make(G.Configs.Get<ConfBattlePass>("@battle_passes/cold_harbour").tiers[^1], isFree: false);
+        Assert.True(new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/season_vest")).Shown.IsSame(given));
     }
 
     /// <param name="improved">How often he has improved his rifle.</param>
@@ -220,6 +250,7 @@ public sealed class MarketTests : WindowTests
         var lighthouse = Owned.Surpass(LootSpawn.Create(G.Configs.Get<ProtoWeapon>("@weapons/sniper_rifle/tier_1").id, 1), worn);
         Assert.Equal(won, lighthouse.CraftLevel);
         Assert.True(lighthouse.CalculatePower() >= rifle.CalculatePower() * 1.1f);
+        Assert.True(new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/sniper_rifle")).Shown.IsSame(lighthouse));
 
         // What he has paid for all of its kind comes on top, and does not take a level from it.
         Save.Upgrades.SetLevel(StatsHelper.FindImprovements(lighthouse.Weapon!)!.id, 2);

@@ -82,13 +82,14 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
     /// <summary>What is worn does not lie in the inventory, and can be bought again as long as it has a price.</summary>
     public bool IsOwned => Inventory.GetTotalAmount(config.offer.proto_id) > 0 || config.price.amount == 0 && IsWorn;
 
-    /// <summary>The player's own one: what he wears, or the strongest. Without any, what the money would buy.</summary>
+    /// <summary>The player's own one: what he wears, or the strongest. Without any, what he would get.</summary>
     public Item Shown => G.Character.Equipment.Slots.Select(static slot => slot.Item).Where(IsSold)
         .Concat(Inventory.GetAllItems().Where(IsSold).OrderByDescending(static item => item.CalculatePower()))
         .Append(Sold).First();
 
-    /// <summary>What the money buys now.</summary>
-    public Item Sold => Inventory.Surpass(LootSpawn.Create(config.offer), G.Character.Equipment, config.price.amount);
+    /// <summary>What the money buys now, or what a season or a level brings.</summary>
+    public Item Sold => config.type == EnumMarketItemType.BATTLE_PASS ? Season.Preview(config.offer.proto_id)
+        : Inventory.Surpass(LootSpawn.Create(config.offer), G.Character.Equipment, config.price.amount > 0 ? config.price.amount : long.MaxValue);
 
     public bool IsWorn => Proto.equipment_slot.Exists(slot => G.Character.Equipment.GetSlotItem(slot).ProtoId == config.offer.proto_id);
 
