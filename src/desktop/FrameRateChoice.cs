@@ -10,7 +10,7 @@ sealed class FrameRateChoice
 {
     /// <summary>Seconds without a touch, after which it is calm, and after which nobody sits there any more.</summary>
     const float Patience = 6, Away = 60;
-    const int CalmRate = 20, AwayRate = 10;
+    const int CalmRate = 15, AwayRate = 10;
 
     float _untouched;
     int _windows;

@@ -40,9 +40,6 @@ public sealed unsafe class GameRenderer : IDisposable
         set => _painter.Scale = value;
     }
 
-    /// <summary>False while nobody has found out which scale suits this machine.</summary>
-    public bool HasScale { get; set; }
-
     /// <summary>Whether the world was drawn for the last picture: it is not while a window hides it, and a pause shows what is there already.</summary>
     public bool HasDrawnWorld { get; private set; }
 
@@ -57,7 +54,6 @@ public sealed unsafe class GameRenderer : IDisposable
         _interface.KeepsStill = _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside.Renew();
         PlanRehearsals();
-        HasScale = false;
     }
 
     void PlanRehearsals()

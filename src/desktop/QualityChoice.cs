@@ -1,6 +1,7 @@
 // The picture follows the preset that the game has chosen. A player who never chose one gets what this machine can draw. Each start
-// measures it anew, with the first world in sight, and without a graphics card each place: the machine may have been busy the last time.
+// measures it anew, with the first world in sight: the machine may have been busy the last time.
 using System.Diagnostics;
+using Korvel.Autogen;
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 
@@ -8,18 +9,40 @@ namespace Korvel.Desktop;
 
 static unsafe class QualityChoice
 {
-    const int Frames = 4, FramesInSight = 8;
-    const double MostMilliseconds = 11;
+    const int Frames = 4, FramesInSight = 8, FramesToRise = 64;
 
-    /// <summary>Sizes of the drawn world that are tried at the lowest quality, in hundredths of the window's.</summary>
-    static readonly int[] Scales = [70, 60, 50];
+    const double MostMilliseconds = 13;
+
+    /// <summary>Width and height of the drawn world at the lowest quality, as parts of the window's.</summary>
+    static readonly float[] Scales = [1, 0.85f, 0.7f, 0.6f, 0.5f];
+
+    /// <param name="most">Milliseconds that drawing may take.</param>
+    sealed class Fitting(double most, int scale)
+    {
+        int _scale = scale, _frames;
+        double _best = double.MaxValue;
+
+        public float Scale => Scales[_scale];
+
+        public void Add(double milliseconds)
+        {
+            _best = Math.Min(_best, milliseconds);
+            if (++_frames % FramesInSight != 0)
+                return;
+            if (_best > most && _scale < Scales.Length - 1)
+                _scale++;
+            else if (_scale > 0 && _best * Scales[_scale - 1] / Scale < most * 0.9 && _frames % FramesToRise == 0)
+                _scale--;
+            _best = double.MaxValue;
+        }
+    }
 
     sealed class Measured
     {
-        public Place? Place;
         public bool IsDone;
-        public int Scale, Frames;
-        public double Best = double.MaxValue;
+
+        /// <summary>A fight has to run evenly from its first picture on; menus and results may be finer.</summary>
+        public readonly Fitting Fights = new(MostMilliseconds, Scales.Length - 1), Others = new(2 * MostMilliseconds, 2);
     }
 
     /// <summary>Returns the quality before the game has begun: what the player chose, or a first guess.</summary>
@@ -40,35 +63,25 @@ static unsafe class QualityChoice
         }
         int level = Math.Clamp(controller.CurrentPreset.Saving, 0, Quality.Levels.Length - 1);
         renderer.SetQuality(level);
-        if (level == Quality.Levels.Length - 1 && hasWorld && !G.MainLoaderIsVisible && !UI.IsShowed<LoadLevelWindow>())
-            ChooseScale(renderer, begun);
+        if (level == Quality.Levels.Length - 1)
+            FitScale(renderer, begun, hasWorld && !G.MainLoaderIsVisible && !UI.IsShowed<LoadLevelWindow>());
     }
 
     /// <summary>
-    /// The largest one that is quick enough. Where the processor draws, further pictures would keep the player waiting; so those that he sees
-    /// anyway are measured, in each place anew.
+    /// Draws the world as large as there is time for. Where the processor draws, that changes: it also makes ready what is seen next, and
+    /// other programs use it. What is measured are pictures that the player sees anyway.
     /// </summary>
-    static void ChooseScale(GameRenderer renderer, long begun)
+    static void FitScale(GameRenderer renderer, long begun, bool isSeen)
     {
         var measured = Host.Current.Store<Measured>();
-        var place = Host.Current.Store<PlaceList>().Places[0];
-        if (measured.Place != place)
+        bool isFight = G.ECS?.Has(EnumWorld.LEVEL) == true && !UI.IsShowed<WinWindow>() && !UI.IsShowed<LoseWindow>();
+        var fitting = isFight ? measured.Fights : measured.Others;
+        if (isSeen)
         {
-            (measured.Place, measured.Scale, measured.Frames, measured.Best) = (place, 0, 0, double.MaxValue);
-            renderer.HasScale = false;
-            renderer.Scale = Scales[0] / 100f;
+            Gl.Finish();
+            fitting.Add(Stopwatch.GetElapsedTime(begun).TotalMilliseconds);
         }
-        if (renderer.HasScale)
-            return;
-        Gl.Finish();
-        measured.Best = Math.Min(measured.Best, Stopwatch.GetElapsedTime(begun).TotalMilliseconds);
-        if (++measured.Frames % FramesInSight != 0)
-            return;
-        renderer.HasScale = measured.Best < MostMilliseconds || measured.Scale == Scales.Length - 1;
-        measured.Scale = renderer.HasScale ? 0 : measured.Scale + 1;
-        if (!renderer.HasScale)
-            renderer.Scale = Scales[measured.Scale] / 100f;
-        measured.Best = double.MaxValue;
+        renderer.Scale = fitting.Scale;
     }
 
     static int BestFor(GameRenderer renderer)
