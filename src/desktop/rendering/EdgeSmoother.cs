@@ -34,6 +34,19 @@ sealed unsafe class EdgeSmoother : IDisposable
         return _smooth;
     }
 
+    /// <summary>
+    /// Does it with the smallest picture: software compiles the shader once more for those whose sides are powers of two, as the sight of a
+    /// rifle is.
+    /// </summary>
+    public void Rehearse()
+    {
+        using var picture = new Target(new(8), 0);
+        var former = _smooth;
+        _smooth = null;
+        Smooth(picture).Dispose();
+        _smooth = former;
+    }
+
     public void Dispose()
     {
         _program.Dispose();

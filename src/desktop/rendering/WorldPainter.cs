@@ -124,6 +124,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.EnableDepthTest();
         Rlgl.DisableColorBlend();
         _outlines.Rehearse(_dome);
+        _smoother?.Rehearse();
     }
 
     public void Dispose()
