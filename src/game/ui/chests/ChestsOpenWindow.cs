@@ -101,6 +101,7 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
 
     void ShowItems()
     {
+        RewardItemView.FitRow(_container, _items.Count);
         for (int i = 0; i < _items.Count; i++)
         {
             var view = CreateItemView(_items[i], _container, 0.5f);

@@ -10,6 +10,9 @@ public sealed class RewardItemView : Component
     [Authored] Label _amountText = null!;
     [Authored] Label? _statsText, _rangeText;
 
+    /// <summary>Few rewards are shown larger: a row of four is as wide as the picture.</summary>
+    public static void FitRow(Transform row, int count) => row.LocalScale = new(Math.Clamp(4f / count, 1, 1.5f));
+
     public void SetReward(Item item)
     {
         if (item.Equipment != null)

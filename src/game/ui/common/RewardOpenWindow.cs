@@ -101,6 +101,7 @@ public sealed class RewardOpenWindow : ParameterlessWindow
 
     void ShowItems()
     {
+        RewardItemView.FitRow(_container, _items.Count);
         foreach (var item in _items)
         {
             var view = CreateItemView(item, _container);
