@@ -130,6 +130,22 @@ public sealed class LevelWindowTests : WindowTests
         window.Show();
         _stage.Run(0.1f);
         Assert.Empty(_stage.TakeEvents());
+
+        window.Hide();
+        WindowStage.BeginCampaign();
+        var loading = UI.Show<LoadLevelWindow>();       // pressed too early, and held
+        _stage.Run(0.1f);
+        Pointer.Current.Press(middle);
+        _stage.Run(0.1f);
+        window.Show();
+        _stage.Run(0.5f);
+        Assert.Empty(_stage.TakeEvents());
+        loading.Close();
+        _stage.Run(0.5f);
+        Assert.Equal(["Weapon_EnterCombat"], _stage.TakeEvents());
+        Pointer.Current.Release(middle);
+        _stage.Run(0.1f);
+        Assert.Equal(["Weapon_CloseCombat"], _stage.TakeEvents());
     }
 
     [Fact]

@@ -35,7 +35,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>Pixels that the finger may move before it takes the aim over.</summary>
     [Authored] float _sensitivityDeathZone;
 
-    bool _inAiming, _isHeld, _isAutoAim, _isOverrideTargetPos;
+    bool _inAiming, _isHeld, _isAwaited, _isAutoAim, _isOverrideTargetPos;
     Vector2 _prevMousePos, _startAimPoint, _targetPos, _stabilityForce, _drift, _overrideTargetPos;
     Transform? _autoAimTarget;
     RaySensor? _sensor;
@@ -146,6 +146,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     {
         WakeZoomCamera();
         StayOnGlass();
+        _isAwaited = true;
         TakeHeldFinger();
     }
 
@@ -169,6 +170,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     protected override void OnUpdate()
     {
+        TakeHeldFinger();
         if (_isHeld && !Pointer.Current.IsDown)
             StopAiming();                           // it went down elsewhere, so this window is not told that it was lifted
         if (_inAiming)
@@ -213,12 +215,16 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         _targetPos += way;
     }
 
-    /// <summary>A finger that already lies on the glass aims at once: whoever looked on for a moment need not press anew.</summary>
+    /// <summary>
+    /// A finger that already lies on the glass aims at once: whoever looked on for a moment need not press anew. Behind a loading screen nobody
+    /// would hear it yet.
+    /// </summary>
     void TakeHeldFinger()
     {
-        if (!Pointer.Current.IsDown || Pointer.Find(Finger)?.Object != _button.Object)
+        _isAwaited &= Pointer.Current.IsDown && !_inAiming;
+        if (!_isAwaited || UI.IsShowed<LoadLevelWindow>() || Pointer.Find(Finger)?.Object != _button.Object)
             return;
-        _isHeld = true;
+        (_isHeld, _isAwaited) = (true, false);
         StartAiming();
     }
 
