@@ -32,12 +32,15 @@ public sealed class Pointer
 {
     enum Kind { Move, Press, Release }
 
+    const float Tremble = 12;                       // pixels between a press and its release, or between the two taps of a double tap
+
     readonly Queue<(Kind Kind, Vector2 Pixel)> _events = new();
     readonly List<IPointerTarget> _pressed = [];
     readonly HashSet<int> _otherEvents = [], _others = [];
     Vector2 _pressedAt;
     float _wheel;
     bool _dragged;
+    (SceneObject? Element, double Time, Vector2 Pixel) _tapped;
 
     public static Pointer Current => Host.Current.Store<Pointer>();
 
@@ -173,16 +176,27 @@ public sealed class Pointer
         for (Transform? at = Find(pixel)?.Transform; at is not null; at = at.Parent)
             if (ReferenceEquals(at.Object, first.Object))
             {
+                if (Array.Exists(targets, static target => target is Button) && EndsDoubleTap(first.Object, pixel))
+                    return;
                 foreach (var target in targets)
                     Tell(target, static (target, _) => target.OnClick(), pixel);
                 return;
             }
     }
 
+    /// <summary>Whether a tap meant what the one before it has closed: its second half must not press what lay under that.</summary>
+    bool EndsDoubleTap(SceneObject element, Vector2 pixel)
+    {
+        double now = Host.Current.Clock.UnscaledTime;
+        var (before, time, at) = _tapped;
+        _tapped = (element, now, pixel);
+        return before is not null && before != element && now - time < Button.DoubleClick && Vector2.Distance(pixel, at) <= Tremble
+            && !(before.IsAlive() && before.ActiveInScene);
+    }
+
     void Drag(Vector2 way, Vector2 pixel)
     {
-        const float touch = 12;                     // pixels that a finger may tremble
-        if (!_dragged && Vector2.Distance(pixel, _pressedAt) > touch)
+        if (!_dragged && Vector2.Distance(pixel, _pressedAt) > Tremble)
         {
             _dragged = true;
             HandOver(pixel);

@@ -121,6 +121,12 @@ public sealed partial class Equipment
     public bool EquipFromInventoryOnFreeSlot(Item item, Inventory inventory) =>
         GetEmptySlot(TypesOf(item)) is { } slot && EquipFromInventory(item, slot, inventory);
 
+    /// <summary>
+    /// Puts on those things of which the player had nothing in their place: one may bring his first ability. Answers with their numbers.
+    /// </summary>
+    public List<int> WearNew(List<Item> items, Inventory inventory) =>
+        [.. Enumerable.Range(0, items.Count).Where(i => items[i].Equipment != null && EquipFromInventoryOnFreeSlot(items[i], inventory))];
+
     public bool UnequipToInventory(EquipmentSlot slot, Inventory inventory)
     {
         if (slot.Empty)

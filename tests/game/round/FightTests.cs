@@ -154,7 +154,7 @@ public class FightTests
         Assert.Empty(Scenes.FindAll<DropLoot>());
         Assert.Equal(helmets + 1, Helmets());
 
-        static int Helmets() => G.Character.Inventory.GetAllItems().Count(static item => item.Conf?.strid == "@outfits/helmet/tier_1");
+        static int Helmets() => G.Character.Inventory.GetAllItems().Concat(G.Character.Equipment.Slots.Select(static slot => slot.Item)).Count(static item => item.Conf?.strid == "@outfits/helmet/tier_1");
     }
 
     /// <summary>What scripts remember outlives a level.</summary>

@@ -264,6 +264,7 @@ public sealed class ResultWindowTests : WindowTests
         _stage.Run(0.1f);
         Assert.True(_stage.Tap(window, "Card/Close"));
         Assert.False(window.IsVisible());
+        _stage.Run(0.3f);
         window.EnableRewardState();
         window.Show();
         Assert.Equal("1 200", TextOf(window, "Card/Facts/Reward/Count"));

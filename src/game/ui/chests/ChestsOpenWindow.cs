@@ -16,8 +16,8 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
 
     List<Item> _items = [];
 
-    /// <summary>Numbers of those things that the player had nothing of yet: they are put on at once, since one may bring his first ability.</summary>
-    readonly List<int> _worn = [];
+    /// <summary>Numbers of those things that are put on at once.</summary>
+    List<int> _worn = [];
 
     ConfLootChest _chestConf = null!;
     RewardItemView? _currentShowItem;
@@ -74,9 +74,7 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
         _closeButton.Object.SetActive(true);
         _nextButton.Object.SetActive(true);
         _tipText.SetActive(false);
-        _worn.Clear();
-        _worn.AddRange(Enumerable.Range(0, _items.Count).Where(i => _items[i].Equipment != null
-            && G.Character.Equipment.EquipFromInventoryOnFreeSlot(_items[i], G.Character.Inventory)));
+        _worn = G.Character.Equipment.WearNew(_items, G.Character.Inventory);
         G.SaveGameState();
         _chestOpenAnimationEvents.OpenNext();
     }
@@ -106,7 +104,7 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
         {
             var view = CreateItemView(_items[i], _container, 0.5f);
             if (_worn.Contains(i))
-                view.SetBottomText(Localization.Translate("Chests/Worn"));
+                view.ShowWorn();
         }
     }
 

@@ -71,6 +71,9 @@ public sealed class RewardItemView : Component
         _amountText.Text = text;
     }
 
+    /// <summary>It needs no way to the arsenal any more.</summary>
+    public void ShowWorn() => SetBottomText(Localization.Translate("Equipped"));
+
     static string Stats(string level, string power, string between) => Localization.Translate("ItemView/Lvl", new Dictionary<string, string> { ["VALUE"] = level })
         + between + UiText.Colored("health", Localization.Translate("ItemView/Pwr", new Dictionary<string, string> { ["VALUE"] = power }));
 
@@ -91,6 +94,18 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
         var view = AddElement();
         view.SetReward(data);
         return view;
+    }
+
+    /// <summary>What has just become the player's; he wears at once what he had nothing of.</summary>
+    public void AddGiven(List<Item> items)
+    {
+        var worn = G.Character.Equipment.WearNew(items, G.Character.Inventory);
+        for (int i = 0; i < items.Count; i++)
+        {
+            var view = AddElement(items[i]);
+            if (worn.Contains(i))
+                view.ShowWorn();
+        }
     }
 
     /// <summary>Shows everything that the level can give, an open boss level also its chest: what matters first, or as its sheet has it.</summary>

@@ -23,9 +23,9 @@ public sealed class ProfileUpWindow : ParameterWindow<Character, int>
             loot.AddRange(LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(rows[level].loot_sheet)));
         character.EnergyRegeneration.SetEnergyToMax(character.ProfileLevel);
         character.RememberRewardedLevel();
-        G.SaveGameState();
         _rewards.Clear();
-        _rewards.AddElements(Item.StackItems(loot));
+        _rewards.AddGiven(Item.StackItems(loot));
+        G.SaveGameState();
     }
 
     /// <summary>The player sees what was given arrive.</summary>

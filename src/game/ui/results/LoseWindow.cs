@@ -12,7 +12,7 @@ public sealed class LoseWindow : ParameterlessWindow
     [Authored] SceneObject _arsenalContainer = null!;
     [Authored] Button _restartButton = null!, _mapButton = null!, _arsenalButton = null!;
     [Authored] SceneObject _arsenalPin = null!, _mapPin = null!;
-    [Authored] Label _place = null!, _who = null!, _hint = null!, _wayText = null!;
+    [Authored] Label _cost = null!, _place = null!, _who = null!, _hint = null!, _wayText = null!;
     [Authored] Image _face = null!, _wayBar = null!;
     [Authored] RectTransform _card = null!;
     [Authored] SceneObject _way = null!;
@@ -22,8 +22,11 @@ public sealed class LoseWindow : ParameterlessWindow
         if (InterstitialPlacements.Get().LevelEnd)
             Ads.ShowInterstitialWindow("LevelEnd");
         if (G.Configs.Find<ConfLevel>(level) is { } conf)
+        {
+            _cost.Text = LevelInfoWindow.EnergyText(conf.energy_cost);
             _place.Text = $"{Localization.Translate(conf.name).InCapitals()} · "
                 + Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{WorldNavigator.GetLevelNumber(conf)}" });
+        }
         _arsenalContainer.SetActive(canBackToMap);
         _arsenalButton.Object.SetActive(MainWindow.IsPageOpen<MainWindowArsenalScreen>());
         if (canBackToMap)

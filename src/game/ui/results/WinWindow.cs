@@ -35,7 +35,7 @@ public sealed class WinWindow : ParameterlessWindow
 
     /// <summary>The map button goes on to the next level, the campaign button to the map.</summary>
     [Authored] Button _mapButton = null!, _campaignButton = null!, _arsenalButton = null!, _customizeButton = null!;
-    [Authored] Label _customizeButtonText = null!;
+    [Authored] Label _customizeButtonText = null!, _cost = null!;
     [Authored] SceneObject _arsenalPin = null!;
 
     /// <summary>Where buttons will be; nothing marks the place of one that does not come.</summary>
@@ -132,10 +132,12 @@ public sealed class WinWindow : ParameterlessWindow
             ShowStar(i, isHeld);
         }
         var all = Item.SortByPriority(Item.StackItems([.. loot, .. tasks.Select(row => row.Task.Reward)])).FindAll(item => item.Amount > 0);
-        _rewardsInfo.AddElements(all);
+        _rewardsInfo.AddGiven(all);
         TotalReward = all.Where(item => item.ProtoId == (uint)EnumStock.MONEY).Sum(item => item.Amount);
         Appear(tasks, levelInLocation, counters);
-        uint points = G.Configs.Get<ConfLevel>(levelId).reward_chest_points;
+        var level = G.Configs.Get<ConfLevel>(levelId);
+        _cost.Text = LevelInfoWindow.EnergyText(level.energy_cost);         // the next one costs as much
+        uint points = level.reward_chest_points;
         _chestProgress.Object.SetActive(points != 0);
         if (points != 0)
             _chestProgress.Init(locationId, points);
