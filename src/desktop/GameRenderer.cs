@@ -1,4 +1,5 @@
 // The host's present state as a picture: the world first, the interface over it.
+using System.Runtime;
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 using Raylib_cs;
@@ -23,6 +24,7 @@ public sealed unsafe class GameRenderer : IDisposable
     /// <param name="quality">From 0, the best, to 3; see <see cref="Quality.Levels"/>.</param>
     public GameRenderer(int quality)
     {
+        GCSettings.LatencyMode = GCLatencyMode.SustainedLowLatency;         // all memory is tidied beside the pictures, never between two of them
         var letters = LetterAtlas.Begin();
         _painter = new(Desktop.Quality.Levels[_quality = quality]);
         _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
