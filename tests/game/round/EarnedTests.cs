@@ -66,7 +66,7 @@ public class EarnedTests
             Assert.Contains("1 levels, ", won);
 
             driver.Press("WinWindow", "Next", 20);
-            driver.Until("the second level", 15, RoundTests.InLevel);
+            driver.Until("the second level", 15, GameDriver.IsInLevel);
             G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)(G.Character.GetRequiredExpForLevel() - G.Character.GetTotalExpCount())));
             RoundTests.Win(driver);
             driver.Until("the chest opens", 20, () => GameDriver.Sees("ChestsOpenWindow"));

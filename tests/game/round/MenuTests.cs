@@ -13,7 +13,7 @@ public class MenuTests
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
         driver.Press("MainWindow", "Pages/Content/Level/Card/Play");
-        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Until("the level", 15, GameDriver.IsInLevel);
         RoundTests.Win(driver);
         driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
@@ -25,7 +25,7 @@ public class MenuTests
 
         driver.Press("WinWindow", "Next");
         driver.Touch(GameDriver.Find("StockCountersWindow", "Energy/Add"));
-        driver.Until("the next level", 15, RoundTests.InLevel);
+        driver.Until("the next level", 15, GameDriver.IsInLevel);
         Assert.False(GameDriver.Sees("EnergyAddWindow"));
     }
 
@@ -38,7 +38,7 @@ public class MenuTests
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
         driver.Press("ProfileUpWindow", "Take", 20);
         driver.Press("WinWindow", "Next", 20);
-        driver.Until("the next level", 15, RoundTests.InLevel, static () => Assert.False(GameDriver.Sees("RateUsWindow")));
+        driver.Until("the next level", 15, GameDriver.IsInLevel, static () => Assert.False(GameDriver.Sees("RateUsWindow")));
         Assert.Equal(0, G.Character.GetLevelsToReward());
         GoBack();
         IsNotAsked();
@@ -59,7 +59,7 @@ public class MenuTests
             if (way != null)
             {
                 GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, WorldNavigator.GetFirstLocation()), quill.Val.NewInt(G.VM, WorldNavigator.Levels[0].id));
-                driver.Until("the first level", 15, RoundTests.InLevel);
+                driver.Until("the first level", 15, GameDriver.IsInLevel);
             }
             GameDriver.Unit.Get<ecs.Health>().IsImmortal = true;        // he wears nothing yet
             RoundTests.Win(driver);
@@ -105,7 +105,7 @@ public class MenuTests
         driver.Wait(2);
         Assert.False(GameDriver.Sees("LoadLevelWindow"));
         UI.Close<ChestsOpenWindow>();
-        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Until("the level", 15, GameDriver.IsInLevel);
     }
 
     [Fact]
@@ -123,7 +123,7 @@ public class MenuTests
         driver.Step();
         Assert.True(GameDriver.Sees("SettingsWindow"));
         UI.Show<DailyWindow, DailyReward>(new(G.Configs.Get<ConfDailyReward>("@time_rewards/daily_reward")));             // it was due just now
-        driver.Until("the level", 15, RoundTests.InLevel);
+        driver.Until("the level", 15, GameDriver.IsInLevel);
         Assert.False(GameDriver.Sees("SettingsWindow") || GameDriver.Sees("DailyWindow"));
     }
 

@@ -94,8 +94,6 @@ public class RoundTests
     /// <summary>What scripts hold while the menu waits; a level must leave nothing behind.</summary>
     static string Rest() => $"{G.VM.PoolReport()}, entities {G.ECS!.Get(EnumWorld.GAME).World.EntityCount}";
 
-    internal static bool InLevel() => GameDriver.IsInLevel();
-
     static int Stars => Save.Progress.Locations.Sum(location => location.GetStars());
 
     /// <summary>Help comes into the camp only after an alarm, and a boss's men as long as he stands.</summary>

@@ -112,9 +112,7 @@ public sealed class LevelWindowTests : WindowTests
         _stage.TakeEvents();
         window.Show();
         Assert.Equal(["Weapon_EnterCombat"], _stage.TakeEvents());
-        Pointer.Current.Release(middle);
-        _stage.Run(0.1f);
-        Assert.Equal(["Weapon_CloseCombat"], _stage.TakeEvents());
+        Lift();
 
         window.Hide();
         Pointer.Current.Press(middle);                  // on nothing: nobody else hears when it is lifted
@@ -122,9 +120,7 @@ public sealed class LevelWindowTests : WindowTests
         window.Show();
         _stage.Run(0.1f);
         Assert.Equal(["Weapon_EnterCombat"], _stage.TakeEvents());
-        Pointer.Current.Release(middle);
-        _stage.Run(0.1f);
-        Assert.Equal(["Weapon_CloseCombat"], _stage.TakeEvents());
+        Lift();
 
         window.Hide();
         window.Show();
@@ -143,9 +139,14 @@ public sealed class LevelWindowTests : WindowTests
         loading.Close();
         _stage.Run(0.5f);
         Assert.Equal(["Weapon_EnterCombat"], _stage.TakeEvents());
-        Pointer.Current.Release(middle);
-        _stage.Run(0.1f);
-        Assert.Equal(["Weapon_CloseCombat"], _stage.TakeEvents());
+        Lift();
+
+        void Lift()
+        {
+            Pointer.Current.Release(middle);
+            _stage.Run(0.1f);
+            Assert.Equal(["Weapon_CloseCombat"], _stage.TakeEvents());
+        }
     }
 
     [Fact]

@@ -1,0 +1,111 @@
+// Opens the window in the shape of a phone held upright, with its icon and a first picture; or says why there is none.
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using Korvel.Logs;
+using Korvel.Vosk;
+using Raylib_cs;
+
+namespace Korvel.Desktop;
+
+static class WindowOpening
+{
+    const float Shape = 9f / 16, PartOfScreen = 0.9f;
+    const int SmallestWidth = 270, SmallestHeight = 480;
+
+    /// <summary>The window library has said so before it failed.</summary>
+    static bool _hasNoDesktop;
+
+    public static unsafe void Open()
+    {
+        Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
+        // Elsewhere a window counts in real pixels anyway, and the flag would only scale the mouse.
+        var sharp = OperatingSystem.IsMacOS() ? ConfigFlags.HighDpiWindow : 0;
+        Raylib.SetConfigFlags(ConfigFlags.HiddenWindow | ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow | sharp);
+        Raylib.SetTraceLogCallback(&TellWhyNoWindow);
+        Raylib.InitWindow(SmallestWidth, SmallestHeight, "Vosk");
+        Raylib.SetTraceLogCallback(null);
+        Gl.Load();
+        Raylib.SetExitKey(KeyboardKey.Null);
+        SetIcon();
+        Raylib.SetWindowMinSize(SmallestWidth, SmallestHeight);
+        int monitor = Raylib.GetCurrentMonitor();
+        int height = (int)(Raylib.GetMonitorHeight(monitor) * PartOfScreen), width = (int)(height * Shape);
+        if (height < SmallestHeight)
+            return;
+        Raylib.SetWindowSize(width, height);
+        var corner = Raylib.GetMonitorPosition(monitor);
+        Raylib.SetWindowPosition((int)corner.X + (Raylib.GetMonitorWidth(monitor) - width) / 2,
+            (int)corner.Y + (Raylib.GetMonitorHeight(monitor) - height) / 2);
+        Raylib.PollInputEvents();
+    }
+
+    /// <summary>
+    /// Raylib crashes when the system gives it no window: on a remote desktop, with an old driver. The last chance to say so is
+    /// the line that it writes before.
+    /// </summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static unsafe void TellWhyNoWindow(int level, sbyte* format, sbyte* values)
+    {
+        string line = Logging.GetLogMessage((nint)format, (nint)values);
+        Log.Info(line);
+        _hasNoDesktop |= line.Contains("Error: 65550", StringComparison.Ordinal);
+        string[] last = ["Failed to create", "Failed to initialize", "Error: 65542"];       // the number says that there is no OpenGL at all
+        if (!Array.Exists(last, part => line.Contains(part, StringComparison.Ordinal)))
+            return;
+        string reason = _hasNoDesktop
+            ? "Vosk needs a desktop to open its window on, and here is none."
+            : "Vosk needs a screen with OpenGL 3.3; a newer driver for the graphics card may help.";
+        Console.Error.WriteLine(reason);
+        if (OperatingSystem.IsWindows())
+            MessageBox(0, reason + "\n\n" + line, "Vosk", 0x10);
+        Environment.Exit(1);
+    }
+
+    [DllImport("user32", EntryPoint = "MessageBoxW", CharSet = CharSet.Unicode)]
+    static extern int MessageBox(nint owner, string text, string title, uint kind);
+
+    /// <summary>The largest picture of the icon's file comes first, and whole; the system takes the size that it needs.</summary>
+    static unsafe void SetIcon()
+    {
+        using var resource = typeof(WindowOpening).Assembly.GetManifestResourceStream("Vosk.ico")!;
+        var file = new byte[resource.Length];
+        resource.ReadExactly(file);
+        int length = BitConverter.ToInt32(file, 14), from = BitConverter.ToInt32(file, 18);
+        int[] sizes = [256, 64, 48, 32, 16];
+        var icons = stackalloc Raylib_cs.Image[sizes.Length];
+        for (int i = 0; i < sizes.Length; i++)
+        {
+            icons[i] = Raylib.LoadImageFromMemory(".png", file.AsSpan(from, length).ToArray());
+            Raylib.ImageFormat(&icons[i], PixelFormat.UncompressedR8G8B8A8);
+            Raylib.ImageResize(&icons[i], sizes[i], sizes[i]);
+        }
+        Raylib.SetWindowIcons(icons, sizes.Length);
+        for (int i = 0; i < sizes.Length; i++)
+            Raylib.UnloadImage(icons[i]);
+    }
+
+    /// <summary>
+    /// The first start makes letters before it can draw anything else: seconds in which the window would show what happened to be in its
+    /// memory. It is seen only now, and shows the loading screen without words, as content/scenes/loader.yaml has it.
+    /// </summary>
+    public static void ShowWait()
+    {
+        float width = Raylib.GetScreenWidth(), height = Raylib.GetScreenHeight();
+        var bar = new Rectangle(width * 0.066f, height * 0.843f, width * 0.868f, height * 0.018f);
+        var picture = RenderTextures.Read(LoadingPicture.Dawn);
+        float scale = MathF.Max(width / picture.Width, height / picture.Height);
+        var seen = new Vector2(width, height) / scale;
+        Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
+        Raylib.SwapScreenBuffer();      // or the first picture would still have the old size
+        Raylib.BeginDrawing();
+        Raylib.DrawTexturePro(picture, new((picture.Width - seen.X) / 2, (picture.Height - seen.Y) / 2, seen.X, -seen.Y), new(0, 0, width, height), Vector2.Zero, 0, Raylib_cs.Color.White);
+        Raylib.DrawRectangleGradientV(0, 0, (int)width, (int)(height * 0.213f), Night(0.55f), Night(0));
+        Raylib.DrawRectangleGradientV(0, (int)(height * 0.583f), (int)width, (int)(height * 0.417f) + 1, Night(0), Night(1));
+        Raylib.DrawRectangleRec(bar, new Raylib_cs.Color(5, 10, 16, 255));
+        Raylib.DrawRectangleRec(new(bar.X + 2, bar.Y + 2, bar.Width * 0.04f, bar.Height - 4), new Raylib_cs.Color(255, 157, 46, 255));
+        Raylib.EndDrawing();
+        Raylib.UnloadTexture(picture);
+
+        static Raylib_cs.Color Night(float strength) => new(11, 24, 34, (int)(255 * strength));
+    }
+}
