@@ -30,10 +30,18 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         nameText.Text = Localization.Translate(item.Offer.Proto.name);
         var offered = item.Offer.Sold;
         ShowAbility(offered.Equipment!.ability);
-        int worth = StatsHelper.GetBenefit(offered);
         worthText.Text = UiText.Benefit(offered);
-        if (G.Character.Equipment.FindSlotsFor(offered).Find(static slot => slot.Occupied) is { } worn && StatsHelper.GetBenefit(worn.Item) is var own)
-            worthText.Text += "   " + UiText.Colored(own >= worth ? "amber" : "quiet", $"{Localization.Translate("Market/Yours")}  {UiText.Number(own)}");
+        if (G.Character.Equipment.FindSlotsFor(offered).Find(static slot => slot.Occupied) is { } worn)
+            worthText.Text += Compare(offered, worn.Item);
+    }
+
+    /// <summary>Clothes do more than give health: which of them are better says their power, here as in the arsenal.</summary>
+    static string Compare(Item offered, Item own)
+    {
+        bool isWeapon = offered.Weapon != null;
+        var (worth, mine) = isWeapon ? (StatsHelper.GetBenefit(offered), StatsHelper.GetBenefit(own)) : (offered.CalculatePower(), own.CalculatePower());
+        string power = isWeapon ? "" : "   " + Localization.Translate("ItemView/Pwr", new Dictionary<string, string> { ["VALUE"] = UiText.Number(worth) });
+        return $"{power}   {UiText.Colored(mine >= worth ? "amber" : "quiet", $"{Localization.Translate("Market/Yours")}  {UiText.Number(mine)}")}";
     }
 
     /// <summary>The card is higher by its row.</summary>
