@@ -64,6 +64,7 @@ public sealed class WinWindow : ParameterlessWindow
     bool _areStarsCounted, _isChestFilled;
     Tween? _cardMove;
     (float Before, float Now)? _part;
+    uint _energyCost;
     string _customizeButtonClickEvent = "";
 
     public override int ZOrder => -4;
@@ -136,7 +137,8 @@ public sealed class WinWindow : ParameterlessWindow
         TotalReward = all.Where(item => item.ProtoId == (uint)EnumStock.MONEY).Sum(item => item.Amount);
         Appear(tasks, levelInLocation, counters);
         var level = G.Configs.Get<ConfLevel>(levelId);
-        _cost.Text = LevelInfoWindow.EnergyText(level.energy_cost);         // the next one costs as much
+        _energyCost = level.energy_cost;            // the next one costs as much
+        ShowCost();
         uint points = level.reward_chest_points;
         _chestProgress.Object.SetActive(points != 0);
         if (points != 0)
@@ -189,7 +191,13 @@ public sealed class WinWindow : ParameterlessWindow
     }
 
     /// <summary>The chest may hold something better than what he wears, too.</summary>
-    void OnInventoryChange(Inventory inventory, InventoryEvent change) => ShowPin();
+    void OnInventoryChange(Inventory inventory, InventoryEvent change)
+    {
+        ShowPin();
+        ShowCost();                                 // he can buy energy here
+    }
+
+    void ShowCost() => _cost.Text = LevelInfoWindow.EnergyText(_energyCost);
 
     void ShowPin() => _arsenalPin.SetActive(MainWindowArsenalScreen.IsNew || G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment)
         || Advice.FindSlotToImprove() != null);
