@@ -112,6 +112,13 @@ public class EarnedTests
         using (var driver = new GameDriver(_folder))
         {
             RoundTests.Begin(driver);
+            G.Configs.Get<ConfLootSheet>(WorldNavigator.Levels[0].reward_loot_table).items.Add(new()
+            {
+                type = EnumLootType.EQUIPMENT_GENERATOR_SHEET, item = G.Configs.Get<ConfBase>("@loot/generate_sheet/uncommon_trousers").id, drop_chance = 100,
+            });
+            var own = LootSpawn.Create(G.Configs.Get<ConfBase>("@outfits/trousers/tier_1").id, 1);
+            G.Character.Inventory.AddItem(own);
+            G.Character.Equipment.EquipFromInventoryOnFreeSlot(own, G.Character.Inventory);
             driver.Play();
             driver.Until("all enemies are beaten", 150, () => !GameDriver.Sees("PlayerWindow"), () => driver.Fight("Head"));
             string? last = null;
@@ -135,6 +142,8 @@ public class EarnedTests
             Assert.Equal(won, Everything());
             while (!GameDriver.Find("RewardOpenWindow", "Claim").Object.ActiveInScene)
                 driver.Press("RewardOpenWindow", "Next");
+            var trousers = G.Character.Inventory.GetAllItems().Find(static item => item.Conf!.strid == "@outfits/trousers/tier_1");
+            Assert.Contains(UI.GetWindow<RewardOpenWindow>()!.GetComponentsInChildren<Label>(), label => label.Text.Contains($"PWR {trousers.CalculatePower()}", StringComparison.Ordinal));
             driver.Press("RewardOpenWindow", "Claim");
         });
         StartsWith(killed, won, driver =>

@@ -41,6 +41,9 @@ public static class PlayerNatives
     /// <summary>Returns it improved as far as it takes to beat what the player has.</summary>
     public static Item Loot_Surpass(Item item) => G.Character.Inventory.Surpass(item, G.Character.Equipment);
 
+    /// <summary>Of what is worn; everything else has none.</summary>
+    public static int Loot_Power(Item item) => item.CalculatePower();
+
     public static List<Item> GenerateLoot(ConfLootSheet loot_sheet) => LootHelper.GenerateLoot(loot_sheet);
 
     public static void AddLootToCharacter(List<Item> items) => LootHelper.AddLootToCharacter(items);
