@@ -182,8 +182,9 @@ public sealed class Season
         Mark(tier, isFree);
         var item = Make(conf.tiers[tier - 1], isFree);
         G.Character.Inventory.AddItem(item);
+        bool isWorn = G.Character.Equipment.WearNew([item], G.Character.Inventory).Count > 0;
         G.SaveGameState();
-        _page.OrNull()?.ShowCollectAnimation(tier, isFree, item);
+        _page.OrNull()?.ShowCollectAnimation(tier, isFree, item, isWorn);
         Refresh(isAnimate: true);
     }
 

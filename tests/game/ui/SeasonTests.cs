@@ -211,6 +211,7 @@ public sealed class SeasonTests : WindowTests
         Pointer.Current.Release(pixel);
         _stage.Run(0.1f);
         Assert.True(Save.BattlePass.IsPassRewardCollected(1));
+        Assert.False(G.Character.Equipment.IsSlotEmpty(EnumUnitEquipmentSlot.ACCESSORY));        // he had no charm, and wears it at once
         Assert.False(Save.BattlePass.IsPassRewardCollected(3));
         Assert.Single(UI.GetWindow<InfoBubbleWindow>()!.GetComponentsInChildren<UIInfoBubble>());      // what has no counter to fly to is named
         _stage.Run(6);

@@ -155,7 +155,7 @@ public sealed class BattlePassSection : Component
 
     public void SetRewardsAvailableToCollect(bool state) => _rewardsAvailableToCollect = state;
 
-    public void ShowCollectAnimation(int tier, bool isFree, Item item) => _rewardsSection.ShowCollectAnimation(tier, isFree, item);
+    public void ShowCollectAnimation(int tier, bool isFree, Item item, bool isWorn) => _rewardsSection.ShowCollectAnimation(tier, isFree, item, isWorn);
 
     protected override void OnUpdate()
     {

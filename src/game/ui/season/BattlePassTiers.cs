@@ -63,14 +63,15 @@ public sealed class BattlePassRewardsSection : Component
     public BattlePassTierView? GetBattleBassTierView(int index) => _tiers.GetOr(index, null);
 
     /// <summary>Lets what was collected fly to its counter; what is worn has none and says what it is.</summary>
-    public void ShowCollectAnimation(int tier, bool isFree, Item item)
+    /// <param name="isWorn">He had nothing in its place, and has it on already.</param>
+    public void ShowCollectAnimation(int tier, bool isFree, Item item, bool isWorn)
     {
         if (item.Stock is { } stock && item.Equipment == null)
             UI.GetWindow<StockCountersWindow>()?.ShowScreenStocksImmediate(stock, item.Amount);
         else
             UI.GetWindow<StockCountersWindow>()?.SyncCoinsCounter(false);       // something may have been sold to make room
         if (item.Equipment is { } equipment)
-            InfoBubbleWindow.ShowBubble(Localization.Translate(equipment.name), _tiers[tier - 1].PlaceOf(isFree));
+            InfoBubbleWindow.ShowBubble(Localization.Translate(equipment.name) + (isWorn ? $" · {Localization.Translate("Equipped")}" : ""), _tiers[tier - 1].PlaceOf(isFree));
     }
 
     /// <summary>Whatever has not followed yet can still be taken.</summary>
