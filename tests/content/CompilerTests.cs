@@ -31,6 +31,14 @@ public class CompilerTests
     static object One(string body, string result = "float") =>
         Run(Load(("m", $"func F(): {result} {{\n{body}\n}}")), "m.F").Results[0];
 
+    [Fact]
+    public void It_is_known_what_a_function_can_come_to()
+    {
+        var (types, _) = Registration.Register();
+        var program = Compiler.Compile(types, [("m.quill", "func Play() { Start(End) }\nfunc End() { n.Win() }\nfunc Lose() { Lose() }\nimport n"), ("n.quill", "func Win() { SaveGame() }")]);
+        Assert.Equal([true, false], new[] { "m.Play", "m.Lose" }.Select(function => program.Reaches(function, "SaveGame")));
+    }
+
     [Theory]
     [InlineData("return 1 + 2 * 3 - 4 / 2", 5.0)]
     [InlineData("return -7 % 3", -1.0)]

@@ -9,7 +9,7 @@ public class ContentCheckTests
     {
         string content = Directory.CreateTempSubdirectory("vosk").FullName, packed = Directory.CreateTempSubdirectory("vosk").FullName;
         Write("configs/units.yaml", "- strid: a\n  id: 7\n  class: ProtoUnit\n  icon: UI/Icons/known\n  prefab: Bodies/Missing\n  script: unit.Man\n- strid: b\n  class: ProtoUnit\n  icon: UI/Icons/unknown\n  prefab: Body\n  script: unit.Main");
-        Write("scripts/unit.quill", "func Main(self: Entity) {\n    Start(func() { Sound_Play(\"bang\") })\n    GetConfByStr(\"@units/a\")\n    GetConfByStr(\"@units/c\")\n}");
+        Write("scripts/unit.quill", "func Main(self: Entity) {\n    Start(func() { Sound_Play(\"bang\") })\n    GetConfByStr(\"@units/a\")\n    GetConfByStr(\"@units/c\")\n}\nfunc Idle() { }");
         Write("icons.txt", "known 100 0 0\n  box 0 0 0  1 1 1\n");
         Write("texts/en.txt", "Known = known\nLanguage/en = e");
         Write("texts/de.txt", "Language/de = d");
@@ -30,6 +30,7 @@ public class ContentCheckTests
                 "scenes/Levels/Two.yaml:5 there is no ProtoStock \"@units/b\"",
                 "scripts/unit.quill:2 there is no sound \"bang\" in assets/SoundPack.yaml",
                 "scripts/unit.quill:4 there is no record \"@units/c\"; did you mean \"@units/a\"?",
+                "scripts/unit.quill:6 nobody calls unit.Idle",
                 "templates/Body.yaml:6 there is no term \"Unknown\"",
                 "templates/Broken.yaml:2 there is no component \"Nothing\"",
                 "texts/de.txt:0 English stands in for Known",

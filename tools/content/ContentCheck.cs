@@ -1,5 +1,6 @@
 // The content check: every file is read by the game's own readers, which know every component and field, and everything that
 // content names must exist.
+using System.Numerics;
 using System.Text.RegularExpressions;
 using Korvel.Autogen;
 using Korvel.Engine;
@@ -26,6 +27,9 @@ public sealed partial class ContentCheck
     readonly HashSet<string> _broken = [];
 
     readonly HashSet<string> _colorNames = [];
+
+    /// <summary>Whatever a file of the content names outside itself.</summary>
+    readonly HashSet<string> _named = [];
 
     /// <summary>Names of all objects in scenes and templates.</summary>
     readonly Lazy<HashSet<string>> _objects = new(static () => [.. Resources.Content.Files.Where(file => file.StartsWith("scenes/", StringComparison.Ordinal) || file.StartsWith("templates/", StringComparison.Ordinal))
@@ -67,7 +71,7 @@ public sealed partial class ContentCheck
     {
         // Whatever goes wrong in one step, the others still tell what they find.
         Action[] steps = [ReadTexts, ReadTrees, CompareMaps, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames, CompareSounds,
-            () => Counterparts.Check(_data, _scripts), () => Playable.Check(_data)];
+            () => Counterparts.Check(_data, _scripts, [.. _named, .. _spoken.Value]), LookForIdleFunctions, () => Playable.Check(_data)];
         foreach (var step in steps)
             _problems.Try("", step);
     }
@@ -161,6 +165,21 @@ public sealed partial class ContentCheck
             Look(name, null);
     }
 
+    /// <summary>A call was forgotten, or taken out for a trial. Who is still writing the function may play all the same.</summary>
+    void LookForIdleFunctions()
+    {
+        if (_scripts.Problems.Count > 0)
+            return;
+        var called = _scripts.Calls.Where(static call => call.By != call.Function).Select(static call => call.Function).Concat(_named).Concat(_spoken.Value).ToHashSet();
+        foreach (string function in _scripts.Functions.Keys.Where(function => !called.Contains(function)))
+        {
+            string[] parts = function.Split('.');
+            string file = Resources.Content.Files.First(file => file.StartsWith("scripts/", StringComparison.Ordinal) && Path.GetFileNameWithoutExtension(file) == parts[0]);
+            int line = Array.FindIndex(Resources.Content.ReadText(file).Split('\n'), line => line.StartsWith($"func {parts[1]}(", StringComparison.Ordinal)) + 1;
+            _problems.Add(new(file, line, $"nobody calls {function}", IsMistake: false));
+        }
+    }
+
     void ReadTrees()
     {
         foreach (string file in Resources.Content.Files.Where(file => file.EndsWith(".yaml", StringComparison.Ordinal)).Order(StringComparer.Ordinal))
@@ -179,6 +198,8 @@ public sealed partial class ContentCheck
                 var template = Resources.Load<SceneObject>(path)!;
                 LookForGaps(file, template.GetComponentsInChildren<Component>(inactive: true));
                 LookForDeadButtons(file, template);
+                if (path.StartsWith("UI/Windows/", StringComparison.Ordinal))
+                    LookForLostButtons(file, template);
                 CompareReload(file, path, template);
                 CompareRecords(path, template);
             }
@@ -277,6 +298,28 @@ public sealed partial class ContentCheck
         static bool HasNoSize(Graphic graphic) => graphic.Transform is RectTransform rect && (rect.SizeDelta.X <= 0 && rect.AnchorMin.X == rect.AnchorMax.X || rect.SizeDelta.Y <= 0 && rect.AnchorMin.Y == rect.AnchorMax.Y);
     }
 
+    /// <summary>Whoever cannot reach the button that closes a window has to end the game. Lists may be longer than the screen.</summary>
+    void LookForLostButtons(string file, SceneObject window)
+    {
+        if (Resources.Load<SceneObject>("Main/Windows")?.Transform is not RectTransform canvas)
+            return;
+        string[] lines = Resources.Content.ReadText(file).Split('\n');
+        var usual = Host.Current.ScreenSize;
+        window.Transform.SetParent(canvas, keepWorldPose: false);
+        foreach (var screen in new[] { usual, new(usual.Y, usual.X) })
+        {
+            Host.Current.ScreenSize = screen;
+            canvas.SizeDelta = Vector2.Zero;            // everything is placed anew
+            window.GetComponentsInChildren<LayoutGroup>(inactive: true).ForEach(static group => group.Arrange());
+            foreach (var button in window.GetComponentsInChildren<Button>(inactive: true).Where(static button => button.GetComponentInParent<ScrollView>() == null))
+                if (button.Transform.Position is var at && !canvas.Rect.Contains(new(at.X, at.Y)))
+                    _problems.Add(file, Array.FindIndex(lines, line => line.Contains($"name: {button.Object.Name}", StringComparison.Ordinal)) + 1,
+                        $"the button \"{button.Object.Name}\" lies outside some screens, where nobody can press it; \"wide: {{..}}\" in its rect places it on those that are wider than high");
+        }
+        Host.Current.ScreenSize = usual;
+        window.Transform.SetParent(null, keepWorldPose: false);
+    }
+
     /// <summary>A faster reload needs a faster movement, or the weapon fires while the hands still hold the magazine.</summary>
     void CompareReload(string file, string path, SceneObject template)
     {
@@ -301,6 +344,7 @@ public sealed partial class ContentCheck
 
     void Look(OutsideName name, SheafConfigAttribute? record)
     {
+        _named.Add(name.Name);
         bool exists = false;
         if (_broken.Contains(name.Kind) || !_problems.Try(name.File, () => exists = record != null
                 ? _data.IsBroken(name.Name) || _data.ClassOf(name.Name) is { } type && record.Takes(type) : Exists(name)))

@@ -9,7 +9,8 @@ static class Counterparts
 {
     const string Operations = "templates/UI/Pages/Operations.yaml";
 
-    public static void Check(DesignData data, Quill.Program scripts)
+    /// <param name="named">Whatever the code names, and files of the content outside themselves.</param>
+    public static void Check(DesignData data, Quill.Program scripts, HashSet<string> named)
     {
         // A script may keep the name in a variable, so any text will do.
         var texts = scripts.Texts.Select(text => text.Text).ToHashSet();
@@ -48,7 +49,13 @@ static class Counterparts
             if (entry.Record is ConfTask { type: not EnumGoalsType.LOCATION_COLLECT_STAR and var type } && !Array.Exists(sources, text => Regex.IsMatch(text, $@"\bMakeTaskEvent\(\s*(EnumGoalsType\.)?{type}\b")))
                 data.Fault(entry, "type", $"no script says MakeTaskEvent({type}), so this is never counted");
 
-        Playable.CheckGifts(data, texts);
+        Playable.CheckGifts(data, [.. texts, .. named]);
+
+        if (scripts.Problems.Count == 0)
+            foreach (var entry in data.Entries)
+                if (entry.Record switch { ConfLevel level => level.script.fn, ConfSpecialOperation operation => operation.script.fn, _ => "" } is { Length: > 0 } plays
+                    && scripts.Functions.ContainsKey(plays) && !scripts.Reaches(plays, "IsVictoryTag_Ensure"))
+                    data.Fault(entry, "script", $"nobody can win this: {plays} never comes to IsVictoryTag_Ensure, which level.End calls");
 
         var rules = data.Entries.Select(entry => entry.Record).OfType<ConfAbility>().Select(rule => rule.name).ToHashSet();
         foreach (var entry in data.Entries)

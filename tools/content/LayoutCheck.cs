@@ -18,6 +18,8 @@ public sealed partial class LayoutCheck
     /// <summary>What covers somebody stands so close to him, or it covers whoever fires.</summary>
     const float Near = 2;
 
+    const float Body = 0.5f;
+
     /// <summary>The way round the corner of Levels/StandingCover.</summary>
     const float Aside = 0.62f;
 
@@ -116,6 +118,8 @@ public sealed partial class LayoutCheck
             }
             foreach (var cover in covers)
             {
+                if (covers.Find(other => other != cover && Vector3.Distance(other.At, cover.At) < Body) is { } same && covers.IndexOf(same) < covers.IndexOf(cover))
+                    Fault(cover, $"lies where {same.Name} does: two men would hide in each other");
                 CheckSight(cover, player);
                 CheckTurn(cover, player);
             }

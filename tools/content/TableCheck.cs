@@ -22,7 +22,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     const int MostSprites = 2000;
 
     /// <summary>Seconds; whoever writes 2600 means 2.6.</summary>
-    const int LongestEffect = 60;
+    const int LongestEffect = 60, LongestMove = 20;
 
     readonly HashSet<string> _broken = [];
     readonly Dictionary<string, HashSet<string>> _wanted = [];
@@ -53,8 +53,8 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             for (int i = 0; i < 4; i++)
                 Palette.Find(day.Sky.Text(i));
             _ = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
-            if (light.Find("exposure") is { } exposure && exposure.Number(0) <= 0)
-                throw exposure.Wrong("all would be black; it has to be above 0");
+            if (light.Find("exposure") is { } exposure)
+                Within(exposure, "exposure", exposure.Number(0), 0.05f, 5);
             if (light.Find("sun-from") is { } sun && sun.Number(1) <= 0)
                 throw sun.Wrong("the sun would shine from below; the second number has to be above 0");
             if (light.Find("air") is { } air && !Has("effects", air.Text(0)))
@@ -79,6 +79,9 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         Each("figures", figure =>
         {
             Knows(figure, "a figure", ["wears", "colors"]);
+            Within(figure, "width", figure.Number("width", 1), 0.5f, 2);
+            if (figure["wears"].Words.Count == 0)
+                throw figure["wears"].Wrong("nobody would see it: here stands what it is made of");
             try
             {
                 new ShapeReader(new MeshBuilder()).DrawFigure(figure);
@@ -93,6 +96,8 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         {
             RootOf("poses", pose, static pose => pose.Text("like"));
             Pose.Read(pose.Word);
+            if (pose.Find("hips") is { } hips)
+                Within(hips, "the height of the hips", hips.Number(1), -2, 2);
         });
         Each("effects", effect =>
         {
@@ -111,8 +116,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         {
             if (sound.Number("seconds", 1) is not (> 0 and <= 60))
                 throw sound.Wrong("a sound has more than 0 seconds, and no more than 60");
-            if (sound.Number("volume", 0.1f) is not (>= 0 and <= 1))
-                throw sound.Wrong("'volume' goes from 0 to 1");
+            Within(sound, "volume", sound.Number("volume", 0.1f), 0.001f, 1);
             foreach (var part in sound.Below)
                 if (sound.Text("seconds") != null && part.Number("at", 0) >= sound.Number("seconds", 1))
                     throw part.Wrong("nobody would hear this: the sound has ended before it begins");
@@ -120,6 +124,8 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         });
         Each("moves", move =>
         {
+            if (move.Below is [.., var last] && Numbers.TryRead(last.Word, out float end))
+                Within(last, "a movement", end, 0, LongestMove);
             foreach (var moment in move.Below)
                 if (!Has("poses", moment.Text(0)))
                     throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
@@ -130,7 +136,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         });
         Each("icons", icon =>
         {
-            _ = icon.Number(0);
+            Within(icon, "the height", icon.Number(0), 16, 1024);
             if (icon.Text("portrait") is not { Length: > 0 } figure)
             {
                 if (icon.Below.Count == 0)
@@ -177,6 +183,13 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     }
 
     public static bool Has(string table, string name) => Tables.Has(table) && Tables.Read(table).Find(name) != null;
+
+    /// <summary>A point that was forgotten makes a hundred of one: .88 and 88.</summary>
+    static void Within(TableLine line, string what, float number, float least, float most)
+    {
+        if (!(number >= least && number <= most))
+            throw line.Wrong(FormattableString.Invariant($"{what} goes from {least} to {most}, and here it is {number}"));
+    }
 
     /// <summary>What an entry begins with that is like another, which may be like a third: the last of them, which says everything itself.</summary>
     static TableLine RootOf(string table, TableLine entry, Func<TableLine, string?> modelOf)

@@ -66,7 +66,9 @@ public sealed class Campaign
         {
             var location = (ConfLocation)entry.Record;
             int levels = (int)(location.finish_level_index + 1 - location.start_level_index);
-            if (location.map_path.Length > 0 && pointsOf(location.map_path) is var (model, points) && points != levels)
+            if (_locations.Find(other => ((ConfLocation)other.Record).map_path == location.map_path) is { } first && first != entry && location.map_path.Length > 0)
+                _data.Fault(entry, "map_path", $"{first.Name} is shown on this map, too");
+            else if (location.map_path.Length > 0 && pointsOf(location.map_path) is var (model, points) && points != levels)
                 _data.Fault(entry, Levels, $"each level needs its point on the map: here are {levels}, and the road of places/{model}.txt has {points} lines \"level X Y Z\"");
         }
     }

@@ -20,8 +20,8 @@ public static class Playable
                 case ConfLevel { energy_cost: var cost } when cost > energy:
                     data.Fault(entry, "energy_cost", $"nobody can pay {cost}: a new player has at most {energy} energy");
                     break;
-                case ConfLevel { reward_loot_table: var table } when data.Find(table)?.Record is ConfLootSheet { items.Count: 0 }:
-                    data.Fault(entry, "reward_loot_table", $"whoever wins gets nothing: {data.Find(table)!.Name} is empty");
+                case ConfLevel or ConfLocation or ConfLootChest when RewardOf(entry.Record) is var (field, table) && data.Find(table)?.Record is ConfLootSheet { items.Count: 0 }:
+                    data.Fault(entry, field, $"whoever wins gets nothing: {data.Find(table)!.Name} is empty");
                     break;
                 case ConfSpecialOperation { energy_cost: var cost } when cost > energy:
                     data.Fault(entry, "energy_cost", $"nobody can pay {cost}: a new player has at most {energy} energy");
@@ -63,15 +63,29 @@ public static class Playable
                 case ConfUpgradesInfo { upgrade_cost: var rows } when rows.TakeWhile(static (row, i) => row.level == i + 1).Count() is var known && known < rows.Count:
                     data.Fault(entry, "upgrade_cost", $"an item is improved from level to level: 1, 2, 3 .., and here is no {known + 1}");
                     break;
+                case ConfUpgradesInfo { upgrade_cost: var rows } when rows.Zip(rows.Skip(1)).FirstOrDefault(static pair => pair.Second.cost_weapon_money < pair.First.cost_weapon_money
+                        || pair.Second.cost_cloth_money < pair.First.cost_cloth_money || pair.Second.cost_accessory_money < pair.First.cost_accessory_money).Second is { } row:
+                    data.Fault(entry, "upgrade_cost", $"costs rise from level to level: look at level {row.level}");
+                    break;
             }
         if (data.IsWhole && data.Entries.Find(static entry => entry.Type.Type == typeof(ProtoStock)) is { } stocks)
             foreach (var stock in Enum.GetValues<EnumStock>().Where(stock => stock != EnumStock.NONE && data.Find((uint)stock) == null))
                 data.Fault(stocks.File, stocks.Node, $"players would lose all their {stock}: saved games know it by the id {(uint)stock}, and no record has that");
+        foreach (var twins in data.Entries.Where(static entry => entry.Record is ProtoWeapon { script.fn: "weapon.Player" }).GroupBy(static entry => ((ProtoWeapon)entry.Record).name))
+            if (twins.FirstOrDefault(entry => entry.File != twins.First().File) is { } twin && twins.Key.Length > 0)
+                data.Fault(twin, "name", $"{twins.First().Name} is called so, too");
         CheckOrder(data, levels);
         CheckBosses(data);
         CheckBodies(data);
         CheckMarket(data);
     }
+
+    static (string Field, uint Table) RewardOf(ConfBase record) => record switch
+    {
+        ConfLevel level => ("reward_loot_table", level.reward_loot_table),
+        ConfLocation location => ("auto_loot_table", location.auto_loot_table),
+        _ => ("loot_sheet", ((ConfLootChest)record).loot_sheet),
+    };
 
     /// <summary>A level that begins as a copy of another still has its name, or its strength.</summary>
     static void CheckOrder(DesignData data, List<DesignData.Entry> levels)
@@ -116,6 +130,9 @@ public static class Playable
                 if (entry.Record is ProtoOutfitEquipment or ProtoWeapon { script.fn: "weapon.Player" } && entry.Name.Split('/')[^1] is not ("tier_2" or "tier_3")
                     && !data.IsNamed(entry.Id) && !texts.Contains(entry.Name))
                     data.Fault(entry, "", $"nobody can ever have {entry.Name}: no offer of configs/market, no loot, season or level reward names it");
+                else if (entry.Record is ProtoCharacter or ProtoAbility or ConfAffix or ConfLootSheet or ConfItemStats or ConfStat or ConfTask or ConfScriptLevelGoal or ConfShootable
+                    && !data.IsNamed(entry.Id) && !texts.Contains(entry.Name))
+                    data.Fault(entry, "", $"players never meet {entry.Name}: no other record, scene, template or script names it");
     }
 
     static bool IsForPlayer(DesignData.Entry? gift) => gift?.Record is not (ProtoUnit or ProtoWeapon { script.fn: not "weapon.Player" });
@@ -176,6 +193,8 @@ public static class Playable
         {
             if (row.price.Count == 0)
                 data.Fault(entry, "levels", $"level {row.level} needs its price");
+            else if (before.price.Count > 0 && row.price[0].amount < before.price[0].amount)
+                data.Fault(entry, "levels", $"level {row.level} would cost {row.price[0].amount}, and the one before {before.price[0].amount}");
             foreach (var stat in row.stats)
                 if (before.stats.Find(known => known.type == stat.type) is { } known && (stat.type == EnumStatType.RELOAD ? stat.value > known.value : stat.value < known.value))
                     data.Fault(entry, "levels", FormattableString.Invariant($"level {row.level} would be worse than the one before: {stat.type} goes from {known.value} to {stat.value}"));

@@ -51,11 +51,11 @@ public sealed partial class SchemaNotes
 
     public static bool IsNeeded(string note) => Clauses(note).Contains("needed");
 
-    /// <summary>"0 to 1", "1 or more", "above 0": returns the rule that a number breaks, or null.</summary>
+    /// <summary>"0 to 1", "1 or more", "above 0", "whole": returns the rule that a number breaks, or null.</summary>
     /// <param name="fieldOf">Tells another field of the record, which may stand in place of a bound.</param>
     public static string? Misfit(string note, double number, Func<string, double?> fieldOf)
     {
-        return Array.Find(Clauses(note), clause => Bounds().Match(clause).Groups is var bounds
+        return Array.Find(Clauses(note), clause => clause == "whole" && number % 1 != 0 || Bounds().Match(clause).Groups is var bounds
             && (number < Read(bounds["least"]) || number > Read(bounds["most"]) || number <= Read(bounds["above"])));
 
         double? Read(Group bound) => !bound.Success ? null

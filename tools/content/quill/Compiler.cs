@@ -21,6 +21,21 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
     /// <summary>All functions by their names, with their module's in front; also those of scripts with mistakes.</summary>
     public Dictionary<string, FuncSignature> Functions { get; } = [];
 
+    /// <summary>Which function calls which other, or hands it on; those of the game by their bare names.</summary>
+    public HashSet<(string By, string Function)> Calls { get; } = [];
+
+    /// <summary>Whether a function can come to another one, by itself or through those that it calls.</summary>
+    public bool Reaches(string from, string function)
+    {
+        var next = Calls.ToLookup(static call => call.By, static call => call.Function);
+        var seen = new HashSet<string> { from };
+        var open = new Stack<string>(seen);
+        while (open.TryPop(out string? at))
+            foreach (string called in next[at].Where(seen.Add))
+                open.Push(called);
+        return seen.Contains(function);
+    }
+
     internal Func<string, IType> ReadType { get; init; } = null!;
 
     /// <summary>Tells what a function is when it cannot be called as one of these types, "func bool(Entity)"; otherwise null.</summary>
@@ -98,6 +113,8 @@ public sealed class Compiler
     internal void Add(FunctionCompiler function) => _functions.Add(function);
 
     internal void Add(NamedText text) => _program.Texts.Add(text);
+
+    internal void AddCall(string by, FuncSymbol function) => _program.Calls.Add((by, function is FuncSymbolNative ? function.name : function.GetFullPath()));
 
     internal void Report(ModuleNode module, Position position, string message)
     {

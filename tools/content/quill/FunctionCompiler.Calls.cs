@@ -113,6 +113,8 @@ sealed partial class FunctionCompiler
     Arguments? Give(string name, FuncSignature signature, FuncSymbol? function, int defaults, CallExpression call)
     {
         _calls.Add(new(signature, call.Position, _isDeferred));
+        if (function != null)
+            _module.Compiler.AddCall(Place, function);
         if (name == "Wait" && call.Arguments is [NumberLiteral { Value: 0 }])
             Report(call.Position, "Wait(0) goes on at once; a yield waits for the next frame");
         if (name == "Wait" && call.Arguments is [NumberLiteral { Value: > 60 and var seconds }])

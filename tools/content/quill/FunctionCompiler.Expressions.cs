@@ -106,7 +106,7 @@ sealed partial class FunctionCompiler
     }
 
     void NoteName(string function, string argument, TextLiteral text) =>
-        _module.Compiler.Add(new NamedText(function, argument, text.Value, _module.Node.File, text.Position.Line, $"{_module.Node.Name}.{Outermost._node.Name}"));
+        _module.Compiler.Add(new NamedText(function, argument, text.Value, _module.Node.File, text.Position.Line, Place));
 
     Value Plain(IType type, Const constant) => new(type, () => Code.Push(constant)) { IsPlain = true };
 
@@ -145,7 +145,11 @@ sealed partial class FunctionCompiler
         : _module.Function(name.Name) is { } function ? Read(function)
         : null;
 
-    Value Read(FuncSymbolScript function) => new(function.signature, () => Code.OfFunction(Opcodes.GetFunc, function));
+    Value Read(FuncSymbolScript function)
+    {
+        _module.Compiler.AddCall(Place, function);
+        return new(function.signature, () => Code.OfFunction(Opcodes.GetFunc, function));
+    }
 
     Value Member(EnumSymbol type, EnumItemSymbol item) => Plain(type, new(ConstType.INT, item.val, ""));
 

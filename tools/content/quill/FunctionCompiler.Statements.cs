@@ -61,7 +61,10 @@ sealed partial class FunctionCompiler
         _scopes.Add([]);
         var steps = block.Body.ConvertAll(Statement);
         _scopes.RemoveAt(_scopes.Count - 1);
-        return new(() => InScope(() => steps.ForEach(step => step.Write())), steps.Exists(step => step.Ends));
+        int last = steps.FindIndex(static step => step.Ends);
+        if (last >= 0 && last < steps.Count - 1 && block.Body[last + 1] is not ReturnStatement)      // which some write behind a Throw
+            Report(block.Body[last + 1].Position, "nobody comes here: the line before it always leaves");
+        return new(() => InScope(() => steps.ForEach(step => step.Write())), last >= 0);
     }
 
     Step Variable(VariableStatement variable)

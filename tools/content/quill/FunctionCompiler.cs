@@ -92,6 +92,9 @@ sealed partial class FunctionCompiler
 
     FunctionCompiler Outermost => _around?.Outermost ?? this;
 
+    /// <summary>The function in the text, with its module in front.</summary>
+    string Place => $"{_module.Node.Name}.{Outermost._node.Name}";
+
     FuncSymbolScript MakeSymbol()
     {
         Proxy<IType> result = _node.Results.Count switch
