@@ -36,7 +36,7 @@ public class CompilerTests
     {
         var (types, _) = Registration.Register();
         var program = Compiler.Compile(types, [("m.quill", "func Play() { Start(End) }\nfunc End() { n.Win() }\nfunc Lose() { Lose() }\nimport n"), ("n.quill", "func Win() { SaveGame() }")]);
-        Assert.Equal([true, false], new[] { "m.Play", "m.Lose" }.Select(function => program.Reaches(function, "SaveGame")));
+        Assert.Equal([true, false], new[] { "m.Play", "m.Lose" }.Select(function => program.Reaches([function], "SaveGame")));
     }
 
     [Theory]

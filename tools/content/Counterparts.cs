@@ -1,4 +1,3 @@
-using System.Text.RegularExpressions;
 using Korvel.Autogen;
 using Korvel.Engine;
 
@@ -44,18 +43,22 @@ static class Counterparts
             else if (entry.Record is ProtoUnit { name.Length: > 0 } unit && unit.name != "Characters/Player" && !Localization.Has(unit.name + "/Hint"))
                 data.Fault(entry, "name", $"there is no term \"{unit.name}/Hint\", which tells whoever has lost to {entry.Name} what to do");
 
-        string[] sources = [.. Resources.Content.Files.Where(static file => file.StartsWith("scripts/", StringComparison.Ordinal)).Select(Resources.Content.ReadText)];
         foreach (var entry in data.Entries)
-            if (entry.Record is ConfTask { type: not EnumGoalsType.LOCATION_COLLECT_STAR and var type } && !Array.Exists(sources, text => Regex.IsMatch(text, $@"\bMakeTaskEvent\(\s*(EnumGoalsType\.)?{type}\b")))
+            if (entry.Record is ConfTask { type: not EnumGoalsType.LOCATION_COLLECT_STAR and var type } && !scripts.Calls.Any(call => call.Function == $"MakeTaskEvent({type})"))
                 data.Fault(entry, "type", $"no script says MakeTaskEvent({type}), so this is never counted");
 
         Playable.CheckGifts(data, [.. texts, .. named]);
 
-        if (scripts.Problems.Count == 0)
-            foreach (var entry in data.Entries)
-                if (entry.Record switch { ConfLevel level => level.script.fn, ConfSpecialOperation operation => operation.script.fn, _ => "" } is { Length: > 0 } plays
-                    && scripts.Functions.ContainsKey(plays) && !scripts.Reaches(plays, "IsVictoryTag_Ensure"))
-                    data.Fault(entry, "script", $"nobody can win this: {plays} never comes to IsVictoryTag_Ensure, which level.End calls");
+        // What is counted outside of levels, by those who fight there, counts in each of them.
+        string[] plays = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
+        var fighters = data.OutsideNames.Where(static name => name.Kind == "script").Select(static name => name.Name).Except(plays).ToList();
+        foreach (var entry in scripts.Problems.Count > 0 ? [] : data.Entries)
+            if (PlayedBy(entry.Record) is var script && plays.Contains(script) && !scripts.Reaches([script], "IsVictoryTag_Ensure"))
+                data.Fault(entry, "script", $"nobody can win this: {script} never comes to IsVictoryTag_Ensure, which level.End calls");
+            else if (entry.Record is ConfLevel level)
+                foreach (var (goal, star) in new[] { (level.star_1_goal, "star_1_goal"), (level.star_2_goal, "star_2_goal"), (level.star_3_goal, "star_3_goal") })
+                    if (data.Find(goal)?.Record is ConfTask { type: not EnumGoalsType.LOCATION_COLLECT_STAR and var type } && !scripts.Reaches([script, .. fighters], $"MakeTaskEvent({type})"))
+                        data.Fault(entry, star, $"nobody can win this star: {script} never comes to MakeTaskEvent({type}), which level.End calls");
 
         var rules = data.Entries.Select(entry => entry.Record).OfType<ConfAbility>().Select(rule => rule.name).ToHashSet();
         foreach (var entry in data.Entries)
@@ -65,4 +68,6 @@ static class Counterparts
         foreach (var twins in data.Entries.Where(entry => entry.Record is ProtoAbility).GroupBy(entry => ((ProtoAbility)entry.Record).name).Where(twins => twins.Count() > 1))
             data.Fault(twins.Last(), "name", $"{twins.First().Name} has this name too, so both would do the same");
     }
+
+    static string PlayedBy(ConfBase record) => record switch { ConfLevel level => level.script.fn, ConfSpecialOperation operation => operation.script.fn, _ => "" };
 }

@@ -141,8 +141,9 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         }
         catch (ContentException failure) when (isOutermost)
         {
-            // It may lack a color that this line has to give.
-            throw line.Wrong(failure.Message, failure);
+            // It may lack a color that this line has to give, or gives by a name that nobody knows.
+            string? unknown = line.Options.FirstOrDefault(option => !colors.ContainsKey(option.Name) && failure.Message.Contains($"'{option.Name}", StringComparison.Ordinal)).Text;
+            throw line.Wrong(unknown != null ? $"'{unknown}' is no color" : failure.Message, failure);
         }
         depth--;
         given.Pop();

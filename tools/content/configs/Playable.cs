@@ -53,13 +53,21 @@ public static class Playable
                 case ConfLootSheet sheet: CheckLoot(data, entry, sheet); break;
                 case ProtoWeapon or ProtoOutfitEquipment:
                     CheckSlots(data, entry, (ProtoEquipment)entry.Record);
+                    CheckLevels(data, entry, (ProtoEquipment)entry.Record);
                     if (entry.Record is ProtoWeapon { script.fn: "weapon.Player" } weapon)
                         CheckWeapon(data, entry, weapon);
+                    else if (entry.Record is ProtoOutfitEquipment)
+                        Needs(data, entry, "something to wear", "name", "icon", "prefab", "equipment_slot", "upgrade_resource");
                     break;
                 case ConfItemStats kind when kind.levels.TakeWhile(static (row, i) => row.level == i).Count() is var known && known < kind.levels.Count:
                     data.Fault(entry, "levels", $"a kind is improved from level to level: 0, 1, 2 .., and here is no {known}");
                     break;
                 case ConfItemStats kind: CheckImprovements(data, entry, kind); break;
+                case ConfEquipmentOutfitTiersInfo series:
+                    foreach (var kind in series.equipments_info)
+                        if (kind.tiers_info.Select(tier => data.Find(tier.proto)).FirstOrDefault(found => found?.Record is ProtoItem item && !item.equipment_slot.Contains(kind.equipment_type)) is { } other)
+                            data.Fault(entry, "equipments_info", $"{other.Name} is nothing for {kind.equipment_type}: its equipment_slot says where it is worn");
+                    break;
                 case ConfUpgradesInfo { upgrade_cost: var rows } when rows.TakeWhile(static (row, i) => row.level == i + 1).Count() is var known && known < rows.Count:
                     data.Fault(entry, "upgrade_cost", $"an item is improved from level to level: 1, 2, 3 .., and here is no {known + 1}");
                     break;
@@ -184,6 +192,15 @@ public static class Playable
         foreach (var slot in equipment.equipment_slot)
             if ((slot is EnumUnitEquipmentSlot.WEAPON_1 or EnumUnitEquipmentSlot.WEAPON_2 or EnumUnitEquipmentSlot.MELEE_WEAPON) != equipment is ProtoWeapon)
                 data.Fault(entry, "equipment_slot", $"{slot} is {(equipment is ProtoWeapon ? "no" : "a")} slot for weapons");
+    }
+
+    /// <summary>The last row of level_stats serves all levels above it: whoever pays for one of those gets nothing.</summary>
+    static void CheckLevels(DesignData data, DesignData.Entry entry, ProtoEquipment equipment)
+    {
+        int rows = equipment is ProtoWeapon weapon ? weapon.level_stats.Count : ((ProtoOutfitEquipment)equipment).level_stats.Count;
+        long last = data.Entries.Select(static other => other.Record).OfType<ConfGradesInfo>().SelectMany(static info => info.grades_info).Max(static row => row.grade_level + (long?)row.max_craft_level) ?? 0;
+        if (equipment.upgrade_resource > 0 && rows > 0 && rows <= last)
+            data.Fault(entry, "level_stats", $"it can be improved up to level {last}, and would be no better from level {rows} on: it needs more rows");
     }
 
     /// <summary>Nobody pays for a weapon that gets worse, and nothing is free but the first row.</summary>

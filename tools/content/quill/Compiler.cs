@@ -21,14 +21,14 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
     /// <summary>All functions by their names, with their module's in front; also those of scripts with mistakes.</summary>
     public Dictionary<string, FuncSignature> Functions { get; } = [];
 
-    /// <summary>Which function calls which other, or hands it on; those of the game by their bare names.</summary>
+    /// <summary>Which function calls which other, or hands it on; those of the game by their bare names, and "MakeTaskEvent(HEALTH)" with what it counts.</summary>
     public HashSet<(string By, string Function)> Calls { get; } = [];
 
-    /// <summary>Whether a function can come to another one, by itself or through those that it calls.</summary>
-    public bool Reaches(string from, string function)
+    /// <summary>Whether one of these functions can come to another one, by itself or through those that it calls.</summary>
+    public bool Reaches(IEnumerable<string> from, string function)
     {
         var next = Calls.ToLookup(static call => call.By, static call => call.Function);
-        var seen = new HashSet<string> { from };
+        var seen = new HashSet<string>(from);
         var open = new Stack<string>(seen);
         while (open.TryPop(out string? at))
             foreach (string called in next[at].Where(seen.Add))
@@ -114,7 +114,7 @@ public sealed class Compiler
 
     internal void Add(NamedText text) => _program.Texts.Add(text);
 
-    internal void AddCall(string by, FuncSymbol function) => _program.Calls.Add((by, function is FuncSymbolNative ? function.name : function.GetFullPath()));
+    internal void AddCall(string by, string function) => _program.Calls.Add((by, function));
 
     internal void Report(ModuleNode module, Position position, string message)
     {

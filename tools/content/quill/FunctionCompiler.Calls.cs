@@ -114,7 +114,7 @@ sealed partial class FunctionCompiler
     {
         _calls.Add(new(signature, call.Position, _isDeferred));
         if (function != null)
-            _module.Compiler.AddCall(Place, function);
+            _module.Compiler.AddCall(Place, function is FuncSymbolNative ? name : function.GetFullPath());
         if (name == "Wait" && call.Arguments is [NumberLiteral { Value: 0 }])
             Report(call.Position, "Wait(0) goes on at once; a yield waits for the next frame");
         if (name == "Wait" && call.Arguments is [NumberLiteral { Value: > 60 and var seconds }])
@@ -131,6 +131,8 @@ sealed partial class FunctionCompiler
             values.Add(Wanted(call.Arguments[i], signature.arg_types[i].Get() ?? Types.Any));
             if (call.Arguments[i] is TextLiteral text && function?.members.Count > i)
                 NoteName(name, function.members[i].name, text);
+            if (name == "MakeTaskEvent" && i == 0 && call.Arguments[i] is NameExpression counted)
+                _module.Compiler.AddCall(Place, $"{name}({counted.Name})");
         }
         uint info = (uint)given;
         for (int i = given; i < total; i++)

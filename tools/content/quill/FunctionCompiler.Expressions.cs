@@ -147,7 +147,7 @@ sealed partial class FunctionCompiler
 
     Value Read(FuncSymbolScript function)
     {
-        _module.Compiler.AddCall(Place, function);
+        _module.Compiler.AddCall(Place, function.GetFullPath());
         return new(function.signature, () => Code.OfFunction(Opcodes.GetFunc, function));
     }
 
