@@ -31,7 +31,7 @@ public class DesignDataTests
                 """),
             ("configs/stocks.yaml", """
                 - {strid: money, class: ProtoStock, id: 166039439}
-                - {strid: "@elsewhere", class: ConfMarket, sections: [{items: [{class: ConfMarketSectionTitleItem, title: Guns}]}]}
+                - {strid: "@elsewhere", class: ConfMarket, sections: [{name: Guns, icon: gun, items: [{class: ConfMarketSectionTitleItem, title: Guns}]}]}
                 """)));
         Assert.Empty(problems.All);
 

@@ -27,6 +27,7 @@ public class LevelLayoutTests
     [InlineData("[0, 0, 12]", "[6, 0, 12]", "6 EnemyCover0A hides nobody from PlayerCover0; who wants to be seen there uses Levels/OpenCover")]
     [InlineData("PlayerCover}", "PlayerCover, position: [0, 0, 4]}", "5 PlayerCover0 has nothing that covers it from EnemyCover0A")]
     [InlineData("[4, 0, 14]", "[4, 3, 14]", "7 Spawner0A finds no hiding place for enemies in stage 0 at its height, so the stage never ends")]
+    [InlineData("Levels/EnemyCover", "Levels/PlayerCover", "6 EnemyCover0A is made as a PlayerCover: \"use: Levels/PlayerCover\"", "7 Spawner0A finds no hiding place for enemies in stage 0 at its height, so the stage never ends")]
     [InlineData(Enemy, Enemy + "\n- {name: EnemyCover0B, use: Levels/EnemyCover, position: [0.1, 0, 12], rotation: [0, 180, 0]}", "7 EnemyCover0B lies where EnemyCover0A does: two men would hide in each other")]
     [InlineData("Spawner0A,", "Spawner1A,", "7 Spawner1A is of stage 0; its name wants \"components: [TargetLevelStageAC: {_targetWave: 1}]\"")]
     public void Nobody_stands_where_he_cannot_fight(string slip, string instead, params string[] expected)

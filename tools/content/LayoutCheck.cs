@@ -35,6 +35,10 @@ public sealed partial class LayoutCheck
         public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
     }
 
+    /// <summary>Others, such as those that can break, say by themselves what they are.</summary>
+    static readonly (string Template, string Kind)[] Kinds = [("Levels/PlayerCover", "PlayerCover"), ("Levels/StandingCover", "PlayerCover"),
+        ("Levels/EnemyCover", "EnemyCover"), ("Levels/OpenCover", "EnemyCover"), ("Levels/Spawner", "Spawner")];
+
     readonly string _file;
     readonly Problems _problems;
     readonly List<Spot> _spots = [];
@@ -198,6 +202,8 @@ public sealed partial class LayoutCheck
         _spots.Add(spot);
         if (spot.Kind.Length > 0 && template.Length == 0)
             Fault(spot, $"is only a name: it needs \"use: Levels/{spot.Kind}\"");
+        else if (spot.Kind.Length > 0 && Array.Find(Kinds, kind => kind.Template == template).Kind is { } made && made != spot.Kind)
+            Fault(spot, $"is made as a {made}: \"use: {template}\"");
         if (words.Groups["stage"] is { Success: true, Value: var named } && named != $"{stage}")
             Fault(spot, $"is of stage {stage}; its name wants \"components: [TargetLevelStageAC: {{_targetWave: {named}}}]\"");
     }
