@@ -71,7 +71,7 @@ public sealed partial class ContentCheck
     {
         // Whatever goes wrong in one step, the others still tell what they find.
         Action[] steps = [ReadTexts, ReadTrees, CompareMaps, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames, CompareSounds,
-            () => Counterparts.Check(_data, _scripts, [.. _named, .. _spoken.Value]), LookForIdleFunctions, () => Playable.Check(_data)];
+            () => Counterparts.Check(_data, _scripts, [.. _named, .. _spoken.Value, .. _scripts.Parts]), LookForIdleFunctions, () => Playable.Check(_data)];
         foreach (var step in steps)
             _problems.Try("", step);
     }

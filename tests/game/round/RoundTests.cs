@@ -156,7 +156,7 @@ public class RoundTests
     static void LeaveLevel(GameDriver driver)
     {
         driver.Play();
-        Assert.Equal("Yard3", Scenes.Active.Name);
+        Assert.EndsWith("/" + Scenes.Active.Name, G.Configs.All<ConfLevel>().Single(static level => level.level_id == 3).prefab);
         driver.Wait(5);
         driver.LeaveForMenu();
     }

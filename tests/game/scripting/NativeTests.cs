@@ -552,7 +552,7 @@ public sealed class NativeTests : IDisposable
             func Wait() { WaitGameEvent("bell", Hear as! func([]any)) }
             func Hear(args: []any) {
               heard = heard + 1
-              {{then}}
+              if args.Count > 0 { {{then}} }
               heard = heard + 100
             }
             func Ring() { MakeGameEvent("bell", [1]) }

@@ -129,17 +129,17 @@ public static class Playable
             data.Fault(entry, "", $"no section of configs/market/main.yaml has {entry.Name}");
     }
 
-    /// <summary>Clothes and weapons that are made, and lie nowhere. Sheets find the other two series of a thing by its path.</summary>
-    /// <param name="texts">Of the scripts, which may give something, too.</param>
+    /// <summary>What is made, and lies nowhere. Sheets find the other two series of a thing by its path.</summary>
+    /// <param name="texts">Of scripts and code, which may give something, too; one that ends in "_" or "/" stands for all names that begin so.</param>
     public static void CheckGifts(DesignData data, ICollection<string> texts)
     {
         if (data.IsWhole)
             foreach (var entry in data.Entries)
-                if (entry.Record is ProtoOutfitEquipment or ProtoWeapon { script.fn: "weapon.Player" } && entry.Name.Split('/')[^1] is not ("tier_2" or "tier_3")
-                    && !data.IsNamed(entry.Id) && !texts.Contains(entry.Name))
+                if (data.IsNamed(entry.Id) || texts.Any(text => text == entry.Name || text is ['@', .., '_' or '/'] && entry.Name.StartsWith(text, StringComparison.Ordinal)))
+                    continue;
+                else if (entry.Record is ProtoOutfitEquipment or ProtoWeapon { script.fn: "weapon.Player" } && entry.Name.Split('/')[^1] is not ("tier_2" or "tier_3"))
                     data.Fault(entry, "", $"nobody can ever have {entry.Name}: no offer of configs/market, no loot, season or level reward names it");
-                else if (entry.Record is ProtoCharacter or ProtoAbility or ConfAffix or ConfLootSheet or ConfItemStats or ConfStat or ConfTask or ConfScriptLevelGoal or ConfShootable
-                    && !data.IsNamed(entry.Id) && !texts.Contains(entry.Name))
+                else if (entry.Record is ProtoCharacter or ProtoAbility or ConfAffix or ConfLootSheet or ConfItemStats or ConfStat or ConfTask or ConfScriptLevelGoal or ConfShootable)
                     data.Fault(entry, "", $"players never meet {entry.Name}: no other record, scene, template or script names it");
     }
 

@@ -18,6 +18,9 @@ public sealed record Program(List<CompiledModule> Modules, List<Problem> Problem
 {
     public List<NamedText> Texts { get; } = [];
 
+    /// <summary>Texts that are joined with something: "@loot/profile_" + level.</summary>
+    public HashSet<string> Parts { get; } = [];
+
     /// <summary>All functions by their names, with their module's in front; also those of scripts with mistakes.</summary>
     public Dictionary<string, FuncSignature> Functions { get; } = [];
 
@@ -113,6 +116,8 @@ public sealed class Compiler
     internal void Add(FunctionCompiler function) => _functions.Add(function);
 
     internal void Add(NamedText text) => _program.Texts.Add(text);
+
+    internal void AddPart(string text) => _program.Parts.Add(text);
 
     internal void AddCall(string by, string function) => _program.Calls.Add((by, function));
 

@@ -100,7 +100,9 @@ sealed partial class FunctionCompiler
 
     Value Text(TextLiteral text)
     {
-        if (!text.IsPart)
+        if (text.IsPart)
+            _module.Compiler.AddPart(text.Value);
+        else
             NoteName("", "", text);
         return Plain(Types.String, new(text.Value));
     }
