@@ -54,7 +54,10 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                 Palette.Find(day.Sky.Text(i));
             _ = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
             if (light.Find("exposure") is { } exposure)
-                Within(exposure, "exposure", exposure.Number(0), 0.05f, 5);
+                Within(exposure, "the exposure", exposure.Number(0), 0.05f, 5);
+            foreach (var color in light.Below.Where(static line => line.Word is "sun-light" or "sky-top" or "sky-horizon" or "ground" or "fog" or "fog-to-sun"))
+                for (int i = 0; i < 3; i++)
+                    Within(color, "light", color.Number(i), 0, 20);
             if (light.Find("sun-from") is { } sun && sun.Number(1) <= 0)
                 throw sun.Wrong("the sun would shine from below; the second number has to be above 0");
             if (light.Find("air") is { } air && !Has("effects", air.Text(0)))
@@ -125,7 +128,7 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         Each("moves", move =>
         {
             if (move.Below is [.., var last] && Numbers.TryRead(last.Word, out float end))
-                Within(last, "a movement", end, 0, LongestMove);
+                Within(last, "the time", end, 0, LongestMove);
             foreach (var moment in move.Below)
                 if (!Has("poses", moment.Text(0)))
                     throw moment.Wrong($"there is no pose \"{moment.Text(0)}\"");
