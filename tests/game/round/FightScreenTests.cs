@@ -41,6 +41,21 @@ public class FightScreenTests
         static bool CanUse(string path) => ViewOf(path).GetComponent<Button>()!.CanBePressed;
     }
 
+    [Fact]
+    public void Buttons_make_way_for_who_stands_behind_them_while_a_finger_aims()
+    {
+        using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/belt/tier_1")));
+        var buttons = GameDriver.Find("BoostersWindow", "Boosters").GetComponent<CanvasGroup>()!;
+        driver.ComeOut();
+        driver.Wait(0.1f);
+        Assert.Equal(1, buttons.Alpha);             // a short touch
+        driver.Wait(0.4f);
+        Assert.InRange(buttons.Alpha, 0, 0.2f);
+        driver.Hide();
+        driver.Wait(0.1f);
+        Assert.Equal(1, buttons.Alpha);
+    }
+
     [Theory]
     [InlineData("gloves", "breath", 3)]
     [InlineData("charm", "cold", 2.5f)]
@@ -102,6 +117,16 @@ public class FightScreenTests
         driver.Until("the lesson", 90, static () => IsTold("Teach/Color"), GameDriver.Heal);        // nobody has fired yet
         driver.Until("its end", 10, static () => !IsTold("Teach/Color"), GameDriver.Heal);
         Assert.True(Save.Tutorial.IsCompleted("Color"));
+    }
+
+    [Fact]
+    public void Whoever_has_blown_up_a_barrel_is_not_told_that_he_can()
+    {
+        using var driver = GameDriver.InFight("yard_2");
+        foreach (var thing in GameDriver.Things)
+            thing.Get<ecs.Health>().Current = 0;
+        driver.Wait(0.2f);
+        Assert.True(Save.Tutorial.IsCompleted("Barrel"));
     }
 
     static bool IsTold(string lesson) => GameDriver.Sees("TutorialWindow")

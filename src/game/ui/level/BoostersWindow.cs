@@ -20,9 +20,19 @@ public sealed class BoostersWindow : ParameterlessWindow
     /// <summary>Beside the charge: what it is.</summary>
     [Authored] SceneObject _note = null!;
 
+    /// <summary>The buttons, and the charge below them.</summary>
+    [Authored] CanvasGroup _buttonsGroup = null!, _chargeGroup = null!;
+
     const float NoteSeconds = 6;
 
+    /// <summary>What is left of the buttons to see while a finger aims. A touch that is shorter changes nothing.</summary>
+    const float Faint = 0.12f, ShortTouch = 0.15f;
+
+    /// <summary>Seconds.</summary>
+    const float Fades = 0.2f, Returns = 0.06f;
+
     int _shownCharge = -1;
+    float _aims;
 
     public BoosterView AddBoosterView(ProtoAbility config)
     {
@@ -63,6 +73,14 @@ public sealed class BoostersWindow : ParameterlessWindow
         _chargeBar.FillAmount = most > 0 ? (float)charge / most : 0;
         _chargeText.Text = $"{charge}";
         _boosters.ForEach(view => view.ShowWhetherEnough(charge));
+    }
+
+    /// <summary>The finger that aims cannot press a button: so long they make way for whoever stands behind them.</summary>
+    protected override void OnUpdate()
+    {
+        _aims = UI.GetWindow<PointAimWindow>() is { IsAiming: true } ? _aims + Clock.UnscaledDeltaTime : 0;
+        float step = (1 - Faint) * Clock.UnscaledDeltaTime, seen = _buttonsGroup.Alpha;
+        _buttonsGroup.Alpha = _chargeGroup.Alpha = _aims > ShortTouch ? MathF.Max(Faint, seen - step / Fades) : MathF.Min(1, seen + step / Returns);
     }
 
     /// <summary>Says for some seconds what the charge is.</summary>

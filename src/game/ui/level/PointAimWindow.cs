@@ -47,6 +47,9 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     public override int ZOrder => 1;
 
+    /// <summary>A finger is down, and moves the aim.</summary>
+    public bool IsAiming => _inAiming;
+
     static Vector2 Finger => new(Pointer.Current.Position.X, Pointer.Current.Position.Y);
 
     public void SetAutoAim(bool is_enable)
