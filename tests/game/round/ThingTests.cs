@@ -256,6 +256,29 @@ public class ThingTests
         unit.Get<ecs.TRS>().tfm!.Position = post.Get<ecs.TRS>().pos;
         driver.Wait(10);
         Assert.InRange(1000 - unit.Get<ecs.Health>().Current, 40, 66);
+
+        driver.Until("he has won", 30, static () => GameDriver.State(GameDriver.Unit) == "dead", static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
+        float left = unit.Get<ecs.Health>().Current;
+        driver.Wait(0.7f);
+        Assert.Equal((left, false), (unit.Get<ecs.Health>().Current, unit.Get<ecs.StatusEffects>().IsActive(EnumStatusEffect.BURN)));
+    }
+
+    [Fact]
+    public void Whoever_is_led_on_past_a_burning_barrel_is_not_hurt()
+    {
+        using var driver = GameDriver.InFight("yard_2");
+        driver.Until("he runs on", 60, static () => GameDriver.State(GameDriver.Unit) == "run", static () => GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy)));
+        var (unit, barrel) = (GameDriver.Unit, EntityOf("Barrel0A"));
+        GameDriver.Heal();
+        driver.Until("he is there", 10, () => unit.Get<ecs.CurrentCover>().InCover, () =>
+        {
+            if (!barrel.IsAlive)
+                return;
+            barrel.Get<ecs.TRS>().tfm!.Position = unit.Get<ecs.TRS>().pos;
+            barrel.Get<ecs.Health>().Current = 0;
+        });
+        Assert.False(barrel.IsAlive);
+        Assert.Equal(1, unit.Get<ecs.Health>().Normalize);
     }
 
     [Fact]
