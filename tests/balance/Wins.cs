@@ -5,7 +5,7 @@ static class Wins
 {
     const float Longest = 300;
 
-    readonly record struct Result(bool Won, float Seconds, float Health, float Idle, List<Fault> Faults);
+    readonly record struct Result(bool Won, float Seconds, float Health, float Idle, Blows Blows, List<Fault> Faults);
 
     readonly record struct Fault(string What, int Seed, float Second);
 
@@ -27,7 +27,7 @@ static class Wins
     static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, Func<int, Fault, string> whereToSee)
     {
         bool isFair = true;
-        Console.WriteLine("level   won    wanted     seconds (half of the runs)   health left   longest without an enemy or a run");
+        Console.WriteLine("level   won    wanted     seconds (half of the runs)   health left   longest without an enemy or a run   most health lost in half a second");
         foreach (int level in levels)
         {
             var results = Games.Play(runs, (folder, seed) =>
@@ -37,8 +37,9 @@ static class Wins
             });
             int won = results.Count(static result => result.Won) * 100 / runs;
             var (least, most) = Strengths.Wanted(level);
+            var worst = results.MaxBy(static result => result.Blows.Worst).Blows;
             Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, static r => r.Seconds),5:0}  ({At(0.25f, static r => r.Seconds):0} to {At(0.75f, static r => r.Seconds):0})"
-                + $"{At(0.5f, static r => r.Health),22:0}{At(1, static r => r.Idle),20:0.0} s{(won < least || won > most ? "   <-- not as wanted" : "")}");
+                + $"{At(0.5f, static r => r.Health),22:0}{At(1, static r => r.Idle),20:0.0} s{worst.Worst * 100,23:0} % ({worst.By}){(won < least || won > most ? "   <-- not as wanted" : "")}");
             var faults = results.SelectMany(static result => result.Faults).GroupBy(static fault => fault.What).OrderByDescending(static same => same.Count()).ToList();
             isFair &= faults.Count == 0;
             foreach (var same in faults.Take(12))
@@ -53,6 +54,7 @@ static class Wins
     {
         var person = new HumanBot(driver, seed) { Switches = true };
         var referee = new Referee();
+        var blows = new Blows();
         var faults = new List<Fault>();
         float seconds = 0, idle = 0, longestIdle = 0, health = 0;
         for (; GameDriver.Sees("PlayerWindow") && seconds < Longest; seconds += GameDriver.Frame)
@@ -61,6 +63,7 @@ static class Wins
             referee.Before();
             driver.Step();
             referee.After();
+            blows.Look();
             faults.AddRange(referee.Faults.Skip(faults.Count).Select(what => new Fault(what, seed, seconds)));
             if (!GameDriver.Unit.IsAlive)
                 break;
@@ -72,6 +75,6 @@ static class Wins
         // Whom he had to save or to stop may have lost him the level, although he stands.
         for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
             driver.Step();
-        return new(health > 0 && seconds < Longest && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, faults);
+        return new(health > 0 && seconds < Longest && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, blows, faults);
     }
 }
