@@ -90,6 +90,24 @@ public class FightTests
     }
 
     [Fact]
+    public void However_hard_bullets_hit_whoever_is_shot_at_has_time_to_hide()
+    {
+        using var driver = new GameDriver();
+        driver.Begin(5, harder: 30);
+        driver.AwaitEnemies();
+        var losses = new List<float>();             // of each frame
+        for (float seconds = 0; seconds < 40; seconds += GameDriver.Frame)
+        {
+            driver.ComeOut();
+            driver.Step();
+            losses.Add(1 - GameDriver.Unit.Get<ecs.Health>().Normalize);
+            GameDriver.Heal();
+        }
+        int moment = (int)(0.48f / GameDriver.Frame);
+        Assert.InRange(Enumerable.Range(0, losses.Count - moment).Max(first => losses.Skip(first).Take(moment).Sum()), 0.3f, 0.35f);
+    }
+
+    [Fact]
     public void Whoever_runs_the_game_can_make_enemies_tougher()
     {
         Assert.Equal(1.5f * HealthOfTheFirst(""), HealthOfTheFirst("GameDifficulty = 2"), 0.01f);
