@@ -8,6 +8,9 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     [Authored] Button _closeButton = null!, _equipButton = null!, _upgradeButton = null!;
     [Authored] ItemPreviewContainer _previewContainer = null!;
     [Authored] Slider _upgradeProgress = null!;
+
+    /// <summary>How often it has been improved, and can be.</summary>
+    [Authored] Label _upgradeCount = null!;
     [Authored] ItemCharacteristicsInfoView _characteristics = null!;
     [Authored] RewardsInfo _craftInfo = null!;
     [Authored] Transform _arrowCollection = null!;
@@ -113,6 +116,8 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         _characteristics.Init(_currentItem);
         int most = ItemHelper.GetMaxCraftLevelByQuality(_currentItem.Grade);
         float part = most == 0 ? 1 : (float)_currentItem.CraftLevel / most;
+        _upgradeCount.Text = $"{_currentItem.CraftLevel}/{most}";
+        _upgradeProgress.Fill!.Parts = most;
         _progress?.Kill();
         if (animated)
             _progress = Tweens.Float(() => _upgradeProgress.Normalized, value => _upgradeProgress.Normalized = value, part, 0.3f).OwnedBy(this);

@@ -43,6 +43,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     {
         "Tips/Charge" => G.Character.GetAbilities().Count > 0,
         "Tips/Arsenal" => G.Character.Equipment.FindSlot(EnumUnitEquipmentSlot.BODY) is { Occupied: true },         // it speaks of his vest
+        "Tips/Market" => Save.Progress.GetCompletedLevels() >= 4,            // the first one with something for sale opens then
         "Tips/Stars" => Save.Progress.GetCompletedLevels() > 0,
         _ => true,
     };
