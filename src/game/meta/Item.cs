@@ -126,9 +126,9 @@ public struct Item
 
     public bool RequiresSlot() => ProtoId != 0 && TypeRequiresSlot();
 
-    /// <summary>Level, craft level and quality together: the row of the item's figures.</summary>
-    public readonly uint GetEffectiveLevel() =>
-        (uint)Math.Max(0, (int)Level + (int)CraftLevel + ItemHelper.ConvertQualityToLevel(Grade));
+    /// <summary>Level, craft level, quality and what its kind begins with together: the row of the item's figures.</summary>
+    public uint GetEffectiveLevel() =>
+        (uint)Math.Max(0, (int)Level + (int)CraftLevel + ItemHelper.ConvertQualityToLevel(Grade) + (int)(OutfitEquipment?.first_level ?? 0));
 
     /// <summary>It is reckoned once, and again after the market has improved something.</summary>
     public int CalculatePower()
