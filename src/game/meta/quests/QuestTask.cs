@@ -35,6 +35,9 @@ public sealed class QuestTask : IProgressionItem
     /// <summary>Set by <see cref="CalculateReward"/>.</summary>
     public Item Reward { get; set; }
 
+    /// <summary>What there is for all of it.</summary>
+    public uint FullReward => _confSpec.reward.amount;
+
     public string Name => _conf.name;
 
     /// <summary>What has to be done, in the player's language.</summary>

@@ -11,10 +11,11 @@ public sealed class TaskResultView : Component
 
     public void SetProgress(string text) => _result.Text = text;
 
-    public void SetReward(uint value)
+    /// <param name="share">Of so much, when the task was not quite done; otherwise 0.</param>
+    public void SetReward(uint value, uint share = 0)
     {
         if (_reward.IsAlive())
-            _reward.Text = value == 0 ? "" : $"+{value}";
+            _reward.Text = value == 0 ? "" : share == 0 ? $"+{value}" : $"+{value}{UiText.Colored("quiet", $"/{share}")}";
         _coin.OrNull()?.SetActive(value != 0);
     }
 

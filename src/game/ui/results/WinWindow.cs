@@ -350,7 +350,7 @@ public sealed class WinWindow : ParameterlessWindow
     static void FillTask(QuestTask task, TaskResultView view, float part)
     {
         view.SetProgress(task.GetTargetProgress() > 1 ? task.EvaluateProgressString((uint)MathF.Floor(task.GetProgress() * part)) : "");
-        view.SetReward((uint)MathF.Floor(task.Reward.Amount * part));
+        view.SetReward((uint)MathF.Floor(task.Reward.Amount * part), task.IsFull ? 0 : task.FullReward);
     }
 
     /// <summary>The reward holds what an item can hold.</summary>
