@@ -58,7 +58,7 @@ public sealed class MapView : Component
         if (isOpen)
             SelectLevel(next);
         else if (lastCompleted >= 0)
-            _levels[lastCompleted].ShowPlayer();
+            _levels[lastCompleted].SetLast(isPlayerHere: location.ProtoID == WorldNavigator.GetCurrentLocation().id);
     }
 
     public void SelectLevel(int idx)
@@ -153,12 +153,16 @@ public sealed class MapLevelView : Component
         _levelNum.Object.SetActive(false);
     }
 
-    /// <summary>Nothing is left to win on this map: he stands beside where its boss was. On the plate the reward for stars would hide him.</summary>
-    public void ShowPlayer()
+    /// <summary>
+    /// Nothing is left to win on this map. The player has gone on to the next one; on the last he stands beside where its boss was, as on the
+    /// plate the reward for stars would hide him.
+    /// </summary>
+    public void SetLast(bool isPlayerHere)
     {
         if (Place is null)
             return;
-        _model!.SetPlayer(Number - 1, BesidePlate);
+        if (isPlayerHere)
+            _model!.SetPlayer(Number - 1, BesidePlate);
         _bossIcon.SetActive(false);
         _levelNum.Object.SetActive(true);
     }
