@@ -15,15 +15,11 @@ public sealed class ChestOpenAnimationEvents : Component
         Tweens.Later(JumpSeconds, ShowNextItem).OwnedBy(this);
     }
 
-    /// <summary>All is out: it makes room for what was in it, and then for what stands in its place.</summary>
-    public void ChestDisappear(Action gone)
+    /// <summary>All is out: it makes room for what was in it.</summary>
+    public void ChestDisappear()
     {
         Tweens.KillAll(this);
-        Tweens.Scale(Transform, Vector3.Zero, GoneSeconds).Eased(Ease.InBack).OwnedBy(this).OnCompleted(() =>
-        {
-            Object.SetActive(false);
-            gone();
-        });
+        Tweens.Scale(Transform, Vector3.Zero, GoneSeconds).Eased(Ease.InBack).OwnedBy(this).OnCompleted(() => Object.SetActive(false));
     }
 
     public void ShowNextItem() => OnShowNextItemEvent?.Invoke();

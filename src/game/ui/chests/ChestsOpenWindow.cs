@@ -49,9 +49,10 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
         _currentItemIndex = -1;
         if (_currentShowItem.IsAlive())
             Destroy(_currentShowItem.Object);
-        _chestOpenAnimationEvents.ChestDisappear(gone: () => _claimButton.Object.SetActive(true));
+        _chestOpenAnimationEvents.ChestDisappear();
         ShowItems();
         _nextButton.Object.SetActive(false);
+        _claimButton.Object.SetActive(true);
         _closeButton.Object.SetActive(false);
         _tipText.SetActive(false);
     }
