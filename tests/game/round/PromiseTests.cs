@@ -60,6 +60,19 @@ public class PromiseTests
     static float[] Numbers(string text) => [.. Regex.Matches(text, @"\d+").Select(static number => Number(number.Value))];
 
     [Fact]
+    public void Clothes_for_one_place_and_of_one_level_give_nearly_the_same_health()
+    {
+        using var driver = new GameDriver();
+        Assert.True(driver.Begin(1));
+        foreach (var alike in All<ProtoOutfitEquipment>().GroupBy(static piece => piece.equipment_slot[0]))
+            for (int level = 3; level < 12; level++)
+            {
+                var given = alike.Select(piece => piece.level_stats.AtLevel((uint)level)!.hp).ToList();
+                Assert.True(given.Max() <= given.Min() * 1.1f + 1, $"{alike.Key} of level {level}: {string.Join(' ', given)}");
+            }
+    }
+
+    [Fact]
     public void What_windows_say_of_a_thing_is_what_it_does_in_a_level()
     {
         using var driver = new GameDriver();
