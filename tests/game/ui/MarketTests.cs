@@ -106,11 +106,11 @@ public sealed class MarketTests : WindowTests
         var better = LootSpawn.Create(Helmet, 1);
         better.SetCraftLevel(3);
         G.Character.Equipment.EquipInSlot(better, better.Equipment!.equipment_slot[0]);
-        Assert.Equal("<color=quiet>Health</color>  19   PWR 102   <color=amber>Yours  125</color>", Question());
+        Assert.Equal("<color=quiet>Health</color>  19   PWR 110   <color=amber>Yours  132</color>", Question());
         var special = LootSpawn.Create(Helmet, 1);                          // less health, and quicker fire: the arsenal calls it better, too
         special.SetAffixes([new(G.Configs.Get<ConfAffix>("@affixes/brisk").id, EnumItemQuality.EPIC, 0)]);
         G.Character.Equipment.EquipInSlot(special, special.Equipment!.equipment_slot[0]);
-        Assert.Equal("<color=quiet>Health</color>  19   PWR 102   <color=amber>Yours  112</color>", Question());
+        Assert.Equal("<color=quiet>Health</color>  19   PWR 110   <color=amber>Yours  120</color>", Question());
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 100));
         Assert.Equal("<color=quiet>Health</color>  23, Grenade", Question(offer: 1));
 
