@@ -19,6 +19,7 @@ static class Trial
             var driver = Journey.Begin(folder, seed);
             if (weapon != null)
                 Belongings.GiveOnly(weapon);
+            Journey.GoHome(driver);                 // a new level of the player would lie over the fight
             Journey.BeginLevel(driver, level);
             return driver;
         };
