@@ -401,7 +401,7 @@ sealed class DrawListBuilder : IDisposable
             }
         foreach (var line in Host.Current.Store<ActiveList<LineView>>().All)
             for (int i = 1; i < line.Count; i++)
-                _sprites.Line(line[i - 1], line[i], line.Width, Ink(Color.Lerp(line.StartColor, line.EndColor, (i - 0.5f) / (line.Count - 1)), 1));
+                _sprites.Line(line[i - 1], line[i], line.Width, Ink(Color.Lerp(line.StartColor, line.EndColor, (i - 0.5f) / (line.Count - 1)), 1), covers: true);
         foreach (var ribbon in Host.Current.Store<ActiveList<Ribbon>>().All)
         {
             var dye = Ink(ribbon.Material?.GetColor("_BaseColor") ?? Color.White, 1);

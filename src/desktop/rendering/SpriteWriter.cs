@@ -160,14 +160,15 @@ sealed class SpriteWriter
         Add(recipe.Shape, point, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
     }
 
-    /// <summary>A strip of light between two points.</summary>
-    public void Line(Vector3 from, Vector3 to, float width, Vector4 ink)
+    /// <summary>A strip between two points.</summary>
+    /// <param name="covers">It has to be seen before a bright wall, too; otherwise it only adds light.</param>
+    public void Line(Vector3 from, Vector3 to, float width, Vector4 ink, bool covers = false)
     {
         var along = to - from;
         if (along.LengthSquared() < 1e-8f)
             return;
         var right = Vector3.Cross(along, from - _drawList.View.Eye).Normalized();
-        Add(SpriteShape.Streak, (from + to) / 2, right * width / 2, along * 0.55f, ink);
+        Add(SpriteShape.Streak, (from + to) / 2, right * width / 2, along * 0.55f, ink, covers);
     }
 
     /// <summary>Light between two edges; it lies in the world instead of facing the camera.</summary>
@@ -177,11 +178,11 @@ sealed class SpriteWriter
         Add(SpriteShape.Streak, (from + to) / 2, (right - left + nextRight - nextLeft) / 4, (to - from) * 0.55f, ink);
     }
 
-    void Add(SpriteShape sprite, Vector3 point, Vector3 right, Vector3 up, Vector4 ink)
+    void Add(SpriteShape sprite, Vector3 point, Vector3 right, Vector3 up, Vector4 ink, bool covers = false)
     {
         if (_drawList.SpriteVertices + 6 > _drawList.Sprites.Length || ink.W <= 0.002f)
             return;
-        bool covers = sprite is SpriteShape.Smoke or SpriteShape.Dust or SpriteShape.Flake;
+        covers |= sprite is SpriteShape.Smoke or SpriteShape.Dust or SpriteShape.Flake;
         uint color = Palette.Pack(ink.X * ink.W, ink.Y * ink.W, ink.Z * ink.W, covers ? ink.W : 0);
         float left = ((int)sprite + 0.01f) / Textures.SpriteCount, end = ((int)sprite + 0.99f) / Textures.SpriteCount;
         var corners = _drawList.Sprites.AsSpan(_drawList.SpriteVertices, 6);

@@ -224,7 +224,7 @@ public sealed class SeasonTests : WindowTests
     public void Every_reward_is_given_once_and_the_last_ones_when_the_season_ends()
     {
         string Text(string path) => _menu.Transform.Find(Page + path)!.GetComponent<Label>()!.Text;
-        Assert.StartsWith("9M ", Text("Closed/Time/Text"));         // ten minutes until the first one
+        Assert.StartsWith("9min ", Text("Closed/Time/Text"));         // ten minutes until the first one
 
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
@@ -235,7 +235,7 @@ public sealed class SeasonTests : WindowTests
         Assert.False(IsSeen(_menu, "Menu/Pass/Notify"));
         _menu.SetActiveScreen(4);
         _stage.Run(0.5f);
-        Assert.Equal(("0/10", "0", "6D 23H "), (Text("Progress/Count"), Text("Progress/Badge/Level"), Text("Season/Time/Text")));
+        Assert.Equal(("0/10", "0", "6d 23h "), (Text("Progress/Count"), Text("Progress/Badge/Level"), Text("Season/Time/Text")));
 
         // A won operation, two stars and a won level bring it on by 40: the first two tiers take 10 each, the third 40.
         G.LMemory.SetInt(Season.Operations, 1);

@@ -75,10 +75,13 @@ public sealed class BoostersWindow : ParameterlessWindow
         _boosters.ForEach(view => view.ShowWhetherEnough(charge));
     }
 
-    /// <summary>The finger that aims cannot press a button: so long they make way for whoever stands behind them.</summary>
+    /// <summary>
+    /// The finger that aims cannot press a button: so long they make way for whoever stands behind them, unless the player is told what
+    /// the charge is.
+    /// </summary>
     protected override void OnUpdate()
     {
-        _aims = UI.GetWindow<PointAimWindow>() is { IsAiming: true } ? _aims + Clock.UnscaledDeltaTime : 0;
+        _aims = UI.GetWindow<PointAimWindow>() is { IsAiming: true } && !_note.ActiveSelf ? _aims + Clock.UnscaledDeltaTime : 0;
         float step = (1 - Faint) * Clock.UnscaledDeltaTime, seen = _buttonsGroup.Alpha;
         _buttonsGroup.Alpha = _chargeGroup.Alpha = _aims > ShortTouch ? MathF.Max(Faint, seen - step / Fades) : MathF.Min(1, seen + step / Returns);
     }
