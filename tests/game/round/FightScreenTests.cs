@@ -1,7 +1,9 @@
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
+using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
+using quill;
 
 namespace Korvel.Vosk.Tests;
 
@@ -127,6 +129,32 @@ public class FightScreenTests
             thing.Get<ecs.Health>().Current = 0;
         driver.Wait(0.2f);
         Assert.True(Save.Tutorial.IsCompleted("Barrel"));
+    }
+
+    [Fact]
+    public void A_lesson_about_an_attack_takes_the_place_of_another_which_comes_again()
+    {
+        using var driver = GameDriver.InFight("yard_3", static () =>
+        {
+            Save.Tutorial.AddCompleted("FirstFight");
+            Save.Tutorial.AddCompleted("Ability");
+        });
+        driver.Until("another lesson", 20, static () => IsTold("Teach/Plate"), static () => Lesson("Tell", "Plate"));
+        driver.Wait(0.5f);
+        Assert.True(IsTold("Teach/Plate"));
+        Lesson("Warn", "RedRing");
+        driver.Until("what he needs now", 0.1f, static () => IsTold("Teach/RedRing"));
+        driver.Until("its end", 10, static () => !IsTold("Teach/RedRing"), GameDriver.Heal);
+        Assert.True(Save.Tutorial.IsCompleted("RedRing"));
+        Assert.False(Save.Tutorial.IsCompleted("Plate"));
+        driver.Until("the other once more", 20, static () => IsTold("Teach/Plate"), static () => Lesson("Tell", "Plate"));
+
+        static void Lesson(string how, string name)
+        {
+            GameDriver.Heal();
+            var isDone = ScriptNatives.GetLevelScript(G.VM, new() { module = "lessons", fn = "lessons.IsDown" });
+            new ConfQuill { module = "lessons", fn = "lessons." + how }.Execute(Val.NewStr(G.VM, name), isDone).Release();
+        }
     }
 
     static bool IsTold(string lesson) => GameDriver.Sees("TutorialWindow")
