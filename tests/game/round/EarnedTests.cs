@@ -103,6 +103,21 @@ public class EarnedTests
         });
     }
 
+    [Fact]
+    public void The_first_chests_hold_better_clothes_than_the_market_sells()
+    {
+        using var driver = new GameDriver(_folder);
+        RoundTests.Begin(driver);
+        foreach (var (chest, sold) in new[] { ("@chests/yard_vest", "@outfits/vest/market"), ("@chests/yard", "@outfits/helmet/market") })
+        {
+            var bought = LootSpawn.Create(G.Configs.Get<ConfBase>(sold).id, 1);
+            var sheet = G.Configs.Get<ConfLootSheet>(G.Configs.Get<ConfLootChest>(chest).loot_sheet);
+            var clothes = Enumerable.Range(0, 40).SelectMany(_ => new LootGenerator(sheet).GetLoots()).Where(static item => item.OutfitEquipment != null).ToList();
+            Assert.NotEmpty(clothes);
+            Assert.All(clothes, item => Assert.True(item.CalculatePower() > bought.CalculatePower()));
+        }
+    }
+
     /// <summary>The game may be closed in any frame between the last hit and the window that shows the win.</summary>
     [Fact]
     public void A_level_is_won_with_the_last_hit_and_shown_once()
