@@ -108,6 +108,29 @@ public class FightTests
     }
 
     [Fact]
+    public void Whoever_fires_by_letting_go_stays_out_while_a_grenade_lies_behind_his_cover()
+    {
+        using var driver = GameDriver.InFight("town_3", static () =>
+        {
+            var slot = G.Character.Equipment.FindSlot(EnumUnitEquipmentSlot.WEAPON_2)!;
+            G.Character.Equipment.EquipInSlot(LootSpawn.Create(G.Configs.Get<ProtoWeapon>("@weapons/sniper_rifle/tier_1").id, 1), slot.Conf.name);
+        });
+        driver.Until("a grenade", 120, IsCalled, static () =>
+        {
+            GameDriver.Heal();
+            GameDriver.Enemies.FindAll(static enemy => enemy.Get<ecs.Unit>().proto!.strid != "@units/grenadier").ForEach(static enemy => GameDriver.Strike(enemy));
+        });
+        driver.ComeOut();
+        driver.Wait(0.5f);
+        driver.Hide();                              // and fires
+        driver.Wait(0.2f);
+        Assert.Equal((true, "fire"), (IsCalled(), GameDriver.State(GameDriver.Unit)));
+        driver.Until("he is back", 3, static () => GameDriver.State(GameDriver.Unit) == "cover");
+
+        static bool IsCalled() => SceneObject.Find("Ground(Clone)") != null;
+    }
+
+    [Fact]
     public void Whoever_runs_the_game_can_make_enemies_tougher()
     {
         Assert.Equal(1.5f * HealthOfTheFirst(""), HealthOfTheFirst("GameDifficulty = 2"), 0.01f);

@@ -476,6 +476,8 @@ public class ThingTests
         Assert.InRange(Vector3.Distance(start, last), 5, 7.2f);
         driver.Wait(0.1f);
         Assert.False(met.IsAlive && met.Get<ecs.Health>().IsAlive);
+        var shots = GameDriver.Unit.Get<ecs.UnitStats>();
+        Assert.Equal((1, 1), (shots.Shots, shots.HitShots));            // the star for accuracy counts it
     }
 
     [Fact]
