@@ -125,7 +125,9 @@ public class FightTests
         driver.Hide();                              // and fires
         driver.Wait(0.2f);
         Assert.Equal((true, "fire"), (IsCalled(), GameDriver.State(GameDriver.Unit)));
+        GameDriver.Heal();
         driver.Until("he is back", 3, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, 0.75f, 0.99f);          // it hurts him hardly more than if he aimed
 
         static bool IsCalled() => SceneObject.Find("Ground(Clone)") != null;
     }
