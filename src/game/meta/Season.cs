@@ -5,7 +5,7 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk;
 
-public sealed class Season
+public sealed partial class Season
 {
     public const int WinExp = 10, StarExp = 5, OperationExp = 20;
 
@@ -14,9 +14,6 @@ public sealed class Season
 
     /// <summary>The season whose page the player has looked at last, or, below zero, the one whose end he has seen there.</summary>
     static readonly VarName Seen = new("SeasonSeen");
-
-    /// <summary>Clocks are wrong by hours where two systems of a computer read them in different time zones.</summary>
-    static readonly TimeSpan SmallJump = TimeSpan.FromDays(1);
 
     readonly List<Item> _given = [];
     string _whyGiven = "";
@@ -88,7 +85,7 @@ public sealed class Season
         var now = DateTime.UtcNow;
         FollowClock(now);
         if (Saved.RollTimestamp == DateTime.FromFileTimeUtc(0))
-            Saved.RollTimestamp = now + Span(RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS);
+            Saved.RollTimestamp = now + UntilFirst;
         if (Saved.IsEnded())
         {
             GiveWhatIsLeft();
@@ -97,7 +94,7 @@ public sealed class Season
         }
         if (Conf != null || now < Saved.RollTimestamp)
             return;
-        var (duration, pause) = (Span(RemoteConfigs.BATTLE_PASS_DURATION, canBeNone: false), Span(RemoteConfigs.TIME_BETWEEN_BATTLE_PASSES));
+        var (duration, pause) = (Duration, Pause);
         // Who comes back after months finds the season that runs now, and not those that he has missed.
         var start = Saved.RollTimestamp;
         while (start + duration <= now)
@@ -112,54 +109,6 @@ public sealed class Season
             var next = G.Configs.Get<ConfBattlePass>(variants[(int)Math.Clamp(variant, 0, variants.Count - 1)]);
             Saved.SetBattlePass(next, start + duration + pause, start, start + duration, resetProgress: true);
         }
-        Refresh(isAnimate: false);
-    }
-
-    /// <summary>
-    /// A clock may be wrong for a while: then seasons end and begin that should not. Once it is right again, what counted before goes on;
-    /// and what has begun, or is waited for, never lies further ahead than a season and a pause are long. A season that has begun goes on
-    /// when the clock is set back to before that: nobody gets another one for it.
-    /// </summary>
-    void FollowClock(DateTime now)
-    {
-        if (Saved.IsMoved && Saved.IsOtherActive(now))
-        {
-            Saved.TakeOther();
-            Refresh(isAnimate: false);
-            return;
-        }
-        if (Saved.IsEarlierBetter(now))             // it was wrong for more than one season
-        {
-            GiveWhatIsLeft();
-            Saved.TakeEarlier(now);
-            Refresh(isAnimate: false);
-            return;
-        }
-        if (Saved.IsActiveState() && !Saved.IsOtherBetter(now))
-            return;
-        var (duration, pause) = (Span(RemoteConfigs.BATTLE_PASS_DURATION, canBeNone: false), Span(RemoteConfigs.TIME_BETWEEN_BATTLE_PASSES));
-        var most = now + (Saved.GetBattlePassId() == 0 ? Span(RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS) : duration + pause);
-        bool waits = Saved.StartTimestamp == DateTime.FromFileTimeUtc(0) && Saved.RollTimestamp <= most;
-        if (Saved.IsOtherActive(now) || !waits && Saved.IsOtherWaiting(now, most))
-        {
-            GiveWhatIsLeft();
-            Saved.TakeOther();
-        }
-        else if (!waits && !Saved.IsEnded())
-        {
-            var next = Saved.NextAfterOther(now);
-            bool isPause = next > now && next <= most;
-            if (Saved.StartTimestamp > now && (!isPause || Saved.StartTimestamp - now < SmallJump))
-                Saved.Move(now, duration, pause);
-            else
-            {
-                GiveWhatIsLeft();
-                Saved.PutAside();
-                Saved.RollTimestamp = isPause ? next : now;
-            }
-        }
-        else
-            return;
         Refresh(isAnimate: false);
     }
 
@@ -319,6 +268,13 @@ public sealed class Season
         _page.Rewards.UpdateProgress(level);
         _page.SetRewardsAvailableToCollect(HasRewards);
     }
+
+    TimeSpan UntilFirst => Span(RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS);
+
+    TimeSpan Duration => Span(RemoteConfigs.BATTLE_PASS_DURATION, canBeNone: false);
+
+    /// <summary>Between two seasons.</summary>
+    TimeSpan Pause => Span(RemoteConfigs.TIME_BETWEEN_BATTLE_PASSES);
 
     TimeSpan Span(string key, bool canBeNone = true)
     {
