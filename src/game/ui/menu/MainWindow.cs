@@ -70,7 +70,9 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
-        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);      // nobody can spend any during a level
+        var counters = UI.GetOrCreate<StockCountersWindow>();
+        counters.SetTokenCounterActive(true);           // nobody can spend any during a level
+        counters.HoldBackCoins(0);                      // whoever has left before he claimed them has them all the same
         if (!G.MainLoaderIsVisible)
             Appear(BackSeconds);
         G.Character.UpdateProfileLevel();

@@ -19,6 +19,11 @@ public sealed class StockCountersWindow : ParameterlessWindow
 
     public Transform EnergyFlyTarget => _energyCounter.Transform;
 
+    /// <summary>
+    /// So many of his coins the counter does not show yet: the player has them, but is still to be told. Nobody can spend them before.
+    /// </summary>
+    public void HoldBackCoins(int amount) => _soulsCounter.HeldBack = amount;
+
     /// <summary>Brings the counters to their values; only those that can be seen count up.</summary>
     public void SyncCounters(bool skip_animation)
     {
@@ -111,8 +116,11 @@ public class StockCounter : Component
 
     public void EnableAddButton(bool enabled) => _addButton.OrNull()?.Object.SetActive(enabled);
 
+    /// <summary>Owned, and not shown yet.</summary>
+    public long HeldBack { get; set; }
+
     public void UpdateFromSave(bool skipAnimation) =>
-        UpdateCounter((uint)G.Character.Inventory.GetTotalAmount(Stock.id), skipAnimation, "");
+        UpdateCounter((uint)Math.Max(0, G.Character.Inventory.GetTotalAmount(Stock.id) - HeldBack), skipAnimation, "");
 
     public void SyncIcon(ProtoStock stock)
     {
