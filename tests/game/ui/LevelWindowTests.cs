@@ -456,7 +456,7 @@ public sealed class LevelWindowTests : WindowTests
         Assert.Single(places.UpcomingPlaces).IsReady = true;
         _stage.Run(0.2f);
         Assert.NotNull(picture.Source);
-        Assert.Same(LocationPicture.Of(G.Configs.Get<ConfLocation>(operation.location)), picture.Source);
+        Assert.Same(LocationPicture.Of(operation.scene), picture.Source);
     }
 
     [Fact]

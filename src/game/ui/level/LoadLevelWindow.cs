@@ -9,7 +9,13 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     [Authored] RawImage _picture = null!;
     [Authored] Label _title = null!;
 
+    /// <summary>Over the picture of a location; operations have another time of the day.</summary>
+    [Authored] SceneObject _sun = null!;
+
     ConfSpecialOperation? _operation;
+
+    /// <summary>He has one weapon there that is not his own, and no other to change to.</summary>
+    bool _isWeaponLent;
 
     public override int ZOrder => -20;
 
@@ -39,8 +45,9 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         .Call(Close)
         .OwnedBy(this);
 
-    protected override void OnInit() => _loaderView.IsTipOfUse = static tip => tip switch
+    protected override void OnInit() => _loaderView.IsTipOfUse = tip => tip switch
     {
+        "Tips/Weapons" or "Tips/Red" or "Tips/Arsenal" or "Tips/Market" or "Tips/Stars" when _isWeaponLent => false,
         "Tips/Charge" => G.Character.GetAbilities().Count > 0,
         "Tips/Arsenal" => G.Character.Equipment.FindSlot(EnumUnitEquipmentSlot.BODY) is { Occupied: true },         // it speaks of his vest
         "Tips/Market" => Save.Progress.GetCompletedLevels() >= 4,            // the first one with something for sale opens then
@@ -50,10 +57,11 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 
     protected override void OnShowed()
     {
-        var place = _operation != null ? G.Configs.Get<ConfLocation>(_operation.location) : PlaceOfLevel;
-        ShowPicture(place);
-        _title.Text = Localization.Translate(_operation?.name ?? place.name).InCapitals();
-        _operation = null;
+        var (name, scene) = _operation != null ? (_operation.name, _operation.scene) : (PlaceOfLevel.name, LocationPicture.SceneOf(PlaceOfLevel));
+        ShowPicture(scene);
+        _title.Text = Localization.Translate(name).InCapitals();
+        (_operation, _isWeaponLent) = (null, _operation != null);
+        _sun.SetActive(!_isWeaponLent);
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
         _loaderView.Fill(0.3f);
@@ -68,17 +76,17 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     }
 
     /// <summary>That of the place which loads, as soon as it is taken.</summary>
-    void ShowPicture(ConfLocation place)
+    void ShowPicture(string scene)
     {
         _picture.Source = null;
-        LocationPicture.Prepare(place);
-        if (!TryShowPicture(place))
-            StartRoutine(AwaitPicture(place));
+        LocationPicture.Prepare(scene);
+        if (!TryShowPicture(scene))
+            StartRoutine(AwaitPicture(scene));
     }
 
-    bool TryShowPicture(ConfLocation place)
+    bool TryShowPicture(string scene)
     {
-        if (LocationPicture.Of(place) is not { } picture)
+        if (LocationPicture.Of(scene) is not { } picture)
             return false;
         LoadingPicture.Fill(_picture, picture);
         Tweens.KillAll(_picture);
@@ -88,9 +96,9 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         return true;
     }
 
-    IEnumerator AwaitPicture(ConfLocation place)
+    IEnumerator AwaitPicture(string scene)
     {
-        while (!TryShowPicture(place))
+        while (!TryShowPicture(scene))
             yield return null;
         _picture.Color = Color.White with { A = 0 };
         Tweens.Fade(_picture, 1, 0.3f).Unscaled().OwnedBy(_picture);

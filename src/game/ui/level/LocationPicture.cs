@@ -3,8 +3,9 @@ using Korvel.Engine.Animation;
 namespace Korvel.Vosk;
 
 /// <summary>
-/// Takes a photograph of a location before it is loaded, at the latest behind the loading screen that shows it. Its place is made ready
-/// beside the running game. The first location has the picture that the game began with.
+/// Takes a photograph of a place before it is loaded, at the latest behind the loading screen that shows it. The place is made ready
+/// beside the running game. A location is shown by its first level, the first one by the picture that the game began with; an operation by
+/// its own scene, which has another light.
 /// </summary>
 public sealed class LocationPicture : Component
 {
@@ -16,33 +17,40 @@ public sealed class LocationPicture : Component
     [Authored] FigureBody _player = null!;
     [Authored] Camera _camera = null!;
 
-    uint _location;
+    string _path = "";
 
+    /// <summary>By the paths of scenes.</summary>
     sealed class Album
     {
-        public readonly Dictionary<uint, RenderTexture> Taken = [];
-        public readonly HashSet<uint> Begun = [];
+        public readonly Dictionary<string, RenderTexture> Taken = [];
+        public readonly HashSet<string> Begun = [];
     }
 
     static PlaceList Places => Host.Current.Store<PlaceList>();
 
-    /// <summary>Null until it is taken.</summary>
-    public static RenderTexture? Of(ConfLocation location) => IsFirst(location) ? LoadingPicture.Dawn : Host.Current.Store<Album>().Taken.GetValueOrDefault(location.id);
+    public static RenderTexture? Of(ConfLocation location) => Of(SceneOf(location));
 
-    /// <summary>Begins the picture of a location, if it has none yet.</summary>
-    public static void Prepare(ConfLocation location)
+    /// <summary>Null until it is taken.</summary>
+    public static RenderTexture? Of(string scene) => IsFirst(scene) ? LoadingPicture.Dawn : Host.Current.Store<Album>().Taken.GetValueOrDefault(scene);
+
+    public static void Prepare(ConfLocation location) => Prepare(SceneOf(location));
+
+    /// <summary>Begins the picture of a scene, if it has none yet.</summary>
+    public static void Prepare(string scene)
     {
-        if (IsFirst(location) || !Places.IsDrawn || !Host.Current.Store<Album>().Begun.Add(location.id))
+        if (IsFirst(scene) || !Places.IsDrawn || !Host.Current.Store<Album>().Begun.Add(scene))
             return;
-        Assets.CreateImmortal<LocationPicture>("Main/LocationPicture").Begin(location);
+        Assets.CreateImmortal<LocationPicture>("Main/LocationPicture").Begin(scene);
     }
 
-    static bool IsFirst(ConfLocation location) => location.start_level_index == 0;
+    public static string SceneOf(ConfLocation location) => WorldNavigator.Levels[(int)location.start_level_index].prefab;
 
-    void Begin(ConfLocation location)
+    static bool IsFirst(string scene) => scene == WorldNavigator.Levels[0].prefab;
+
+    void Begin(string path)
     {
-        _location = location.id;
-        var scene = Scenes.Check(WorldNavigator.Levels[(int)location.start_level_index].prefab);
+        _path = path;
+        var scene = Scenes.Check(path);
         var place = scene.GetComponentInChildren<Place>(inactive: true)!;
         (_place.File, _place.Light, _place.Grain) = (place.File, place.Light, place.Grain);
         (_place.Reach, _place.Cells, _place.Shadows) = (place.Reach, place.Cells, place.Shadows);
@@ -77,7 +85,7 @@ public sealed class LocationPicture : Component
         yield return new WaitFrames(3);
         while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // there only the level is missing, and the picture is wanted now
             yield return null;
-        Host.Current.Store<Album>().Taken[_location] = picture;
+        Host.Current.Store<Album>().Taken[_path] = picture;
         Destroy(Object);
     }
 }

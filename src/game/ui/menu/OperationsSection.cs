@@ -16,9 +16,7 @@ public sealed class OperationsSection : Component
         [Authored] string _config = "";
         [Authored] OperationView _view = null!;
 
-        public ConfLocation Location => G.Configs.Get<ConfLocation>(Config.location);
-
-        ConfSpecialOperation Config => G.Configs.Get<ConfSpecialOperation>(_config);
+        public ConfSpecialOperation Config => G.Configs.Get<ConfSpecialOperation>(_config);
 
         public void Init(Action<ConfSpecialOperation> callBack)
         {
@@ -55,8 +53,8 @@ public sealed class OperationsSection : Component
     public void PreparePictures()
     {
         foreach (var operation in _operations)
-            if (WorldNavigator.IsLocationUnlocked(operation.Location.id))
-                LocationPicture.Prepare(operation.Location);
+            if (WorldNavigator.IsLocationUnlocked(operation.Config.location))
+                LocationPicture.Prepare(operation.Config.scene);
     }
 
     public void Refresh()
