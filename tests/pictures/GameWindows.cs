@@ -34,6 +34,8 @@ sealed class GameWindows(Host host)
         ["Market"] = Menu with { Open = static () => Page(2) },
         ["MarketBest"] = Menu with { Open = static () => { Save.Upgrades.SetLevel(G.Configs.Get<ConfItemStats>("@upgrades/pistol").id, 7); Page(2); } },
         ["MarketClothes"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
+        ["MarketWorn"] = Menu with { Open = static () => { Wear("@outfits/vest/market"); Wear("@outfits/helmet/tier_3"); Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
+        ["MarketNoneYet"] = Menu with { Open = static () => { Page(2); ChooseOffer("@weapons/crossbow/tier_1"); } },
         ["Operations"] = Menu with { Open = static () => { Reach(2); Page(3); } },
         ["Pass"] = Menu with { Open = static () => { BeginSeason(); Page(4); } },
         ["PassRewards"] = Menu with { Open = static () => { BeginSeason(); Page(4); Scenes.FindFirst<BattlePassSection>()!.SetActiveTab(BattlePassSection.BattlePassTab.REWARDS); } },
@@ -76,6 +78,7 @@ sealed class GameWindows(Host host)
         ["DailyWindow"] = Menu with { Open = static () => ShowDay(2) },
         ["OfflineWindow"] = Menu with { Open = static () => { UI.Hide<MainWindow>(); UI.Show<OfflineWindow, int>(120); } },
         ["LoadLevelWindow"] = Menu with { Open = static () => UI.Show<LoadLevelWindow>() },
+        ["LoadOperation"] = new(static game => { game.ShowMenu(); Reach(1); Page(3); game.Run(6); }, static () => Load("@operations/dead_calm")),
         ["Clip"] = Menu with { Open = static () => PlayClip().Forget() },
         ["GoalsWindow"] = new(static game => game.Enter(null)),
         ["Fight"] = Fight,
@@ -405,6 +408,17 @@ sealed class GameWindows(Host host)
         var (worn, owned) = (G.Character.Equipment, G.Character.Inventory);
         var other = Thing("@weapons/sniper_rifle/tier_1");
         worn.EquipFromInventory(other, worn.FindSlotsFor(other)[^1], owned);
+    }
+
+    static void Wear(string name) => G.Character.Equipment.Equip(Thing(name));
+
+    static void ChooseOffer(string name) =>
+        Scenes.FindAll<MarketOfferView>().Find(view => view.Offer.Proto == Thing(name).Equipment)!.GetButtonTransform().GetComponent<Button>()!.Clicked.Raise();
+
+    static void Load(string operation)
+    {
+        UI.GetOrCreate<LoadLevelWindow>().Announce(G.Configs.Get<ConfSpecialOperation>(operation));
+        UI.Show<LoadLevelWindow>();
     }
 
     static void AskToBuy()

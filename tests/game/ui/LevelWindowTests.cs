@@ -457,6 +457,7 @@ public sealed class LevelWindowTests : WindowTests
         _stage.Run(0.2f);
         Assert.NotNull(picture.Source);
         Assert.Same(LocationPicture.Of(operation.scene), picture.Source);
+        Assert.False(Scenes.FindFirst<LoaderView>()!.IsTipOfUse("Tips/Weapons"));           // he has only one there
     }
 
     [Fact]

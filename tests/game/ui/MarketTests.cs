@@ -201,6 +201,69 @@ public sealed class MarketTests : WindowTests
         Assert.Equal("EQUIPPED   Lvl 1   <color=quiet>Damage per second</color>  87", Text(Page + "Stats"));
     }
 
+    [Fact]
+    public void Whoever_owns_none_of_a_kind_is_asked_before_he_improves_it()
+    {
+        uint table = G.Configs.Get<ConfItemStats>("@upgrades/shotgun").id;
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 5000));
+        var market = _menu.GetMarket()!;
+        market.GetItemTransform(0, Shotgun)!.GetComponent<Button>()!.Clicked.Raise();
+        string Says() => _menu.Transform.Find(Page + "Upgrade/Always")!.GetComponent<Label>()!.Text;
+        Assert.Contains("You own none of these yet", Says());
+        Assert.Equal((0u, 0u, 1u), (Improve("No"), Improve("Close"), Improve("Yes")));
+
+        Owned.AddItem(LootSpawn.Create(Shotgun, 1));
+        market.SetActiveSection(1);
+        market.SetActiveSection(0);
+        market.GetItemTransform(0, Shotgun)!.GetComponent<Button>()!.Clicked.Raise();
+        Assert.DoesNotContain("none", Says(), StringComparison.Ordinal);
+        Assert.Equal(2u, Improve(null));
+
+        uint Improve(string? answer)
+        {
+            _menu.Transform.Find(Page + "Upgrade/Buy/Button")!.GetComponent<Button>()!.Clicked.Raise();
+            _stage.Run(0.3f);
+            Assert.Equal(answer != null, UI.IsShowed<SimpleConfirmationWindow>());
+            if (answer != null)
+                Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, answer == "Close" ? "Card/Close" : "Card/Answers/" + answer));
+            _stage.Run(0.6f);
+            return Save.Upgrades.GetLevel(table);
+        }
+    }
+
+    [Fact]
+    public void A_price_that_the_player_need_not_pay_is_quiet_and_says_why()
+    {
+        _stage.Tap(_menu, Page + "Tabs/All/Tab2");
+        _stage.Run(0.1f);
+        Assert.Equal((PanelKind.Button, null), Price());
+
+        var better = LootSpawn.Create(G.Configs.Get<ConfBase>("@outfits/helmet/tier_3").id, 1);
+        better.Level = 20;                              // it was won late
+        G.Character.Equipment.EquipInSlot(better, EnumUnitEquipmentSlot.HEAD);
+        Assert.Equal((PanelKind.Plate, "YOURS IS BETTER"), Price());
+
+        G.Character.Equipment.EquipInSlot(LootSpawn.Create(Helmet, 1), EnumUnitEquipmentSlot.HEAD);
+        Assert.Equal((PanelKind.Plate, "EQUIPPED"), Price());
+
+        // A later form of a weapon is no other weapon.
+        uint Id(string name) => G.Configs.Get<ConfBase>(name).id;
+        var tern = LootSpawn.Create(Id("@weapons/submachine_gun/tier_3"), 1);
+        tern.Level = 20;
+        Assert.Equal((PanelKind.Button, null), Price(3, Id("@weapons/submachine_gun/tier_1")));
+        Owned.AddItem(tern);
+        Assert.Equal((PanelKind.Plate, "YOURS IS BETTER"), Price(3, Id("@weapons/submachine_gun/tier_1")));
+
+        (PanelKind, string?) Price(int section = 2, uint thing = 0)
+        {
+            _menu.GetMarket()!.SetActiveSection(section);
+            var cell = _menu.GetMarket()!.GetItemTransform(section, thing == 0 ? Helmet : thing)!;
+            cell.GetComponent<MarketOfferView>()!.SyncView();
+            var note = cell.Find("Need")!;
+            return (cell.Find("Buy")!.GetComponent<Panel>()!.Style, note.Object.ActiveInScene ? note.Find("Text")!.GetComponent<Label>()!.Text : null);
+        }
+    }
+
     /// <summary>For each weapon of the market, also for those that the player has not got yet.</summary>
     [Fact]
     public void What_an_improvement_adds_is_what_is_read_after_it()
@@ -219,6 +282,8 @@ public sealed class MarketTests : WindowTests
                 Owned.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));
                 var promised = Read().ConvertAll(static row => MathF.Round(row.Value + row.Gain, 1));
                 panel.Transform.Find("Buy/Button")!.GetComponent<Button>()!.Clicked.Raise();
+                if (new MarketOffer(offer).IsKindMissing)
+                    UI.GetWindow<SimpleConfirmationWindow>()!.Transform.Find("Card/Answers/Yes")!.GetComponent<Button>()!.Clicked.Raise();
                 Assert.Equal((offer.strid, string.Join(' ', promised)), (offer.strid, string.Join(' ', Read().ConvertAll(static row => row.Value))));
             }
         }

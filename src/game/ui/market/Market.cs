@@ -83,7 +83,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
     public bool IsOwned => Inventory.GetTotalAmount(config.offer.proto_id) > 0 || config.price.amount == 0 && IsWorn;
 
     /// <summary>The player's own one: what he wears, or the strongest. Without any, what he would get.</summary>
-    public Item Shown => G.Character.Equipment.Slots.Select(static slot => slot.Item).Where(IsSold)
+    public Item Shown => Worn.Where(IsSold)
         .Concat(Inventory.GetAllItems().Where(IsSold).OrderByDescending(static item => item.CalculatePower()))
         .Append(Sold).First();
 
@@ -96,6 +96,22 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
     /// <summary>Something of its kind, not necessarily this.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);
 
+    /// <summary>Sold for coins, and the player has a better one: of clothes any for the same place, of weapons one of that name.</summary>
+    public bool IsOutdone
+    {
+        get
+        {
+            if (config.price.amount == 0)
+                return false;
+            int power = Sold.CalculatePower();
+            return Own.Any(item => item.Equipment is { } own && item.CalculatePower() > power
+                && (Proto is ProtoWeapon ? own.name == Proto.name : own.equipment_slot.Exists(Proto.equipment_slot.Contains)));
+        }
+    }
+
+    /// <summary>The player has none of the weapons that the market improves together with this one.</summary>
+    public bool IsKindMissing => StatsHelper.FindImprovements(Proto) is { } table && !Own.Any(item => item.Equipment?.type == table.type);
+
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;
 
     /// <summary>The level that completes it, for what is won bit by bit; otherwise 0.</summary>
@@ -103,6 +119,10 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     /// <summary>Whether the player has sold his only one: no level brings another.</summary>
     public bool IsGone => G.LMemory.GetOrBool(Gone(config.offer.proto_id), false);
+
+    static IEnumerable<Item> Worn => G.Character.Equipment.Slots.Select(static slot => slot.Item);
+
+    static IEnumerable<Item> Own => Worn.Concat(Inventory.GetAllItems());
 
     static Inventory Inventory => G.Character.Inventory;
 

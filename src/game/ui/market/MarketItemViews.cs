@@ -42,8 +42,10 @@ public sealed class MarketOfferView : MarketItemView
     /// <summary>Seen while the player has it, but does not wear it.</summary>
     [Authored] SceneObject _purchasedIcon = null!;
 
-    /// <summary>Beside a price: another one of what he wears is for sale.</summary>
-    [Authored] SceneObject _wornMark = null!;
+    /// <summary>Above a price that he need not pay: he wears one, or has something better. The price is quiet then.</summary>
+    [Authored] SceneObject _need = null!;
+    [Authored] Localize _needText = null!;
+    [Authored] Panel _pricePanel = null!;
     [Authored] Image _itemIcon = null!;
     [Authored] Button _button = null!, _buyButton = null!;
     [Authored] Label _priceText = null!, _nameText = null!;
@@ -93,8 +95,11 @@ public sealed class MarketOfferView : MarketItemView
         };
         _equipmentIcon.SetActive(!isMissing && Offer.IsWorn);
         _purchasedIcon.SetActive(!isMissing && !Offer.IsWorn);
-        _wornMark.SetActive(isMissing && Offer.IsWorn);
-        _lockIcon.SetActive(isMissing);
+        bool isNeeded = !isMissing || !Offer.IsWorn && !Offer.IsOutdone;
+        _need.SetActive(!isNeeded);
+        _needText.Term = Offer.IsWorn ? "Equipped" : "Market/Outdone";
+        (_pricePanel.Style, _priceText.Shade) = isNeeded ? (PanelKind.Button, "06312d") : (PanelKind.Plate, "text");
+        _lockIcon.SetActive(isMissing && isNeeded);         // the quiet plate lets it through
         _lockText.SetParameter("LEVEL", $"{Offer.WonWith}");
         _lockText.Term = Offer.IsGone ? "Market/Sold" : "Market/Won";
     }

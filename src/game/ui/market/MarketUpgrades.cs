@@ -10,6 +10,9 @@ public sealed class MarketUpgradeSectionView : Component
 
     /// <summary>Says all that becomes better: some kinds have their goods in several sections.</summary>
     [Authored] Localize _kind = null!;
+
+    /// <summary>For how long it counts; or that he has nothing yet that would become better.</summary>
+    [Authored] Localize _worth = null!;
     [Authored] MarketUpgradeLevelView _level = null!;
     [Authored] MarketUpgradeButtonSection _button = null!;
 
@@ -36,6 +39,7 @@ public sealed class MarketUpgradeSectionView : Component
         if (_itemUpgrades == null)
             return;
         _kind.Term = $"Market/Improve/{_itemUpgrades.type}";
+        _worth.Term = offer.IsKindMissing ? "Market/NoneYet" : "Market/Always";
         _stats.Init(_itemUpgrades, offer.Shown);
         _level.Init(_itemUpgrades.levels.Count);
         UpdateView();
@@ -59,7 +63,7 @@ public sealed class MarketUpgradeSectionView : Component
             _button.SetMaxView();
     }
 
-    /// <summary>Buys the next level: the whole price is paid, or nothing happens.</summary>
+    /// <summary>Asks first whoever has nothing that would become better.</summary>
     void Buy()
     {
         if (_nextLevelConfig == null)
@@ -68,9 +72,19 @@ public sealed class MarketUpgradeSectionView : Component
         {
             bool needsCoins = _nextLevelConfig.price.Exists(static part => part.proto_id == (uint)EnumStock.MONEY && !HasEnough(part));
             WindowsHelper.ShowConfirmationWindow(needsCoins ? "DontHaveEnoughResources" : "DontHaveEnoughParts");
-            return;
         }
-        foreach (var part in _nextLevelConfig.price)
+        else if (_offer.IsKindMissing)
+            WindowsHelper.ShowConfirmationWindow("Market/NoneYet/Ask", Pay);
+        else
+            Pay();
+    }
+
+    /// <summary>For the next level: the whole price is paid, or nothing happens.</summary>
+    void Pay()
+    {
+        if (!CanBuy())
+            return;
+        foreach (var part in _nextLevelConfig!.price)
             G.Character.Inventory.ConsumeItem(part.proto_id, part.amount);
         uint level = Save.Upgrades.GetLevel(_itemUpgrades!.id) + 1;
         Save.Upgrades.SetLevel(_itemUpgrades.id, level);
