@@ -174,7 +174,8 @@ public sealed class WinWindow : ParameterlessWindow
         MakeRoom();
         if (!_isAppearing)
             return;
-        bool isCovered = UI.GetVisibleStack().Any(window => window.ZOrder <= ZOrder && window is not (WinWindow or StockCountersWindow or InfoBubbleWindow or CheatsWindow or FadeWindow));
+        bool isCovered = UI.GetWindow<StockCountersWindow>() is { IsPayingOut: true }
+            || UI.GetVisibleStack().Any(window => window.ZOrder <= ZOrder && window is not (WinWindow or StockCountersWindow or InfoBubbleWindow or CheatsWindow or FadeWindow));
         SetHurry(Pointer.Current.IsDown && !isCovered);
         _calm = isCovered || !_areStarsCounted ? 0 : _calm + Clock.DeltaTime;
         if (_calm >= Calm && _exits.Length > 0)
