@@ -85,11 +85,11 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         _blind = _target.IsAlive ? 0 : _blind + driver.Pace;
         float losesSight = _targets.Exists(static enemy => HeldBy(enemy).IsAlive) ? Lurking : LosesSight;
         bool isShot = driver.IsDown && GameDriver.WaitsForRelease && _target.IsAlive && _aimed > Settling * 1.5f && _out > Settling;
-        if (!isFree || _yellow <= Reaction && (!canFight || _out > Exposure || _blind > losesSight || isShot))
+        if (!isFree || _yellow <= Reaction && (!canFight || Hides && (_out > Exposure || _blind > losesSight) || isShot))
         {
             if (driver.IsDown)
             {
-                (_rest, _out) = (Rest, 0);
+                (_rest, _out) = (Hides ? Rest : 0, 0);
                 if (_target.IsAlive && !_target.Has<ecs.Shootable>() && GameDriver.Enemies.Exists(IsNearer))
                     _target = default;              // whoever has come close meanwhile is more urgent
             }
@@ -129,6 +129,9 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     /// <summary>He has two weapons and uses both.</summary>
     public bool Switches { get; init; }
+
+    /// <summary>Otherwise he stands there and shoots until he has to reload.</summary>
+    public bool Hides { get; init; } = true;
 
     /// <summary>Draws the aim up to the head once it has settled on the body.</summary>
     public bool ShootsAtHeads { get; init; }
