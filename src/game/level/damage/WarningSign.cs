@@ -12,6 +12,9 @@ public sealed class WarningSign : Component
     /// <summary>Between them and a button or the edge of the screen.</summary>
     const float Gap = 14;
 
+    /// <summary>What the plates of health and weapons leave of it, from the edge below: their upper parts are empty.</summary>
+    const float Plates = 190;
+
     Vector3 _place, _size;
 
     protected override void OnCreated() => (_place, _size) = (Transform.LocalPosition, Transform.LocalScale);
@@ -24,11 +27,22 @@ public sealed class WarningSign : Component
             return;
         var area = Area(arrows.ShapeBox!.Value, camera);
         var way = new Vector2(MathF.Min(0, UI.Canvas.Size.X / 2 - Gap - area.Right) + MathF.Max(0, -UI.Canvas.Size.X / 2 + Gap - area.X), 0);
+        if (UI.GetWindow<PointAimWindow>() is { } aim)
+            way += aim.FindWayBesideSight(Moved(area, way), aside => HasRoom(Moved(area, way + aside)));
         if (UI.GetWindow<BoostersWindow>() is { } buttons)
-            way += buttons.FindWayBeside(area with { X = area.X + way.X });
+            way += buttons.FindWayBeside(Moved(area, way));
         var seen = UI.Canvas.WorldToCanvasPosition(Transform.Position, camera);
         Transform.Position = UI.Canvas.CanvasToWorldPosition(seen + new Vector3(way, 0), away * Near, camera);
         Transform.LocalScale = _size * Near;
+    }
+
+    static Rect Moved(Rect area, Vector2 way) => area with { X = area.X + way.X, Y = area.Y + way.Y };
+
+    static bool HasRoom(Rect area)
+    {
+        var half = UI.Canvas.Size / 2;
+        return area.X >= -half.X && area.Right <= half.X && area.Y >= Plates - half.Y && area.Top <= half.Y
+            && UI.GetWindow<BoostersWindow>()?.FindWayBeside(area) is null or { X: 0, Y: 0 };
     }
 
     /// <summary>On the canvas.</summary>

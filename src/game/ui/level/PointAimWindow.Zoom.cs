@@ -3,6 +3,9 @@ namespace Korvel.Vosk;
 
 public sealed partial class PointAimWindow
 {
+    /// <summary>How much further than another way the one up over the sight seems: beside the player is where signs are looked for.</summary>
+    const float Unlikely = 3;
+
     /// <summary>Side of the sight at size 1.</summary>
     const float ZoomSide = 300;
 
@@ -34,6 +37,24 @@ public sealed partial class PointAimWindow
     public void DisableZoom() => SetZoomVisible(false);
 
     public void SetZoomSize(float size) => _zoomBlock.Size = new(size * ZoomSide);
+
+    /// <summary>The shortest way out of the dark tube for what has to be seen while he looks through it.</summary>
+    /// <param name="area">On the canvas.</param>
+    /// <param name="isFree">Whether there is room where it would go.</param>
+    [NotForScripts]
+    public Vector2 FindWayBesideSight(Rect area, Func<Vector2, bool> isFree)
+    {
+        if (!_zoomBack.ActiveInScene)
+            return default;
+        float tube = MathF.Max(_zoomBlock.Size.X / 2 + 110, _zoomBlock.Size.X * 0.7115f);
+        var middle = _target.AnchoredPosition;
+        float aside = MathF.Max(0, MathF.Max(area.X - middle.X, middle.X - area.Right)), up = MathF.Max(0, MathF.Max(area.Y - middle.Y, middle.Y - area.Top));
+        if (aside * aside + up * up >= tube * tube)
+            return default;
+        float wide = MathF.Sqrt(tube * tube - up * up), high = MathF.Sqrt(tube * tube - aside * aside);
+        Vector2[] ways = [new(0, middle.Y - high - area.Top), new(middle.X + wide - area.X, 0), new(middle.X - wide - area.Right, 0), new(0, middle.Y + high - area.Y)];
+        return ways.Where(isFree).DefaultIfEmpty().MinBy(static way => way.Y > 0 ? way.Y * Unlikely : way.Length());
+    }
 
     void WakeZoomCamera() => SetZoomWorks(_zoomBlock.Object.ActiveSelf);
 
