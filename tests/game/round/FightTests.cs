@@ -107,29 +107,50 @@ public class FightTests
         Assert.InRange(Enumerable.Range(0, losses.Count - moment).Max(first => losses.Skip(first).Take(moment).Sum()), 0.3f, 0.35f);
     }
 
-    [Fact]
-    public void Whoever_fires_by_letting_go_stays_out_while_a_grenade_lies_behind_his_cover()
+    [Theory]
+    [InlineData("town_3", "@units/grenadier", "Ground", 0.94f, 0.99f)]
+    [InlineData("yard_5", "@units/cutter", "Strike", 1, 1)]
+    public void Whoever_fires_by_letting_go_stays_out_while_yellow_arrows_call_him_and_is_hardly_hurt(string level, string kind, string sign, float least, float most)
     {
-        using var driver = GameDriver.InFight("town_3", static () =>
-        {
-            var slot = G.Character.Equipment.FindSlot(EnumUnitEquipmentSlot.WEAPON_2)!;
-            G.Character.Equipment.EquipInSlot(LootSpawn.Create(G.Configs.Get<ProtoWeapon>("@weapons/sniper_rifle/tier_1").id, 1), slot.Conf.name);
-        });
-        driver.Until("a grenade", 120, IsCalled, static () =>
+        using var driver = GameDriver.InFight(level, GiveSniperRifle);
+        driver.Until("yellow arrows", 120, IsCalled, () =>
         {
             GameDriver.Heal();
-            GameDriver.Enemies.FindAll(static enemy => enemy.Get<ecs.Unit>().proto!.strid != "@units/grenadier").ForEach(static enemy => GameDriver.Strike(enemy));
+            GameDriver.Enemies.FindAll(enemy => enemy.Get<ecs.Unit>().proto!.strid != kind).ForEach(static enemy => GameDriver.Strike(enemy));
         });
         driver.ComeOut();
-        driver.Wait(0.5f);
+        driver.Wait(0.4f);
         driver.Hide();                              // and fires
-        driver.Wait(0.2f);
+        driver.Wait(0.15f);
         Assert.Equal((true, "fire"), (IsCalled(), GameDriver.State(GameDriver.Unit)));
         GameDriver.Heal();
         driver.Until("he is back", 3, static () => GameDriver.State(GameDriver.Unit) == "cover");
-        Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, 0.75f, 0.99f);          // it hurts him hardly more than if he aimed
+        Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
 
-        static bool IsCalled() => SceneObject.Find("Ground(Clone)") != null;
+        bool IsCalled() => SceneObject.Find(sign + "(Clone)") != null;
+    }
+
+    [Fact]
+    public void Whoever_lets_go_before_his_rifle_is_ready_sees_how_long_it_takes()
+    {
+        using var driver = GameDriver.InFight("yard_1", GiveSniperRifle);
+        foreach (bool isEarly in new[] { false, true })
+        {
+            driver.ComeOut();
+            driver.Wait(0.5f);
+            driver.Hide();
+            driver.Wait(0.05f);
+            Assert.Equal((4, isEarly), (GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current, IsShown()));
+        }
+        driver.Until("it is ready, or loaded anew", 4, static () => !IsShown());
+
+        static bool IsShown() => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
+    }
+
+    static void GiveSniperRifle()
+    {
+        var slot = G.Character.Equipment.FindSlot(EnumUnitEquipmentSlot.WEAPON_2)!;
+        G.Character.Equipment.EquipInSlot(LootSpawn.Create(G.Configs.Get<ProtoWeapon>("@weapons/sniper_rifle/tier_1").id, 1), slot.Conf.name);
     }
 
     [Fact]

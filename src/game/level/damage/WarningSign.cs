@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 /// <summary>
 /// The arrows of a warning, which say what to do. The view turns with the aim, and the player's weapon and his buttons go with it: so the
-/// arrows stand before all that, as large as they would be at their place in the level, and aside of the buttons.
+/// arrows stand before all that, as large as they would be at their place in the level, and aside of the buttons and a rifle's sight.
 /// </summary>
 public sealed class WarningSign : Component
 {
