@@ -12,6 +12,9 @@ sealed class FrameRateChoice
     const float Patience = 6, Away = 60;
     const int CalmRate = 15, AwayRate = 10;
 
+    /// <summary>Each step of the start waits for a frame, and that for nothing.</summary>
+    const int StartRate = 250;
+
     float _untouched;
     int _windows;
 
@@ -19,6 +22,8 @@ sealed class FrameRateChoice
     /// <param name="time">That has passed since the last time, in seconds.</param>
     public int FrameRate(float time)
     {
+        if (G.ECS == null || G.MainLoaderIsVisible && GameRenderer.IsMenuAwaited && !Host.Current.Store<PlaceList>().LacksIcons)
+            return StartRate;
         bool canRest = CanRest(), isTouched = Pointer.Current.IsDown || Raylib.GetMouseDelta() != Vector2.Zero || Raylib.GetMouseWheelMove() != 0;
         int windows = canRest ? UI.VisibleCount() : 0;          // one that comes by itself is to come smoothly
         if (!canRest || isTouched || windows != _windows)

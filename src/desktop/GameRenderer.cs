@@ -1,5 +1,6 @@
 // The host's present state as a picture: the world first, the interface over it.
 using System.Runtime;
+using Korvel.Autogen;
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 using Raylib_cs;
@@ -12,22 +13,26 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly CanvasPainter _interface;
     readonly RenderTextures _aside;
 
+    /// <summary>Until all of a menu stands that has just come.</summary>
+    const float MenuSeconds = 1.5f;
+
     /// <summary>
     /// Without a graphics card a shader is compiled again for each new way to draw with it, and the picture stops for up to 100 ms. What
     /// would first be seen in a fight is therefore drawn before, one of these a frame, while a level loads.
     /// </summary>
     readonly Queue<Action> _rehearsals = [];
-    WorldPainter _painter;
+    WorldPainter? _painter;
     int _quality;
     bool _hasDrawn, _hasDrawnWhole, _wasPaused;
+    double _menuStands;
 
     /// <param name="quality">From 0, the best, to 3; see <see cref="Quality.Levels"/>.</param>
-    public GameRenderer(int quality)
+    /// <param name="letters">Whoever opens a window meanwhile has begun to read them.</param>
+    internal GameRenderer(int quality, Task<LetterAtlas.Made>? letters = null)
     {
         GCSettings.LatencyMode = GCLatencyMode.SustainedLowLatency;         // all memory is tidied beside the pictures, never between two of them
-        var letters = LetterAtlas.Begin();
-        _painter = new(Desktop.Quality.Levels[_quality = quality]);
-        _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
+        letters ??= LetterAtlas.Begin();
+        (_quality, Scale, _world.IsPlain) = (quality, Desktop.Quality.Levels[quality].Scale, Desktop.Quality.Levels[quality].Simple);
         _aside = new RenderTextures(_world);
         _interface = new CanvasPainter(_aside, letters.GetAwaiter().GetResult()) { KeepsStill = _world.IsPlain };
         PlanRehearsals();
@@ -36,23 +41,28 @@ public sealed unsafe class GameRenderer : IDisposable
     public Action<string>? AfterStep { get; set; }
 
     /// <summary>How large the world is drawn before it is stretched over the picture; the interface is always sharp.</summary>
-    public float Scale
-    {
-        get => _painter.Scale;
-        set => _painter.Scale = value;
-    }
+    public float Scale { get; set; }
 
     /// <summary>Whether the world was drawn for the last picture: it is not while a window hides it, and a pause shows what is there already.</summary>
     public bool HasDrawnWorld { get; private set; }
+
+    /// <summary>Nobody can do anything until the menu is seen, so all that is not needed for it comes later.</summary>
+    public static bool IsMenuAwaited => G.ECS == null || (G.MainLoaderIsVisible ? !UI.IsShowed<GDPRWindow>() : UI.IsShowed<FadeWindow>());
+
+    /// <summary>Takes a picture of a file that is a texture already.</summary>
+    public void Keep(RenderTexture picture, Texture2D texture) => _aside.Keep(picture, texture);
 
     /// <summary>Chooses how finely the world is drawn; the change takes a moment.</summary>
     public void SetQuality(int quality)
     {
         if (quality == _quality)
             return;
-        var former = _painter;
-        _painter = new(Desktop.Quality.Levels[_quality = quality]);
-        former.Dispose();           // only now, since both have some shaders alike
+        (_quality, Scale) = (quality, Desktop.Quality.Levels[quality].Scale);
+        if (_painter is { } former)
+        {
+            _painter = new(Desktop.Quality.Levels[quality]);
+            former.Dispose();       // only now, since both have some shaders alike
+        }
         _interface.KeepsStill = _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside.Renew();
         PlanRehearsals();
@@ -61,7 +71,7 @@ public sealed unsafe class GameRenderer : IDisposable
     void PlanRehearsals()
     {
         _rehearsals.Clear();
-        foreach (var rehearsal in (Action[])[() => _painter.Rehearse(), _aside.Rehearse, () => _interface.Picture(RenderTextures.Nothing, 0, 0)])
+        foreach (var rehearsal in (Action[])[() => _painter!.Rehearse(), _aside.Rehearse, () => _interface.Picture(RenderTextures.Nothing, 0, 0)])
             _rehearsals.Enqueue(rehearsal);
     }
 
@@ -75,24 +85,28 @@ public sealed unsafe class GameRenderer : IDisposable
     }
 
     /// <param name="destination">A framebuffer; 0 is the window.</param>
-    public void Draw(uint destination, Vector2 size)
+    /// <param name="isMeasured">The world is drawn although a window hides it.</param>
+    public void Draw(uint destination, Vector2 size, bool isMeasured = false)
     {
         AfterStep?.Invoke("game");
-        bool isLevel = G.ECS?.Has(Korvel.Autogen.EnumWorld.LEVEL) == true;
+        bool isLevel = G.ECS?.Has(EnumWorld.LEVEL) == true;
+        if (IsMenuAwaited)
+            _menuStands = Clock.UnscaledTime + MenuSeconds;
         if (_hasDrawn)          // the first picture comes sooner without
-            _interface.MakeIcon(isFight: isLevel);
+            _interface.MakeIcon(isBusy: isLevel || Clock.UnscaledTime < _menuStands);
         var places = Host.Current.Store<PlaceList>();
         places.LacksIcons = !_interface.HasIcons;
         _hasDrawn = true;
         AfterStep?.Invoke("icons");
-        _painter.AfterStep = AfterStep;
         _world.IsFight = isLevel && UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>();
         // Behind the first loading screen nobody sees the world, and what is still to be made needs the processors.
         bool isHidden = places.LacksIcons && G.MainLoaderIsVisible;
-        bool hasWorld = _world.Read() && !isHidden, isRepeated = hasWorld && G.IsPause && _wasPaused && _painter.Repeat(destination, size);
+        bool hasWorld = _world.Read() && !isHidden, isRepeated = hasWorld && G.IsPause && _wasPaused && _painter?.Repeat(destination, size) == true;
         _wasPaused = hasWorld && G.IsPause;
         if (hasWorld && !isRepeated)
         {
+            _painter ??= new(Desktop.Quality.Levels[_quality]);         // not before there is something to draw: the start waits for it
+            (_painter.Scale, _painter.AfterStep) = (Scale, AfterStep);
             AfterStep?.Invoke("reading");
             if (isLevel && _rehearsals.TryDequeue(out var rehearse))
             {
@@ -104,14 +118,15 @@ public sealed unsafe class GameRenderer : IDisposable
             AfterStep?.Invoke("sight");
         }
         _interface.Read(Host.Current.Store<ActiveList<Canvas>>().All, size);
-        // Behind a loading screen the world is drawn all the same: a first picture takes long. Behind the first one that is enough, since a
-        // question may stand there for minutes.
-        bool isMenu = !isLevel && (G.MainLoaderIsVisible ? _hasDrawnWhole : G.ECS?.Has(Korvel.Autogen.EnumWorld.MENU) == true) && !UI.IsShowed<LoadLevelWindow>();
-        bool isCovered = isMenu && _interface.HidesWorld && !places.IsIncomplete;
+        // Behind a loading screen the world is drawn all the same: a first picture takes long. For the menu one is enough, when nothing is
+        // missing any more: a question may stand there for minutes.
+        bool hasMenu = G.ECS?.Has(EnumWorld.MENU) == true, isLoading = isLevel || G.ECS != null && UI.IsShowed<LoadLevelWindow>();
+        _hasDrawnWhole &= !places.IsIncomplete;
+        bool isCovered = _interface.HidesWorld && !isLoading && !isMeasured && (_hasDrawnWhole || places.IsIncomplete || !hasMenu);
         HasDrawnWorld = hasWorld && !isRepeated && !isCovered;
         if (HasDrawnWorld)
         {
-            _painter.Draw(_world.DrawList, destination, size);
+            _painter!.Draw(_world.DrawList, destination, size);
             _hasDrawnWhole |= !places.IsIncomplete;
         }
         else if (!isRepeated)
@@ -136,7 +151,7 @@ public sealed unsafe class GameRenderer : IDisposable
 
     public void Dispose()
     {
-        _painter.Dispose();
+        _painter?.Dispose();
         _aside.Dispose();
         _interface.Dispose();
         _world.Dispose();

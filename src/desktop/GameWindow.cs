@@ -26,9 +26,12 @@ public sealed class GameWindow : IDisposable
     public GameWindow(Host host)
     {
         _host = host;
+        // Both are read while the window opens.
+        var (letters, photograph) = (LetterAtlas.Begin(), RenderTextures.Begin(LoadingPicture.Dawn));
         WindowOpening.Open();
-        WindowOpening.ShowWait();
-        _renderer = new GameRenderer(QualityChoice.Load());
+        var first = WindowOpening.ShowWait(photograph);
+        _renderer = new GameRenderer(QualityChoice.Load(), letters);
+        _renderer.Keep(LoadingPicture.Dawn, first);
         _speakers = new Speakers();
         _mouse = new Mouse();
         host.ScreenSize = Size;
@@ -67,7 +70,9 @@ public sealed class GameWindow : IDisposable
         _host.ScreenSize = Size;
         _mouse.Read(Pointer.Current, Size);
         Keys.Read();
-        float time = MathF.Min((float)_clock.Elapsed.TotalSeconds, LongestFrame);
+        float time = (float)_clock.Elapsed.TotalSeconds;
+        if (!G.MainLoaderIsVisible)     // behind it nothing can jump, and the start waits for real time
+            time = MathF.Min(time, LongestFrame);
         _clock.Restart();
         Raylib.BeginDrawing();  // the wait at the end counts from here
         _host.Step(time);

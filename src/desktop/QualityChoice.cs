@@ -103,7 +103,7 @@ static unsafe class QualityChoice
         for (int i = 0; i < Frames; i++)
         {
             var watch = Stopwatch.StartNew();
-            renderer.Draw(0, Host.Current.ScreenSize);
+            renderer.Draw(0, Host.Current.ScreenSize, isMeasured: true);
             Gl.Finish();
             best = Math.Min(best, watch.Elapsed.TotalMilliseconds);
         }

@@ -88,11 +88,11 @@ static class WindowOpening
     /// The first start makes letters before it can draw anything else: seconds in which the window would show what happened to be in its
     /// memory. It is seen only now, and shows the loading screen without words, as content/scenes/loader.yaml has it.
     /// </summary>
-    public static void ShowWait()
+    public static Texture2D ShowWait(Task<Raylib_cs.Image> photograph)
     {
         float width = Raylib.GetScreenWidth(), height = Raylib.GetScreenHeight();
         var bar = new Rectangle(width * 0.066f, height * 0.843f, width * 0.868f, height * 0.018f);
-        var picture = RenderTextures.Read(LoadingPicture.Dawn);
+        var picture = RenderTextures.Upload(photograph.GetAwaiter().GetResult());
         float scale = MathF.Max(width / picture.Width, height / picture.Height);
         var seen = new Vector2(width, height) / scale;
         Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
@@ -104,7 +104,7 @@ static class WindowOpening
         Raylib.DrawRectangleRec(bar, new Raylib_cs.Color(5, 10, 16, 255));
         Raylib.DrawRectangleRec(new(bar.X + 2, bar.Y + 2, bar.Width * 0.04f, bar.Height - 4), new Raylib_cs.Color(255, 157, 46, 255));
         Raylib.EndDrawing();
-        Raylib.UnloadTexture(picture);
+        return picture;
 
         static Raylib_cs.Color Night(float strength) => new(11, 24, 34, (int)(255 * strength));
     }

@@ -3,7 +3,9 @@ namespace Korvel.Vosk.Core;
 /// <summary>Makes each window once, on first request, and keeps the visible ones stacked.</summary>
 public sealed partial class WindowsController : Component
 {
-    readonly List<Window> _visibleWindows = [], _hidingWindows = [], _availableWindows = [];
+    const string Templates = "UI/Windows";
+
+    readonly List<Window> _visibleWindows = [], _hidingWindows = [];
     readonly Dictionary<Type, Window> _windows = [];
 
     [Authored] SceneObject _windowContainer = null!;
@@ -20,7 +22,6 @@ public sealed partial class WindowsController : Component
 
     public void Init()
     {
-        _availableWindows.AddRange(Assets.LoadAll<Window>("UI/Windows"));
         _canvas.PlaneDistance = _planeDistance;
         _canvas.SortingOrder = _sortingOrder;
         _backgroundClicker.OnClick += TryCloseActiveWindow;
@@ -48,7 +49,7 @@ public sealed partial class WindowsController : Component
 
     public Window CreateWindow(Type type)
     {
-        var window = Assets.Create(_availableWindows.Find(template => template.GetType() == type));
+        var window = Assets.Create(FindTemplate(type));
         _windows[type] = window;
         window.Object.SetParent(_windowContainer.Transform);
         window.Object.Name = type.Name;
@@ -65,6 +66,10 @@ public sealed partial class WindowsController : Component
         OnCreateWindow?.Invoke(window);
         return window;
     }
+
+    /// <summary>It has the name of its class, and mostly its file has it, too: whoever starts the game does not wait until all are read.</summary>
+    static Window? FindTemplate(Type type) => Resources.Load($"{Templates}/{type.Name}", type) is Window named && named.GetType() == type
+        ? named : Array.Find(Assets.LoadAll<Window>(Templates), template => template.GetType() == type);
 
     public T? GetWindow<T>() where T : Window => _windows.GetValueOrDefault(typeof(T)) as T;
 

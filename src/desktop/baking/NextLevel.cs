@@ -14,7 +14,7 @@ sealed class NextLevel(Workshop workshop)
     /// <summary>Has to be called once a frame.</summary>
     public void Watch(bool isPlain)
     {
-        if (G.ECS == null || UI.IsShowed<LoadLevelWindow>() || UI.IsShowed<PlayerWindow>() || !workshop.IsIdle)
+        if (G.ECS == null || GameRenderer.IsMenuAwaited || UI.IsShowed<LoadLevelWindow>() || UI.IsShowed<PlayerWindow>() || !workshop.IsIdle)
             return;             // a fight needs all processors, and each time that memory is tidied it would stand still, too
         int number = Save.Progress.GetCompletedLevels();
         if (number != _number && number < WorldNavigator.Levels.Count)

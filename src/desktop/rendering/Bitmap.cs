@@ -95,14 +95,9 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
             made.Shrink(level, 0, 0, Width, Height);
         return made;
     }
-
-    public uint Upload(int wrap) => new Mipmaps(Width, Height, 1, Pixels, Depth == 1).Upload(wrap);
 }
 
-/// <summary>
-/// A picture, and behind it smaller ones, each half as large as the one before. If there is only one, the driver makes the others while the
-/// game waits.
-/// </summary>
+/// <summary>A picture, and behind it smaller ones, each half as large as the one before.</summary>
 /// <param name="First">Where the largest one begins.</param>
 sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGray, int First = 0)
 {
@@ -115,13 +110,18 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
     /// <param name="isEmpty">Nothing is copied yet: see <see cref="Fill"/>.</param>
     public unsafe uint Upload(int wrap, bool isEmpty = false)
     {
-        var format = IsGray ? PixelFormat.UncompressedGrayscale : PixelFormat.UncompressedR8G8B8A8;
         uint texture;
-        fixed (void* data = &Pixels[First])
-            texture = Rlgl.LoadTexture(isEmpty ? null : data, Width, Height, format, Count);
-        int made;
-        if (Count == 1)
-            Rlgl.GenTextureMipmaps(texture, Width, Height, format, &made);
+        Gl.GenTextures(1, &texture);
+        Gl.BindTexture(Gl.Texture2D, texture);
+        // Who does not say so first gets memory for the largest one alone, and then once more for all.
+        Gl.TexParameteri(Gl.Texture2D, Gl.LastLevel, Count - 1);
+        fixed (byte* data = &Pixels[First])
+            for (int level = 0, from = 0; level < Count; level++)
+            {
+                int width = Math.Max(1, Width >> level), height = Math.Max(1, Height >> level);
+                Gl.TexImage2D(Gl.Texture2D, level, (int)(IsGray ? Gl.R8 : Gl.Rgba8), width, height, 0, IsGray ? Gl.Red : Gl.Rgba, Gl.UnsignedByte, isEmpty ? null : data + from);
+                from += width * height * (IsGray ? 1 : 4);
+            }
         Rlgl.TextureParameters(texture, Rlgl.TEXTURE_MIN_FILTER, Rlgl.TEXTURE_FILTER_MIP_LINEAR);
         Rlgl.TextureParameters(texture, Rlgl.TEXTURE_MAG_FILTER, Rlgl.TEXTURE_FILTER_LINEAR);
         Rlgl.TextureParameters(texture, Rlgl.TEXTURE_WRAP_S, wrap);

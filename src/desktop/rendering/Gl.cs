@@ -13,7 +13,7 @@ static unsafe class Gl
     public const uint Renderbuffer = 0x8D41, Rgba8 = 0x8058, Depth24Stencil8 = 0x88F0;
     public const uint Framebuffer = 0x8D40, ReadFramebuffer = 0x8CA8, DrawFramebuffer = 0x8CA9;
     public const uint ColorAttachment = 0x8CE0, DepthStencilAttachment = 0x821A;
-    public const uint Texture2D = 0x0DE1, CompareMode = 0x884C, Rgba = 0x1908, Red = 0x1903, UnsignedByte = 0x1401;
+    public const uint Texture2D = 0x0DE1, CompareMode = 0x884C, Rgba = 0x1908, Red = 0x1903, R8 = 0x8229, UnsignedByte = 0x1401, LastLevel = 0x813D;
     public const uint StencilTest = 0x0B90, StencilBit = 0x400, Always = 0x0207, Equal = 0x0202, NotEqual = 0x0205, Keep = 0x1E00, Replace = 0x1E01;
 
     /// <summary>Compared with what has been drawn there.</summary>
@@ -24,10 +24,10 @@ static unsafe class Gl
     public static delegate* unmanaged<uint, int, uint, void*, void> DrawElements;
     public static delegate* unmanaged<uint, void> Enable, Disable;
     public static delegate* unmanaged<float, float, void> PolygonOffset;
-    public static delegate* unmanaged<int, uint*, void> GenRenderbuffers, DeleteRenderbuffers;
+    public static delegate* unmanaged<int, uint*, void> GenRenderbuffers, DeleteRenderbuffers, GenTextures;
     public static delegate* unmanaged<uint, uint, void> BindRenderbuffer, BindFramebuffer, BindTexture;
     public static delegate* unmanaged<uint, uint, int, void> TexParameteri;
-    public static delegate* unmanaged<uint, int, int, int, int, int, uint, uint, void*, void> TexSubImage2D;
+    public static delegate* unmanaged<uint, int, int, int, int, int, uint, uint, void*, void> TexImage2D, TexSubImage2D;
     public static delegate* unmanaged<uint, int, uint, int, int, void> RenderbufferStorageMultisample;
     public static delegate* unmanaged<uint, uint, uint, uint, void> FramebufferRenderbuffer;
     public static delegate* unmanaged<int, int, int, int, int, int, int, int, uint, uint, void> BlitFramebuffer;

@@ -18,15 +18,27 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
     public uint TextureOf(RenderTexture picture)
     {
         if (picture.File.Length > 0 && !_drawn.ContainsKey(picture))
-            _drawn[picture] = new(Read(picture).Id, 0);
+            Keep(picture, Upload(Begin(picture).GetAwaiter().GetResult()));
         return _drawn.GetValueOrDefault(picture).Texture;
     }
 
-    /// <summary>The picture of a file, upside down as cameras leave theirs.</summary>
-    public static Texture2D Read(RenderTexture picture)
+    /// <summary>From now on its file is not read any more.</summary>
+    public void Keep(RenderTexture picture, Texture2D texture) => _drawn[picture] = new(texture.Id, 0);
+
+    /// <summary>Reads the picture of a file on another thread, upside down as cameras leave theirs.</summary>
+    public static Task<Raylib_cs.Image> Begin(RenderTexture picture)
     {
-        var image = Raylib.LoadImageFromMemory(Path.GetExtension(picture.File), Resources.Content.Read(picture.File));
-        Raylib.ImageFlipVertical(&image);
+        byte[] file = Resources.Content.Read(picture.File);
+        return Task.Run(() =>
+        {
+            var image = Raylib.LoadImageFromMemory(Path.GetExtension(picture.File), file);
+            Raylib.ImageFlipVertical(&image);
+            return image;
+        });
+    }
+
+    public static Texture2D Upload(Raylib_cs.Image image)
+    {
         var texture = Raylib.LoadTextureFromImage(image);
         Raylib.SetTextureFilter(texture, TextureFilter.Bilinear);
         Raylib.UnloadImage(image);

@@ -8,9 +8,9 @@ static class Textures
 {
     public const int SpriteCount = 8;
 
-    public static uint Detail() => Keep("detail", PaintDetail).Upload(Rlgl.TEXTURE_WRAP_REPEAT);
+    public static uint Detail() => Keep("detail", PaintDetail).WithSmaller().Upload(Rlgl.TEXTURE_WRAP_REPEAT);
 
-    public static uint Sprites() => Keep("sprites", PaintSprites).Upload(Rlgl.TEXTURE_WRAP_CLAMP);
+    public static uint Sprites() => Keep("sprites", PaintSprites).WithSmaller().Upload(Rlgl.TEXTURE_WRAP_CLAMP);
 
     static Bitmap Keep(string name, Func<Bitmap> paint) => DiskCache.Get(name, [], Bitmap.Read, paint, Bitmap.Write);
 

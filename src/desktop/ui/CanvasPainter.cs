@@ -73,9 +73,9 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     public bool HasIcons => _icons.IsReady;
 
     /// <summary>Makes one more of the icons that are still missing; false when all are there.</summary>
-    public bool MakeIcon(bool isFight = false)
+    public bool MakeIcon(bool isBusy = false)
     {
-        bool made = _icons.Continue(isFight);
+        bool made = _icons.Continue(isBusy);
         _images = _icons.Texture;
         return made;
     }
@@ -114,7 +114,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
 
     public void Box(float x, float y, float width, float height, in Shade shade, float cut, float border, Color line, float soft)
     {
-        HidesWorld |= cut + border + soft == 0 && MathF.Min(shade.Top.A, shade.Bottom.A) * Strength >= 1 && FillsScreen(new(x, y), new(x + width, y + height));
+        if (cut + border + soft == 0 && MathF.Min(shade.Top.A, shade.Bottom.A) * Strength >= 1 && FillsScreen(new(x, y), new(x + width, y + height)))
+            HideAll();
         Vector2 half = new Vector2(width, height) / 2, outer = half + new Vector2(soft + 2);
         Add(new Vector2(x, y) + half, outer, -outer, outer, half, half, new(Plate, cut, border, soft), shade, line);
     }
@@ -169,7 +170,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
             return;
         Flush();
         (_images, _isMoving) = (texture, source.File.Length == 0);
-        HidesWorld |= !_isMoving && Strength >= 1 && FillsScreen(Vector2.Zero, new(width, height));     // a photograph, without holes
+        if (!_isMoving && Strength >= 1 && FillsScreen(Vector2.Zero, new(width, height)))      // a photograph, without holes
+            HideAll();
         // Cameras' pictures lie upside down in their textures.
         Add(new(width / 2, height / 2), new(width / 2, height / 2), new(0, 1), new(1, 0), default, default, new(Image, 0, 0, 0), Color.White, default);
         Flush();
@@ -216,6 +218,14 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _icons.Dispose();
     }
 
+    /// <summary>Nothing below is seen, so none of it is drawn.</summary>
+    void HideAll()
+    {
+        HidesWorld = true;
+        _batches.Clear();
+        _first = _count = 0;
+    }
+
     bool FillsScreen(Vector2 low, Vector2 high)
     {
         (low, high) = (Vector2.Transform(low, _whole), Vector2.Transform(high, _whole));
@@ -236,6 +246,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         if (_count + 6 > MostCorners)
             return;
         uint top = Pack(shade.Top), bottom = Pack(shade.Bottom), border = shape.X == Image ? PackPlain(line) : Pack(line);
+        if ((top | bottom | border) >> 24 == 0)
+            return;
         var corners = _corners.AsSpan(_count, 6);
         corners[0] = At(0, 0);
         corners[1] = At(1, 0);

@@ -17,7 +17,7 @@ sealed class IconAtlas : IDisposable
     const int Widest = 560, Size = 3072;
     const int MillisecondsBetweenLooks = 100;
     const int PiecesWhileLoading = 8;   // are copied in each frame behind the first loading screen, and one later
-    const int SmallScreen = 600;        // shows each icon at half of its width or less; without a graphics card 50 MB take long to come
+    const int SmallScreen = 700;        // shows each icon at half of its width or less; without a graphics card 50 MB take long to come
     const float FieldOfView = 8.4f, Distance = 7.2f;
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
 
@@ -62,14 +62,14 @@ sealed class IconAtlas : IDisposable
     /// At the first start they are drawn while the loading screen is seen, at most one a frame; this draws the next one. False when
     /// none is left. It must not be called while a picture is being drawn.
     /// </summary>
-    /// <param name="isFight">Only what a window shows is drawn: a fight needs the processors itself.</param>
-    public bool Continue(bool isFight)
+    /// <param name="isBusy">Only what a window shows is drawn: a fight needs the processors itself, and so does a menu that comes.</param>
+    public bool Continue(bool isBusy)
     {
         if (_drawing == null)
             return false;
         if (Environment.TickCount64 - _looked >= MillisecondsBetweenLooks)
             (_looked, _wanted) = (Environment.TickCount64, FindWanted());
-        if (isFight && IsReady)
+        if (isBusy && IsReady)
         {
             Keep();
             return false;
@@ -135,6 +135,7 @@ sealed class IconAtlas : IDisposable
                 yield return piece;
             if (_parts.Count == lines.Length)
                 yield break;
+            yield return true;          // all that follows can wait until the menu is seen
         }
         _keptCount = _parts.Count;
         _packer = whole == null ? new(Size, 4) : new(Size, 4, whole.Pixels, _parts.Values);

@@ -4,6 +4,7 @@ namespace Korvel.Vosk;
 public sealed class FadeWindow : ParameterlessWindow
 {
     [Authored] CanvasGroup _group = null!;
+    [Authored] Panel _plain = null!;
     [Authored] RawImage _picture = null!;
     [Authored] SceneObject _loading = null!;
 
@@ -38,6 +39,7 @@ public sealed class FadeWindow : ParameterlessWindow
     {
         var picture = G.MainLoaderIsVisible ? LoadingPicture.Dawn : LocationPicture.Of(LoadLevelWindow.PlaceOfLevel);
         _loading.SetActive(picture != null);
+        _plain.Color.A = picture == null ? 1 : 0;       // two covers, one over the other, let the menu through too late
         if (picture != null)
             LoadingPicture.Fill(_picture, picture);
         if (G.MainLoaderIsVisible)

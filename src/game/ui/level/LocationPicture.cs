@@ -17,8 +17,6 @@ public sealed class LocationPicture : Component
     [Authored] FigureBody _player = null!;
     [Authored] Camera _camera = null!;
 
-    string _path = "";
-
     /// <summary>By the paths of scenes.</summary>
     sealed class Album
     {
@@ -40,16 +38,16 @@ public sealed class LocationPicture : Component
     {
         if (IsFirst(scene) || !Places.IsDrawn || !Host.Current.Store<Album>().Begun.Add(scene))
             return;
-        Assets.CreateImmortal<LocationPicture>("Main/LocationPicture").Begin(scene);
+        var picture = Assets.CreateImmortal<LocationPicture>("Main/LocationPicture");
+        picture.StartRoutine(picture.Take(scene));
     }
 
     public static string SceneOf(ConfLocation location) => WorldNavigator.Levels[(int)location.start_level_index].prefab;
 
     static bool IsFirst(string scene) => scene == WorldNavigator.Levels[0].prefab;
 
-    void Begin(string path)
+    void MakeReady(string path)
     {
-        _path = path;
         var scene = Scenes.Check(path);
         var place = scene.GetComponentInChildren<Place>(inactive: true)!;
         (_place.File, _place.Light, _place.Grain) = (place.File, place.Light, place.Grain);
@@ -57,7 +55,6 @@ public sealed class LocationPicture : Component
 
         StandBehind(scene.Transform.Find("PlayerCover0/Hidden")!);
         Places.UpcomingPlaces.Add(_place);
-        StartRoutine(Take());
     }
 
     void StandBehind(Transform seat)
@@ -70,12 +67,16 @@ public sealed class LocationPicture : Component
 
     protected override void OnDestroyed() => Places.UpcomingPlaces.Remove(_place);
 
-    IEnumerator Take()
+    IEnumerator Take(string path)
     {
-        // Behind the first loading screen nothing is drawn, and a fight has no time for it.
-        while (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<PlayerWindow>())
+        // Whoever waits for the menu does not wait for this.
+        while (G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
             yield return null;
-        // Nor has a menu that is just coming.
+        MakeReady(path);
+        // A fight has no time for it,
+        while (!_place.IsReady || UI.IsShowed<PlayerWindow>())
+            yield return null;
+        // nor has a menu that is just coming.
         for (float left = Coming; left > 0 && !UI.IsShowed<LoadLevelWindow>(); left -= Clock.UnscaledDeltaTime)
             yield return null;
         var picture = LoadingPicture.NewPicture();
@@ -85,7 +86,7 @@ public sealed class LocationPicture : Component
         yield return new WaitFrames(3);
         while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // there only the level is missing, and the picture is wanted now
             yield return null;
-        Host.Current.Store<Album>().Taken[_path] = picture;
+        Host.Current.Store<Album>().Taken[path] = picture;
         Destroy(Object);
     }
 }
