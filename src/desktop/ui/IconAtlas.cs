@@ -135,9 +135,9 @@ sealed class IconAtlas : IDisposable
                 yield return piece;
             if (_parts.Count == lines.Length)
                 yield break;
+            _keptCount = _parts.Count;
             yield return true;          // all that follows can wait until the menu is seen
         }
-        _keptCount = _parts.Count;
         _packer = whole == null ? new(Size, 4) : new(Size, 4, whole.Pixels, _parts.Values);
         var day = new DaylightTable("icons");
         using var painter = new WorldPainter(Quality.Levels[0]);

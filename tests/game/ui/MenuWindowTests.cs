@@ -37,6 +37,7 @@ public sealed class MenuWindowTests : WindowTests
         var places = Host.Current.Store<PlaceList>();
         places.IsDrawn = true;
         ShowMenu();
+        _stage.Run(0.4f);         // until nothing covers it
         var town = WorldNavigator.Locations[1];
         var place = Assert.Single(places.UpcomingPlaces, static place => place.File == "town1");
         Assert.Null(LocationPicture.Of(town));
