@@ -59,7 +59,8 @@ static class Fingers
 
         static readonly (string Window, string Path)[] Out =
         [
-            ("EnergyAddWindow", "Card/Close"), ("LevelPauseWindow", "Panel/Card/Map"), ("LevelPauseWindow", "Pause"), ("ReviveWindow", "No"),
+            ("EnergyAddWindow", "Card/Close"), ("SimpleConfirmationWindow", "Card/Answers/Yes"), ("LevelPauseWindow", "Panel/Card/Map"), ("LevelPauseWindow", "Pause"),
+            ("ReviveWindow", "No"),
             ("RewardOpenWindow", "Claim"), ("RewardOpenWindow", "Next"), ("LevelInfoWindow", "Card/Close"), ("SettingsWindow", "Card/Close"),
             ("ChestInfoWindow", "Card/Close"), ("ItemInfoWindow", "Card/Close"), ("ScreenTouchWindow", "Touch"),
         ];

@@ -88,7 +88,9 @@ sealed class GameWindows(Host host)
         ["LongWatch"] = new(static game => game.Operate("LongWatch")),
         ["HoldTheMast"] = new(static game => game.Operate("HoldTheMast")),
         ["LevelPauseWindow"] = Fight with { Open = static () => Press("LevelPauseWindow", "Pause") },
+        ["PauseLeave"] = new(static game => { game.Play(); Press("LevelPauseWindow", "Pause"); game.Run(0.5f); }, static () => Press("LevelPauseWindow", "Panel/Card/Map")),
         ["ReviveWindow"] = new(static game => game.Fall()),
+        ["Rescue"] = new(static game => game.LoseHostage()),
         ["WinWindow"] = Won,
         ["LoseWindow"] = Lost,
         ["WinOfLevelTwo"] = new(static game => game.End(win: true, level: 1)),
@@ -260,6 +262,26 @@ sealed class GameWindows(Host host)
         Play();
         Hurt(Units(isPlayer: true)[0], by: Enemies()[0]);
         Until("the second life", 10, static () => UI.IsShowed<ReviveWindow>());
+    }
+
+    void LoseHostage()
+    {
+        Play(LevelList.NumberOf("town_4") - 1);
+        Entity held = default;
+        Until("the hostage", 200, () => held.IsAlive && held.Has<ecs.Hostage>(), () =>
+        {
+            foreach (var enemy in Enemies())
+                if (enemy.Has<ecs.Kidnapper>())
+                    held = enemy.Get<ecs.Kidnapper>().Hostage;
+                else if (GameDriver.State(enemy) is "cover" or "fire")
+                    GameDriver.Strike(enemy);
+        });
+        for (int hit = 0; hit < 3; hit++)
+        {
+            Run(1.5f);
+            GameDriver.Hit(held);
+        }
+        Until("the second chance", 10, static () => UI.IsShowed<ReviveWindow>());
     }
 
     /// <summary>Enough for anybody.</summary>
@@ -451,12 +473,13 @@ sealed class GameWindows(Host host)
             host.Step(Step);
     }
 
-    void Until(string what, float seconds, Func<bool> done)
+    void Until(string what, float seconds, Func<bool> done, Action? meanwhile = null)
     {
         for (float left = seconds; !done(); left -= Step)
         {
             if (left < 0)
                 throw new TimeoutException($"Not within {seconds} s: {what}");
+            meanwhile?.Invoke();
             host.Step(Step);
         }
     }

@@ -2,7 +2,9 @@ using System.Numerics;
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
+using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
+using quill;
 
 namespace Korvel.Vosk.Tests;
 
@@ -79,6 +81,14 @@ partial class GameDriver
         receiver = unit, inflictor = by ?? Unit,
         data = new() { Amount = 100000, Force = push, Collider = unit.Has<ecs.UnitView>() ? unit.Get<ecs.UnitView>().Model?.GetColliderFromEffector("Chest") : null },
     });
+
+    /// <summary>The player hits a unit as his weapon does it: its record says what comes of that.</summary>
+    public static void Hit(Entity unit)
+    {
+        var hit = new DamageData { Amount = 1, Collider = unit.Get<ecs.UnitView>().Model!.GetColliderFromEffector("Chest") };
+        var data = Val.NewObj(G.VM, hit, (IType)G.VM.types.ResolveNamedByPath(nameof(DamageData))!);
+        unit.Get<ecs.DamageResolver>().Resolver!.Execute(unit.ToVal(G.VM), Unit.ToVal(G.VM), data).Release();
+    }
 
     /// <summary>Gives the player all of his health back: done in each frame, nobody beats him.</summary>
     public static void Heal() => Unit.Get<ecs.Health>().Current = Unit.Get<ecs.Health>().Max;

@@ -192,6 +192,7 @@ sealed partial class GameDriver : IDisposable
     {
         Press("LevelPauseWindow", "Pause");
         Press("LevelPauseWindow", "Panel/Card/Map");
+        Press("SimpleConfirmationWindow", "Card/Answers/Yes");
     }
 
     public void LeaveForMenu()

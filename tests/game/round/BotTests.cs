@@ -115,6 +115,7 @@ public class BotTests
         RideToBoss(driver);
         Keyboard.Current.Press(Keyboard.Escape);
         driver.Press("LevelPauseWindow", "Panel/Card/Map");
+        driver.Press("SimpleConfirmationWindow", "Card/Answers/Yes");
         driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
         Assert.False(GameDriver.Sees("TransformContainerWindow"));
         driver.Play();

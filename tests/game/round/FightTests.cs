@@ -255,24 +255,64 @@ public class FightTests
 
         static string End(Func<Entity, Entity, Entity[]> first, Func<Entity, Entity, Entity[]> then)
         {
-            using var driver = GameDriver.InFight("town_4");
-            Entity hostage = default;
-            driver.Until("the hostage", 120, () => hostage.IsAlive && hostage.Has<ecs.Hostage>() && hostage.Get<ecs.Hostage>().Kidnapper.IsAlive, () =>
-            {
-                GameDriver.Heal();
-                foreach (var enemy in GameDriver.Enemies)
-                    if (enemy.Has<ecs.Kidnapper>())
-                        hostage = enemy.Get<ecs.Kidnapper>().Hostage;
-                    else if (GameDriver.State(enemy) is "cover" or "fire")
-                        GameDriver.Strike(enemy);
-            });
-            var captor = hostage.Get<ecs.Hostage>().Kidnapper;
+            using var driver = MeetHostage(out var captor, out var hostage);
             Array.ForEach(first(captor, hostage), static unit => GameDriver.Strike(unit));
             driver.Step();
             driver.Step();
             Array.ForEach(then(captor, hostage), static unit => GameDriver.Strike(unit));
-            driver.Until("the end", 15, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
-            return GameDriver.Sees("WinWindow") ? "WinWindow" : "LoseWindow";
+            return AwaitEnd(driver);
         }
+    }
+
+    [Theory]
+    [InlineData("Revive", "WinWindow")]
+    [InlineData("No", "LoseWindow")]
+    public void Whoever_hits_the_hostage_for_the_third_time_can_save_him_once(string answer, string end)
+    {
+        using var driver = MeetHostage(out var captor, out var hostage);
+        HitThreeTimes();
+        driver.Until("the offer", 3, static () => GameDriver.Sees("ReviveWindow"));
+        Assert.Equal(Localization.Translate("Rescue/Title"), GameDriver.Text("ReviveWindow", "Title"));
+        driver.Press("ReviveWindow", answer);
+        if (answer == "Revive")
+        {
+            driver.Until("the fight", 1, static () => GameDriver.Sees("PlayerWindow") && GameDriver.Sees("PointAimWindow"));
+            Assert.Equal((1, captor), (hostage.Get<ecs.Health>().Normalize, hostage.Get<ecs.Hostage>().Kidnapper));
+            GameDriver.Strike(captor);
+        }
+        Assert.Equal(end, AwaitEnd(driver));
+
+        void HitThreeTimes()
+        {
+            for (int i = 0; i < 3; i++)
+            {
+                driver.Wait(1.5f);
+                GameDriver.Hit(hostage);
+            }
+        }
+    }
+
+    /// <summary>All others have fallen.</summary>
+    static GameDriver MeetHostage(out Entity captor, out Entity hostage)
+    {
+        var driver = GameDriver.InFight("town_4");
+        Entity held = default;
+        driver.Until("the hostage", 120, () => held.IsAlive && held.Has<ecs.Hostage>() && held.Get<ecs.Hostage>().Kidnapper.IsAlive, () =>
+        {
+            GameDriver.Heal();
+            foreach (var enemy in GameDriver.Enemies)
+                if (enemy.Has<ecs.Kidnapper>())
+                    held = enemy.Get<ecs.Kidnapper>().Hostage;
+                else if (GameDriver.State(enemy) is "cover" or "fire")
+                    GameDriver.Strike(enemy);
+        });
+        (captor, hostage) = (held.Get<ecs.Hostage>().Kidnapper, held);
+        return driver;
+    }
+
+    static string AwaitEnd(GameDriver driver)
+    {
+        driver.Until("the end", 15, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow"));
+        return GameDriver.Sees("WinWindow") ? "WinWindow" : "LoseWindow";
     }
 }

@@ -263,6 +263,13 @@ public sealed class LevelWindowTests : WindowTests
         Assert.True(window.Transform.Find("Panel/Card/Sound/Switch")!.GetComponent<Toggle>()!.IsOn);
         Assert.True(GameSettings.SoundIsActive);
         Assert.True(_stage.Tap(window, "Panel/Card/Map"));
+        _stage.Run(0.5f);
+        Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/No"));
+        _stage.Run(0.5f);
+        Assert.Equal(0, Clock.Scale);
+        Assert.True(_stage.Tap(window, "Panel/Card/Map"));
+        _stage.Run(0.5f);
+        Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes"));
         Assert.Equal(["LevelPauseWnd_GoMenuClick 1"], _stage.TakeEvents());
         Assert.Equal(1, Clock.Scale);
 

@@ -181,6 +181,9 @@ public static class WindowNatives
 
     public static Window GetReviveWindow() => UI.GetOrCreate<ReviveWindow>();
 
+    /// <summary>The offer of a second chance is about a hostage.</summary>
+    public static void AskAboutHostage() => UI.GetOrCreate<ReviveWindow>().AskAboutHostage();
+
     static Button ButtonOf(Transform? transform) => (transform ?? throw new NullReferenceException("There is no such object, and so no button")).GetComponent<Button>()
         ?? throw new NullReferenceException("Given transform have not Button component");
 

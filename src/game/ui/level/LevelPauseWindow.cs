@@ -104,8 +104,11 @@ public sealed class LevelPausePanel : Component
     {
         _soundBox.Changed.Add(_ => GameSettings.SoundToggle());
         CardRows.BeginVibration(_vibrationBox, 116);
-        _goMapButton.Clicked.Add(() => OnClickGoMain?.Invoke(Map));
-        _goShopButton.Clicked.Add(() => OnClickGoMain?.Invoke(Shop));
+        _goMapButton.Clicked.Add(() => AskToLeave(Map));
+        _goShopButton.Clicked.Add(() => AskToLeave(Shop));
         _closeButton.Clicked.Add(Close);
     }
+
+    /// <summary>The fight and its energy would be gone.</summary>
+    void AskToLeave(int screen) => WindowsHelper.ShowConfirmationWindow("Pause/Leave", () => OnClickGoMain?.Invoke(screen));
 }

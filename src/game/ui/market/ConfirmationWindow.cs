@@ -76,7 +76,8 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
 
     Action? _yesCallback;
 
-    public override int ZOrder => -6;
+    /// <summary>The pause of a fight asks as well, and lies over all else.</summary>
+    public override int ZOrder => UI.IsShowed<LevelPauseWindow>() ? -11 : -6;
 
     public void SetText(string term) => _priceText.Text = Localization.Translate(term);
 
