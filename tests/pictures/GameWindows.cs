@@ -90,6 +90,7 @@ sealed class GameWindows(Host host)
         ["LevelPauseWindow"] = Fight with { Open = static () => Press("LevelPauseWindow", "Pause") },
         ["PauseLeave"] = new(static game => { game.Play(); Press("LevelPauseWindow", "Pause"); game.Run(0.5f); }, static () => Press("LevelPauseWindow", "Panel/Card/Map")),
         ["ReviveWindow"] = new(static game => game.Fall()),
+        ["HostageHit"] = new(static game => game.MeetHostage(), static () => HitHostage()),
         ["Rescue"] = new(static game => game.LoseHostage()),
         ["WinWindow"] = Won,
         ["LoseWindow"] = Lost,
@@ -266,22 +267,36 @@ sealed class GameWindows(Host host)
 
     void LoseHostage()
     {
-        Play(LevelList.NumberOf("town_4") - 1);
-        Entity held = default;
-        Until("the hostage", 200, () => held.IsAlive && held.Has<ecs.Hostage>(), () =>
-        {
-            foreach (var enemy in Enemies())
-                if (enemy.Has<ecs.Kidnapper>())
-                    held = enemy.Get<ecs.Kidnapper>().Hostage;
-                else if (GameDriver.State(enemy) is "cover" or "fire")
-                    GameDriver.Strike(enemy);
-        });
+        MeetHostage();
         for (int hit = 0; hit < 3; hit++)
         {
+            HitHostage();
             Run(1.5f);
-            GameDriver.Hit(held);
         }
         Until("the second chance", 10, static () => UI.IsShowed<ReviveWindow>());
+    }
+
+    /// <summary>All others have fallen.</summary>
+    void MeetHostage()
+    {
+        Play(LevelList.NumberOf("town_4") - 1);
+        Until("the hostage", 200, static () => Captor is { IsAlive: true } captor && captor.Get<ecs.Kidnapper>().Hostage.Has<ecs.Hostage>(), static () =>
+        {
+            foreach (var enemy in Enemies())
+                if (!enemy.Has<ecs.Kidnapper>() && GameDriver.State(enemy) is ("cover" or "fire"))
+                    GameDriver.Strike(enemy);
+        });
+        Run(1.5f);
+    }
+
+    static Entity Captor => Enemies().Find(static enemy => enemy.Has<ecs.Kidnapper>());
+
+    /// <summary>The player aims at the head beside him.</summary>
+    static void HitHostage()
+    {
+        GameDriver.Hit(Captor.Get<ecs.Kidnapper>().Hostage);
+        var head = CameraManager.Main.WorldToScreen(GameDriver.PartOf(Captor, "Head"));
+        UI.GetWindow<PointAimWindow>()!.SetOverrideTargetPos(new((new Vector2(head.X, head.Y) / Host.Current.ScreenSize - new Vector2(0.5f)) * UI.Canvas.Size, 0));
     }
 
     /// <summary>Enough for anybody.</summary>

@@ -9,6 +9,9 @@ public sealed partial class PointAimWindow
     /// <summary>Side of the sight at size 1.</summary>
     const float ZoomSide = 300;
 
+    /// <summary>The black tube round the sight, as its template draws it: its wall, and its radius as a part of the side of a large sight.</summary>
+    const float TubeWall = 110, TubePart = 0.7115f;
+
     /// <summary>The same for all levels: a picture that was drawn once stays in the memory of the graphics card.</summary>
     static readonly RenderTexture ZoomPicture = new(512, 512);
 
@@ -46,7 +49,7 @@ public sealed partial class PointAimWindow
     {
         if (!_zoomBack.ActiveInScene)
             return default;
-        float tube = MathF.Max(_zoomBlock.Size.X / 2 + 110, _zoomBlock.Size.X * 0.7115f);
+        float tube = MathF.Max(_zoomBlock.Size.X / 2 + TubeWall, _zoomBlock.Size.X * TubePart);
         var middle = _target.AnchoredPosition;
         float aside = MathF.Max(0, MathF.Max(area.X - middle.X, middle.X - area.Right)), up = MathF.Max(0, MathF.Max(area.Y - middle.Y, middle.Y - area.Top));
         if (aside * aside + up * up >= tube * tube)
