@@ -66,6 +66,7 @@ sealed class GameWindows(Host host)
         ["ConfirmationWindow"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); AskToBuy(); } },
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun/tier_1")) },
+        ["BetterWeapon"] = Menu with { Open = static () => OfferBetter() },
         ["Bought"] = Menu with { Open = static () => Buy("@outfits/vest/market") },
         ["ItemRewardWindow"] = Menu with { Open = static () => OfferThing() },
         ["SliderControlWindow"] = Menu with { Open = static () => { UI.GetWindow<MainWindow>()!.Hide(); UI.Show<SliderControlWindow, IReadOnlyList<uint>>([1, 2, 3]); } },
@@ -332,6 +333,14 @@ sealed class GameWindows(Host host)
             if (unit.Has<ecs.IsPlayerControlTag>() == isPlayer && unit.Get<ecs.Health>().IsAlive)
                 found.Add(unit);
         return found;
+    }
+
+    static void OfferBetter()
+    {
+        var item = Thing("@weapons/rifle/tier_1");
+        item.SetCraftLevel(5);
+        G.Character.Inventory.AddItem(item);
+        UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, item);
     }
 
     static Item Thing(string name) => LootSpawn.Create(G.Configs.Get<ConfBase>(name).id, 1);

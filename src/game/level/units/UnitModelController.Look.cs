@@ -2,11 +2,14 @@ namespace Korvel.Vosk;
 
 public sealed partial class UnitModelController
 {
-    const string RIM_COLOR = "_RimColor", RIM_MIN = "_RimMin", RIM_MAX = "_RimMax", BASE_COLOR = "_BaseColor", DANGER = "_Danger";
+    const string RIM_COLOR = "_RimColor", RIM_MIN = "_RimMin", RIM_MAX = "_RimMax", BASE_COLOR = "_BaseColor", TINT = "_Color", DANGER = "_Danger";
 
     const float HitLightSeconds = 0.09f;
 
     static readonly Color HitLight = new(3.6f, 3.2f, 2.8f);
+
+    /// <summary>Lies over all colors of a body.</summary>
+    static readonly Color Ice = new(0.22f, 0.52f, 0.75f, 0.72f);
 
     static readonly int VisibleBodyLayer = Layers.IndexOf("Default"), HiddenBodyLayer = Layers.IndexOf("PlayerBody");
 
@@ -60,6 +63,14 @@ public sealed partial class UnitModelController
     {
         foreach (var material in _renderer!.Materials)
             material.SetFloat(DANGER, isDangerous ? 1 : 0);
+    }
+
+    /// <summary>Whoever is frozen is as blue as ice.</summary>
+    [NotForScripts]
+    public void SetFrozen(bool isFrozen)
+    {
+        foreach (var material in _renderer!.Materials)
+            material.SetColor(TINT, isFrozen ? Ice : default);
     }
 
     [NotForScripts]

@@ -173,6 +173,12 @@ public static class UnitNatives
         }
     }
 
+    public static void UnitView_SetFrozen(Entity e, bool isFrozen)
+    {
+        ScriptValue.Require(e);
+        e.Get<ecs.UnitView>().Model!.SetFrozen(isFrozen);
+    }
+
     /// <summary>Starts the script of a piece that the unit's last hit has worn out.</summary>
     public static void DamageUnitCloth(VM vm, Entity unit)
     {

@@ -37,7 +37,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
     [Authored] Button _claimButton = null!, _equipButton = null!, _laterButton = null!;
     [Authored] RewardItemWithProgressView _rewardItemWithProgressView = null!;
     [Authored] Label _headerProgress = null!, _unlockedWeaponHeader = null!, _lockedWeaponHeader = null!;
-    [Authored] Label _name = null!;
+    [Authored] Label _name = null!, _worth = null!;
     [Authored] CanvasGroup _buttons = null!;
 
     Sequence? _appearance;
@@ -104,6 +104,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
         Show();
         _buttons.Object.SetActive(false);
         _unlockedWeaponHeader.Object.SetActive(false);
+        _worth.Text = "";
         _lockedWeaponHeader.Object.SetActive(true);
         return group;
     }
@@ -119,8 +120,19 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
             _equipButton.Object.SetActive(isBetter);
             _laterButton.Object.SetActive(isBetter);
             _claimButton.Object.SetActive(!isBetter);
+            _worth.Text = isBetter ? CompareWithOwn() : "";
             (_unlockedWeaponHeader.Color, _buttons.Alpha) = (_unlockedWeaponHeader.Color.WithAlpha(0), 0);
         }).Append(Tweens.Fade(_unlockedWeaponHeader, 1, Fade)).Join(Tweens.Fade(_buttons, 1, Fade));
+
+    /// <summary>Its power, and how much that is above what it would take the place of.</summary>
+    string CompareWithOwn()
+    {
+        int power = _item.CalculatePower();
+        string text = Localization.Translate("ItemView/Pwr", new Dictionary<string, string> { ["VALUE"] = UiText.Number(power) });
+        return G.Character.Equipment.FindSlotsFor(_item) is [{ Occupied: true } slot, ..]
+            ? $"{text}  {UiText.Colored("good", $"+{UiText.Number(power - slot.Item.CalculatePower())}")}"
+            : text;
+    }
 
     protected override void OnInit()
     {
