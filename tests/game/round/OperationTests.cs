@@ -39,7 +39,8 @@ public class OperationTests
             });
             closed = closed.Length > 0 ? closed : EarnedTests.DiskOf(folder);
             driver.Hide();
-            driver.Leave();
+            driver.Press("LevelPauseWindow", "Pause");
+            driver.Press("LevelPauseWindow", "Panel/Card/Map");          // it is won, so he is not asked
             driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));
             long paid = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY) - before;
             Assert.Equal(time == 0 ? coins : coins / 4, paid);

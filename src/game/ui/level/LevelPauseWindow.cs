@@ -15,6 +15,9 @@ public sealed class LevelPauseWindow : ParameterlessWindow
 
     public void HideMapButton() => _pausePanel.HideButtons();
 
+    /// <summary>What is won already is not lost by whoever leaves; until the window is hidden.</summary>
+    public void LeaveUnasked() => _pausePanel.IsWon = true;
+
     protected override void OnInit()
     {
         _pauseButton.Clicked.Add(_pausePanel.Open);
@@ -27,6 +30,7 @@ public sealed class LevelPauseWindow : ParameterlessWindow
     {
         if (_pausePanel.IsOpen)
             _pausePanel.Close();
+        _pausePanel.IsWon = false;
     }
 
     /// <summary>A fight does not go on unseen, nor does it begin so while the player waits elsewhere.</summary>
@@ -64,6 +68,8 @@ public sealed class LevelPausePanel : Component
     public bool IsOpen => Object.ActiveSelf;
 
     public Button ClosingButton => _closeButton;
+
+    public bool IsWon { get; set; }
 
     /// <summary>The switches may have been changed in the menu's settings since the last time.</summary>
     public void Open()
@@ -109,6 +115,12 @@ public sealed class LevelPausePanel : Component
         _closeButton.Clicked.Add(Close);
     }
 
-    /// <summary>The fight and its energy would be gone.</summary>
-    void AskToLeave(int screen) => WindowsHelper.ShowConfirmationWindow("Pause/Leave", () => OnClickGoMain?.Invoke(screen));
+    /// <summary>The fight and its energy would be gone, unless it is won.</summary>
+    void AskToLeave(int screen)
+    {
+        if (IsWon)
+            OnClickGoMain?.Invoke(screen);
+        else
+            WindowsHelper.ShowConfirmationWindow("Pause/Leave", () => OnClickGoMain?.Invoke(screen));
+    }
 }
