@@ -50,6 +50,7 @@ sealed class GameWindows(Host host)
         ["EnergyAddWindow"] = Menu with { Open = static () => UI.Show<EnergyAddWindow>() },
         ["ProfileUpWindow"] = Menu with { Open = static () => UI.Show<ProfileUpWindow, Character, int>(G.Character, 1) },
         ["BossDescriptionWindow"] = Menu with { Open = static () => ShowBoss(0, 150, isBeaten: false) },
+        ["BossBegins"] = Menu with { Open = static () => { ShowBoss(0, 150, isBeaten: false); UI.GetWindow<BossDescriptionWindow>()!.EnableFightState(); } },
         ["SecondBoss"] = Menu with { Open = static () => ShowBoss(1, 220, isBeaten: false) },
         ["ThirdBoss"] = Menu with { Open = static () => ShowBoss(2, 300, isBeaten: false) },
         ["FourthBoss"] = Menu with { Open = static () => ShowBoss(3, 400, isBeaten: false) },

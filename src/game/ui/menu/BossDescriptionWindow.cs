@@ -10,6 +10,7 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
     [Authored] Image _icon = null!;
     [Authored] SceneObject _strips = null!, _reward = null!;
     [Authored] Button _getRewardButton = null!, _closeButton = null!;
+    [Authored] Localize _closeText = null!;
 
     Tween? _hint;
     bool _isBeaten;
@@ -30,6 +31,13 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
     }
 
     public void EnableDefaultState() => SetRewardState(false);
+
+    /// <summary>His level begins when the window closes.</summary>
+    public void EnableFightState()
+    {
+        SetRewardState(false);
+        _closeText.Term = "Boss/Fight";
+    }
 
     public void EnableRewardState(bool use_animation = false) => SetRewardState(true);
 
@@ -56,5 +64,6 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
         _strips.SetActive(isRewarded || _isBeaten);
         _getRewardButton.Object.SetActive(isRewarded);
         _closeButton.Object.SetActive(!isRewarded);
+        _closeText.Term = "Boss/Close";
     }
 }
