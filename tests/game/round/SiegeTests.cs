@@ -1,0 +1,33 @@
+using Korvel.Engine;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>No cover is safe for long, and yellow arrows say when to leave it.</summary>
+public class SiegeTests
+{
+    [Theory]
+    [InlineData("yard_1", false, 1, 1)]
+    [InlineData("yard_2", false, 1, 1)]
+    [InlineData("yard_3", false, 0, 0.8f)]
+    [InlineData("yard_5", false, 0, 0.8f)]
+    [InlineData("town_1", false, 0, 0.8f)]          // who can't throw has somebody behind him
+    [InlineData("yard_3", true, 0.7f, 1)]
+    [InlineData("town_1", true, 0.7f, 1)]
+    public void Whoever_only_hides_is_driven_out_and_hardly_hurt_if_he_comes(string level, bool comesOut, float least, float most)
+    {
+        using var driver = GameDriver.InFight(level);
+        bool isCalled = false;
+        for (float seconds = 0; seconds < 32 && GameDriver.Unit.Get<ecs.Health>().IsAlive; seconds += driver.Pace)
+        {
+            bool isYellow = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning);
+            isCalled |= isYellow;
+            if (comesOut && isYellow)
+                driver.ComeOut();
+            else
+                driver.Hide();
+            driver.Step();
+        }
+        Assert.Equal(least < 1, isCalled);
+        Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
+    }
+}
