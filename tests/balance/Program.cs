@@ -15,6 +15,7 @@ const string Help = """
                                     What is left of the health of somebody who never hides; with the FOLDER of "life", of its people.
       bodies LEVELS                 How bodies fell, turned, ran and hid.
       marks LEVELS                  How far bullet marks are from the walls on which they lie.
+      pointers LEVELS               Whether a shot at the middle of each sign over a thing hits that thing.
       warnings LEVELS               How long before an enemy's first shot one sees that he aims.
       signs LEVELS                  How much of what was written on the screen could not be read, because other words lay on it.
       stars LEVELS [RUNS]           Whether each star can be had: what it asks for, and what won fights gave.
@@ -40,6 +41,7 @@ return args switch
     ["standing", var levels, .. var more] => Standing.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned()),
     ["bodies", var levels] => Bodies.Run(Levels(levels)),
     ["marks", var levels] => Marks.Run(Levels(levels)),
+    ["pointers", var levels] => Pointers.Run(Levels(levels)),
     ["warnings", var levels] => Warnings.Run(Levels(levels)),
     ["signs", var levels] => Signs.Run(Levels(levels)),
     ["stars", var levels, .. var more] => Stars.Run(Levels(levels), Number(more, 0, 5)),

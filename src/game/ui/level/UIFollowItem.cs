@@ -19,20 +19,30 @@ public sealed class UIFollowItem : Component
 
     public void SetClueActive(bool isActive) => _clueText.Object.SetActive(isActive);
 
-    protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
+    protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, -_icon.Rect.AnchoredPosition, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
 
-    /// <summary>What is high up must not push the word over the health of a boss, nor what goes past on the right among the abilities.</summary>
+    /// <summary>
+    /// What is high up must not push the word over the health of a boss, nor what goes past on the right among the abilities. Whoever aims
+    /// shoots at the sign itself: meanwhile it stays on its thing, and only the word keeps off the edge.
+    /// </summary>
     protected override void OnLateUpdate()
     {
-        const float low = 54, high = 80;
+        const float edge = 20;
         float bars = Canvas.IsWide ? 225 : 365;
         var rect = (RectTransform)Transform;
         float limit = UI.Canvas.Size.Y / 2 - bars;
         if (rect.AnchoredPosition.Y > limit)
             rect.AnchoredPosition = rect.AnchoredPosition with { Y = limit };
-        if (UI.GetWindow<BoostersWindow>() is not { } buttons)
-            return;
+        if (UI.GetWindow<BoostersWindow>() is { } buttons && UI.GetWindow<PointAimWindow>() is not { IsAiming: true })
+            KeepOff(buttons, rect);
+        float room = MathF.Max(0, (UI.Canvas.Size.X - _clueText.Written.X) / 2 - edge), x = rect.AnchoredPosition.X;
+        _clueText.Rect.AnchoredPosition = _clueText.Rect.AnchoredPosition with { X = Math.Clamp(x, -room, room) - x };
+    }
+
+    void KeepOff(BoostersWindow buttons, RectTransform rect)
+    {
+        const float low = 43, high = 80;
         float half = MathF.Max(_icon.Rect.Width, _clueText.Written.X) / 2;
         var at = rect.AnchoredPosition;
         rect.AnchoredPosition += buttons.FindWayBeside(new(at.X - half, at.Y - low, 2 * half, low + high));

@@ -1,0 +1,86 @@
+using System.Numerics;
+using Korvel.Engine;
+using Korvel.Engine.Entities;
+using Korvel.Vosk.Bindings;
+using Korvel.Vosk.Core;
+using Korvel.Vosk.EntityConversion;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>Plays levels once and says what a shot at the middle of each sign that asks for one would hit.</summary>
+static class Pointers
+{
+    /// <summary>A part of the time; somebody may run past.</summary>
+    const float Enough = 0.9f;
+
+    public static int Run(int[] levels)
+    {
+        var all = Games.Watch<PointerWatch>(levels, static watch => watch.Look());
+        bool isSound = true;
+        for (int i = 0; i < levels.Length; i++)
+            foreach (var (sign, met) in all[i].Signs)
+            {
+                int seen = met.Values.Sum(), right = met.GetValueOrDefault(PointerWatch.Right);
+                bool isHit = right >= Enough * seen;
+                isSound &= isHit;
+                Console.WriteLine($"level {levels[i],2}: {sign}: {seen * GameDriver.Frame:0.0} s, hit in {100 * right / seen} %"
+                    + (isHit ? "" : " MISSED: " + string.Join(", ", met.Where(static one => one.Key != PointerWatch.Right)
+                        .OrderByDescending(static one => one.Value).Take(4).Select(static one => $"{one.Key} {one.Value * GameDriver.Frame:0.0} s"))));
+            }
+        return isSound ? 0 : 1;
+    }
+
+    sealed class PointerWatch
+    {
+        public const string Right = "itself";
+
+        /// <summary>For each sign and hiding place, how many frames what was met.</summary>
+        public SortedDictionary<string, Dictionary<string, int>> Signs { get; } = new(StringComparer.Ordinal);
+
+        public void Look()
+        {
+            if (!GameDriver.HasLevel || !GameDriver.Sees("PointAimWindow") || GameDriver.Unit is not { IsAlive: true } unit || GameDriver.State(unit) != "fire")
+                return;
+            string post = unit.Get<ecs.CurrentCover>().Entity is { IsAlive: true } cover ? NameOf(cover.Get<ecs.TRS>().tfm) : "";
+            foreach (var sign in Scenes.FindAll<UIFollowItem>())
+            {
+                if (!sign.Object.ActiveInScene || sign.Name.StartsWith("Friend", StringComparison.Ordinal)
+                    || sign.GetComponent<UpdatedAnchorToTarget>()!.Target is not { } target || !target.IsAlive())
+                    continue;
+                var clue = sign.Transform.Find("Clue")!.GetComponent<Label>()!;
+                if (clue.Text == LocalizationHelper.GetTranslation("Clue/Doubt"))
+                    continue;
+                var met = Meet((RectTransform)sign.Transform.Find("Icon")!);
+                if (met?.GetComponentInParent<UnitModelController>() is { } who && !target.IsBelow(who.Transform))
+                    continue;                       // somebody stands before it: he is hit
+                string name = $"{clue.Text} {NameOf(target)}, from {post}";
+                if (!Signs.TryGetValue(name, out var counts))
+                    Signs[name] = counts = [];
+                string what = met == null ? "nothing" : Thing(met.Transform) is { } thing && thing == Thing(target)
+                    && CombatNatives.GetDamageableEntityWithCollider(met).IsAlive ? Right : NameOf(met.Transform);
+                counts[what] = counts.GetValueOrDefault(what) + 1;
+            }
+        }
+
+        /// <summary>What the player's bullet would hit.</summary>
+        static Collider? Meet(RectTransform icon)
+        {
+            var pixel = UI.Canvas.ToScreen(icon.Position);
+            var ray = CameraManager.Main.ScreenRay(pixel);
+            foreach (var hit in CombatNatives.RaycastGetColliders(ray.Origin, ray.Direction))
+                if (hit.Collider is { } collider && !ReferenceEquals(collider.GetComponentInParent<UnitModelController>(), GameDriver.Unit.Get<ecs.UnitView>().Model))
+                    return collider;
+            return null;
+        }
+
+        static Entity? Thing(Transform part)
+        {
+            for (Transform? at = part; at is not null; at = at.Parent)
+                if (at.GetComponent<EntityProvider>()?.Entity is { IsAlive: true } entity)
+                    return entity;
+            return null;
+        }
+
+        static string NameOf(Transform? part) => part is null ? "?" : part.Parent is { } parent ? $"{parent.Name}/{part.Name}" : part.Name;
+    }
+}
