@@ -56,7 +56,7 @@ static class Pointers
                 string name = $"{clue.Text} {NameOf(target)}, from {post}";
                 if (!Signs.TryGetValue(name, out var counts))
                     Signs[name] = counts = [];
-                string what = met == null ? "nothing" : Thing(met.Transform) is { } thing && thing == Thing(target)
+                string what = CameraManager.Main.WorldToViewport(target.Position).X is < 0.06f or > 0.94f ? "out of the aim's reach" : met == null ? "nothing" : Thing(met.Transform) is { } thing && thing == Thing(target)
                     && CombatNatives.GetDamageableEntityWithCollider(met).IsAlive ? Right : NameOf(met.Transform);
                 counts[what] = counts.GetValueOrDefault(what) + 1;
             }

@@ -2,6 +2,7 @@ using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
 using Korvel.Vosk.Bindings;
+using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
@@ -127,7 +128,9 @@ public class ThingTests
     {
         using var driver = Play("thing-balcony");
         driver.Until("somebody stands on it", 20, static () => GameDriver.Enemies.Exists(IsUp) && GameDriver.State(GameDriver.Unit) == "cover");
-        Shoot(driver, "Balcony/RightProp", () => !GameDriver.Enemies.Exists(IsUp));
+        driver.Until("a sign asks for the shot", 5, static () => Scenes.FindAll<UIFollowItem>().Count > 0);
+        var sign = Scenes.FindAll<UIFollowItem>()[0].GetComponent<UpdatedAnchorToTarget>()!.Target!;
+        Shoot(driver, $"Balcony/{sign.Name}", () => !GameDriver.Enemies.Exists(IsUp));                       // at the sign itself
         var half = SceneObject.Find("LeftFloor")!.Transform;
         driver.Until("it lies below, on the ground or on what stands there", 6, () => half.Position.Y < 1.3f);
         driver.Wait(1);
