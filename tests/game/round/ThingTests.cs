@@ -130,6 +130,12 @@ public class ThingTests
         driver.Until("somebody stands on it", 20, static () => GameDriver.Enemies.Exists(IsUp) && GameDriver.State(GameDriver.Unit) == "cover");
         driver.Until("a sign asks for the shot", 5, static () => Scenes.FindAll<UIFollowItem>().Count > 0);
         var sign = Scenes.FindAll<UIFollowItem>()[0].GetComponent<UpdatedAnchorToTarget>()!.Target!;
+        GameDriver.Strike(GameDriver.Unit);
+        driver.Until("the offer to get up", 10, static () => GameDriver.Sees("ReviveWindow"));
+        Assert.DoesNotContain(Scenes.FindAll<UIFollowItem>(), static shown => shown.Object.ActiveInScene);    // nobody can shoot now
+        driver.Press("ReviveWindow", "Revive");
+        driver.Until("the sign again", 5, static () => Scenes.FindAll<UIFollowItem>().Exists(static shown => shown.Object.ActiveInScene));
+        driver.Wait(1);
         Shoot(driver, $"Balcony/{sign.Name}", () => !GameDriver.Enemies.Exists(IsUp));                       // at the sign itself
         var half = SceneObject.Find("LeftFloor")!.Transform;
         driver.Until("it lies below, on the ground or on what stands there", 6, () => half.Position.Y < 1.3f);
