@@ -166,6 +166,7 @@ sealed partial class GameDriver : IDisposable
         Press("GDPRWindow", "Card/Accept");
         Until("the menu", Patience, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
         HaveWon(won);
+        Prepare?.Invoke();
         Wait(1.5f);
         Press("MainWindow", "Menu/Operations");
         Wait(1);

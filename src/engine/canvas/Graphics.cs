@@ -18,7 +18,7 @@ public abstract class Graphic : Component
 }
 
 /// <summary>The game's own styles; a plain panel has any colors.</summary>
-public enum PanelKind { Plain, Plate, Chosen, Card, Button, Cell }
+public enum PanelKind { Plain, Plate, Chosen, Card, Button, Cell, Grade }
 
 /// <summary>A plate that other elements lie on.</summary>
 public sealed class Panel : Graphic
@@ -46,6 +46,7 @@ public sealed class Panel : Graphic
             case PanelKind.Card: painter.Card(size.X, size.Y, Head); break;
             case PanelKind.Button: DrawButton(painter, size); break;
             case PanelKind.Cell: painter.Cell(size.X, size.Y, Color with { A = 1 }); break;
+            case PanelKind.Grade: painter.Grade(size.X, size.Y, Color with { A = 1 }); break;
             default:
                 painter.Box(0, 0, size.X, size.Y, Shades.Find(Shade), Cut, Border, Border > 0 ? Shades.One(Line) : default, Soft);
                 break;

@@ -1,5 +1,6 @@
 using Korvel.Autogen;
 using Korvel.Engine;
+using Korvel.Engine.Entities;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
@@ -10,7 +11,7 @@ public class AffixTests
     [Fact]
     public void Each_affix_of_his_clothes_counts_in_the_fight()
     {
-        using var driver = new GameDriver { Prepare = Dress };
+        using var driver = new GameDriver { Prepare = static () => Dress("deft", "sharp", "roomy", "vivid", "brisk", "lively", "sturdy") };
         Assert.True(driver.Begin(1));
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
@@ -22,14 +23,29 @@ public class AffixTests
         Assert.Equal(0.55f, StatsHelper.GetMultiplierDamageElementTotal(weapon), 0.0001f);
         Assert.Equal(0.25f / 0.95f, GameDriver.Unit.Get<ecs.StaminaRestore>().per_sec, 0.0001f);
         Assert.Equal(150 * 1.06f, StatsHelper.GetHpCoverTotal(G.Character.Equipment), 0.01f);
+    }
 
-        static void Dress()
-        {
-            var vest = LootSpawn.Create(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1").id, 1);
-            vest.SetAffixes([.. new[] { "deft", "sharp", "roomy", "vivid", "brisk", "lively", "sturdy" }
-                .Select(static name => new AffixInfo(G.Configs.Get<ConfAffix>($"@affixes/{name}").id, EnumItemQuality.COMMON, 0))]);
-            G.Character.Equipment.EquipInSlot(vest, EnumUnitEquipmentSlot.BODY);
-        }
+    /// <summary>A gun that stands there and a rifle that is lent for an operation hold more for whoever wears a roomy vest, from the first shot on.</summary>
+    [Theory]
+    [InlineData(false, "@weapons/chain_gun", "84 / 84")]
+    [InlineData(true, "@weapons/rifle/tier_1", "25 / 25")]
+    public void A_weapon_that_is_not_his_own_begins_full(bool isLent, string weapon, string shown)
+    {
+        using var driver = new GameDriver(scene: isLent ? null : new("thing-gun", "level.Level")) { Prepare = static () => Dress("roomy") };
+        if (isLent)
+            driver.BeginOperation("HoldTheMast");
+        else
+            driver.Begin(1);
+        driver.Until("he holds it", 15, () => GameDriver.State(GameDriver.Unit) == "cover" && Held().Get<ecs.Weapon>().Proto!.strid == weapon);
+        driver.Wait(0.1f);
+        Assert.Equal(shown, Strip());
+        driver.ComeOut();
+        driver.Until("a shot", 2, static () => !Held().Get<ecs.WeaponClip>().IsFull);
+        driver.Hide();
+        driver.Until("it is full again", 8, static () => Held().Get<ecs.WeaponClip>().IsFull, GameDriver.Heal);
+        Assert.Equal(shown, Strip());
+
+        static Entity Held() => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
     }
 
     [Fact]
@@ -61,8 +77,6 @@ public class AffixTests
         Assert.Equal((24, 24), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
 
         void Touch() => driver.Touch(UI.GetWindow<BoostersWindow>()!.GetComponentsInChildren<BoosterView>()[0].GetComponentInChildren<Button>()!.Transform);
-        static string Strip() => GameDriver.Text("PlayerWindow", "Weapons/Strip/WeaponItemView1/Numbers/Count") + " "
-            + GameDriver.Text("PlayerWindow", "Weapons/Strip/WeaponItemView1/Chosen/Magazine");
     }
 
     [Fact]
@@ -86,5 +100,15 @@ public class AffixTests
 
         var first = Assert.Single(new LootGenerator(G.Configs.Get<ConfLootSheet>("@loot/first_color")).GetLoots());
         Assert.Equal(("@weapons/pistol/tier_2", EnumColorMarkType.BLUE, 3u), (first.Weapon!.strid, first.Color, first.Level));
+    }
+
+    static string Strip() => GameDriver.Text("PlayerWindow", "Weapons/Strip/WeaponItemView1/Numbers/Count") + " "
+        + GameDriver.Text("PlayerWindow", "Weapons/Strip/WeaponItemView1/Chosen/Magazine");
+
+    static void Dress(params string[] affixes)
+    {
+        var vest = LootSpawn.Create(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1").id, 1);
+        vest.SetAffixes([.. affixes.Select(static name => new AffixInfo(G.Configs.Get<ConfAffix>($"@affixes/{name}").id, EnumItemQuality.COMMON, 0))]);
+        G.Character.Equipment.EquipInSlot(vest, EnumUnitEquipmentSlot.BODY);
     }
 }
