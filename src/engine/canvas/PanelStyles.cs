@@ -54,18 +54,18 @@ public static class PanelStyles
     }
 
     /// <summary>The ground of a reward or an offer.</summary>
-    public static void Cell(this ICanvasPainter painter, float width, float height, Color color) => painter.Ground(width, height, color, 0.45f, 0.80f);
+    public static void Cell(this ICanvasPainter painter, float width, float height, Color color) => painter.Ground(width, height, color, 0.45f, 0.8f, 0.25f);
 
     /// <summary>
     /// The ground of an item. Not everybody tells the colors of grades apart, so they have to differ in brightness: that is seen above the
     /// item. Below it, where white words stand, all are dark.
     /// </summary>
-    public static void Grade(this ICanvasPainter painter, float width, float height, Color color) => painter.Ground(width, height, color, 0.25f, 0.92f);
+    public static void Grade(this ICanvasPainter painter, float width, float height, Color color) => painter.Ground(width, height, color, 0.1f, 1, 0.2f);
 
-    static void Ground(this ICanvasPainter painter, float width, float height, Color grade, float darkAbove, float darkBelow)
+    static void Ground(this ICanvasPainter painter, float width, float height, Color grade, float darkAbove, float darkBelow, float glow)
     {
         var plate = Shades.Find("plate").Bottom;
         painter.Box(0, 0, width, height, new Shade(Color.Lerp(grade, plate, darkAbove), Color.Lerp(grade, plate, darkBelow)), 18, 3.5f, grade);
-        painter.Box(10, height / 2, width - 20, height * 0.42f, new Shade(grade with { A = 0 }, grade with { A = 0.25f }), -20, soft: 16);
+        painter.Box(10, height / 2, width - 20, height * 0.42f, new Shade(grade with { A = 0 }, grade with { A = glow }), -20, soft: 16);
     }
 }

@@ -27,15 +27,15 @@ public sealed class UpgradeMark : Component
         StandBeside(slot);
     }
 
-    /// <summary>On the side of the character, over its edge.</summary>
+    /// <summary>On the side of the character; it must not cover the muzzle of a rifle, also while it pulses.</summary>
     void StandBeside(SlotData slot)
     {
-        const float Overlap = 18;
+        const float Gap = 12;
         bool isLeft = ((RectTransform)slot.Root).AnchoredPosition.X < 0;
         var rect = (RectTransform)Transform;
         rect.SetParent(slot.Root, keepWorldPose: false);
         rect.AnchorMin = rect.AnchorMax = new(isLeft ? 1 : 0, 0.5f);
         rect.Pivot = new(isLeft ? 0 : 1, 0.5f);
-        rect.AnchoredPosition = new(isLeft ? -Overlap : Overlap, 0);
+        rect.AnchoredPosition = new(isLeft ? Gap : -Gap, 0);
     }
 }
