@@ -184,7 +184,7 @@ public class FaultTests
         ("templates/component.yaml", "components:\n- Nothing", "2 there is no component \"Nothing\""),
         ("templates/field.yaml", "components:\n- Renderer: {Shap: crate}", "2 Renderer has no field \"Shap\""),
         ("templates/comma.yaml", "components:\n- Renderer:\n    Coarse: 1,5", "3 \"1,5\" is no Int32"),
-        ("templates/style.yaml", "components:\n- Panel: {Style: crad}", "2 PanelKind has no \"crad\"; it has Plain, Plate, Chosen, Card, Button, Cell"),
+        ("templates/style.yaml", "components:\n- Panel: {Style: crad}", "2 PanelKind has no \"crad\"; it has Plain, Plate, Chosen, Card, Button, Cell, Grade"),
         ("templates/place.yaml", "position: [0, 1, 2,5]", "1 3 numbers were expected"),
         ("templates/term.yaml", "name: Unknown\ncomponents:\n- Localize: {Term: Unknown}", "3 there is no term \"Unknown\""),
         ("scenes/Levels/Unit.yaml", "children:\n- name: \"@units/nobody\"\n  components:\n  - UnitObject: {_alias: \"@units/nobody\"}", "4 there is no ProtoUnit \"@units/nobody\""),
