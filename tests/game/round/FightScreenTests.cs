@@ -117,8 +117,8 @@ public class FightScreenTests
         using var driver = new GameDriver();
         Assert.True(driver.Begin("snow_1"));
         driver.Until("the lesson", 90, static () => IsTold("Teach/Color"), GameDriver.Heal);        // nobody has fired yet
+        driver.Until("it is known", 60, static () => Save.Tutorial.IsCompleted("Color"), GameDriver.Heal);      // an attack may come first
         driver.Until("its end", 10, static () => !IsTold("Teach/Color"), GameDriver.Heal);
-        Assert.True(Save.Tutorial.IsCompleted("Color"));
     }
 
     [Fact]
