@@ -167,6 +167,12 @@ sealed partial class GameDriver : IDisposable
         Until("the menu", Patience, static () => Sees("MainWindow") && !G.MainLoaderIsVisible);
         HaveWon(won);
         Prepare?.Invoke();
+        PlayOperation(card);
+    }
+
+    /// <summary>From the menu.</summary>
+    public void PlayOperation(string card)
+    {
         Wait(1.5f);
         Press("MainWindow", "Menu/Operations");
         Wait(1);

@@ -265,22 +265,29 @@ public class FightTests
     }
 
     [Theory]
-    [InlineData("Revive", "WinWindow")]
-    [InlineData("No", "LoseWindow")]
-    public void Whoever_hits_the_hostage_for_the_third_time_can_save_him_once(string answer, string end)
+    [InlineData("Revive", true, "WinWindow")]
+    [InlineData("Revive", false, "WinWindow")]
+    [InlineData("No", true, "LoseWindow")]
+    public void Whoever_hits_the_hostage_for_the_third_time_can_save_him_once(string answer, bool hasAbilities, string end)
     {
-        using var driver = MeetHostage(out var captor, out var hostage);
+        using var driver = MeetHostage(out var captor, out var hostage, hasAbilities ? null : Undress);
         HitThreeTimes();
+        driver.Wait(0.2f);
+        driver.ComeOut();                           // he fires by many short touches
         driver.Until("the offer", 3, static () => GameDriver.Sees("ReviveWindow"));
+        Assert.Equal("cover", GameDriver.State(GameDriver.Unit));
+        driver.Hide();
         Assert.Equal(Localization.Translate("Rescue/Title"), GameDriver.Text("ReviveWindow", "Title"));
         driver.Press("ReviveWindow", answer);
         if (answer == "Revive")
         {
             driver.Until("the fight", 1, static () => GameDriver.Sees("PlayerWindow") && GameDriver.Sees("PointAimWindow"));
-            Assert.Equal((1, captor), (hostage.Get<ecs.Health>().Normalize, hostage.Get<ecs.Hostage>().Kidnapper));
+            Assert.Equal((1, captor, hasAbilities), (hostage.Get<ecs.Health>().Normalize, hostage.Get<ecs.Hostage>().Kidnapper, GameDriver.Sees("BoostersWindow")));
             GameDriver.Strike(captor);
         }
         Assert.Equal(end, AwaitEnd(driver));
+
+        static void Undress() => G.Character.Equipment.Slots.FindAll(static slot => slot.GetProtoEquipment() is { ability: not 0 }).ForEach(static slot => G.Character.Equipment.Unequip(slot));
 
         void HitThreeTimes()
         {
@@ -293,9 +300,9 @@ public class FightTests
     }
 
     /// <summary>All others have fallen.</summary>
-    static GameDriver MeetHostage(out Entity captor, out Entity hostage)
+    static GameDriver MeetHostage(out Entity captor, out Entity hostage, Action? prepare = null)
     {
-        var driver = GameDriver.InFight("town_4");
+        var driver = GameDriver.InFight("town_4", prepare);
         Entity held = default;
         driver.Until("the hostage", 120, () => held.IsAlive && held.Has<ecs.Hostage>() && held.Get<ecs.Hostage>().Kidnapper.IsAlive, () =>
         {

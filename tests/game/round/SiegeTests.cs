@@ -30,4 +30,15 @@ public class SiegeTests
         Assert.Equal(least < 1, isCalled);
         Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, least, most);
     }
+
+    /// <summary>Nobody is driven out while goals are to be read; an operation has none.</summary>
+    [Fact]
+    public void Nobody_is_safe_in_an_operation_because_he_has_left_a_level_before_its_goals_were_read()
+    {
+        using var driver = new GameDriver();
+        driver.Begin("town_5");
+        driver.LeaveForMenu();
+        driver.PlayOperation("DeadCalm");
+        driver.Until("yellow arrows", 40, static () => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning), GameDriver.Heal);
+    }
 }
