@@ -60,13 +60,20 @@ public static class LightBaking
             var (sin, cos) = MathF.SinCos(i * 2.39996f);   // the golden angle, as in a sunflower
             spread[i] = new(radius * cos, MathF.Sqrt(1 - radius * radius), radius * sin);
         }
+        // Corners that lie at the same point and look the same way differ only in what is painted on them.
+        var different = new Dictionary<(Vector3, Vector3), int>(mesh.Vertices.Length);
+        for (int i = 0; i < mesh.Vertices.Length; i++)
+            different.TryAdd((mesh.Vertices[i].Position, mesh.Vertices[i].Normal), i);
+        int[] lit = [.. different.Values];
         const int batch = 4096;             // then it looks again how many processors it may use
-        for (int first = 0; first < mesh.Vertices.Length; first += batch)
-            Parallel.For(first, Math.Min(first + batch, mesh.Vertices.Length), Threads.Current, Light);
+        for (int first = 0; first < lit.Length; first += batch)
+            Parallel.For(first, Math.Min(first + batch, lit.Length), Threads.Current, Light);
+        foreach (ref var vertex in mesh.Vertices.AsSpan())
+            vertex.Light = mesh.Vertices[different[(vertex.Position, vertex.Normal)]].Light;
 
         void Light(int i)
         {
-            ref var vertex = ref mesh.Vertices[i];
+            ref var vertex = ref mesh.Vertices[lit[i]];
             var up = vertex.Normal;
             var side = Vector3.Normalize(Vector3.Cross(MathF.Abs(up.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX, up));
             var ahead = Vector3.Cross(up, side);

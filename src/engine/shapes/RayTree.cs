@@ -1,10 +1,14 @@
-// Finds what a ray meets first. The triangles are sorted along their longest extent and cut in two, again and again; a ray
-// looks only into the boxes it crosses. The boxes lie in the order in which they were cut, and each knows the box that
-// follows everything inside it, so a search is one loop without a stack.
+// Finds what a ray meets first. The triangles are sorted along their longest extent and cut in two, and each half again, until no more
+// than four are left. So four boxes lie in each box, or four triangles, and a ray is tried on all four at once; the nearest box comes first.
+using System.Numerics;
+using System.Runtime.Intrinsics;
+
 namespace Korvel.Engine.Shapes;
 
 public sealed class RayTree
 {
+    const int Lanes = 4;
+
     public readonly record struct Triangle(Vector3 Corner, Vector3 SideA, Vector3 SideB, Vector3 Color)
     {
         public Vector3 Low => Corner + Vector3.Min(Vector3.Zero, Vector3.Min(SideA, SideB));
@@ -16,28 +20,57 @@ public sealed class RayTree
     readonly record struct Bounds(Vector3 Low, Vector3 High)
     {
         public static readonly Bounds Nothing = new(new(float.MaxValue), new(float.MinValue));
+
+        /// <summary>A point that no ray comes to.</summary>
+        public static readonly Bounds OutOfReach = new(new(float.MaxValue), new(float.MaxValue));
+
         public Vector3 Size => High - Low;
         public float Surface => Size.X * Size.Y + Size.Y * Size.Z + Size.Z * Size.X;
         public Bounds With(in Triangle triangle) => new(Vector3.Min(Low, triangle.Low), Vector3.Max(High, triangle.High));
     }
 
-    readonly record struct Box(Bounds Bounds, int First, int Count, int Next);
+    /// <summary>Four points or directions.</summary>
+    readonly record struct Four(Vector128<float> X, Vector128<float> Y, Vector128<float> Z)
+    {
+        public static Four Of(Vector3 all) => new(Vector128.Create(all.X), Vector128.Create(all.Y), Vector128.Create(all.Z));
 
-    readonly Triangle[] triangles;
-    readonly List<Box> cut = [];
-    readonly Box[] boxes;
+        public static Four Of(ReadOnlySpan<Vector3> each) => new(
+            Vector128.Create(each[0].X, each[1].X, each[2].X, each[3].X),
+            Vector128.Create(each[0].Y, each[1].Y, each[2].Y, each[3].Y),
+            Vector128.Create(each[0].Z, each[1].Z, each[2].Z, each[3].Z));
+
+        public static Four operator -(in Four a, in Four b) => new(a.X - b.X, a.Y - b.Y, a.Z - b.Z);
+
+        public static Four operator *(in Four a, in Four b) => new(a.X * b.X, a.Y * b.Y, a.Z * b.Z);
+
+        public static Four Cross(in Four a, in Four b) => new(a.Y * b.Z - a.Z * b.Y, a.Z * b.X - a.X * b.Z, a.X * b.Y - a.Y * b.X);
+
+        public static Vector128<float> Dot(in Four a, in Four b) => a.X * b.X + a.Y * b.Y + a.Z * b.Z;
+    }
+
+    /// <param name="Inside">Where each goes on: the number of four boxes, or the complement of that of four triangles.</param>
+    readonly record struct Boxes(Four Low, Four High, Vector128<int> Inside);
+
+    readonly record struct Triangles(Four Corner, Four SideA, Four SideB);
+
+    readonly Triangle[] _sorted;
+    readonly List<Boxes> _cut = [];
+    readonly List<(int First, Triangles All)> _ends = [];
+    readonly Boxes[] _boxes;
+    readonly (int First, Triangles All)[] _triangles;
+    int _deepest;
 
     public RayTree(Mesh mesh)
     {
-        triangles = new Triangle[mesh.Indices.Length / 3];
-        for (int i = 0; i < triangles.Length; i++)
+        _sorted = new Triangle[mesh.Indices.Length / 3];
+        for (int i = 0; i < _sorted.Length; i++)
         {
             var (a, b, c) = (Corner(i, 0), Corner(i, 1), Corner(i, 2));
             var color = new Vector3(a.Color & 255, a.Color >> 8 & 255, a.Color >> 16 & 255) / 255;
-            triangles[i] = new(a.Position, b.Position - a.Position, c.Position - a.Position, color * color);
+            _sorted[i] = new(a.Position, b.Position - a.Position, c.Position - a.Position, color * color);
         }
-        Cut(0, triangles.Length);
-        boxes = [.. cut];
+        Cut(0, _sorted.Length, 1);
+        (_boxes, _triangles) = ([.. _cut], [.. _ends]);
 
         Vertex Corner(int triangle, int corner) => mesh.Vertices[mesh.Indices[triangle * 3 + corner]];
     }
@@ -46,31 +79,71 @@ public sealed class RayTree
     /// <param name="any">Any triangle will do: enough to know that the sun is hidden.</param>
     public Triangle? Meet(Vector3 origin, Vector3 direction, float reach, out float distance, bool any = false)
     {
+        const float nearlyZero = 1e-20f;        // what is divided by it is still a number
         int found = -1;
         distance = reach;
-        var inverse = Vector3.One / direction;
-        for (int i = 0; i < boxes.Length;)
+        var (from, way) = (Four.Of(origin), Four.Of(direction));
+        var inverse = Four.Of(Vector3.One / new Vector3(
+            direction.X == 0 ? nearlyZero : direction.X, direction.Y == 0 ? nearlyZero : direction.Y, direction.Z == 0 ? nearlyZero : direction.Z));
+        Span<(int Inside, float Enter)> open = stackalloc (int, float)[_deepest * (Lanes - 1) + 1];
+        open[0] = (_boxes.Length > 0 ? 0 : ~0, 0);
+        for (int count = 1; count > 0;)
         {
-            ref readonly var box = ref boxes[i];
-            var (a, b) = ((box.Bounds.Low - origin) * inverse, (box.Bounds.High - origin) * inverse);
-            var (near, far) = (Vector3.Min(a, b), Vector3.Max(a, b));
-            float enter = MathF.Max(MathF.Max(near.X, near.Y), MathF.Max(near.Z, 0));
-            if (enter > MathF.Min(MathF.Min(far.X, far.Y), MathF.Min(far.Z, distance)))
+            var (inside, begin) = open[--count];
+            if (begin > distance)
+                continue;
+            if (inside < 0)
             {
-                i = box.Next;
+                ref readonly var end = ref _triangles[~inside];
+                int nearest = Nearest(end.All, from, way, ref distance);
+                if (nearest < 0)
+                    continue;
+                found = end.First + nearest;
+                if (any)
+                    break;
                 continue;
             }
-            for (int t = box.First; t < box.First + box.Count; t++)
+            ref readonly var boxes = ref _boxes[inside];
+            var (a, b) = ((boxes.Low - from) * inverse, (boxes.High - from) * inverse);
+            var enter = Vector128.MaxNative(Vector128.MaxNative(Vector128.MinNative(a.X, b.X), Vector128.MinNative(a.Y, b.Y)),
+                Vector128.MaxNative(Vector128.MinNative(a.Z, b.Z), Vector128<float>.Zero));
+            var leave = Vector128.MinNative(Vector128.MinNative(Vector128.MaxNative(a.X, b.X), Vector128.MaxNative(a.Y, b.Y)),
+                Vector128.MinNative(Vector128.MaxNative(a.Z, b.Z), Vector128.Create(distance)));
+            int first = count;
+            for (uint crossed = Vector128.LessThanOrEqual(enter, leave).ExtractMostSignificantBits(); crossed != 0; crossed &= crossed - 1)
             {
-                if (!Crosses(triangles[t], origin, direction, ref distance))
-                    continue;
-                found = t;
-                if (any)
-                    return triangles[t];
+                int lane = BitOperations.TrailingZeroCount(crossed), at = count++;
+                float its = enter[lane];
+                for (; at > first && open[at - 1].Enter < its; at--)
+                    open[at] = open[at - 1];
+                open[at] = (boxes.Inside[lane], its);
             }
-            i++;
         }
-        return found < 0 ? null : triangles[found];
+        return found < 0 ? null : _sorted[found];
+    }
+
+    /// <summary>As <see cref="Crosses"/>, for four triangles: which of them is nearest; -1 when the ray meets none.</summary>
+    static int Nearest(in Triangles all, in Four origin, in Four direction, ref float distance)
+    {
+        var p = Four.Cross(direction, all.SideB);
+        var determinant = Four.Dot(all.SideA, p);
+        var inverse = Vector128<float>.One / determinant;
+        var from = origin - all.Corner;
+        var a = Four.Dot(from, p) * inverse;
+        var q = Four.Cross(from, all.SideA);
+        var b = Four.Dot(direction, q) * inverse;
+        var way = Four.Dot(all.SideB, q) * inverse;
+        var met = Vector128.GreaterThanOrEqual(Vector128.Abs(determinant), Vector128.Create(1e-9f))
+            & Vector128.GreaterThanOrEqual(Vector128.MinNative(a, b), Vector128<float>.Zero) & Vector128.LessThanOrEqual(a + b, Vector128<float>.One)
+            & Vector128.GreaterThanOrEqual(way, Vector128.Create(1e-4f)) & Vector128.LessThan(way, Vector128.Create(distance));
+        int nearest = -1;
+        for (uint lanes = met.ExtractMostSignificantBits(); lanes != 0; lanes &= lanes - 1)
+        {
+            int lane = BitOperations.TrailingZeroCount(lanes);
+            if (way[lane] < distance)
+                (nearest, distance) = (lane, way[lane]);
+        }
+        return nearest;
     }
 
     /// <summary>The ray's way to a triangle, when it is shorter than the way so far (Möller and Trumbore's test).</summary>
@@ -91,24 +164,51 @@ public sealed class RayTree
         return true;
     }
 
-    void Cut(int first, int count)
+    /// <returns>What a box that holds these triangles has as its inside.</returns>
+    int Cut(int first, int count, int depth)
+    {
+        _deepest = Math.Max(_deepest, depth);
+        if (count <= Lanes)
+        {
+            var all = new Triangle[Lanes];          // those that are missing have no sides, and no ray meets them
+            _sorted.AsSpan(first, count).CopyTo(all);
+            _ends.Add((first, new(FourOf(all, static triangle => triangle.Corner), FourOf(all, static triangle => triangle.SideA), FourOf(all, static triangle => triangle.SideB))));
+            return ~(_ends.Count - 1);
+        }
+        int half = Half(first, count), box = _cut.Count;
+        int low = half > Lanes ? Half(first, half) : half, high = count - half > Lanes ? Half(first + half, count - half) : count - half;
+        _cut.Add(default);
+        Span<int> counts = [low, half - low, high, count - half - high], inside = stackalloc int[Lanes];
+        var bounds = new Bounds[Lanes];
+        for (int i = 0; i < Lanes; first += counts[i++])
+        {
+            (bounds[i], inside[i]) = counts[i] > 0 ? (BoundsOf(first, counts[i]), Cut(first, counts[i], depth + 1)) : (Bounds.OutOfReach, 0);
+        }
+        _cut[box] = new(FourOf(bounds, static bounds => bounds.Low), FourOf(bounds, static bounds => bounds.High), Vector128.Create<int>(inside));
+        return box;
+    }
+
+    static Four FourOf<T>(T[] all, Func<T, Vector3> part) => Four.Of(Array.ConvertAll(all, each => part(each)));
+
+    Bounds BoundsOf(int first, int count)
     {
         var bounds = Bounds.Nothing;
-        foreach (ref readonly var triangle in triangles.AsSpan(first, count))
+        foreach (ref readonly var triangle in _sorted.AsSpan(first, count))
             bounds = bounds.With(triangle);
-        int box = cut.Count;
-        bool small = count <= 4;
-        cut.Add(new(bounds, first, small ? count : 0, 0));
-        if (!small)
-        {
-            var size = bounds.Size;
-            int axis = size.X > size.Y && size.X > size.Z ? 0 : size.Y > size.Z ? 1 : 2;
-            triangles.AsSpan(first, count).Sort((a, b) => a.Middle[axis].CompareTo(b.Middle[axis]));
-            int half = BestCut(triangles.AsSpan(first, count));
-            Cut(first, half);
-            Cut(first + half, count - half);
-        }
-        cut[box] = cut[box] with { Next = cut.Count };
+        return bounds;
+    }
+
+    /// <summary>Sorts triangles so that they can be cut in two, and says how many the first part has.</summary>
+    int Half(int first, int count)
+    {
+        var size = BoundsOf(first, count).Size;
+        int axis = size.X > size.Y && size.X > size.Z ? 0 : size.Y > size.Z ? 1 : 2;
+        var triangles = _sorted.AsSpan(first, count);
+        var middles = new float[count];
+        for (int i = 0; i < count; i++)
+            middles[i] = triangles[i].Middle[axis];
+        middles.AsSpan().Sort(triangles);
+        return BestCut(triangles);
     }
 
     /// <summary>Rays meet a box as often as its surface is large, and then all that is in it. So the best cut is where the
