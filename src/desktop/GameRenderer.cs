@@ -122,7 +122,7 @@ public sealed unsafe class GameRenderer : IDisposable
         // missing any more: a question may stand there for minutes.
         bool hasMenu = G.ECS?.Has(EnumWorld.MENU) == true, isLoading = isLevel || G.ECS != null && UI.IsShowed<LoadLevelWindow>();
         _hasDrawnWhole &= !places.IsIncomplete;
-        bool isCovered = _interface.HidesWorld && !isLoading && !isMeasured && (_hasDrawnWhole || places.IsIncomplete || !hasMenu);
+        bool isCovered = _interface.HidesWorld && !isMeasured && (places.IsIncomplete || !isLoading && (_hasDrawnWhole || !hasMenu));
         HasDrawnWorld = hasWorld && !isRepeated && !isCovered;
         if (HasDrawnWorld)
         {

@@ -65,7 +65,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
         _loaderView.Fill(0.3f);
-        SetFill(0.8f, 5).OnCompleted(() => SetFill(0.98f, 60));       // a bar that stands still would look as if nothing came any more
+        SetFill(0.98f, 30).Eased(Ease.OutCubic);        // a bar that stands still would look as if nothing came any more
     }
 
     [NotForScripts]
@@ -79,7 +79,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     void ShowPicture(string scene)
     {
         _picture.Source = null;
-        LocationPicture.Prepare(scene);
+        LocationPicture.Await(scene);
         if (!TryShowPicture(scene))
             StartRoutine(AwaitPicture(scene));
     }

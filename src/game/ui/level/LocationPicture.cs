@@ -22,6 +22,9 @@ public sealed class LocationPicture : Component
     {
         public readonly Dictionary<string, RenderTexture> Taken = [];
         public readonly HashSet<string> Begun = [];
+
+        /// <summary>That of the latest loading screen.</summary>
+        public string Awaited = "";
     }
 
     static PlaceList Places => Host.Current.Store<PlaceList>();
@@ -40,6 +43,13 @@ public sealed class LocationPicture : Component
             return;
         var picture = Assets.CreateImmortal<LocationPicture>("Main/LocationPicture");
         picture.StartRoutine(picture.Take(scene));
+    }
+
+    /// <summary>For a loading screen: all others wait until the level has been played.</summary>
+    public static void Await(string scene)
+    {
+        Host.Current.Store<Album>().Awaited = scene;
+        Prepare(scene);
     }
 
     public static string SceneOf(ConfLocation location) => WorldNavigator.Levels[(int)location.start_level_index].prefab;
@@ -67,17 +77,19 @@ public sealed class LocationPicture : Component
 
     protected override void OnDestroyed() => Places.UpcomingPlaces.Remove(_place);
 
+    static bool IsAwaited(string path) => UI.IsShowed<LoadLevelWindow>() && Host.Current.Store<Album>().Awaited == path;
+
+    /// <summary>A fight has no time for it either.</summary>
+    static bool IsInTheWay(string path) =>
+        G.MainLoaderIsVisible || UI.IsShowed<PlayerWindow>() || !IsAwaited(path) && (UI.IsShowed<FadeWindow>() || UI.IsShowed<LoadLevelWindow>());
+
     IEnumerator Take(string path)
     {
-        // Whoever waits for the menu does not wait for this.
-        while (G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
+        // Whoever waits for the menu or for another level does not wait for this, and a menu that is just coming has no time for it.
+        for (float left = Coming; left > 0 && !IsAwaited(path); left = IsInTheWay(path) ? Coming : left - Clock.UnscaledDeltaTime)
             yield return null;
         MakeReady(path);
-        // A fight has no time for it,
-        while (!_place.IsReady || UI.IsShowed<PlayerWindow>())
-            yield return null;
-        // nor has a menu that is just coming.
-        for (float left = Coming; left > 0 && !UI.IsShowed<LoadLevelWindow>(); left -= Clock.UnscaledDeltaTime)
+        while (!_place.IsReady || IsInTheWay(path))
             yield return null;
         var picture = LoadingPicture.NewPicture();
         (_camera.Target, _camera.Backdrop) = (picture, _place);
