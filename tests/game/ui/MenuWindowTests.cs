@@ -37,13 +37,13 @@ public sealed class MenuWindowTests : WindowTests
         var places = Host.Current.Store<PlaceList>();
         places.IsDrawn = true;
         ShowMenu();
-        _stage.Run(0.4f);         // until nothing covers it
+        _stage.Run(2);            // until it stands still and nothing covers it
         var town = WorldNavigator.Locations[1];
         var place = Assert.Single(places.UpcomingPlaces, static place => place.File == "town1");
         Assert.Null(LocationPicture.Of(town));
 
         place.IsReady = true;
-        _stage.Run(1.8f);         // once the menu stands still
+        _stage.Run(0.3f);
         Assert.NotNull(LocationPicture.Of(town));
         Assert.DoesNotContain(place, places.UpcomingPlaces);
     }
