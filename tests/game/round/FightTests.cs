@@ -1,7 +1,9 @@
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
+using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
+using quill;
 
 namespace Korvel.Vosk.Tests;
 
@@ -297,6 +299,25 @@ public class FightTests
                 GameDriver.Hit(hostage);
             }
         }
+    }
+
+    /// <summary>Many bullets of one shot: the captor has fallen before anybody could be asked.</summary>
+    [Fact]
+    public void Nobody_is_asked_about_a_hostage_whom_the_same_shot_has_freed()
+    {
+        using var driver = MeetHostage(out var captor, out var hostage);
+        for (int i = 0; i < 2; i++)
+        {
+            driver.Wait(1.5f);
+            GameDriver.Hit(hostage);
+        }
+        driver.Wait(1.5f);
+        GameDriver.Strike(captor);
+        var hit = new DamageData { Amount = 1, Collider = hostage.Get<ecs.UnitView>().Model!.GetColliderFromEffector("Chest") };
+        GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = hostage.Get<ecs.DamageResolver>().Resolver!.Start(
+            hostage.ToVal(G.VM), GameDriver.Unit.ToVal(G.VM), Val.NewObj(G.VM, hit, (IType)G.VM.types.ResolveNamedByPath(nameof(DamageData))!));
+        driver.Until("the end", 15, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow") || GameDriver.Sees("ReviveWindow"));
+        Assert.True(GameDriver.Sees("WinWindow"));
     }
 
     /// <summary>All others have fallen.</summary>
