@@ -1,6 +1,8 @@
 // Holds bodies together. A joint goes with either of its bodies.
+using Jitter2;
 using Jitter2.Dynamics.Constraints;
 using Jitter2.LinearMath;
+using Body = Jitter2.Dynamics.RigidBody;
 
 namespace Korvel.Engine;
 
@@ -19,12 +21,14 @@ public static class Joints
     /// <param name="axis">About which it folds.</param>
     /// <param name="side">Of the first body: where it folds to.</param>
     /// <param name="way">Of the second body: from the joint to its end.</param>
-    public static void Hinge(RigidBody one, RigidBody other, Vector3 at, Vector3 axis, Vector3 side, Vector3 way)
+    public static void Hinge(RigidBody one, RigidBody other, Vector3 at, Vector3 axis, Vector3 side, Vector3 way) =>
+        Hinge(Host.Current.Store<Physics>().World, one.Inner, other.Inner, at, axis, side, way);
+
+    internal static void Hinge(World world, Body one, Body other, Vector3 at, Vector3 axis, Vector3 side, Vector3 way)
     {
-        var world = Host.Current.Store<Physics>().World;
-        world.CreateConstraint<BallSocket>(one.Inner, other.Inner).Initialize(Of(at));
-        world.CreateConstraint<HingeAngle>(one.Inner, other.Inner).Initialize(Of(axis), AngularLimit.Full);
-        world.CreateConstraint<ConeLimit>(one.Inner, other.Inner).Initialize(Of(side), Of(way), AngularLimit.FromDegree(3, 92));
+        world.CreateConstraint<BallSocket>(one, other).Initialize(Of(at));
+        world.CreateConstraint<HingeAngle>(one, other).Initialize(Of(axis), AngularLimit.Full);
+        world.CreateConstraint<ConeLimit>(one, other).Initialize(Of(side), Of(way), AngularLimit.FromDegree(3, 92));
     }
 
     static JVector Of(Vector3 vector) => new(vector.X, vector.Y, vector.Z);

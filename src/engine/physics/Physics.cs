@@ -19,6 +19,29 @@ public sealed partial class Physics : IDisposable
 {
     const int AllLayers = -1;
 
+    /// <summary>
+    /// Much of what moves a body is only compiled when it is needed, and that takes longer than a frame: so something falls before anybody
+    /// sees it, in a world of its own and beside the game.
+    /// </summary>
+    static readonly Task FirstFall = Task.Run(static () =>
+    {
+        using var world = new World { SolveMode = SolveMode.Deterministic };
+        var ground = world.CreateRigidBody();
+        ground.AddShape(new BoxShape(4, 1, 4));
+        ground.MotionType = MotionType.Static;
+        var limbs = new Jitter2.Dynamics.RigidBody[3];
+        for (int i = 0; i < limbs.Length; i++)
+        {
+            limbs[i] = world.CreateRigidBody();
+            limbs[i].AddShape(new CapsuleShape(0.1f, 0.3f));
+            limbs[i].Position = new JVector(0, 0.6f + i * 0.4f, 0);
+            if (i > 0)
+                Joints.Hinge(world, limbs[i - 1], limbs[i], new(0, 0.4f + i * 0.4f, 0), Vector3.UnitX, Vector3.UnitZ, Vector3.UnitY);
+        }
+        for (int step = 0; step < 10; step++)
+            world.Step(0.02f, multiThread: false);
+    });
+
     // The filters are made once: a query must not allocate. They run only inside the call that set these fields.
     readonly DynamicTree.RayCastFilterPre _considers;
     readonly DynamicTree.RayCastFilterPost _collects;
@@ -38,6 +61,7 @@ public sealed partial class Physics : IDisposable
             return false;
         };
         MakeRoom();
+        _ = FirstFall;
     }
 
     internal World World { get; } = new() { SolveMode = SolveMode.Deterministic };       // the same seed gives the same fight
