@@ -87,6 +87,17 @@ public class BotTests
         driver.Until("the defeat", 20, static () => GameDriver.Sees("LoseWindow"));
     }
 
+    /// <summary>He is told how to come out in time, not to hide.</summary>
+    [Fact]
+    public void Who_only_hides_falls_to_a_grenade_and_learns_why()
+    {
+        using var driver = new GameDriver();
+        driver.Begin("yard_5");
+        driver.Until("the second life", 200, static () => GameDriver.Sees("ReviveWindow"));
+        driver.Until("the defeat", 20, static () => GameDriver.Sees("LoseWindow"));
+        Assert.Equal(Localization.Translate("Lose/Grenade/Hint"), GameDriver.Text("LoseWindow", "Side/Card/Hint"));
+    }
+
     /// <summary>Havrik's armour would burst while the player is still asked whether he gets up.</summary>
     [Fact]
     public void Who_falls_just_before_a_part_of_the_last_boss_can_still_lose_the_level()
