@@ -87,8 +87,9 @@ static class Journey
         driver.Press("MainWindow", $"Pages/Content/Operations/List/Cards/{operation.Card}/PlayOperationButton_{operation.Number}");
         driver.Until("the operation", 15, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"));
         fightWhile(static () => GameDriver.Sees("OperationWindow") && !GameDriver.Text("OperationWindow", "Goal/Header").EndsWith(" 7", StringComparison.Ordinal));
-        driver.Leave();
-        driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));
+        driver.Press("LevelPauseWindow", "Pause");
+        driver.Press("LevelPauseWindow", "Panel/Card/Map");
+        driver.Until("the pay", 20, static () => GameDriver.Sees("RewardOpenWindow"));          // it is won, so he is not asked
         GoHome(driver);
     }
 
