@@ -17,6 +17,7 @@ const string Help = """
       marks LEVELS                  How far bullet marks are from the walls on which they lie.
       pointers LEVELS               Whether a shot at the middle of each sign over a thing hits that thing.
       warnings LEVELS               How long before an enemy's first shot one sees that he aims.
+      hiding LEVELS                 For how long whoever only hides is left in peace.
       signs LEVELS                  How much of what was written on the screen could not be read, because other words lay on it.
       stars LEVELS [RUNS]           Whether each star can be had: what it asks for, and what won fights gave.
       endless LEVELS [FIGHTS [SEED]]   Fights as nobody has planned them; names those that do not end.
@@ -43,6 +44,7 @@ return args switch
     ["marks", var levels] => Marks.Run(Levels(levels)),
     ["pointers", var levels] => Pointers.Run(Levels(levels)),
     ["warnings", var levels] => Warnings.Run(Levels(levels)),
+    ["hiding", var levels] => Hiding.Run(Levels(levels)),
     ["signs", var levels] => Signs.Run(Levels(levels)),
     ["stars", var levels, .. var more] => Stars.Run(Levels(levels), Number(more, 0, 5)),
     ["endless", var levels, .. var more] => Endless.Run(Levels(levels), Number(more, 0, 100), Number(more, 1, 1)),
