@@ -44,7 +44,7 @@ static class Pointers
             string post = unit.Get<ecs.CurrentCover>().Entity is { IsAlive: true } cover ? NameOf(cover.Get<ecs.TRS>().tfm) : "";
             foreach (var sign in Scenes.FindAll<UIFollowItem>())
             {
-                if (!sign.Object.ActiveInScene || sign.Name.StartsWith("Friend", StringComparison.Ordinal)
+                if (!sign.Object.ActiveInScene || sign.GetComponent<CanvasGroup>() is { Alpha: 0 } || sign.Name.StartsWith("Friend", StringComparison.Ordinal)
                     || sign.GetComponent<UpdatedAnchorToTarget>()!.Target is not { } target || !target.IsAlive())
                     continue;
                 var clue = sign.Transform.Find("Clue")!.GetComponent<Label>()!;

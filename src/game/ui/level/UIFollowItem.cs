@@ -24,7 +24,7 @@ public sealed class UIFollowItem : Component
 
     /// <summary>
     /// What is high up must not push the word over the health of a boss, nor what goes past on the right among the abilities. Whoever aims
-    /// shoots at the sign itself: meanwhile it stays on its thing, and only the word keeps off the edge.
+    /// shoots at the sign itself: meanwhile it is on its thing or not there at all, and only the word keeps off the edge.
     /// </summary>
     protected override void OnLateUpdate()
     {
@@ -32,9 +32,11 @@ public sealed class UIFollowItem : Component
         float bars = Canvas.IsWide ? 225 : 365;
         var rect = (RectTransform)Transform;
         float limit = UI.Canvas.Size.Y / 2 - bars;
-        if (rect.AnchoredPosition.Y > limit)
+        bool isAiming = UI.GetWindow<PointAimWindow>() is { IsAiming: true }, isTooHigh = rect.AnchoredPosition.Y > limit;
+        Object.GetOrCreate<CanvasGroup>().Alpha = isAiming && isTooHigh ? 0 : 1;
+        if (isTooHigh)
             rect.AnchoredPosition = rect.AnchoredPosition with { Y = limit };
-        if (UI.GetWindow<BoostersWindow>() is { } buttons && UI.GetWindow<PointAimWindow>() is not { IsAiming: true })
+        if (UI.GetWindow<BoostersWindow>() is { } buttons && !isAiming)
             KeepOff(buttons, rect);
         float room = MathF.Max(0, (UI.Canvas.Size.X - _clueText.Written.X) / 2 - edge), x = rect.AnchoredPosition.X;
         _clueText.Rect.AnchoredPosition = _clueText.Rect.AnchoredPosition with { X = Math.Clamp(x, -room, room) - x };
