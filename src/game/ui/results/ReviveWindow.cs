@@ -29,12 +29,13 @@ public sealed class ReviveWindow : ParameterlessWindow
         _loot.AddElements(items);
     }
 
-    /// <summary>It is not the player who has been hit for the last time, but the hostage: so the texts are about him.</summary>
-    public void AskAboutHostage()
+    /// <summary>It is not the player who has been hit for the last time, but whom he had to save: so the texts are about him.</summary>
+    /// <param name="terms">What their names begin with.</param>
+    public void AskAboutFriend(string terms)
     {
         foreach (var text in GetComponentsInChildren<Localize>(inactive: true))
             if (text.Term is "Revive/Title" or "Revive/Hint" or "Revive/Up")
-                text.Term = text.Term.Replace("Revive", "Rescue", StringComparison.Ordinal);
+                text.Term = text.Term.Replace("Revive", terms, StringComparison.Ordinal);
     }
 
     protected override void OnInit()
