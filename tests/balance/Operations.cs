@@ -5,11 +5,14 @@ static class Operations
 {
     const float Longest = 400;
 
-    public static int Run(int runs)
+    /// <param name="only">The card of one of them.</param>
+    public static int Run(int runs, string? only)
     {
         Console.WriteLine("operation     won   wanted     seconds (half of the runs): a hand needs half as long again");
         foreach (var (card, opens) in (ReadOnlySpan<(string, int)>)[("DeadCalm", 8), ("LongWatch", 14), ("HoldTheMast", 18)])
         {
+            if (only != null && only != card)
+                continue;
             var results = Games.Play(runs, (folder, seed) => Play(folder, card, opens, seed));
             float[] seconds = [.. results.Where(static result => result.Won).Select(static result => result.Seconds).Order()];
             int endless = results.Count(static result => !result.Won && result.Seconds >= Longest);

@@ -24,7 +24,7 @@ const string Help = """
       fingers FOLDER [GAMES [SEED]]   Touches and keys without sense, in games of people whom "life" has left in FOLDER; names those that
                                     cannot go on, lose something or fail, and lists what was seen in levels, and when coins came and went.
       taps [LEVELS]                 How often one has to touch the screen after each of the first levels, until the next fight or the arsenal.
-      operations [RUNS]             How often the special operations are won.
+      operations [RUNS [CARD]]      How often the special operations are won, or one of them (HoldTheMast).
       campaign [RUNS]               The whole campaign in a row, without falling: what a player earns, and how much of the game he meets.
       life sensible|careless|never PEOPLE FOLDER
                                     Campaigns that can be lost, of people who buy in that way, and the evenings after them: what comes in
@@ -50,7 +50,7 @@ return args switch
     ["endless", var levels, .. var more] => Endless.Run(Levels(levels), Number(more, 0, 100), Number(more, 1, 1)),
     ["fingers", var folder, .. var more] => Fingers.Run(folder, Number(more, 0, 100), Number(more, 1, 1)),
     ["taps", .. var more] => Taps.Run(Number(more, 0, 8)),
-    ["operations", .. var more] => Operations.Run(Number(more, 0, 20)),
+    ["operations", .. var more] => Operations.Run(Number(more, 0, 20), more.ElementAtOrDefault(1)),
     ["campaign", .. var more] => Campaign.Run(Number(more, 0, 3)),
     [("life" or "evenings") and var what, var buyer, var people, var folder] =>
         Life.Run(Enum.Parse<Buyer>(buyer, ignoreCase: true), int.Parse(people), folder, isOver: what == "evenings"),
