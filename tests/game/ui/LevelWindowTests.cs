@@ -465,6 +465,7 @@ public sealed class LevelWindowTests : WindowTests
         Assert.NotNull(picture.Source);
         Assert.Same(LocationPicture.Of(operation.scene), picture.Source);
         Assert.False(Scenes.FindFirst<LoaderView>()!.IsTipOfUse("Tips/Weapons"));           // he has only one there
+        Assert.Same(picture.Source, UI.Show<FadeWindow>().Transform.Find("Cover/Loading/Picture")!.GetComponent<RawImage>()!.Source);     // as it ends
     }
 
     [Fact]

@@ -37,7 +37,7 @@ public sealed class FadeWindow : ParameterlessWindow
     /// <summary>The same picture as on the loading screen before or after it.</summary>
     protected override void OnShowed()
     {
-        var picture = G.MainLoaderIsVisible ? LoadingPicture.Dawn : LocationPicture.Of(LoadLevelWindow.PlaceOfLevel);
+        var picture = G.MainLoaderIsVisible ? LoadingPicture.Dawn : LocationPicture.OfLatestLoading;
         _loading.SetActive(picture != null);
         _plain.Color.A = picture == null ? 1 : 0;       // two covers, one over the other, let the menu through too late
         if (picture != null)

@@ -24,8 +24,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
     public void Announce(ConfSpecialOperation operation) => _operation = operation;
 
     /// <summary>Where the level lies that is played or was played last.</summary>
-    [NotForScripts]
-    public static ConfLocation PlaceOfLevel =>
+    static ConfLocation PlaceOfLevel =>
         (G.TaskTracker.Level is { } level ? WorldNavigator.GetLocationOf(level.Conf) : null) ?? WorldNavigator.GetCurrentLocation();
 
     /// <summary>What was announced does not load after all.</summary>

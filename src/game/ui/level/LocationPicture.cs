@@ -31,6 +31,9 @@ public sealed class LocationPicture : Component
 
     public static RenderTexture? Of(ConfLocation location) => Of(SceneOf(location));
 
+    /// <summary>Of what loaded last: a level's location, or an operation.</summary>
+    public static RenderTexture? OfLatestLoading => Of(Host.Current.Store<Album>().Awaited);
+
     /// <summary>Null until it is taken.</summary>
     public static RenderTexture? Of(string scene) => IsFirst(scene) ? LoadingPicture.Dawn : Host.Current.Store<Album>().Taken.GetValueOrDefault(scene);
 
