@@ -47,7 +47,7 @@ public sealed class Clip : Component
 
         _location = WorldNavigator.Locations.Find(conf => WorldNavigator.Levels.IndexOf(level) is var index
             && index >= conf.start_level_index && index <= conf.finish_level_index);
-        _name.Text = _location == null ? "" : Localization.Translate(_location.name).InCapitals();
+        _name.Text = Localization.Translate(level.name).InCapitals();        // the next clip is of another level in the same location
         Places.UpcomingPlaces.Add(_place);
     }
 
