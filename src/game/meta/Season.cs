@@ -35,6 +35,18 @@ public sealed partial class Season
     /// <summary>Whether a season has begun or ended since the player last looked.</summary>
     public bool HasNews => Now != 0 && G.LMemory.GetOrInt(Seen, 0) != Now;
 
+    /// <summary>The season after the one that runs or ran last.</summary>
+    static ConfBattlePass Next
+    {
+        get
+        {
+            int last = All.FindIndex(season => season.variants.Contains(Saved.GetBattlePassId()));
+            var variants = All[(last + 1) % All.Count].variants;
+            long variant = G.RemoteConfigs.GetValue(RemoteConfigs.BATTLE_PASS_SEASON_VARIANT)!.LongValue;
+            return G.Configs.Get<ConfBattlePass>(variants[(int)Math.Clamp(variant, 0, variants.Count - 1)]);
+        }
+    }
+
     /// <summary>False while another season runs, which gives other things.</summary>
     public bool MayBring(uint protoId) =>
         Conf is not { } conf || conf.tiers.Exists(tier => tier.free_reward.proto_id == protoId || tier.pass_reward.proto_id == protoId);
@@ -103,11 +115,7 @@ public sealed partial class Season
             Saved.RollTimestamp = start;
         else
         {
-            int last = All.FindIndex(season => season.variants.Contains(Saved.GetBattlePassId()));
-            var variants = All[(last + 1) % All.Count].variants;
-            long variant = G.RemoteConfigs.GetValue(RemoteConfigs.BATTLE_PASS_SEASON_VARIANT)!.LongValue;
-            var next = G.Configs.Get<ConfBattlePass>(variants[(int)Math.Clamp(variant, 0, variants.Count - 1)]);
-            Saved.SetBattlePass(next, start + duration + pause, start, start + duration, resetProgress: true);
+            Saved.SetBattlePass(Next, start + duration + pause, start, start + duration, resetProgress: true);
         }
         Refresh(isAnimate: false);
     }
@@ -187,16 +195,17 @@ public sealed partial class Season
         return level;
     }
 
-    /// <summary>All that a season has given so far: the sum of what can be counted, then each thing to wear.</summary>
-    static List<Item> GivenBy(ConfBattlePass conf)
+    /// <summary>All that a season has given so far.</summary>
+    static List<Item> GivenBy(ConfBattlePass conf) => Summed(conf.tiers.Take(LevelIn(conf))
+        .SelectMany(static (tier, i) => new[] { true, false }.Where(isFree => IsCollected(i + 1, isFree)).Select(isFree => Make(tier, isFree)))
+        .Concat(Enumerable.Range(0, StepsBeyond(conf)).Select(_ => Make(conf.beyond.free_reward))));
+
+    /// <summary>What can be counted, together, then each thing to wear.</summary>
+    static List<Item> Summed(IEnumerable<Item> rewards)
     {
-        var given = conf.tiers.Take(LevelIn(conf)).SelectMany(static (tier, i) => new[] { true, false }
-            .Where(isFree => IsCollected(i + 1, isFree)).Select(isFree => Make(tier, isFree))).ToList();
-        for (int step = 0; step < StepsBeyond(conf); step++)
-            given.Add(Make(conf.beyond.free_reward));
-        var counted = given.Where(static item => item.Equipment == null).GroupBy(static item => item.ProtoId)
-            .Select(static same => LootSpawn.Create(same.Key, (uint)same.Sum(static item => item.Amount)));
-        return [.. counted, .. given.Where(static item => item.Equipment != null)];
+        var kinds = rewards.ToLookup(static item => item.Equipment == null);
+        var counted = kinds[true].GroupBy(static item => item.ProtoId).Select(static same => LootSpawn.Create(same.Key, (uint)same.Sum(static item => item.Amount)));
+        return [.. counted, .. kinds[false]];
     }
 
     static bool IsCollected(int tier, bool isFree) => isFree ? Saved.IsFreeRewardCollected(tier) : Saved.IsPassRewardCollected(tier);
@@ -244,8 +253,9 @@ public sealed partial class Season
         if (conf == null)
         {
             _page.SetTimeStampForActivateBattlePass(Saved.RollTimestamp);
-            _page.SetFirstSeason(Saved.GetBattlePassId() == 0);
-            if (G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) is { } last)
+            if (Saved.GetBattlePassId() == 0)
+                _page.SetPromise(Summed(Next.tiers.SelectMany(static tier => new[] { Make(tier, isFree: true), Make(tier, isFree: false) })));
+            else if (G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) is { } last)
                 _page.SetResult(LevelIn(last), last.tiers.Count, GivenBy(last));
             return;
         }

@@ -225,6 +225,8 @@ public sealed class SeasonTests : WindowTests
     {
         string Text(string path) => _menu.Transform.Find(Page + path)!.GetComponent<Label>()!.Text;
         Assert.StartsWith("9min ", Text("Closed/Time/Text"));         // ten minutes until the first one
+        var promised = _menu.Transform.Find(Page + "Closed/Given")!;
+        Assert.Equal(("840", 15), (promised.GetChild(0).Find("Count")!.GetComponent<Label>()!.Text, promised.ChildCount));
 
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);

@@ -149,7 +149,7 @@ public sealed class BattlePassSection : Component
 
     public void SetTimeStampForActivateBattlePass(DateTime timeStamp) => _inactiveBattlePassSection.SetTimerEndTimeStamp(timeStamp);
 
-    public void SetFirstSeason(bool isFirst) => _inactiveBattlePassSection.SetFirst(isFirst);
+    public void SetPromise(List<Item> rewards) => _inactiveBattlePassSection.SetPromise(rewards);
 
     public void SetResult(int tier, int tiers, List<Item> given) => _inactiveBattlePassSection.SetResult(tier, tiers, given);
 
@@ -217,16 +217,33 @@ public sealed class InactiveBattlePassSection : Component
 
     public void SetTimerEndTimeStamp(DateTime endStamp) => _timerView.Init(endStamp);
 
-    /// <summary>Whether no season has been yet, so that none is over.</summary>
-    public void SetFirst(bool isFirst) => (_title.Term, _text.Term) = isFirst ? ("Pass/First", "Pass/FirstIn") : ("Pass/Closed", "Pass/Next");
+    /// <summary>Before the first season: what a season is for, and all that this one can give.</summary>
+    public void SetPromise(List<Item> rewards)
+    {
+        (_title.Term, _text.Term, _reached.Term) = ("Pass/First", "Pass/FirstIn", "Pass/First/Info");
+        _reached.Object.SetActive(true);
+        Show(rewards);
+    }
 
     /// <summary>How far the player came in the last season, and what it gave him.</summary>
     public void SetResult(int tier, int tiers, List<Item> given)
     {
+        (_title.Term, _text.Term, _reached.Term) = ("Pass/Closed", "Pass/Next", "Pass/Reached");
         _reached.Object.SetActive(tier > 0);
         _reached.SetParameter("TIER", $"{tier}");
         _reached.SetParameter("TIERS", $"{tiers}");
+        Show(given);
+    }
+
+    /// <summary>The cells are too small for the level and the power of what can be worn.</summary>
+    void Show(List<Item> rewards)
+    {
         _given.Clear();
-        _given.AddElements(given);
+        foreach (var item in rewards)
+        {
+            var cell = _given.AddElement(item);
+            if (item.Equipment != null)
+                cell.SetBottomText("");
+        }
     }
 }
