@@ -11,6 +11,9 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
 
     /// <summary>How often it has been improved, and can be.</summary>
     [Authored] Label _upgradeCount = null!;
+
+    /// <summary>What sets this improvement apart from that of the market, which some things do not have.</summary>
+    [Authored] SceneObject _onlyThis = null!;
     [Authored] ItemCharacteristicsInfoView _characteristics = null!;
     [Authored] RewardsInfo _craftInfo = null!;
     [Authored] Transform _arrowCollection = null!;
@@ -80,6 +83,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         _powerPopup.ForceStop();
         _header.Text = $"{UiText.Colored("quiet", Localization.Translate($"Grade/{_currentItem.Grade}").InCapitals())} "
             + Localization.Translate(_currentItem.Equipment!.name).InCapitals();
+        _onlyThis.SetActive(StatsHelper.FindImprovements(_currentItem.Equipment!) != null);
         _previewContainer.ActivateSellButton(inInventory);
         _equipButton.Interactable = inInventory;
         _equipButtonText.Text = Localization.Translate(inInventory ? "Equip" : "Equipped");
