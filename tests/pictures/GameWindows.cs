@@ -59,7 +59,8 @@ sealed class GameWindows(Host host)
         ["BossBeatenBefore"] = Menu with { Open = static () => ShowBoss(0, 0, isBeaten: false) },
         ["ItemInfoWindow"] = Menu with { Open = static () => { Page(1); UI.Show<ItemInfoWindow, InventoryItemView, bool>(Scenes.FindFirst<InventoryItemView>()!, true); } },
         ["OtherWeapon"] = new(static game => { game.ShowMenu(); Page(1); game.Run(1); }, static () => WearOther()),
-        ["Accessory"] = Menu with { Open = static () => ShowAccessory() },
+        ["Accessory"] = Menu with { Open = static () => ShowInArsenal(Thing("@outfits/charm/tier_1")) },
+        ["BestWeapon"] = Menu with { Open = static () => ShowInArsenal(Season.Preview(Thing("@weapons/rifle/season").ProtoId)) },
         ["ChestInfoWindow"] = Menu with { Open = static () => UI.Show<ChestInfoWindow, ConfLootChest>(Chest) },
         ["ChestsOpenWindow"] = Menu with { Open = static () => OpenChest() },
         ["RewardOpenWindow"] = Menu with { Open = static () => GiveReward() },
@@ -381,11 +382,11 @@ sealed class GameWindows(Host host)
         window.Show();
     }
 
-    static void ShowAccessory()
+    static void ShowInArsenal(Item item)
     {
         Page(1);
         var cell = Scenes.FindFirst<InventoryItemView>()!;
-        cell.SetItem(Thing("@outfits/charm/tier_1"));
+        cell.SetItem(item);
         UI.Show<ItemInfoWindow, InventoryItemView, bool>(cell, true);
     }
 
