@@ -63,6 +63,19 @@ public class ScrollTests
     }
 
     [Fact]
+    public void Pages_that_nobody_has_seen_yet_begin_where_they_are_sent()
+    {
+        using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window }, ScreenSize = new(1080, 1920) });
+        var pages = EngineObject.Instantiate(Resources.Load<Canvas>("W")!).GetComponent<PageView>()!;
+        pages.GoTo(1);
+        host.Step(0.02f);
+        Assert.Equal(0, ((RectTransform)pages.Content!.GetChild(1)).AnchoredPosition.X);
+        pages.GoTo(0);
+        host.Step(0.02f);
+        Assert.NotEqual(0, ((RectTransform)pages.Content!.GetChild(0)).AnchoredPosition.X);         // later they slide
+    }
+
+    [Fact]
     public void A_wheel_turns_the_list_under_the_pointer_as_far_as_it_goes()
     {
         using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window }, ScreenSize = new(1080, 1920) });

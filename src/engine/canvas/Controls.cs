@@ -232,7 +232,7 @@ public sealed class PageView : Component, IPointerTarget
     public void GoTo(int page, bool atOnce = false)
     {
         page = Math.Clamp(page, 0, Math.Max(PageCount - 1, 0));
-        if (atOnce)
+        if (atOnce || Page < 0)         // nobody has seen another page yet
             _offset = page;
         if (page == Page)
             return;
