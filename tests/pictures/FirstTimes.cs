@@ -70,7 +70,8 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     /// <summary>What takes too long to be read in each frame, since some beginning.</summary>
     /// <param name="Shaders">Bytes of them. Without a graphics card they are programs in memory that no file lies behind.</param>
     /// <param name="Others">Milliseconds for which other programs had the processors of this one; to within some 20.</param>
-    readonly record struct Long(long Shaders, double Wall, double Others)
+    /// <param name="Taken">Milliseconds for which a virtual machine did not get its processors; they count among those of others, too.</param>
+    readonly record struct Long(long Shaders, double Wall, double Others, double Taken)
     {
         const int WholeProgram = 2, MillisecondsOfTick = 10;
         static readonly long Allowed = Convert.ToInt64(File.ReadLines("/proc/self/status").First(static line => line.StartsWith("Cpus_allowed:")).Split('\t', ',')[^1], 16);
@@ -80,14 +81,16 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         {
             long shaders = File.ReadLines("/proc/self/maps").Where(static line => line.Contains(" r-xp 00000000 00:00 0", StringComparison.Ordinal) && !line.EndsWith(']'))
                 .Select(static line => line.Split('-', ' ')).Sum(static ends => Convert.ToInt64(ends[1], 16) - Convert.ToInt64(ends[0], 16));
-            long rest = File.ReadLines("/proc/stat").Where(static line => Processors.Any(line.StartsWith)).Select(static line => line.Split(' ')).Sum(static times => long.Parse(times[4]) + long.Parse(times[5]));
+            string[][] all = [.. File.ReadLines("/proc/stat").Where(static line => Processors.Any(line.StartsWith)).Select(static line => line.Split(' '))];
+            long rest = all.Sum(static times => long.Parse(times[4]) + long.Parse(times[5])), taken = all.Sum(static times => long.Parse(times[8]));
             _ = clock_gettime(WholeProgram, out var own);
             double wall = Stopwatch.GetElapsedTime(0).TotalMilliseconds;
-            return new(shaders, wall, wall * Processors.Length - rest * MillisecondsOfTick - own.Milliseconds);
+            return new(shaders, wall, wall * Processors.Length - rest * MillisecondsOfTick - own.Milliseconds, taken * MillisecondsOfTick);
         }
 
         public string CausesSince(Long before) => (Shaders > before.Shaders ? $"; {(Shaders - before.Shaders) / 1024} KB of shaders were compiled" : "")
-            + (Others - before.Others > 25 ? $"; other programs had these processors for {Others - before.Others:F0} of {(Wall - before.Wall) * Processors.Length:F0} ms" : "");
+            + (Others - before.Others > 25 ? $"; other programs had these processors for {Others - before.Others:F0} of {(Wall - before.Wall) * Processors.Length:F0} ms" : "")
+            + (Taken > before.Taken ? $"; this machine did not get its processors for {Taken - before.Taken:F0} ms" : "");
     }
 
     [StructLayout(LayoutKind.Sequential)]
