@@ -95,6 +95,7 @@ sealed class GameWindows(Host host)
         ["ReviveWindow"] = new(static game => game.Fall()),
         ["HostageHit"] = new(static game => game.MeetHostage(), static () => HitHostage()),
         ["Rescue"] = new(static game => game.LoseHostage()),
+        ["RescueJuno"] = new(static game => game.LoseJuno()),
         ["WinWindow"] = Won,
         ["LoseWindow"] = Lost,
         ["WinOfLevelTwo"] = new(static game => game.End(win: true, level: 1)),
@@ -277,6 +278,19 @@ sealed class GameWindows(Host host)
             Run(1.5f);
         }
         Until("the second chance", 10, static () => UI.IsShowed<ReviveWindow>());
+    }
+
+    void LoseJuno()
+    {
+        Play(LevelList.NumberOf("river_2") - 1);
+        var juno = Korvel.Vosk.Bindings.UnitNatives.GetUnits(EnumParty.FRIEND)[0];
+        Until("the second chance", 200, static () => UI.IsShowed<ReviveWindow>(), () =>
+        {
+            GameDriver.Heal();
+            if (juno.Get<ecs.Health>().Current > 2)
+                juno.Get<ecs.Health>().Current = 2;
+            juno.Get<ecs.Stamina>().current = Math.Min(juno.Get<ecs.Stamina>().current, 5u);
+        });
     }
 
     /// <summary>All others have fallen.</summary>
