@@ -9,11 +9,11 @@ sealed unsafe class Mouse
     static readonly ConcurrentQueue<ButtonEvent> Heard = new();
 
     readonly Clicks _clicks = new(Heard);
-    Vector2 _told, _jumps;
+    readonly HiddenArrow _arrow = new();
+    Vector2 _told;
 
     /// <summary>Where the arrow went, as a part of the window: it may have another size when the arrow comes back.</summary>
     Vector2 _hiddenAt;
-    Vector2? _jumpedFrom;
     bool _isHidden;
 
     /// <summary>Steps of the wheel that the library has told and the system's layer has not heard yet.</summary>
@@ -36,10 +36,10 @@ sealed unsafe class Mouse
     {
         Hide(pointer.IsHidden);
         var position = ReadPosition();
-        var change = _clicks.Next(Raylib.IsMouseButtonDown(MouseButton.Left), position - _jumps, out bool isComplete);
+        var change = _clicks.Next(Raylib.IsMouseButtonDown(MouseButton.Left), position - _arrow.Jumps, out bool isComplete);
         if (change is { } button)
         {
-            _told = ToPixel(button.Position + _jumps);
+            _told = ToPixel(_arrow.PlaceOf(button.Position));
             if (button.IsDown)
                 pointer.Press(_told);
             else
@@ -83,30 +83,36 @@ sealed unsafe class Mouse
         if (hides)
         {
             _hiddenAt = Raylib.GetMousePosition() / Window;
+            KeepInReach();
             return;
         }
         var back = _hiddenAt * Window;
         Raylib.SetMousePosition((int)MathF.Round(back.X), (int)MathF.Round(back.Y));
-        (_jumps, _jumpedFrom) = (default, null);
+        _arrow.Forget();
     }
 
-    /// <summary>Hidden, it jumps back into the middle before it leaves the window, or the hand's way would end at the edge of the screen.</summary>
+    /// <summary>The arrow stays in the window, and on its screen: a part of the window may lie past the edge.</summary>
+    void KeepInReach()
+    {
+        int monitor = Raylib.GetCurrentMonitor();
+        var corner = Raylib.GetMonitorPosition(monitor) - Raylib.GetWindowPosition();
+        var (from, to) = (Vector2.Max(corner, Vector2.Zero), Vector2.Min(corner + new Vector2(Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor)), Window));
+        if (from.X < to.X && from.Y < to.Y)
+            _arrow.Keep(from, to);
+        else
+            _arrow.Keep(Vector2.Zero, Window);
+    }
+
     Vector2 ReadPosition()
     {
-        var (position, middle) = (Raylib.GetMousePosition(), Window / 2);
         if (!_isHidden)
-            return position;
-        if (_jumpedFrom is { } from)
+            return Raylib.GetMousePosition();
+        if (Raylib.IsWindowResized())
+            KeepInReach();
+        return _arrow.Follow(Raylib.GetMousePosition(), static to =>
         {
-            if (Vector2.Distance(position, from) < Vector2.Distance(position, middle))
-                return middle + _jumps;     // that was before the jump
-            _jumpedFrom = null;
-        }
-        if (position.X > 1 && position.Y > 1 && position.X < Window.X - 2 && position.Y < Window.Y - 2)
-            return position + _jumps;
-        Raylib.SetMousePosition((int)middle.X, (int)middle.Y);
-        middle = Raylib.GetMousePosition();
-        (_jumpedFrom, _jumps) = (position, _jumps + position - middle);
-        return middle + _jumps;
+            Raylib.SetMousePosition((int)to.X, (int)to.Y);
+            return Raylib.GetMousePosition();
+        });
     }
 }
