@@ -28,7 +28,8 @@ static class WindowOpening
         Raylib.SetExitKey(KeyboardKey.Null);
         SetIcon();
         Raylib.SetWindowMinSize(SmallestWidth, SmallestHeight);
-        int monitor = Raylib.GetCurrentMonitor();
+        // On X11 it begins in the upper left corner of all screens, whichever lies there; the first monitor is the main one.
+        int monitor = OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor();
         int height = (int)(Raylib.GetMonitorHeight(monitor) * PartOfScreen), width = (int)(height * Shape);
         if (height < SmallestHeight)
             return;
