@@ -66,7 +66,8 @@ public static class Files
     /// A copy under a name that is not in use, before something else takes the place of a file that may still be worth something. A folder
     /// that lies there makes room; a link that leads nowhere holds nothing.
     /// </summary>
-    public static void KeepAside(string file)
+    /// <param name="isMoved">The file itself gets the other name, which also works with one that may not be read.</param>
+    public static void KeepAside(string file, bool isMoved = false)
     {
         int number = 1;
         while (Path.Exists($"{file}.unread{number}"))
@@ -75,7 +76,10 @@ public static class Files
         if (Directory.Exists(file))
             Directory.Move(file, free);
         else if (File.Exists(file) && !LeadsNowhere(file))
-            Copy(file, free);
+            if (isMoved)
+                File.Move(file, free);
+            else
+                Copy(file, free);
     }
 
     /// <summary>Whether it is a link to what is not there.</summary>

@@ -91,8 +91,7 @@ public sealed class Storage
         Preferences.SetString(IdPreference, id);
         if (_idIsKept && File.Exists(IdFile))
             return;
-        if (Directory.Exists(IdFile))
-            Files.KeepAside(IdFile);
+        Files.KeepAside(IdFile, isMoved: true);         // a saved game may need what is damaged or locked there
         Files.Write(IdFile, stream => stream.Write(Encoding.ASCII.GetBytes($"{id} {Hash.CRC32(id)}")));
         _idIsKept = true;
     }
@@ -258,7 +257,7 @@ public sealed class Preferences
         try
         {
             _isDamaged = Directory.Exists(_file);
-            if (!File.Exists(_file))
+            if (!File.Exists(_file) || Files.LeadsNowhere(_file))
                 return;
             foreach (var (key, value) in JsonSerializer.Deserialize(File.ReadAllBytes(_file), PreferencesJson.Default.DictionaryStringString) ?? [])
                 if (value != null)

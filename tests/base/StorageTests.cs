@@ -58,8 +58,23 @@ public sealed class StorageTests : IDisposable
         // The other way round: the name among the preferences stands in for its file.
         storage.KeepInstallationId();
         storage.Preferences.Flush();
-        File.WriteAllText(Path.Combine(storage.DataFolder, "installation"), id.Replace(id[0], 'x') + " 1");
+        string idFile = Path.Combine(storage.DataFolder, "installation"), damaged = id.Replace(id[0], 'x') + " 1";
+        File.WriteAllText(idFile, damaged);
         Assert.Equal(id, new Storage(_root).InstallationId);
+        Assert.Equal(damaged, File.ReadAllText(idFile + ".unread1"));
+    }
+
+    [Fact]
+    public void Preferences_are_written_where_a_link_led_nowhere()
+    {
+        if (OperatingSystem.IsWindows())
+            return;
+        Directory.CreateDirectory(_root);
+        File.CreateSymbolicLink(Path.Combine(_root, "preferences.json"), "/nowhere/at/all");
+        var storage = new Storage(_root);
+        storage.Preferences.SetInt("a", 1);
+        storage.Preferences.Flush();
+        Assert.Equal(1, new Storage(_root).Preferences.GetInt("a"));
     }
 
     /// <summary>Somebody cleans up, or takes the disk away, while the game runs; what it saves then has to be readable again.</summary>

@@ -164,7 +164,7 @@ public sealed class GameData
 
     /// <summary>
     /// A damaged file makes room for a new game. One that is locked, or may not be read, is whole and comes back: the player is
-    /// told, and nothing begins anew.
+    /// told, and nothing begins anew. The copy takes the place of a link that leads nowhere.
     /// </summary>
     void CheckThatItOpens()
     {
@@ -172,7 +172,8 @@ public sealed class GameData
             return;
         try
         {
-            File.OpenRead(DataFile).Dispose();
+            if (!File.Exists(SecondFile) || !Files.LeadsNowhere(DataFile))
+                File.OpenRead(DataFile).Dispose();
         }
         catch (Exception failure) when (Files.IsFailure(failure))
         {

@@ -103,10 +103,15 @@ public class SaveTests
         data.TryLoadOrCreateNew();
         section.Text = "won";
         Assert.True(data.SaveLocal().IsOk);
-        File.Delete(_file);
-        Assert.Equal(LoadOrCreateStatus.LOAD, (data = New(section = new())).TryLoadOrCreateNew().Status);
-        Assert.Equal("won", section.Text);
-        Assert.True(data.SaveLocal().IsOk && File.Exists(_file) && !File.Exists(_file + ".copy.unread1"));
+        foreach (bool isLink in new[] { false, !OperatingSystem.IsWindows() })
+        {
+            File.Delete(_file);
+            if (isLink)
+                File.CreateSymbolicLink(_file, "/nowhere/at/all");
+            Assert.Equal(LoadOrCreateStatus.LOAD, (data = New(section = new())).TryLoadOrCreateNew().Status);
+            Assert.Equal("won", section.Text);
+            Assert.True(data.SaveLocal().IsOk && File.Exists(_file) && !File.Exists(_file + ".copy.unread1"));
+        }
 
         File.Delete(_file);
         File.WriteAllText(_file + ".copy", "no game");
