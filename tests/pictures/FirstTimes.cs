@@ -194,7 +194,8 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         }
         else if (_fight.Count % 30 == 0)
             _sample = Long.Now();
-        if (phase is "menu" or "loading" && frame.Wall < GameDriver.Frame * 1000)       // what is made meanwhile needs its time
+        // The game waits for its next picture, and what is made beside it needs that time. Only where others count for nothing can a fight go faster.
+        if ((isAlone || phase is "menu" or "loading") && frame.Wall < GameDriver.Frame * 1000)
             Thread.Sleep((int)(GameDriver.Frame * 1000 - frame.Wall));
     }
 
