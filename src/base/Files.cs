@@ -36,7 +36,7 @@ public static class Files
     {
         if (Directory.Exists(file))
             KeepAside(file);
-        else if (LeadsNowhere(file))
+        else if (LeadsNowhere(file) || IsEmpty(file))
             File.Delete(file);
         var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
         if (!OperatingSystem.IsWindows())
@@ -76,7 +76,7 @@ public static class Files
         if (Directory.Exists(file))
             Directory.Move(file, free);
         else if (File.Exists(file) && !LeadsNowhere(file))
-            if (isMoved)
+            if (isMoved || IsEmpty(file))
                 File.Move(file, free);
             else
                 Copy(file, free);
@@ -84,6 +84,12 @@ public static class Files
 
     /// <summary>Whether it is a link to what is not there.</summary>
     public static bool LeadsNowhere(string file) => File.Exists(file) && File.ResolveLinkTarget(file, returnFinalTarget: true) is { Exists: false };
+
+    /// <summary>
+    /// Whether nothing can be read there. Whoever asks first never opens a pipe or a device, which have no length either: the game would wait
+    /// for somebody who writes into it.
+    /// </summary>
+    public static bool IsEmpty(string file) => new FileInfo(file) is { Exists: true, Length: 0 };
 
     static void Copy(string file, string target)
     {

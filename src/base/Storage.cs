@@ -136,7 +136,7 @@ public sealed class Storage
     {
         try
         {
-            if (File.Exists(IdFile) && File.ReadAllText(IdFile).Split(' ') is [{ Length: > 0 } id, var sum] && sum == $"{Hash.CRC32(id)}")
+            if (File.Exists(IdFile) && !Files.IsEmpty(IdFile) && File.ReadAllText(IdFile).Split(' ') is [{ Length: > 0 } id, var sum] && sum == $"{Hash.CRC32(id)}")
                 return id;
         }
         catch (Exception failure) when (Files.IsFailure(failure))
@@ -256,8 +256,8 @@ public sealed class Preferences
     {
         try
         {
-            _isDamaged = Directory.Exists(_file);
-            if (!File.Exists(_file) || Files.LeadsNowhere(_file))
+            _isDamaged = Directory.Exists(_file) || Files.IsEmpty(_file);
+            if (_isDamaged || !File.Exists(_file) || Files.LeadsNowhere(_file))
                 return;
             foreach (var (key, value) in JsonSerializer.Deserialize(File.ReadAllBytes(_file), PreferencesJson.Default.DictionaryStringString) ?? [])
                 if (value != null)

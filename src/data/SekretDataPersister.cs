@@ -108,6 +108,8 @@ public static class SekretDataPersister
         {
             if (!File.Exists(filePath))
                 return new(PersistCode.NO_FILE);
+            if (Files.IsEmpty(filePath))
+                return new(PersistCode.DATA_ERR, "The file is empty");
             if (string.IsNullOrEmpty(sekret))
                 return new(PersistCode.NO_SECRET, "Sekret is empty");
             AES.Decrypt(Open(filePath), plain, sekret);

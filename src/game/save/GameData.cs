@@ -168,7 +168,7 @@ public sealed class GameData
     /// </summary>
     void CheckThatItOpens()
     {
-        if (!File.Exists(DataFile))
+        if (!File.Exists(DataFile) || Files.IsEmpty(DataFile))
             return;
         try
         {

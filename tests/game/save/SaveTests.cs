@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Korvel.Autogen;
 using Korvel.Data.Tests;
 using Korvel.MetaData;
@@ -72,24 +73,31 @@ public class SaveTests
         Assert.Equal(4, Directory.GetFiles(Path.GetDirectoryName(_file)!).Length);
     }
 
-    /// <summary>Else nothing could be saved any more.</summary>
-    [Fact]
-    public void A_folder_in_the_place_of_a_file_makes_room()
+    /// <summary>Else nothing could be saved any more, or the game would wait for whoever writes into the pipe.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_folder_or_a_pipe_in_the_place_of_a_file_makes_room(bool isPipe)
     {
+        if (isPipe && OperatingSystem.IsWindows())
+            return;
         string[] places = [_file, _file + ".copy", Path.Combine(Storage.Current.DataFolder, "installation"), Path.Combine(Storage.Current.Root, "preferences.json")];
         Storage.Current = new Storage(Storage.Current.Root);
         string unfinished = _file + ".new";
         foreach (string place in places.Append(unfinished))
         {
             File.Delete(place);
-            Directory.CreateDirectory(Path.Combine(place, "full"));
+            if (isPipe)
+                Process.Start("mkfifo", [place]).WaitForExit();
+            else
+                Directory.CreateDirectory(Path.Combine(place, "full"));
         }
         var section = new Section { Text = "won" };
         var data = New(section);
         data.TryLoadOrCreateNew();
         section.Text = "won";
         Assert.True(data.SaveLocal().IsOk);
-        Assert.All(places, static place => Assert.True(File.Exists(place) && Directory.Exists(place + ".unread1/full")));
+        Assert.All(places, place => Assert.True(new FileInfo(place).Length > 0 && Path.Exists(place + (isPipe ? ".unread1" : ".unread1/full"))));
         Assert.False(Path.Exists(unfinished));
         New(section = new()).TryLoadOrCreateNew();
         Assert.Equal("won", section.Text);
