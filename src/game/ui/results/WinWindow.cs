@@ -7,7 +7,7 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed class WinWindow : ParameterlessWindow
 {
-    const float Row = 0.45f, BetweenCards = 16;
+    const float Row = 0.45f;
 
     /// <summary>So long nothing has lain over the window when its ways out come: not between two cards that the level brought.</summary>
     const float Calm = 0.4f;
@@ -44,9 +44,6 @@ public sealed class WinWindow : ParameterlessWindow
     [Authored] Label _locationName = null!;
     [Authored] TaskResultView _firstTaskResultView = null!, _secondTaskResultView = null!, _thirdTaskResultView = null!;
     [Authored] RewardMiniGameButton _reward = null!;
-
-    /// <summary>It makes room for the video's button below it.</summary>
-    [Authored] RectTransform _card = null!;
     [Authored] ChestProgressView _chestProgress = null!;
     [Authored] SceneObject _transparentBackground = null!, _notTransparentBackground = null!;
 
@@ -56,13 +53,12 @@ public sealed class WinWindow : ParameterlessWindow
     /// <summary>Bursts behind the star that lands.</summary>
     [Authored] CanvasGroup _flash = null!;
 
-    bool _showCustomizeButtonOnly, _isAppearing, _isHurried, _isCardRaised;
+    bool _showCustomizeButtonOnly, _isAppearing, _isHurried;
     Button[] _exits = [];
     float _calm;
 
     /// <summary>A chest opens over the whole window, so it waits until the stars were seen.</summary>
     bool _areStarsCounted, _isChestFilled;
-    Tween? _cardMove;
     (float Before, float Now)? _part;
     uint _energyCost;
     string _customizeButtonClickEvent = "";
@@ -171,7 +167,6 @@ public sealed class WinWindow : ParameterlessWindow
 
     protected override void OnUpdate()
     {
-        MakeRoom();
         if (!_isAppearing)
             return;
         bool isCovered = UI.GetWindow<StockCountersWindow>() is { IsPayingOut: true }
@@ -262,7 +257,6 @@ public sealed class WinWindow : ParameterlessWindow
         _isAppearing = true;
         _areStarsCounted = _isChestFilled = false;
         _reward.Object.SetActive(Ads.CanShow());
-        MakeRoom(atOnce: true);
         var group = GroupOf(this);
         group.Alpha = 0;
         var sequence = new Sequence().OwnedBy(this)
@@ -364,22 +358,6 @@ public sealed class WinWindow : ParameterlessWindow
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, (uint)Math.Min(_reward.Power * TotalReward, uint.MaxValue)));
         G.SaveGameState();
         UI.GetWindow<StockCountersWindow>()?.ShowScreenCoins();
-    }
-
-    /// <summary>On an upright screen the card moves up as long as the video is offered below it; on a wide one there is room for both.</summary>
-    void MakeRoom(bool atOnce = false)
-    {
-        if (Canvas.IsWide || _reward.Object.ActiveSelf == _isCardRaised)
-            return;
-        _isCardRaised = !_isCardRaised;
-        _cardMove?.Kill(complete: true);
-        float way = ((RectTransform)_reward.Transform).Height + BetweenCards, from = _card.AnchoredPosition.Y, to = from + (_isCardRaised ? way : -way);
-        if (atOnce)
-            Move(1);
-        else
-            _cardMove = Tweens.Float(0, 1, 0.25f, Move).Eased(Ease.OutCubic).OwnedBy(this);
-
-        void Move(float part) => _card.AnchoredPosition = _card.AnchoredPosition with { Y = Maths.Lerp(from, to, part) };
     }
 
     static CanvasGroup GroupOf(Component part) => part.Object.GetOrCreate<CanvasGroup>();
