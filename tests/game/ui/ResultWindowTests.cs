@@ -68,6 +68,39 @@ public sealed class ResultWindowTests : WindowTests
         Assert.Equal(First.star_1_reward + First.star_2_reward, window.TotalReward);
     }
 
+    /// <summary>One tap too many is not meant for what lay under the window that it has closed.</summary>
+    [Fact]
+    public void Neither_a_video_nor_the_next_level_lies_where_a_reward_was_claimed()
+    {
+        var win = Win();
+        (Window Window, string Claim)[] rewards =
+        [
+            (UI.GetOrCreate<ChestsOpenWindow>(), "Claim"), (UI.GetOrCreate<RewardOpenWindow>(), "Claim"), (UI.GetOrCreate<ProfileUpWindow>(), "Take"),
+            (UI.GetOrCreate<UnlockWeaponWindow>(), "Buttons/Take"), (UI.GetOrCreate<BossDescriptionWindow>(), "Take"),
+        ];
+        foreach (var (window, claim) in rewards)
+            foreach (string below in new[] { "Video", "Next" })
+            {
+                var (one, other) = ((RectTransform)window.Transform.Find(claim)!, (RectTransform)win.Transform.Find(below)!);
+                float apart = MathF.Abs(one.Position.Y - other.Position.Y), touching = (one.Height + other.Height) / 2;
+                Assert.True(apart >= touching, $"{window.Name}/{claim} and {below}: {apart} apart, {touching} high");
+            }
+    }
+
+    [Fact]
+    public void Coins_do_not_fly_over_a_window_that_opens()
+    {
+        var counters = UI.Show<StockCountersWindow>();
+        counters.ShowScreenCoins();
+        _stage.Run(0.5f);
+        Assert.NotEmpty(Scenes.FindAll<LootStock>());
+        G.Character.Inventory.AddItem(LootSpawn.Create(Money, 70));
+        UI.Show<SettingsWindow>();
+        _stage.Run(0.6f);
+        Assert.Empty(Scenes.FindAll<LootStock>());
+        Assert.Equal("70", TextOf(counters, "Money/Number"));
+    }
+
     [Fact]
     public void A_level_that_begins_says_which_stars_are_held()
     {

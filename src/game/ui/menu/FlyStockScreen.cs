@@ -1,15 +1,21 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Icons burst out around the point that the player last touched, and fly one after another to a counter.</summary>
+/// <summary>
+/// Icons burst out around the point that the player last touched, and fly one after another to a counter. When another window opens, they
+/// have arrived: they would fly over it.
+/// </summary>
 public sealed class FlyStockScreen : Component
 {
     const float MAX_X = 400, MAX_Y = 865, Burst = 150, BurstSeconds = 0.2f;
 
     readonly List<LootStock> _loots = [];
+    IReadOnlyCollection<Window> _under = [];
+    Action? _arrived;
 
     public IEnumerator Fly(int count, ProtoStock stock, Transform target, Action arrived)
     {
         Clear();
+        (_under, _arrived) = ([.. UI.GetVisibleStack()], arrived);
         var parent = Transform.FindRecursive("Loots")!;
         var template = Assets.Load<LootStock>("UI/LootStock");
         var center = parent.Position + UI.Canvas.ScreenToCanvasPosition(Pointer.Current.Position);
@@ -29,6 +35,14 @@ public sealed class FlyStockScreen : Component
         yield return new WaitSeconds(0.3f);
         StartRoutine(MoveStock());
         yield return new WaitSeconds(1);
+    }
+
+    protected override void OnUpdate()
+    {
+        if (!_loots.Exists(static loot => loot.IsAlive()) || UI.GetVisibleStack().All(_under.Contains))
+            return;
+        Clear();
+        _arrived?.Invoke();
     }
 
     protected override void OnDisabled() => Clear();
