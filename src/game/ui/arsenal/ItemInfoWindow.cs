@@ -12,8 +12,8 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     /// <summary>How often it has been improved, and can be.</summary>
     [Authored] Label _upgradeCount = null!;
 
-    /// <summary>What sets this improvement apart from that of the market, which some things do not have.</summary>
-    [Authored] SceneObject _onlyThis = null!;
+    /// <summary>What this improvement adds, and what that of the market does, as long as there are both.</summary>
+    [Authored] Localize _comparison = null!;
     [Authored] ItemCharacteristicsInfoView _characteristics = null!;
     [Authored] RewardsInfo _craftInfo = null!;
     [Authored] Transform _arrowCollection = null!;
@@ -83,7 +83,6 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         _powerPopup.ForceStop();
         _header.Text = $"{UiText.Colored("quiet", Localization.Translate($"Grade/{_currentItem.Grade}").InCapitals())} "
             + Localization.Translate(_currentItem.Equipment!.name).InCapitals();
-        _onlyThis.SetActive(StatsHelper.FindImprovements(_currentItem.Equipment!) != null);
         _previewContainer.ActivateSellButton(inInventory);
         _equipButton.Interactable = inInventory;
         _equipButtonText.Text = Localization.Translate(inInventory ? "Equip" : "Equipped");
@@ -118,6 +117,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         _previewContainer.SetItem(_itemView, _currentItem);
         _characteristics.Clear();
         _characteristics.Init(_currentItem);
+        Compare();
         int most = ItemHelper.GetMaxCraftLevelByQuality(_currentItem.Grade);
         float part = most == 0 ? 1 : (float)_currentItem.CraftLevel / most;
         _upgradeCount.Text = $"{_currentItem.CraftLevel}/{most}";
@@ -137,6 +137,27 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         _arrowSequence?.Kill();
         _arrowSequence = null;
         _arrowCollection.LocalScale = Vector3.One;
+    }
+
+    void Compare()
+    {
+        float all = _currentItem.Weapon is { } weapon ? StatsHelper.GetNextImprovement(weapon, EnumStatType.DAMAGE) : 0;
+        _comparison.Object.SetActive(all > 0 && !_currentItem.IsMaxCraftLevel());
+        if (!_comparison.Object.ActiveSelf)
+            return;
+        var next = _currentItem;
+        next.SetCraftLevel(next.CraftLevel + 1);
+        _comparison.SetParameter("ONE", Gain(DamageOf(next) - DamageOf(_currentItem)));
+        _comparison.SetParameter("ALL", Gain(all));
+
+        // As it is read above.
+        static float DamageOf(Item item)
+        {
+            var figures = StatsHelper.GetWeaponFigures(item, G.Character.Equipment);
+            return (ItemCharacteristicsInfoView.RoundUp(figures.DamageMin) + ItemCharacteristicsInfoView.RoundUp(figures.DamageMax)) / 2f;
+        }
+
+        static string Gain(float value) => UiText.Colored("good", "+" + UiText.Decimal(value, "0.#"));
     }
 
     void ShowPrice()
