@@ -11,6 +11,9 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
     const uint MostInARow = 10;
     const string OnAmber = "on-amber";
 
+    /// <summary>So many times the power that a level asks for makes it easy.</summary>
+    const float Plenty = 1.2f;
+
     [Authored] Localize _locationInfo = null!, _playerPower = null!, _requiredPower = null!;
     [Authored] Label? _energyInfo, _energyX1Info, _energyX10Info;
     [Authored] Button _closeButton = null!, _playButton = null!;
@@ -110,13 +113,13 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         }
     }
 
-    /// <summary>Green only when the player has what the level asks for.</summary>
+    /// <summary>A level is a real fight for whoever has what it asks for: only much more is green.</summary>
     public static void ShowPower(Localize playerPower, Localize requiredPower, ConfLevel level)
     {
         int power = G.Character.GetTotalPower();
         playerPower.SetParameter("VALUE", UiText.Number(power));
         requiredPower.SetParameter("VALUE", UiText.Number(level.target_power));
-        playerPower.GetComponent<Label>()!.Shade = power < level.target_power ? "amber" : "good";
+        playerPower.GetComponent<Label>()!.Shade = power < level.target_power ? "amber" : power < level.target_power * Plenty ? "text" : "good";
     }
 
     /// <summary>Red while the player has too little.</summary>
