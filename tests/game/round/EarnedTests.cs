@@ -104,14 +104,14 @@ public class EarnedTests
     }
 
     [Fact]
-    public void The_first_chests_hold_better_clothes_than_the_market_sells()
+    public void What_is_won_first_is_better_than_what_the_market_sells()
     {
         using var driver = new GameDriver(_folder);
         RoundTests.Begin(driver);
-        foreach (var (chest, sold) in new[] { ("@chests/yard_vest", "@outfits/vest/market"), ("@chests/yard", "@outfits/helmet/market") })
+        foreach (var (won, sold) in new[] { ("@loot/chest_with_vest", "@outfits/vest/market"), ("@loot/yard_boss", "@outfits/helmet/market") })
         {
             var bought = LootSpawn.Create(G.Configs.Get<ConfBase>(sold).id, 1);
-            var sheet = G.Configs.Get<ConfLootSheet>(G.Configs.Get<ConfLootChest>(chest).loot_sheet);
+            var sheet = G.Configs.Get<ConfLootSheet>(won);
             var clothes = Enumerable.Range(0, 40).SelectMany(_ => new LootGenerator(sheet).GetLoots()).Where(static item => item.OutfitEquipment != null).ToList();
             Assert.NotEmpty(clothes);
             Assert.All(clothes, item => Assert.True(item.CalculatePower() > bought.CalculatePower()));
