@@ -98,7 +98,7 @@ sealed class GameWindows(Host host)
         ["RescueJuno"] = new(static game => game.LoseJuno()),
         ["WinWindow"] = Won,
         ["LoseWindow"] = Lost,
-        ["WinOfLevelTwo"] = new(static game => { game.End(win: true, level: 1); game.Run(7); }),
+        ["WinOfLevelTwo"] = new(static game => { game.End(win: true, level: 1); game.Run(7); }, static () => Press("ProfileUpWindow", "Take")),
         ["Promotion"] = new(static game => { game.End(win: true, level: 3); GainLevel(); game.Run(9); }, static () => Press("UnlockWeaponWindow", "Buttons/Later")),
         ["BossLeaves"] = new(static game => { game.End(win: true, level: 5); game.Run(9); }),
         ["LossToTheStacker"] = new(static game => game.End(win: false, level: 5)),
