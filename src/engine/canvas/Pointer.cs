@@ -34,9 +34,6 @@ public sealed class Pointer
 
     const float Tremble = 12;                       // pixels between a press and its release, or between the two taps of a double tap
 
-    /// <summary>So long a button that has come to light takes no tap in the place of the one that closed what lay over it.</summary>
-    const double OneTapTooMany = 0.5;
-
     readonly Queue<(Kind Kind, Vector2 Pixel)> _events = new();
     readonly List<IPointerTarget> _pressed = [];
     readonly HashSet<int> _otherEvents = [], _others = [];
@@ -193,7 +190,7 @@ public sealed class Pointer
         double now = Host.Current.Clock.UnscaledTime;
         var (before, time, at) = _tapped;
         _tapped = (element, now, pixel);
-        return before is not null && before != element && now - time < OneTapTooMany && Vector2.Distance(pixel, at) <= Tremble
+        return before is not null && before != element && now - time < Button.DoubleClick && Vector2.Distance(pixel, at) <= Tremble
             && !(before.IsAlive() && before.ActiveInScene);
     }
 

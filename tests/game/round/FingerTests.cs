@@ -64,6 +64,8 @@ public class FingerTests
         int changes = 0;
         for (int i = 0; i < Touches; i++)
         {
+            if (i % 200 == 0)
+                UI.GetWindow<MainWindow>()!.SetActiveScreen(i / 200 % 3);       // or chance alone decides which pages are met
             var pixel = Choose(dice);
             if (Path(pixel) is not { } path || path.Contains("/Play") || path.Contains("/Auto"))
                 continue;

@@ -188,7 +188,7 @@ public class MenuTests
     }
 
     [Fact]
-    public void The_card_of_a_won_level_never_covers_the_video_below_it()
+    public void The_card_of_a_won_level_never_covers_its_video()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
@@ -204,7 +204,7 @@ public class MenuTests
         driver.Wait(5);
         Host.Current.ScreenSize = upright;                              // somebody makes the game's window higher
         driver.Wait(1);
-        Assert.True(EdgeOf("Card", 0) > EdgeOf("Video", 1));
+        Assert.True(EdgeOf("Video", 0) > EdgeOf("Card", 1));
 
         float EdgeOf(string part, float height)
         {
