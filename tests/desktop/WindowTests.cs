@@ -56,6 +56,33 @@ public sealed class WindowTests : IDisposable
         Assert.True(letters is > 0.15f and < 0.7f, $"no words: {letters}");
     }
 
+    /// <summary>Whoever aims maximises it by a key: his hand has not moved.</summary>
+    [Fact]
+    public void The_pointer_of_who_aims_stays_when_the_window_changes_and_follows_him_on()
+    {
+        _window.Step();
+        var pointer = Pointer.Current;
+        pointer.IsHidden = true;
+        Raylib.SetMousePosition(200, 300);
+        for (int i = 0; i < 5; i++)
+            _window.Step();
+        var before = pointer.Position;
+        var (width, height) = (Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
+        Raylib.SetWindowPosition(40, 10);
+        Raylib.SetWindowSize(width + 300, height + 200);
+        for (int i = 0; i < 10; i++)
+        {
+            _window.Step();
+            Assert.InRange(Vector3.Distance(before, pointer.Position), 0, 1.5f);
+        }
+        Assert.Equal(height + 200, Raylib.GetScreenHeight());
+        var arrow = Raylib.GetMousePosition();
+        Raylib.SetMousePosition((int)arrow.X + 30, (int)arrow.Y - 20);
+        for (int i = 0; i < 5; i++)
+            _window.Step();
+        Assert.InRange(Vector3.Distance(before + new Vector3(30, 20, 0), pointer.Position), 0, 2);
+    }
+
     [Fact]
     public void Drawing_leaves_no_garbage()
     {

@@ -42,6 +42,13 @@ sealed class HiddenArrow
         return place;
     }
 
+    /// <summary>
+    /// The window lies elsewhere or has another size. The library tells the arrow's old place until it moves again, so it jumps into the
+    /// middle, which is known, and the hand stays where it was.
+    /// </summary>
+    /// <param name="place">Where that is in the window as it is now.</param>
+    public void StayAt(Vector2 place, Func<Vector2, Vector2> jump) => (_before, _jumpedTo) = (place - Jumps, jump((_from + _to) / 2));
+
     /// <summary>Otherwise this was before the jump, or it stays with a finger.</summary>
     bool HasJumped(Vector2 position, Vector2 before) => Vector2.Distance(position, _jumpedTo) <= Vector2.Distance(position, before);
 }

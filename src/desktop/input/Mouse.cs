@@ -14,6 +14,9 @@ sealed unsafe class Mouse
 
     /// <summary>Where the arrow went, as a part of the window: it may have another size when the arrow comes back.</summary>
     Vector2 _hiddenAt;
+
+    /// <summary>While the arrow is hidden: where the window lay in the frame before, its size, and that of its picture.</summary>
+    (Vector2 Corner, Vector2 Size, Vector2 Screen)? _lay;
     bool _isHidden;
 
     /// <summary>Steps of the wheel that the library has told and the system's layer has not heard yet.</summary>
@@ -35,7 +38,17 @@ sealed unsafe class Mouse
     public void Read(Pointer pointer, Vector2 screen)
     {
         Hide(pointer.IsHidden);
-        var position = ReadPosition();
+        if (_isHidden)
+        {
+            var lies = (Raylib.GetWindowPosition(), Window, screen);
+            if (_lay is { } before && before != lies)
+            {
+                KeepInReach();
+                _arrow.StayAt(FromPixel(_told), Jump);
+            }
+            _lay = lies;
+        }
+        var position = _isHidden ? _arrow.Follow(Raylib.GetMousePosition(), Jump) : Raylib.GetMousePosition();
         var change = _clicks.Next(Raylib.IsMouseButtonDown(MouseButton.Left), position - _arrow.Jumps, out bool isComplete);
         if (change is { } button)
         {
@@ -54,6 +67,8 @@ sealed unsafe class Mouse
         pointer.Turn(ReadWheel());
 
         Vector2 ToPixel(Vector2 position) => new Vector2(position.X, Window.Y - position.Y) / Window * screen;
+
+        Vector2 FromPixel(Vector2 pixel) => pixel / screen * Window is var up ? up with { Y = Window.Y - up.Y } : default;
     }
 
     /// <summary>Of several steps in one frame the library tells the last; the others come from the layer that hears the system.</summary>
@@ -89,6 +104,7 @@ sealed unsafe class Mouse
         var back = _hiddenAt * Window;
         Raylib.SetMousePosition((int)MathF.Round(back.X), (int)MathF.Round(back.Y));
         _arrow.Forget();
+        _lay = null;
     }
 
     /// <summary>The arrow stays in the window, and on its screen: a part of the window may lie past the edge.</summary>
@@ -103,16 +119,9 @@ sealed unsafe class Mouse
             _arrow.Keep(Vector2.Zero, Window);
     }
 
-    Vector2 ReadPosition()
+    static Vector2 Jump(Vector2 to)
     {
-        if (!_isHidden)
-            return Raylib.GetMousePosition();
-        if (Raylib.IsWindowResized())
-            KeepInReach();
-        return _arrow.Follow(Raylib.GetMousePosition(), static to =>
-        {
-            Raylib.SetMousePosition((int)to.X, (int)to.Y);
-            return Raylib.GetMousePosition();
-        });
+        Raylib.SetMousePosition((int)to.X, (int)to.Y);
+        return Raylib.GetMousePosition();
     }
 }

@@ -36,7 +36,7 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     [Authored] float _sensitivityDeathZone;
 
     bool _inAiming, _isHeld, _isAwaited, _isAutoAim, _isOverrideTargetPos;
-    Vector2 _prevMousePos, _startAimPoint, _targetPos, _stabilityForce, _drift, _overrideTargetPos;
+    Vector2 _canvas, _prevMousePos, _startAimPoint, _targetPos, _stabilityForce, _drift, _overrideTargetPos;
     Transform? _autoAimTarget;
     RaySensor? _sensor;
     Vector3? _heldPoint;
@@ -173,6 +173,11 @@ public sealed partial class PointAimWindow : ParameterlessWindow
 
     protected override void OnUpdate()
     {
+        if (_canvas != UI.Canvas.Size)
+        {
+            _canvas = UI.Canvas.Size;
+            HoldAim();                              // its old place may lie outside the margins of a canvas of another shape
+        }
         TakeHeldFinger();
         if (_isHeld && !Pointer.Current.IsDown)
             StopAiming();                           // it went down elsewhere, so this window is not told that it was lifted
