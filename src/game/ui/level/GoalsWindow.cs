@@ -25,6 +25,19 @@ public sealed class GoalsWindow : ParameterlessWindow
     Vector2 _starsHome, _bigHome;
     Sequence? _starsGo, _handOver;
 
+    /// <summary>The health of one hangs below the goals.</summary>
+    [NotForScripts]
+    public bool HasBoss
+    {
+        get
+        {
+            for (int i = 0; i < Transform.ChildCount; i++)
+                if (Transform.GetChild(i).GetComponent<StatBar>() is { Object.ActiveSelf: true })
+                    return true;
+            return false;
+        }
+    }
+
     /// <summary>
     /// Scripts write the progress themselves, into the views that they get. The small one keeps its skull: whoever is to be saved,
     /// what it counts are fallen enemies.

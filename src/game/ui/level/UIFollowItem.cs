@@ -29,7 +29,8 @@ public sealed class UIFollowItem : Component
     protected override void OnLateUpdate()
     {
         const float edge = 20;
-        float bars = Canvas.IsWide ? 225 : 365;
+        // As high as the aim gets, or below the health of a boss.
+        float bars = UI.GetWindow<GoalsWindow>() is { HasBoss: true } ? Canvas.IsWide ? 225 : 365 : Canvas.IsWide ? 180 : 260;
         var rect = (RectTransform)Transform;
         float limit = UI.Canvas.Size.Y / 2 - bars;
         bool isAiming = UI.GetWindow<PointAimWindow>() is { IsAiming: true }, isTooHigh = rect.AnchoredPosition.Y > limit;
