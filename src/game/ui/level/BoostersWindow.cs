@@ -31,6 +31,9 @@ public sealed class BoostersWindow : ParameterlessWindow
     /// <summary>Seconds.</summary>
     const float Fades = 0.2f, Returns = 0.06f;
 
+    /// <summary>Seconds after the player's plates below them.</summary>
+    const float Behind = 0.2f;
+
     int _shownCharge = -1;
     float _aims;
 
@@ -73,6 +76,14 @@ public sealed class BoostersWindow : ParameterlessWindow
         _chargeBar.FillAmount = most > 0 ? (float)charge / most : 0;
         _chargeText.Text = $"{charge}";
         _boosters.ForEach(view => view.ShowWhetherEnough(charge));
+    }
+
+    /// <summary>Late when a level begins, at once when the fight goes on after an offer.</summary>
+    protected override void OnShowed()
+    {
+        float delay = (UI.GetWindow<PlayerWindow>()?.PlatesDelay ?? 0) + Behind;
+        foreach (var group in new Component[] { _buttonsGroup, _chargeGroup })
+            group.GetComponent<Appearance>()!.Delay = delay;
     }
 
     /// <summary>

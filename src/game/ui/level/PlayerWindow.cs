@@ -12,6 +12,10 @@ public sealed class PlayerWindow : ParameterlessWindow
 
     public override int ZOrder => -1;
 
+    /// <summary>Seconds from when it is shown until its plates come.</summary>
+    [NotForScripts]
+    public float PlatesDelay => _ammoHealth.GetComponent<Appearance>()!.Delay;
+
     public PlayerAmmoView Ammo => _ammoView;
 
     public PlayerHealthView Health => _ammoHealth;
