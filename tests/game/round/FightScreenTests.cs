@@ -112,6 +112,85 @@ public class FightScreenTests
     }
 
     [Fact]
+    public void An_ability_says_once_what_it_is_also_while_its_charge_is_not_enough()
+    {
+        using var driver = GameDriver.InFight("yard_4", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/gloves/tier_1")));
+        driver.Until("the lesson", 30, static () => IsTold("Teach/Breath"), Stay);
+        Assert.NotNull(UI.GetWindow<TutorialWindow>()!.GetComponentsInChildren<TutorialFinger>().Find(static finger => finger.Object.ActiveInScene));
+        driver.Until("it is known", 10, static () => Save.Tutorial.IsCompleted("Breath"), Stay);
+        driver.Until("its end", 1, static () => !IsTold("Teach/Breath"), Stay);
+
+        static void Stay()
+        {
+            GameDriver.Heal();
+            GameDriver.Unit.Get<ecs.Stamina>().current = 40;
+        }
+    }
+
+    [Theory]
+    [InlineData(0, 0)]
+    [InlineData(-0.25f, 0.3f)]
+    public void The_aim_stays_on_its_point_when_the_window_is_maximised(float aside, float up)
+    {
+        using var driver = GameDriver.InFight("yard_1");
+        driver.ComeOut();
+        driver.Wait(0.8f);
+        var aim = UI.GetWindow<PointAimWindow>()!;
+        aim.SetOverrideTargetPos(new(UI.Canvas.Size * new Vector2(aside, up), 0));
+        driver.Wait(0.5f);
+        var before = Way();
+        Host.Current.ScreenSize = new(1920, 1080);
+        driver.Wait(0.1f);
+        Assert.InRange(Vector3.Distance(before, Way()), 0, 0.02f);
+
+        Vector3 Way()
+        {
+            var pixel = aim.GetScreenAimPos();
+            return CameraManager.Main.ScreenRay(new(pixel.X, pixel.Y)).Direction;
+        }
+    }
+
+    [Fact]
+    public void A_grenade_aimed_at_empty_ground_lands_at_whoever_is_nearest_to_the_sight()
+    {
+        using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));
+        driver.Until("somebody hides", 30, static () => GameDriver.Enemies.Exists(Hides), GameDriver.Heal);
+        var enemy = GameDriver.Enemies.Find(Hides);
+        var aim = UI.GetWindow<PointAimWindow>()!;
+        var above = UI.Canvas.WorldToCanvasPosition(enemy.Get<ecs.TRS>().pos + new Vector3(0, 4, 0));
+        aim.SetOverrideTargetPos(above);            // the sky, or a wall far behind him
+        driver.Wait(0.5f);
+        Assert.DoesNotContain(GameDriver.Enemies, enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, aim.GetWorldAimPos()) < 3);
+        float health = HealthOfAll();
+        driver.Touch(GameDriver.Find("BoostersWindow", "Boosters").GetChild(0));
+        driver.Until("it has hurt somebody", 1.5f, () => HealthOfAll() < health - 20, GameDriver.Heal);
+
+        static bool Hides(Entity enemy) => GameDriver.State(enemy) == "cover";
+
+        static float HealthOfAll() => GameDriver.Enemies.Sum(static enemy => enemy.Get<ecs.Health>().Current);
+    }
+
+    [Fact]
+    public void Nobody_is_taught_anything_while_he_is_asked_and_his_buttons_are_back_at_once()
+    {
+        using var driver = GameDriver.InFight("yard_3", static () =>
+        {
+            foreach (string known in (string[])["FirstFight", "Ability", "Grenade"])
+                Save.Tutorial.AddCompleted(known);
+            G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1"));
+        });
+        GameDriver.Strike(GameDriver.Unit);
+        driver.Until("the offer", 5, static () => GameDriver.Sees("ReviveWindow"));
+        Tell("Plate");
+        driver.Wait(0.2f);
+        Assert.False(GameDriver.Sees("TutorialWindow"));
+        driver.Press("ReviveWindow", "Revive");
+        driver.Until("his buttons", 0.2f, static () => GameDriver.Sees("BoostersWindow"));
+        Assert.All(UI.GetWindow<BoostersWindow>()!.GetComponentsInChildren<Appearance>(), static part => Assert.InRange(part.Delay, 0, 0.5f));
+        driver.Until("the lesson", 5, static () => IsTold("Teach/Plate"), static () => Tell("Plate"));
+    }
+
+    [Fact]
     public void The_first_marked_enemy_tells_what_his_color_means_once()
     {
         using var driver = new GameDriver();
@@ -139,7 +218,7 @@ public class FightScreenTests
             Save.Tutorial.AddCompleted("FirstFight");
             Save.Tutorial.AddCompleted("Ability");
         });
-        driver.Until("another lesson", 20, static () => IsTold("Teach/Plate"), static () => Lesson("Tell", "Plate"));
+        driver.Until("another lesson", 20, static () => IsTold("Teach/Plate"), static () => Tell("Plate"));
         driver.Wait(0.5f);
         Assert.True(IsTold("Teach/Plate"));
         Lesson("Warn", "RedRing");
@@ -147,14 +226,17 @@ public class FightScreenTests
         driver.Until("its end", 10, static () => !IsTold("Teach/RedRing"), GameDriver.Heal);
         Assert.True(Save.Tutorial.IsCompleted("RedRing"));
         Assert.False(Save.Tutorial.IsCompleted("Plate"));
-        driver.Until("the other once more", 20, static () => IsTold("Teach/Plate"), static () => Lesson("Tell", "Plate"));
+        driver.Until("the other once more", 20, static () => IsTold("Teach/Plate"), static () => Tell("Plate"));
+    }
 
-        static void Lesson(string how, string name)
-        {
+    static void Tell(string name) => Lesson("Tell", name);
+
+    static void Lesson(string how, string name)
+    {
+        if (GameDriver.Unit.Get<ecs.Health>().IsAlive)
             GameDriver.Heal();
-            var isDone = ScriptNatives.GetLevelScript(G.VM, new() { module = "lessons", fn = "lessons.IsDown" });
-            new ConfQuill { module = "lessons", fn = "lessons." + how }.Execute(Val.NewStr(G.VM, name), isDone).Release();
-        }
+        var isDone = ScriptNatives.GetLevelScript(G.VM, new() { module = "lessons", fn = "lessons.IsDown" });
+        new ConfQuill { module = "lessons", fn = "lessons." + how }.Execute(Val.NewStr(G.VM, name), isDone).Release();
     }
 
     static bool IsTold(string lesson) => GameDriver.Sees("TutorialWindow")

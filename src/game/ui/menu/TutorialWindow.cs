@@ -90,6 +90,13 @@ public sealed class TutorialWindow : ParameterlessWindow
 
     public void ShowLookTutorial(bool needShow) => _lookTutorial.SetActive(needShow);
 
+    /// <summary>It may be shown again before it is gone, for something else.</summary>
+    protected override void OnHidden()
+    {
+        foreach (var target in _targetFingers.Keys.ToArray())
+            ClearTarget(target);
+    }
+
     static Vector3 MiddleOf(Transform target) =>
         target is RectTransform element ? element.ToWorldPoint(new(element.Rect.Center, 0)) : target.Position;
 
