@@ -170,7 +170,7 @@ public class ThingTests
     [Fact]
     public void Whoever_leaves_a_burning_lorry_has_lost_half_of_his_health()
     {
-        using var driver = Play("thing-gun");
+        using var driver = Play("thing-gun", harder: 10);       // as where lorries come: fire takes the same from everybody
         var lorry = EntityOf("Lorry0");
         driver.Until("the first has left it", 15, static () => GameDriver.Enemies.Count > 0);
         var first = GameDriver.Enemies.ToHashSet();
@@ -580,10 +580,10 @@ public class ThingTests
 
     static Entity EntityOf(string name) => SceneObject.Find(name)!.GetComponent<EntityConversion.EntityProvider>()!.Entity;
 
-    static GameDriver Play(string scene, string script = "level.Level")
+    static GameDriver Play(string scene, string script = "level.Level", float harder = 0)
     {
         var driver = new GameDriver(scene: new(scene, script));
-        Assert.True(driver.Begin(1));
+        Assert.True(driver.Begin(1, harder));
         return driver;
     }
 
@@ -607,12 +607,12 @@ public class ThingTests
         driver.Until("the load hangs beside him", 30, () => Boss() is { } his && Vector3.Distance(load.Transform.Position, his.Get<ecs.TRS>().pos) < 4.6f,
             GameDriver.Heal);
         var boss = Boss()!.Value;
-        float health = boss.Get<ecs.Health>().Current;
+        float health = boss.Get<ecs.Health>().Current, most = boss.Get<ecs.Health>().Max;
         driver.ComeOut();
         driver.Until("the load has fallen", 10, () => !load.IsAlive(), () => driver.AimAt(load.Transform.Position));
         driver.Hide();
-        Assert.InRange(health - boss.Get<ecs.Health>().Current, 750, 900);      // most of his first part
-        boss.Get<ecs.Health>().Current = 700;                   // less than half
+        Assert.InRange((health - boss.Get<ecs.Health>().Current) / most, 0.18f, 0.25f);       // much of his first part
+        boss.Get<ecs.Health>().Current = most * 0.4f;
         driver.Until("he has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, GameDriver.Heal);
 
         static Entity? Boss() => GameDriver.Enemies.Where(static enemy => enemy.Get<ecs.TRS>().pos.Y > 3).Select(static enemy => (Entity?)enemy).FirstOrDefault();
