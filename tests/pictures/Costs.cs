@@ -14,39 +14,48 @@ static unsafe class Costs
     public static void Print(Host host, PictureCamera camera)
     {
         Console.WriteLine($"{Gl.Renderer}, {host.ScreenSize.X} x {host.ScreenSize.Y}");
-        var watch = new Stopwatch();
         for (int level = 0; level < Quality.Levels.Length; level++)
         {
             camera.Renderer.SetQuality(level);
-            Measure(Quality.Levels[level].Name);
+            Measure(Quality.Levels[level].Name, camera, () => host.Step(1 / 60f));
         }
-        camera.Renderer.Scale = 0.5f;           // the smallest world that the game chooses for a slow machine
-        Measure("fast/2");
+        PrintLeast("fast/2", camera, () => host.Step(1 / 60f));
+    }
 
-        void Measure(string name)
+    /// <summary>With the smallest world that the game chooses for a slow machine.</summary>
+    /// <param name="step">What happens between two pictures.</param>
+    public static void PrintLeast(string name, PictureCamera camera, Action step)
+    {
+        camera.Renderer.SetQuality(Quality.Levels.Length - 1);
+        camera.Renderer.Scale = 0.5f;
+        Measure(name, camera, step);
+    }
+
+    static void Measure(string name, PictureCamera camera, Action step)
+    {
+        var watch = new Stopwatch();
+        var fastest = new Dictionary<string, double>();
+        var triangles = new Dictionary<string, long>();
+        long drawn = GpuMesh.Drawn;
+        camera.Renderer.AfterStep = Note;
+        for (int i = 0; i < Frames; i++)
         {
-            var fastest = new Dictionary<string, double>();
-            var triangles = new Dictionary<string, long>();
-            long drawn = GpuMesh.Drawn;
-            camera.Renderer.AfterStep = Note;
-            for (int i = 0; i < Frames; i++)
-            {
-                watch.Restart();
-                host.Step(1 / 60f);
-                Note("game");
-                camera.Draw();
-            }
-            string parts = string.Join(" + ", triangles.Where(step => step.Value > 0).Select(step => $"{step.Key} {step.Value:N0}"));
-            Console.WriteLine($"{name,-7}{string.Join("  ", fastest.Select(step => $"{step.Key} {step.Value,5:F1}"))}  sum {fastest.Values.Sum():F1}  triangles: {parts}");
+            watch.Restart();
+            step();
+            Note("game");
+            camera.Draw();
+        }
+        camera.Renderer.AfterStep = null;
+        string parts = string.Join(" + ", triangles.Where(step => step.Value > 0).Select(step => $"{step.Key} {step.Value:N0}"));
+        Console.WriteLine($"{name,-7}{string.Join("  ", fastest.Select(step => $"{step.Key} {step.Value,5:F1}"))}  sum {fastest.Values.Sum():F1}  triangles: {parts}");
 
-            void Note(string step)
-            {
-                Gl.Finish();
-                double time = watch.Elapsed.TotalMilliseconds;
-                (triangles[step], drawn) = (GpuMesh.Drawn - drawn, GpuMesh.Drawn);
-                fastest[step] = Math.Min(fastest.GetValueOrDefault(step, double.MaxValue), time);
-                watch.Restart();
-            }
+        void Note(string step)
+        {
+            Gl.Finish();
+            double time = watch.Elapsed.TotalMilliseconds;
+            (triangles[step], drawn) = (GpuMesh.Drawn - drawn, GpuMesh.Drawn);
+            fastest[step] = Math.Min(fastest.GetValueOrDefault(step, double.MaxValue), time);
+            watch.Restart();
         }
     }
 }

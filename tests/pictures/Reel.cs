@@ -17,6 +17,7 @@
 //   weapon=pistol  who plays has only this one
 //   falls=SECOND   from then on the next hit is his last
 //   stands=yes     who plays cannot fall                           quality=0..3   to=FOLDER
+//   cost=yes       says in place of strips how many milliseconds each part of these pictures takes at the lowest quality
 //   triangles=yes  says in place of strips how many triangles the fullest picture has at the lowest quality
 using System.Globalization;
 using Korvel.Autogen;
@@ -100,6 +101,11 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         }
         int count = int.Parse(Option("pictures", "12")), apart = Math.Max(1, (int)MathF.Round(float.Parse(Option("apart", "33")) / 1000 / GameDriver.Frame));
         float[] piece = [.. Option("piece", "0,0,1,1").Split(',').Select(float.Parse)];
+        if (options.ContainsKey("cost"))
+        {
+            reel.PrintCosts([.. words[1..].Select(word => (int)(float.Parse(word, CultureInfo.InvariantCulture) / GameDriver.Frame))], size[0], size[1]);
+            return 0;
+        }
         string folder = Option("to", Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
         Directory.CreateDirectory(folder);
         PictureCamera? camera = null;           // needs the running game
@@ -142,6 +148,19 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         return 0;
 
         string Option(string name, string otherwise) => options.GetValueOrDefault(name, otherwise);
+    }
+
+    void PrintCosts(int[] frames, int width, int height)
+    {
+        PictureCamera? camera = null;
+        Play(frame =>
+        {
+            if (!frames.Contains(frame))
+                return;
+            camera ??= new PictureCamera(width, height, Quality.Levels.Length - 1);
+            Costs.PrintLeast($"{frame * GameDriver.Frame:F1} s", camera, static () => { });
+        }, frames.Max() + 1);
+        camera?.Dispose();
     }
 
     void CountTriangles(int width, int height)
