@@ -11,7 +11,7 @@ sealed class Models : IDisposable
     readonly Dictionary<(string Look, int Coarse), PendingMesh> _figures = [];
     readonly Dictionary<ISkin, GpuMesh> _seen = [];
     readonly Dictionary<(string Shape, int Coarse, string Colors), PendingMesh> _things = [];
-    readonly Dictionary<Engine.Renderer, (string Shape, bool IsPlain, PendingMesh Mesh, bool IsHeld)> _found = [];
+    readonly Dictionary<Engine.Renderer, (string Shape, bool IsPlain, PendingMesh Mesh, bool NeedsShadow)> _found = [];
 
     readonly PendingMeshes _coming = new();
 
@@ -40,13 +40,13 @@ sealed class Models : IDisposable
         body.FirstMaterial?.GetFloat("_Danger") > 0 ? Math.Max(body.Coarse, 1) : body.Coarse;
 
     /// <summary>The shape that a renderer names, with its colors; null until it is made. It may name another one later.</summary>
-    /// <param name="isPlain">What somebody holds is drawn a step coarser.</param>
-    /// <param name="isHeld">Whether somebody holds or wears it.</param>
-    public GpuMesh? Thing(Engine.Renderer renderer, bool isPlain, out bool isHeld)
+    /// <param name="isPlain">Fire, and what somebody holds, is drawn a step coarser.</param>
+    /// <param name="needsShadow">Nobody misses that of fire, nor that of what somebody holds or wears.</param>
+    public GpuMesh? Thing(Engine.Renderer renderer, bool isPlain, out bool needsShadow)
     {
         if (!_found.TryGetValue(renderer, out var found) || !ReferenceEquals(found.Shape, renderer.Shape) || found.IsPlain != isPlain)
-            _found[renderer] = found = (renderer.Shape, isPlain, FindThing(renderer, isPlain), BodyOf(renderer) != null);
-        isHeld = found.IsHeld;
+            _found[renderer] = found = (renderer.Shape, isPlain, FindThing(renderer, isPlain), BodyOf(renderer) == null && !IsFire(renderer));
+        needsShadow = found.NeedsShadow;
         return found.Mesh.Mesh;
     }
 
@@ -66,7 +66,7 @@ sealed class Models : IDisposable
         if (renderer.Parts is { } parts)
             return FindMerged(parts);
         string colors = string.Join(' ', renderer.Colors.Select(color => $"{color.Key}={color.Value}"));
-        int coarse = Math.Max(renderer.Coarse, BodyOf(renderer) is { } body ? Math.Min(CoarsenessOf(body) + (isPlain ? 1 : 0), 2) : 0);
+        int coarse = Math.Max(renderer.Coarse, BodyOf(renderer) is { } body ? Math.Min(CoarsenessOf(body) + (isPlain ? 1 : 0), 2) : isPlain && IsFire(renderer) ? 1 : 0);
         var key = (renderer.Shape, coarse, colors);
         if (!_things.TryGetValue(key, out var mesh))
         {
@@ -75,6 +75,8 @@ sealed class Models : IDisposable
         }
         return mesh;
     }
+
+    static bool IsFire(Engine.Renderer thing) => thing.GetComponent<Vosk.Flame>() != null;
 
     /// <summary>Who holds a thing or wears it: both are seen from as far.</summary>
     static Engine.Renderer? BodyOf(Engine.Renderer thing) => (thing.GetComponentInParent<ISkin>() as Component)?.GetComponent<Engine.Renderer>();

@@ -320,10 +320,10 @@ sealed class DrawListBuilder : IDisposable
             DrawnModel model;
             if (renderer.Shape.Length > 0 || renderer.Parts != null)
             {
-                if (_models.Thing(renderer, IsPlain, out bool isHeld) is not { } thing)
+                if (_models.Thing(renderer, IsPlain, out bool needsShadow) is not { } thing)
                     continue;
                 model = drawList.AddModel(thing);
-                if (IsPlain && isHeld)
+                if (IsPlain && !needsShadow)
                     model.Shadow = null;
                 model.BoneCount = 1;
                 model.Bones[0] = FrameOf(renderer.Transform);

@@ -40,6 +40,9 @@ sealed unsafe class WorldPainter : IDisposable
         Scale = quality.Scale;
         _outlines = new(quality.Simple);
         _smoother = quality.Samples == 0 ? new() : null;
+        if (quality.Simple)         // two sizes of a picture mixed cost a processor twice as much, and are hardly told from one
+            foreach (uint texture in new[] { _detail, _sprites })
+                Rlgl.TextureParameters(texture, Rlgl.TEXTURE_MIN_FILTER, Rlgl.TEXTURE_FILTER_LINEAR_MIP_NEAREST);
         _shadowSize = new(quality.ShadowSize);
         string[] kind = quality.Simple ? ["SIMPLE"] : [];
         _world = new("world", kind);
