@@ -118,7 +118,7 @@ public sealed class ResultWindowTests : WindowTests
         window.Close();
     }
 
-    /// <summary>Wherever the arrow is when the finger goes down, also when the game is slow.</summary>
+    /// <summary>It is what was seen as the finger went down, also when he lifts it late.</summary>
     [Fact]
     public void The_video_after_a_victory_pays_what_its_button_says()
     {
@@ -134,11 +134,11 @@ public sealed class ResultWindowTests : WindowTests
             Slowly(3 + click);
             long before = G.Character.Inventory.GetTotalAmount(Money);
             var pixel = WindowStage.PixelOf((RectTransform)window.Transform.Find("Video/Button")!);
+            string promise = TextOf(window, "Video/Button/Text");
             Pointer.Current.Press(pixel);
-            Slowly(1);
+            Slowly(3);
             Pointer.Current.Release(pixel);
             Slowly(1);
-            string promise = TextOf(window, "Video/Button/Text");
             network.Reward.End(isWatched: true);
             Assert.Equal(promise, $"+{UiText.Number(G.Character.Inventory.GetTotalAmount(Money) - before)} <sprite=0>");
             window.Close();

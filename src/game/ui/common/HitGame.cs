@@ -63,6 +63,9 @@ public sealed class HitGame : Component
     /// <summary>The arrow stays where it is.</summary>
     public void Stop() => IsPlaying = false;
 
+    /// <summary>The arrow moves on from where it was stopped.</summary>
+    public void GoOn() => IsPlaying = true;
+
     public void Show() => Transform.GetChild(0).Object.SetActive(true);
 
     public void Hide() => Transform.GetChild(0).Object.SetActive(false);

@@ -25,6 +25,19 @@ public sealed class RewardMiniGameButton : RewardButton
 
     protected override void Init()
     {
+        // What the arrow points at under his finger counts, not what it has come to when he lifts it.
+        bool wasPlaying = false;
+        var finger = _button.Object.AddComponent<PointerListener>();
+        finger.Pressed += _ =>
+        {
+            wasPlaying = _miniGame.IsPlaying;
+            Stop();
+        };
+        finger.Released += _ =>
+        {
+            if (wasPlaying)
+                _miniGame.GoOn();
+        };
         _button.Clicked.Add(Stop);
         _miniGame.Hide();
         _button.Object.SetActive(false);
