@@ -112,18 +112,26 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void An_ability_says_once_what_it_is_also_while_its_charge_is_not_enough()
+    public void An_ability_says_once_what_it_is_when_it_can_be_used()
     {
         using var driver = GameDriver.InFight("yard_4", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/gloves/tier_1")));
+        uint charge = 40;
+        for (float seconds = 0; seconds < 4; seconds += GameDriver.Frame)
+        {
+            Assert.False(IsTold("Teach/Breath"));
+            Stay();
+            driver.Step();
+        }
+        charge = 100;
         driver.Until("the lesson", 30, static () => IsTold("Teach/Breath"), Stay);
         Assert.NotNull(UI.GetWindow<TutorialWindow>()!.GetComponentsInChildren<TutorialFinger>().Find(static finger => finger.Object.ActiveInScene));
         driver.Until("it is known", 10, static () => Save.Tutorial.IsCompleted("Breath"), Stay);
         driver.Until("its end", 1, static () => !IsTold("Teach/Breath"), Stay);
 
-        static void Stay()
+        void Stay()
         {
             GameDriver.Heal();
-            GameDriver.Unit.Get<ecs.Stamina>().current = 40;
+            GameDriver.Unit.Get<ecs.Stamina>().current = charge;
         }
     }
 
