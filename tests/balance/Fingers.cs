@@ -149,6 +149,7 @@ static class Fingers
         {
             string copy = folder + $"-{_kills.Count}";
             Life.Copy(folder, copy);
+            Journey.DelaySeason(copy);              // one that only begins at the next start is no loss
             _kills.Add((copy, _killed = _windows, Everything()));
         }
 

@@ -23,11 +23,14 @@ static class Journey
     /// </summary>
     public static GameDriver Begin(string folder, int seed)
     {
-        File.WriteAllText(Path.Combine(folder, Remote.FileRemoteService.FileName), $"{RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS} = 999:00:00:00");
+        DelaySeason(folder);
         var driver = new GameDriver(folder, seed);
         driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible, () => TryTouch(driver, "GDPRWindow", "Card/Accept"));
         return driver;
     }
+
+    public static void DelaySeason(string folder) =>
+        File.WriteAllText(Path.Combine(folder, Remote.FileRemoteService.FileName), $"{RemoteConfigs.TIME_UNTIL_FIRST_BATTLE_PASS} = 999:00:00:00");
 
     /// <summary>Begins a level from the menu, also one that has been won before.</summary>
     public static void BeginLevel(GameDriver driver, int level)
