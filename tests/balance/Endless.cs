@@ -1,3 +1,4 @@
+using System.Numerics;
 using Korvel.Autogen;
 using Korvel.Engine;
 using Korvel.Engine.Entities;
@@ -7,13 +8,17 @@ namespace Korvel.Vosk.Tests;
 
 /// <summary>
 /// Fights as nobody has planned them, of which each has to end: with half and twice the strength, any weapon, 12 to 144 frames a
-/// second, pauses, falls at any moment, and getting up or not. Names those that do not end, and those in which somebody is there
-/// and nobody can be seen for long, or that are won with fewer defeated than the star asks for.
+/// second, every ability and booster at any moment, pauses, windows of all shapes, falls, and getting up or not. Names those
+/// that do not end, and those in which somebody is there and nobody can be seen for long, or that are won with fewer defeated than the
+/// star asks for.
 /// </summary>
 static class Endless
 {
-    /// <summary>Seconds. A weak player who hides well needs five minutes.</summary>
-    const float Longest = 420;
+    /// <summary>Seconds. A weak player who hides well needs five minutes, and whoever is disturbed all the time twice as long.</summary>
+    const float Longest = 900;
+
+    /// <summary>Seconds in which no enemy loses any health.</summary>
+    const float LongestPeace = 120;
 
     /// <summary>Seconds without anybody to shoot at, after which a player looks for the fault in the game.</summary>
     const float LongestIdle = 10;
@@ -22,16 +27,26 @@ static class Endless
     static readonly float[] Strengths = [0.5f, 1, 2];
     static readonly string[] Weapons = LevelList.Weapons;
 
+    /// <summary>Windows upright and wide, from a small phone to two screens.</summary>
+    static readonly Vector2[] Shapes = [new(658, 1170), new(658, 1170), new(360, 640), new(900, 900), new(1024, 768), new(1920, 1080), new(3440, 1440)];
+
+    /// <summary>By the number that follows the last level.</summary>
+    static readonly string[] Operations = ["DeadCalm", "LongWatch", "HoldTheMast"];
+
+    /// <summary>Seconds that a wave of an operation may take.</summary>
+    const float LongestWave = 150;
+
+    /// <param name="levels">None for the special operations.</param>
     /// <param name="first">Seed of the first fight; the others follow.</param>
     public static int Run(int[] levels, int fights, int first)
     {
         bool?[] wins = Games.Play<bool?>(fights, (folder, seed) =>
         {
             var random = new Random(seed);
-            var fight = new Fight(levels[seed % levels.Length], seed, random.GetItems(Strengths, 1)[0], random.GetItems(Weapons, 1)[0], random.GetItems(Rates, 1)[0]);
+            var fight = new Fight(levels.Length == 0 ? 0 : levels[seed % levels.Length], seed, random.GetItems(Strengths, 1)[0], random.GetItems(Weapons, 1)[0], random.GetItems(Rates, 1)[0], random.GetItems(Shapes, 1)[0]);
             try
             {
-                return fight.Play(folder, random);
+                return levels.Length == 0 ? fight.PlayOperation(folder, random, Operations[seed % Operations.Length]) : fight.Play(folder, random);
             }
             catch (Exception failure) when (failure is TimeoutException or InvalidOperationException)
             {
@@ -44,21 +59,23 @@ static class Endless
         return endless == 0 ? 0 : 1;
     }
 
-    sealed record Fight(int Level, int Seed, float Strength, string Weapon, int Rate)
+    sealed record Fight(int Level, int Seed, float Strength, string Weapon, int Rate, Vector2 Window)
     {
         /// <summary>Returns whether it was won.</summary>
         public bool Play(string folder, Random random)
         {
             using var driver = new GameDriver(folder, Seed) { Prepare = Arm };
             driver.Begin(Level);
-            driver.Pace = 1f / Rate;
+            (driver.Pace, Host.Current.ScreenSize) = (1f / Rate, Window);
             var person = new HumanBot(driver, Seed);
             uint beaten = 0;
             GameEventsService.OnEventSent += (type, amount, _) => beaten += type == EnumGoalsType.KILL_ENEMY ? amount : 0;
-            float idle = 0;
+            float idle = 0, peace = 0, health = 0;
             for (float seconds = 0; !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); seconds += driver.Pace)
             {
-                if (seconds > Longest)
+                float left = GameDriver.Enemies.Sum(static enemy => enemy.Get<ecs.Health>().Current);
+                (peace, health) = (left < health ? 0 : peace + driver.Pace, left);
+                if (seconds > Longest || peace > LongestPeace)
                     throw new TimeoutException(Describe());
                 if (GameDriver.Sees("ReviveWindow"))
                 {
@@ -73,10 +90,7 @@ static class Endless
                     idle = isBusy ? 0 : idle + driver.Pace;
                     if (before <= LongestIdle && idle > LongestIdle)
                         Console.WriteLine($"{this}, second {seconds:0}: nobody to be seen for {LongestIdle} s; {Describe()}");
-                    if (random.NextSingle() < driver.Pace / 25)
-                        Pause(driver, random.NextSingle() * 3);
-                    if (random.NextSingle() < driver.Pace / 150)
-                        Fall();
+                    Disturb(driver, random);
                 }
                 driver.Step();
             }
@@ -85,12 +99,90 @@ static class Endless
             return GameDriver.Sees("WinWindow");
         }
 
+        /// <summary>Returns whether it was won. Who still stands after a while leaves.</summary>
+        public bool PlayOperation(string folder, Random random, string card)
+        {
+            using var driver = new GameDriver(folder, Seed) { Prepare = GiveAbilities };
+            driver.BeginOperation(card);
+            (driver.Pace, Host.Current.ScreenSize) = (1f / Rate, Window);
+            var person = new HumanBot(driver, Seed);
+            string wave = "";
+            float stays = 100 + random.Next(400), waves = 0;
+            bool isWon = false;
+            for (float seconds = 0; GameDriver.Sees("OperationWindow"); seconds += driver.Pace, waves += driver.Pace)
+            {
+                if (GameDriver.Text("OperationWindow", "Goal/Header") is var now && now != wave)
+                    (wave, waves) = (now, 0);
+                isWon |= wave.EndsWith(" 7", StringComparison.Ordinal);
+                if (waves > LongestWave)
+                    throw new TimeoutException($"{card}, {wave}: {Describe()}");
+                if (seconds > stays && GameDriver.Sees("PlayerWindow"))
+                {
+                    driver.Hide();
+                    driver.Press("LevelPauseWindow", "Pause");
+                    driver.Press("LevelPauseWindow", "Panel/Card/Map");
+                    if (!isWon)
+                        driver.Press("SimpleConfirmationWindow", "Card/Answers/Yes");
+                    break;
+                }
+                if (GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive && GameDriver.Unit.Get<ecs.Health>().IsAlive)
+                {
+                    person.Fight();
+                    Disturb(driver, random);
+                }
+                driver.Step();
+            }
+            driver.Until(isWon ? "the pay" : "the menu", 20, () => GameDriver.Sees(isWon ? "RewardOpenWindow" : "MainWindow"));
+            Journey.GoHome(driver);
+            return isWon;
+        }
+
+        static void Disturb(GameDriver driver, Random random)
+        {
+            if (random.NextSingle() < driver.Pace / 25)
+                Pause(driver, random.NextSingle() * 3);
+            if (random.NextSingle() < driver.Pace / 150)
+                Fall();
+            if (random.NextSingle() < driver.Pace / 100)
+                Host.Current.ScreenSize = random.GetItems(Shapes, 1)[0];
+            if (random.NextSingle() < driver.Pace / 3)
+                Meddle(driver, random);
+        }
+
         void Arm()
         {
             foreach (var row in G.Configs.Get<ProtoWeapon>($"@weapons/{Weapon}/tier_1").level_stats)
                 (row.damage_min, row.damage_max) = (row.damage_min * Strength, row.damage_max * Strength);
             Belongings.GiveOnly(Weapon);
+            GiveAbilities();
             G.Configs.Get<ConfLevelDifficulty>($"@difficulty/level_{Level}").damage_mult /= Strength;
+        }
+
+        /// <summary>All that clothes can bring, and some of what is used up.</summary>
+        static void GiveAbilities()
+        {
+            foreach (string piece in (ReadOnlySpan<string>)["vest", "belt", "gloves", "charm"])
+                if (G.Configs.Get<ProtoEquipment>($"@outfits/{piece}/tier_1") is var conf && G.Character.Equipment.FindSlot(conf.equipment_slot[0]) is { Occupied: false })
+                    G.Character.Equipment.EquipOnFreeSlot(conf);
+            foreach (string booster in (ReadOnlySpan<string>)["double", "plate"])
+                G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>($"@boosters/{booster}").id, 5));
+        }
+
+        /// <summary>Presses any button of the fight, whatever just happens, and sometimes another one in the same frame.</summary>
+        static void Meddle(GameDriver driver, Random random)
+        {
+            if (GameDriver.Unit.Has<ecs.Stamina>() && random.Next(2) == 0)
+                GameDriver.Unit.Get<ecs.Stamina>().current = GameDriver.Unit.Get<ecs.Stamina>().max;
+            driver.Hide();
+            for (int touches = random.Next(1, 4); touches > 0; touches--)
+            {
+                var buttons = Scenes.FindAll<BoosterView>().FindAll(static view => view.Object.ActiveInScene);
+                if (buttons.Count == 0)
+                    return;
+                var pixel = GameDriver.PixelOf(buttons[random.Next(buttons.Count)].Transform);
+                Pointer.Current.Press(pixel);
+                Pointer.Current.Release(pixel);
+            }
         }
 
         static void Pause(GameDriver driver, float seconds)

@@ -20,7 +20,8 @@ const string Help = """
       hiding LEVELS                 For how long whoever only hides is left in peace.
       signs LEVELS                  How much of what was written on the screen could not be read, because other words lay on it.
       stars LEVELS [RUNS]           Whether each star can be had: what it asks for, and what won fights gave.
-      endless LEVELS [FIGHTS [SEED]]   Fights as nobody has planned them; names those that do not end.
+      endless LEVELS|operations [FIGHTS [SEED]]
+                                    Fights as nobody has planned them; names those that do not end.
       fingers FOLDER [GAMES [SEED]]   Touches and keys without sense, in games of people whom "life" has left in FOLDER; names those that
                                     cannot go on, lose something or fail, and lists what was seen in levels, and when coins came and went.
       taps [LEVELS]                 How often one has to touch the screen after each of the first levels, until the next fight or the arsenal.
@@ -47,7 +48,7 @@ return args switch
     ["hiding", var levels] => Hiding.Run(Levels(levels)),
     ["signs", var levels] => Signs.Run(Levels(levels)),
     ["stars", var levels, .. var more] => Stars.Run(Levels(levels), Number(more, 0, 5)),
-    ["endless", var levels, .. var more] => Endless.Run(Levels(levels), Number(more, 0, 100), Number(more, 1, 1)),
+    ["endless", var levels, .. var more] => Endless.Run(levels == "operations" ? [] : Levels(levels), Number(more, 0, 100), Number(more, 1, 1)),
     ["fingers", var folder, .. var more] => Fingers.Run(folder, Number(more, 0, 100), Number(more, 1, 1)),
     ["taps", .. var more] => Taps.Run(Number(more, 0, 8)),
     ["operations", .. var more] => Operations.Run(Number(more, 0, 20), more.ElementAtOrDefault(1)),

@@ -272,7 +272,7 @@ sealed partial class GameDriver : IDisposable
             Directory.Delete(_ownFolder, recursive: true);
     }
 
-    static Vector2 PixelOf(Transform element) => UI.Canvas.ToScreen(element.Position + new Vector3(((RectTransform)element).Rect.Center, 0));
+    public static Vector2 PixelOf(Transform element) => UI.Canvas.ToScreen(element.Position + new Vector3(((RectTransform)element).Rect.Center, 0));
 
     /// <summary>Nothing else lies over its middle.</summary>
     public static bool IsHit(Transform element)
