@@ -1,5 +1,6 @@
 using Korvel.Autogen;
 using Korvel.Engine;
+using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
 using Korvel.Vosk.Outside;
 
@@ -68,19 +69,36 @@ public class OperationTests
     }
 
     [Fact]
-    public void Who_falls_before_the_sixth_wave_is_beaten_gets_nothing()
+    public void Who_falls_before_the_sixth_wave_is_beaten_reads_who_it_was_and_can_try_again()
     {
         using var driver = new GameDriver();
         var counter = new RoundTests.Counter();
         OutsideServices.Current.AppMetrics = counter;
         driver.BeginOperation("DeadCalm", won: 8);
-        driver.Until("enemies", 15, static () => GameDriver.Enemies.Count > 0);
-        GameDriver.Strike(GameDriver.Unit, by: GameDriver.Enemies[0]);
-        driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"), static () => Assert.False(GameDriver.Sees("ReviveWindow")));
+        uint energy = EnergyHelper.GetCurrentEnergy();
+        foreach (string answer in (string[])["Restart", "Ways/Map"])
+        {
+            driver.Until("enemies", 15, static () => GameDriver.Enemies.Count > 1);
+            var (victim, killer) = (GameDriver.Enemies[0], GameDriver.Enemies[1]);
+            string name = Localization.Translate(killer.Get<ecs.Unit>().proto!.name);
+            GameDriver.Strike(victim);
+            driver.Wait(2);                         // whoever comes just then counts twice for a moment
+            new ConfQuill { module = "goals", fn = "goals.HurtBy" }.Execute(killer.ToVal(G.VM)).Release();
+            GameDriver.Strike(GameDriver.Unit, by: killer);
+            driver.Until("the defeat", 10, static () => GameDriver.Sees("LoseWindow"), static () => Assert.False(GameDriver.Sees("ReviveWindow")));
+            Assert.Equal(("DEAD CALM · WAVE 1 / 6", name, "1 <color=quiet>/ 37</color>"),
+                (GameDriver.Text("LoseWindow", "Place"), GameDriver.Text("LoseWindow", "Side/Card/Who"), GameDriver.Text("LoseWindow", "Side/Card/Way/Count")));
+            driver.Press("LoseWindow", answer);
+            if (answer == "Restart")
+                driver.Until("the next try", 20, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"), static () => Assert.False(GameDriver.Sees("MainWindow")));
+        }
+        driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow"));
         driver.Wait(2);
         Assert.False(GameDriver.Sees("RewardOpenWindow"));
         Assert.Equal((0, 3), (G.Character.Inventory.GetTotalAmount(EnumStock.MONEY), UI.GetWindow<MainWindow>()!.GetActiveScreen()));
-        Assert.Equal(["start @operations/dead_calm", "loss @operations/dead_calm"], counter.Heard);
+        Assert.Equal(energy - 5, EnergyHelper.GetCurrentEnergy());
+        string[] once = ["start @operations/dead_calm", "loss @operations/dead_calm"];
+        Assert.Equal([.. once, .. once], counter.Heard);
     }
 
     [Fact]
@@ -105,7 +123,7 @@ public class OperationTests
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("operation").FullName);
         driver.BeginOperation(card);
-        driver.Until("the menu", 150, static () => GameDriver.Sees("MainWindow"));
+        driver.Until("the defeat", 150, static () => GameDriver.Sees("LoseWindow"));
     }
 
     /// <summary>By then the next enemy waits for a hiding place, and nobody makes room.</summary>
@@ -116,7 +134,8 @@ public class OperationTests
         driver.BeginOperation("HoldTheMast");
         driver.Wait(30);
         GameDriver.Unit.Get<ecs.CurrentCover>().Entity.Get<ecs.Health>().Current = 0;
-        driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow"));
+        driver.Until("the defeat", 10, static () => GameDriver.Sees("LoseWindow"));
+        Assert.Equal(Localization.Translate("Operations/HoldTheMast/Rule"), GameDriver.Text("LoseWindow", "Side/Card/Hint"));
     }
 
     [Fact]

@@ -17,15 +17,18 @@ public sealed class LoseWindow : ParameterlessWindow
     [Authored] RectTransform _card = null!;
     [Authored] SceneObject _way = null!;
 
+    /// <param name="level">Or an operation, which says by itself where it was.</param>
     public void ShowAppear(uint location, uint level, bool canBackToMap)
     {
         if (InterstitialPlacements.Get().LevelEnd)
             Ads.ShowInterstitialWindow("LevelEnd");
+        if (G.Configs.Find<ConfSpecialOperation>(level) is { } operation)
+            _cost.Text = LevelInfoWindow.EnergyText(operation.energy_cost);
         if (G.Configs.Find<ConfLevel>(level) is { } conf)
         {
             _cost.Text = LevelInfoWindow.EnergyText(conf.energy_cost);
-            _place.Text = $"{Localization.Translate(conf.name).InCapitals()} · "
-                + Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{WorldNavigator.GetLevelNumber(conf)}" });
+            SetPlace($"{Localization.Translate(conf.name).InCapitals()} · "
+                + Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{WorldNavigator.GetLevelNumber(conf)}" }));
         }
         _arsenalContainer.SetActive(canBackToMap);
         _arsenalButton.Object.SetActive(MainWindow.IsPageOpen<MainWindowArsenalScreen>());
@@ -41,6 +44,8 @@ public sealed class LoseWindow : ParameterlessWindow
         if (canBackToMap)
             sequence.Pause(2).Call(() => _mapButton.Object.SetActive(true));
     }
+
+    public void SetPlace(string place) => _place.Text = place;
 
     /// <summary>Who ended it, and what helps against him. Without anybody the window gives its general advice.</summary>
     public void SetKiller(ProtoUnit? killer)
