@@ -34,6 +34,7 @@ sealed class GameWindows(Host host)
         ["Market"] = Menu with { Open = static () => Page(2) },
         ["MarketBest"] = Menu with { Open = static () => { Save.Upgrades.SetLevel(G.Configs.Get<ConfItemStats>("@upgrades/pistol").id, 7); Page(2); } },
         ["MarketClothes"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
+        ["MarketPoor"] = Menu with { Open = static () => { G.Character.Inventory.ConsumeItem((uint)EnumStock.MONEY, 2300); Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
         ["MarketWorn"] = Menu with { Open = static () => { Wear("@outfits/vest/market"); Wear("@outfits/helmet/tier_3"); Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
         ["MarketNoneYet"] = Menu with { Open = static () => { Page(2); ChooseOffer("@weapons/crossbow/tier_1"); } },
         ["Operations"] = Menu with { Open = static () => { Reach(2); Page(3); } },
@@ -103,6 +104,7 @@ sealed class GameWindows(Host host)
         ["BossLeaves"] = new(static game => { game.End(win: true, level: 5); game.Run(9); }),
         ["LossToTheStacker"] = new(static game => game.End(win: false, level: 5)),
         ["LossOfLevelEleven"] = new(static game => game.End(win: false, level: 10)),
+        ["LossOfOperation"] = new(static game => game.LoseOperation()),
     };
 
     static void GainLevel() => G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
@@ -252,6 +254,13 @@ sealed class GameWindows(Host host)
         Scenes.FindAll<OperationView>().Find(view => view.Object.Name == name)!.GetComponentInChildren<Button>()!.Clicked.Raise();
         Until("the operation", 40, static () => UI.IsShowed<OperationWindow>() && Enemies().Count > 1);
         Run(6);
+    }
+
+    void LoseOperation()
+    {
+        Operate("DeadCalm");
+        Hurt(Units(isPlayer: true)[0], by: Enemies()[0]);
+        Until("the defeat", 10, static () => UI.IsShowed<LoseWindow>());
     }
 
     /// <summary>One of two: what it took is missing for the other.</summary>

@@ -232,10 +232,15 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
-    public void A_price_that_the_player_need_not_pay_is_quiet_and_says_why()
+    public void A_price_that_the_player_cannot_or_need_not_pay_is_quiet()
     {
         _stage.Tap(_menu, Page + "Tabs/All/Tab2");
         _stage.Run(0.1f);
+        var offer = _menu.GetMarket()!.GetItemTransform(2, Helmet)!.Find("Buy")!;
+        (PanelKind, string) Look() => (offer.GetComponent<Panel>()!.Style, offer.Find("Price")!.GetComponent<Label>()!.Shade);
+        Assert.Equal((PanelKind.Plate, "red"), Look());
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 5000));       // while he looks at it
+        Assert.Equal(PanelKind.Button, Look().Item1);
         Assert.Equal((PanelKind.Button, null), Price());
 
         var better = LootSpawn.Create(G.Configs.Get<ConfBase>("@outfits/helmet/tier_3").id, 1);

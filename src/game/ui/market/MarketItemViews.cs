@@ -42,7 +42,7 @@ public sealed class MarketOfferView : MarketItemView
     /// <summary>Seen while the player has it, but does not wear it.</summary>
     [Authored] SceneObject _purchasedIcon = null!;
 
-    /// <summary>Above a price that he need not pay: he wears one, or has something better. The price is quiet then.</summary>
+    /// <summary>Above a price that he need not pay: he wears one, or has something better. The price is quiet then, as it is where he cannot pay it.</summary>
     [Authored] SceneObject _need = null!;
     [Authored] Localize _needText = null!;
     [Authored] Panel _pricePanel = null!;
@@ -98,8 +98,9 @@ public sealed class MarketOfferView : MarketItemView
         bool isNeeded = !isMissing || !Offer.IsWorn && !Offer.IsOutdone;
         _need.SetActive(!isNeeded);
         _needText.Term = Offer.IsWorn ? "Equipped" : "Market/Outdone";
-        (_pricePanel.Style, _priceText.Shade) = isNeeded ? (PanelKind.Button, "06312d") : (PanelKind.Plate, "text");
-        _lockIcon.SetActive(isMissing && isNeeded);         // the quiet plate lets it through
+        bool isLit = isNeeded && state != MarketItemState.NO_MONEY;
+        (_pricePanel.Style, _priceText.Shade) = isLit ? (PanelKind.Button, "06312d") : (PanelKind.Plate, isNeeded ? "red" : "text");
+        _lockIcon.SetActive(isMissing && isLit);            // the quiet plate lets it through
         _lockText.SetParameter("LEVEL", $"{Offer.WonWith}");
         _lockText.Term = Offer.IsGone ? "Market/Sold" : "Market/Won";
     }
@@ -136,6 +137,17 @@ public sealed class MarketOfferView : MarketItemView
     }
 
     public Transform GetButtonTransform() => _button.Transform;
+
+    protected override void OnEnabled() => G.Character.Inventory.OnChange += OnInventoryChange;
+
+    protected override void OnDisabled() => G.Character.Inventory.OnChange -= OnInventoryChange;
+
+    /// <summary>Training, energy and videos change what he can pay while he looks at it.</summary>
+    void OnInventoryChange(Inventory inventory, InventoryEvent change)
+    {
+        if (change.Item.ProtoId == Offer?.Config.price.proto_id)
+            SyncView();
+    }
 
     VarName Seen => new("MarketSeen" + Offer.Proto.strid);
 
