@@ -157,6 +157,11 @@ public class BattlePassRewardView : Component
     [Authored] Button _button = null!;
     [Authored] SceneObject _claimButton = null!, _collected = null!, _lock = null!;
 
+    /// <summary>Something to wear has the color of its grade; what is common is as plain as money.</summary>
+    [Authored] ItemSettings? _settings;
+    [Authored] Panel? _back;
+    [Authored] Color _commonColor = Color.White;
+
     public event Action? OnCollected;
 
     public bool IsWorn { get; private set; }
@@ -175,6 +180,8 @@ public class BattlePassRewardView : Component
         IsWorn = item.Equipment != null;
         _text.Object.SetActive(!IsWorn);
         _text.Text = $"{item.Amount}";
+        if (IsWorn && _settings != null && _back.IsAlive())
+            _back.Color = item.Grade == EnumItemQuality.COMMON ? _commonColor : _settings.GetGradeSettings(item.Grade).BottomGlowColor;
     }
 
     public void SetClaimState(bool isCanClaim, bool isCollected)
