@@ -12,7 +12,7 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
     const string OnAmber = "on-amber";
 
     /// <summary>So many times the power that a level asks for makes it easy.</summary>
-    const float Plenty = 1.2f;
+    const float Plenty = 1.5f;
 
     [Authored] Localize _locationInfo = null!, _playerPower = null!, _requiredPower = null!;
     [Authored] Label? _energyInfo, _energyX1Info, _energyX10Info;
