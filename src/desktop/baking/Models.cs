@@ -35,9 +35,9 @@ sealed class Models : IDisposable
     public GpuMesh? Figure(string look, int coarse) =>
         (_figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse)).Mesh;
 
-    /// <summary>Enemies are never drawn in their finest shape.</summary>
+    /// <summary>Enemies are never drawn in their finest shape, unless theirs says so by a number below 0.</summary>
     public static int CoarsenessOf(Engine.Renderer body) =>
-        body.FirstMaterial?.GetFloat("_Danger") > 0 ? Math.Max(body.Coarse, 1) : body.Coarse;
+        body.Coarse >= 0 && body.FirstMaterial?.GetFloat("_Danger") > 0 ? Math.Max(body.Coarse, 1) : Math.Max(body.Coarse, 0);
 
     /// <summary>The shape that a renderer names, with its colors; null until it is made. It may name another one later.</summary>
     /// <param name="isPlain">Fire, and what somebody holds, is drawn a step coarser.</param>
