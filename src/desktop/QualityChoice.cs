@@ -13,9 +13,6 @@ static unsafe class QualityChoice
 
     const double MostMilliseconds = 13;
 
-    /// <summary>The last step is seen, so it has to be needed: so many times as long.</summary>
-    const double LastStep = 1.3;
-
     /// <summary>Width and height of the drawn world at the lowest quality, as parts of the window's.</summary>
     static readonly float[] Scales = [1, 0.85f, 0.7f, 0.6f, 0.5f, 0.42f];
 
@@ -32,7 +29,7 @@ static unsafe class QualityChoice
             _best = Math.Min(_best, milliseconds);
             if (++_frames % FramesInSight != 0)
                 return;
-            if (_scale < Scales.Length - 1 && _best > (_scale == Scales.Length - 2 ? LastStep * most : most))
+            if (_best > most && _scale < Scales.Length - 1)
                 _scale++;
             else if (_scale > 0 && _best * Scales[_scale - 1] / Scale < most * 0.9 && _frames % FramesToRise == 0)
                 _scale--;
