@@ -184,6 +184,9 @@ public static class WindowNatives
     /// <summary>The offer of a second chance is about somebody else than the player.</summary>
     public static void AskAboutFriend(string terms) => UI.GetOrCreate<ReviveWindow>().AskAboutFriend(terms);
 
+    /// <summary>Says it beside the offer of a second life.</summary>
+    public static void ExplainFall(string who, string hint) => UI.GetOrCreate<ReviveWindow>().Explain(who, hint);
+
     static Button ButtonOf(Transform? transform) => (transform ?? throw new NullReferenceException("There is no such object, and so no button")).GetComponent<Button>()
         ?? throw new NullReferenceException("Given transform have not Button component");
 

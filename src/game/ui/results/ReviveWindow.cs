@@ -7,7 +7,7 @@ namespace Korvel.Vosk;
 public sealed class ReviveWindow : ParameterlessWindow
 {
     [Authored] Slider _timerSlider = null!;
-    [Authored] Label _timerText = null!, _emptyLootText = null!;
+    [Authored] Label _timerText = null!, _emptyLootText = null!, _advice = null!;
     [Authored] SceneObject _lootCaption = null!;
     [Authored] RewardsInfo _loot = null!;
     [Authored] RewardButton _reviveButton = null!;
@@ -36,6 +36,14 @@ public sealed class ReviveWindow : ParameterlessWindow
         foreach (var text in GetComponentsInChildren<Localize>(inactive: true))
             if (text.Term is "Revive/Title" or "Revive/Hint" or "Revive/Up")
                 text.Term = text.Term.Replace("Revive", terms, StringComparison.Ordinal);
+    }
+
+    /// <summary>Who or what it was, if that has a name, and what would have helped; what is not known stays as it is.</summary>
+    [NotForScripts]
+    public void Explain(string who, string hint)
+    {
+        if (Localization.Find(hint) is { } help)
+            _advice.Text = who.Length > 0 ? $"{Localization.Translate(who)}: {help}" : help;
     }
 
     protected override void OnInit()
