@@ -106,7 +106,7 @@ public class FightTests
             GameDriver.Heal();
         }
         int moment = (int)(0.48f / GameDriver.Frame);
-        Assert.InRange(Enumerable.Range(0, losses.Count - moment).Max(first => losses.Skip(first).Take(moment).Sum()), 0.3f, 0.35f);
+        Assert.InRange(Enumerable.Range(0, losses.Count - moment).Max(first => losses.Skip(first).Take(moment).Sum()), 0.22f, 0.27f);
     }
 
     [Theory]
