@@ -42,7 +42,8 @@ partial class GameDriver
             var signs = Scenes.FindAll<UIFollowItem>().Select(static sign => sign.GetComponent<UpdatedAnchorToTarget>()!.Target).ToList();
             foreach (var part in new FilterQuery().With<ecs.Shootable>().With<ecs.Health>().In(Level))
                 if (part.Get<ecs.Health>().IsAlive && (Weak.Contains(part.Get<ecs.Shootable>().Config!.strid)
-                    || signs.Exists(target => target is not null && target.IsAlive() && Vector3.Distance(target.Position, part.Get<ecs.TRS>().pos) < 0.1f)))
+                    || signs.Exists(target => target is not null && target.IsAlive()
+                        && (Vector3.Distance(target.Position, part.Get<ecs.TRS>().pos) < 0.1f || part.Get<ecs.TRS>().tfm is { } body && target.IsBelow(body)))))
                     found.Add(part);
             return found;
         }

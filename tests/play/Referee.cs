@@ -38,13 +38,16 @@ sealed class Referee
         _health = _aimedAt.IsAlive ? HealthOf(_aimedAt) : 0;
     }
 
+    /// <summary>The health of a boss tells that shots do nothing now.</summary>
+    static bool IsLocked => UI.GetWindow<GoalsWindow>() is { } goals && goals.Transform.FindRecursive("Locked") is { Object.ActiveInScene: true };
+
     public void After()
     {
         foreach (var unit in (List<Entity>)[GameDriver.Unit, .. GameDriver.Enemies])
             if (unit.IsAlive && unit.Get<ecs.UnitView>().Model!.GetComponent<Animator>()?.GetBool("IsPilot") != true)       // others ride
                 Follow(unit);
         // Whoever was got up by a Medic in this frame has more health than before, although he was hit.
-        if (Magazine >= _magazine || !_aimedAt.IsAlive || GameDriver.State(_aimedAt) == "beaten" || HealthOf(_aimedAt) != _health || !Around.All(aside => UnderAim(aside) == _aimedAt))
+        if (Magazine >= _magazine || !_aimedAt.IsAlive || GameDriver.State(_aimedAt) == "beaten" || IsLocked || HealthOf(_aimedAt) != _health || !Around.All(aside => UnderAim(aside) == _aimedAt))
             return;
         Faults.Add($"{NameOf(_aimedAt)} was hit in state \"{GameDriver.State(_aimedAt)}\", and nothing happened");
     }

@@ -611,8 +611,8 @@ public class ThingTests
         driver.ComeOut();
         driver.Until("the load has fallen", 10, () => !load.IsAlive(), () => driver.AimAt(load.Transform.Position));
         driver.Hide();
-        Assert.InRange((health - boss.Get<ecs.Health>().Current) / most, 0.18f, 0.25f);       // much of his first part
-        boss.Get<ecs.Health>().Current = most * 0.4f;
+        Assert.InRange((health - boss.Get<ecs.Health>().Current) / most, 0.3f, 0.4f);         // one of his three parts
+        boss.Get<ecs.Health>().Current = most * 0.3f;
         driver.Until("he has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, GameDriver.Heal);
 
         static Entity? Boss() => GameDriver.Enemies.Where(static enemy => enemy.Get<ecs.TRS>().pos.Y > 3).Select(static enemy => (Entity?)enemy).FirstOrDefault();
