@@ -26,6 +26,7 @@ sealed class GameWindows(Host host)
         ["GDPRWindow"] = new(static game => game.Start()),
         ["MenuBegins"] = new(static game => game.Start(), static () => Press("GDPRWindow", "Card/Accept")),
         ["MainWindow"] = Menu,
+        ["BossMap"] = Menu with { Open = static () => Reach(0, 5) },
         ["SecondMap"] = Menu with { Open = static () => Reach(1) },
         ["ThirdMap"] = Menu with { Open = static () => Reach(2) },
         ["FourthMap"] = Menu with { Open = static () => Reach(3) },
@@ -373,11 +374,11 @@ sealed class GameWindows(Host host)
     static void Page(int page) => UI.GetWindow<MainWindow>()!.SetActiveScreen(page);
 
     /// <summary>All levels of the locations before it are won.</summary>
-    static void Reach(int location)
+    /// <param name="further">So many levels of that location have been won, too.</param>
+    static void Reach(int location, int further = 0)
     {
-        foreach (var won in WorldNavigator.Locations.Take(location))
-            for (uint i = won.start_level_index; i <= won.finish_level_index; i++)
-                Save.Progress.EnsureLocation(won.id).SetLevelCompleted(WorldNavigator.Levels[(int)i].id, true);
+        foreach (var level in WorldNavigator.Levels.Take((int)WorldNavigator.Locations[location].start_level_index + further))
+            Save.Progress.EnsureLocation(WorldNavigator.GetLocationOf(level)!.id).SetLevelCompleted(level.id, true);
         UI.GetWindow<MainWindow>()!.GetLevelSection()!.Init();
     }
 

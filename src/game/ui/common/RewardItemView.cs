@@ -53,6 +53,8 @@ public sealed class RewardItemView : Component
             if (least.Amount < most.Amount)
                 SetBottomText(UiText.Range(least.Amount, most.Amount));
         }
+        else if (least.Amount == most.Amount && !_rangeText.IsAlive() && least.CalculatePower() < most.CalculatePower())
+            ShowStats(Power(UiText.Range(least.CalculatePower(), most.CalculatePower())));
         else if (_rangeText.IsAlive() && least.CalculatePower() < most.CalculatePower())
         {
             _statsText.OrNull()?.Object.SetActive(false);
@@ -75,7 +77,9 @@ public sealed class RewardItemView : Component
     public void ShowWorn() => SetBottomText(Localization.Translate("Equipped"));
 
     static string Stats(string level, string power, string between) => Localization.Translate("ItemView/Lvl", new Dictionary<string, string> { ["VALUE"] = level })
-        + between + UiText.Colored("health", Localization.Translate("ItemView/Pwr", new Dictionary<string, string> { ["VALUE"] = power }));
+        + between + Power(power);
+
+    static string Power(string power) => UiText.Colored("health", Localization.Translate("ItemView/Pwr", new Dictionary<string, string> { ["VALUE"] = power }));
 
     void ShowStats(string text)
     {
@@ -113,6 +117,8 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
     public void SetRewards(ConfLevel level, bool isLevelCompleted, bool isSorted = true, int most = int.MaxValue)
     {
         var rewards = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table));
+        if (level.is_boss && !isLevelCompleted)
+            rewards = rewards.ConvertAll(static possible => (Surpass(possible.Least), Surpass(possible.Most)));
         if (level.is_boss && level.boss_chest != 0 && !isLevelCompleted)
             rewards.Add((LootSpawn.Create(level.boss_chest, 1), LootSpawn.Create(level.boss_chest, 1)));
         if (rewards.Count > most)
@@ -122,6 +128,9 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
         }
         AddPossible(isSorted ? rewards.OrderBy(static possible => possible.Most.Priority) : rewards);
     }
+
+    /// <summary>Whoever beats a boss for the first time gets it as good as this.</summary>
+    static Item Surpass(Item item) => G.Character.Inventory.Surpass(item, G.Character.Equipment);
 
     static int RankOf(Item item) => item.Stock == null && item.Equipment == null ? 0 : item.ProtoId == (uint)EnumStock.MONEY ? 1 : item.Equipment != null ? 2 : 3;
 

@@ -45,7 +45,7 @@ public sealed class LevelInfoSection : Component
         _enemiesInfo.Clear();
         _enemiesInfo.SetEnemies(level);
         _rewardsInfo.Clear();
-        _rewardsInfo.SetRewards(level, isLevelCompleted: false, most: RewardsOnCard);        // all of them stand in the level's window
+        _rewardsInfo.SetRewards(level, isLevelCompleted: id == 0, most: RewardsOnCard);        // all of them stand in the level's window
         SyncChestProgress();
         _energyCost = level.energy_cost;
         ShowEnergy();
