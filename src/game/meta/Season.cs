@@ -171,9 +171,13 @@ public sealed partial class Season
 
     /// <summary>A thing as the first season gives it that has it.</summary>
     public static Item Preview(uint protoId) => G.Configs.All<ConfBattlePass>().SelectMany(static season => season.tiers)
-        .SelectMany(static tier => new[] { Make(tier, isFree: true), Make(tier, isFree: false) }).FirstOrDefault(item => item.ProtoId == protoId, LootSpawn.Create(protoId, 1));
+        .SelectMany(static tier => new[] { (Tier: tier, IsFree: true), (Tier: tier, IsFree: false) })
+        .Where(reward => (reward.IsFree ? reward.Tier.free_reward : reward.Tier.pass_reward).proto_id == protoId)
+        .Select(static reward => Make(reward.Tier, reward.IsFree)).FirstOrDefault(LootSpawn.Create(protoId, 1));
 
-    public static Item Make(ConfBattlePassTier tier, bool isFree) => Make(isFree ? tier.free_reward : tier.pass_reward, tier.level);
+    /// <summary>Who comes late, or has improved much, gets it as good as he needs it.</summary>
+    public static Item Make(ConfBattlePassTier tier, bool isFree) =>
+        G.Character.Inventory.Surpass(Make(isFree ? tier.free_reward : tier.pass_reward, tier.level), G.Character.Equipment);
 
     /// <summary>Equipment has the quality and the affixes of its record, and the color that is among its tags.</summary>
     public static Item Make(ConfItemAmount config, uint level = 0)

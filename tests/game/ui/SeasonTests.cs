@@ -221,6 +221,21 @@ public sealed class SeasonTests : WindowTests
     }
 
     [Fact]
+    public void Clothes_from_the_season_beat_what_he_wears_and_are_put_on()
+    {
+        var own = LootSpawn.Create(IdOf("@outfits/helmet/market"), 1);
+        own.SetCraftLevel(3);
+        G.Character.Equipment.EquipInSlot(own, EnumUnitEquipmentSlot.HEAD);
+        Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
+        _stage.Run(2.5f);
+        G.Season.AddExp(110);
+        G.Season.Collect(4, isFree: false);
+        var worn = G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.HEAD);
+        Assert.Equal(IdOf("@outfits/helmet/tier_2"), worn.ProtoId);
+        Assert.True(worn.CalculatePower() >= own.CalculatePower() * 1.1f);
+    }
+
+    [Fact]
     public void Every_reward_is_given_once_and_the_last_ones_when_the_season_ends()
     {
         string Text(string path) => _menu.Transform.Find(Page + path)!.GetComponent<Label>()!.Text;
@@ -267,7 +282,7 @@ public sealed class SeasonTests : WindowTests
         _stage.Run(0.5f);
         Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);
         _stage.Run(2.5f);
-        Assert.Equal((840 + 2 * 60, 1), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(IdOf("@outfits/vest/season"))));
+        Assert.Equal((840 + 2 * 60, IdOf("@outfits/vest/season")), (Owned.GetTotalAmount(EnumStock.MONEY), G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.BODY).ProtoId));
         Assert.True(UI.IsShowed<RewardOpenWindow>());
         UI.GetWindow<RewardOpenWindow>()!.Close();
         _stage.Run(1.5f);
