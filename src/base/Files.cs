@@ -91,6 +91,16 @@ public static class Files
     /// </summary>
     public static bool IsEmpty(string file) => new FileInfo(file) is { Exists: true, Length: 0 };
 
+    /// <summary>Returns a text, or null without a file. What cannot be opened raises why.</summary>
+    public static string? ReadText(string file) => !File.Exists(file) ? null : IsEmpty(file) ? "" : File.ReadAllText(file);
+
+    /// <summary>Deletes what holds nothing, before somebody opens it to write behind what is there.</summary>
+    public static void MakeRoom(string file)
+    {
+        if (IsEmpty(file))
+            File.Delete(file);
+    }
+
     static void Copy(string file, string target)
     {
         Write(target, stream =>

@@ -24,6 +24,7 @@ public sealed class LogFile : IDisposable
                 options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
                 options.Share = FileShare.None;     // "Read" would let a second game write over these lines; other programs read them anyway
             }
+            Files.MakeRoom(storage.LogFile);
             var file = new FileStream(storage.LogFile, options);
             if (file.Length >= Longest)
                 file.SetLength(0);

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Text;
 using Korvel.Logs;
 using Korvel.Util;
@@ -154,6 +155,8 @@ public sealed class StorageTests : IDisposable
         try
         {
             var storage = new Storage(_root);
+            if (!OperatingSystem.IsWindows())       // a pipe in its place: whoever opens that waits for somebody who reads it
+                Process.Start("mkfifo", [storage.LogFile]).WaitForExit();
             using (new LogFile(storage))
             {
                 Log.InfoSafe("info");

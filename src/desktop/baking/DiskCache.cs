@@ -44,7 +44,7 @@ static class DiskCache
         {
             try
             {
-                if (File.Exists(_file))
+                if (File.Exists(_file) && !Files.IsEmpty(_file))
                 {
                     byte[] bytes = File.ReadAllBytes(_file);
                     if (bytes.Length < 4 || BitConverter.ToUInt32(bytes, bytes.Length - 4) != Crc32.Compute(bytes.AsSpan(0, bytes.Length - 4)))

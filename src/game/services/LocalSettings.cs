@@ -40,11 +40,7 @@ public sealed class LocalSettings
     public string this[string name] => _values.GetValueOrDefault(name, "");
 
     /// <summary>Reads a file anew. It raises what prevents that; only a missing file is none.</summary>
-    public static LocalSettings Read(string name)
-    {
-        string file = Path.Combine(Storage.Current.Root, name);
-        return new(File.Exists(file) ? File.ReadAllText(file) : null);
-    }
+    public static LocalSettings Read(string name) => new(Files.ReadText(Path.Combine(Storage.Current.Root, name)));
 
     /// <summary>Reads a file anew, without what is not as it has to be: a line of the log says what is wanted, and the built-in value counts.</summary>
     /// <param name="wanted">What a name wants; null for one that nobody reads.</param>

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Korvel.Autogen;
 using Korvel.Config;
 using Korvel.Engine;
@@ -67,6 +68,24 @@ public class DamageTests
             if (Save.Chests.GetChest(EnumChestPlacement.SAGA_PROGRESS, id) is { } chest)
                 lines.Add($"chest {id} {chest.Progress} {chest.MaxProgress}");
         return lines;
+    }
+
+    /// <summary>Whoever opens a pipe waits for somebody at its other end, and the player for the menu.</summary>
+    [Fact]
+    public async Task Pipes_in_the_place_of_settings_and_messages_do_not_hold_up_the_start()
+    {
+        if (OperatingSystem.IsWindows())
+            return;
+        string[] names = [LocalSettings.ServicesFile, Remote.FileRemoteService.FileName, "notifications.json"];
+        using (var make = Process.Start("mkfifo", names.Select(name => Path.Combine(_folder, name))))
+            make.WaitForExit();
+        var ended = TestContext.Current.CancellationToken;
+        await Task.Run(() =>
+        {
+            using var driver = new GameDriver(_folder);
+            driver.Press("GDPRWindow", "Card/Accept");
+            driver.Until("the menu", 20, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
+        }, ended).WaitAsync(TimeSpan.FromMinutes(1), ended);
     }
 
     /// <summary>A second copy stands in for a damaged file; now and then that is damaged as well.</summary>

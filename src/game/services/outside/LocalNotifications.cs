@@ -74,7 +74,7 @@ public sealed class LocalNotifications : INotificationPlatform
     {
         try
         {
-            return System.IO.File.Exists(File) ? JsonSerializer.Deserialize<Book>(System.IO.File.ReadAllText(File), Written) ?? new() : new();
+            return Files.ReadText(File) is { Length: > 0 } text ? JsonSerializer.Deserialize<Book>(text, Written) ?? new() : new();
         }
         catch (Exception failure) when (failure is JsonException || Files.IsFailure(failure))
         {

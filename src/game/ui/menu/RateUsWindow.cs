@@ -81,9 +81,11 @@ public sealed class RateUsWindow : ParameterlessWindow
         if (Storage.Current.IsTaken)
             return;
         string day = DateTime.Now.ToString("yyyy-MM-dd", CultureInfo.InvariantCulture);
+        string file = Path.Combine(Storage.Current.Root, FeedbackFile);
         try
         {
-            File.AppendAllText(Path.Combine(Storage.Current.Root, FeedbackFile), $"{day}  {stars}/5  {comment}\n");
+            Files.MakeRoom(file);
+            File.AppendAllText(file, $"{day}  {stars}/5  {comment}\n");
         }
         catch (Exception failure) when (Files.IsFailure(failure))
         {
