@@ -104,7 +104,8 @@ public static class Playable
             var (easier, level) = ((ConfLevel)before.Record, (ConfLevel)entry.Record);
             if (inOrder.Find(other => ((ConfLevel)other.Record).name == level.name) is { } twin && twin != entry)
                 data.Fault(entry, "name", $"{twin.Name} is called so, too");
-            if (level.target_power < easier.target_power)
+            // Whoever holds a location asks for more than the level behind him: what he leaves makes up for it.
+            if (level.target_power < easier.target_power && !easier.is_boss)
                 data.Fault(entry, "target_power", $"levels get harder: {before.Name}, which comes before, asks for {easier.target_power}");
             if (level.units_level < easier.units_level)
                 data.Fault(entry, "units_level", $"levels get harder: {before.Name}, which comes before, has {easier.units_level}");

@@ -113,7 +113,10 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
         }
     }
 
-    /// <summary>A level is a real fight for whoever has what it asks for: only much more is green.</summary>
+    /// <summary>
+    /// A level is a real fight for whoever has what it asks for: only much more is green. What it asks for is where an ordinary player wins
+    /// more often than not; "tests/balance powers" measures it.
+    /// </summary>
     public static void ShowPower(Localize playerPower, Localize requiredPower, ConfLevel level)
     {
         int power = G.Character.GetTotalPower();
