@@ -11,6 +11,7 @@ const string Help = """
                                     enemies as strong as so many levels later, or earlier (-1.5).
       strengths LEVELS [RUNS [FOLDER]]
                                     Which damage_mult gives these levels the share that is wanted; with the FOLDER of "life", to its people.
+      powers LEVELS [RUNS]          How often these levels are won with the power that they ask for, and with more.
       standing LEVELS [RUNS [FOLDER]]
                                     What is left of the health of somebody who never hides; with the FOLDER of "life", of its people.
       bodies LEVELS                 How bodies fell, turned, ran and hid.
@@ -40,6 +41,7 @@ return args switch
 {
     [] => Wins.Run(Levels("0"), 50, 0),
     ["strengths", var levels, .. var more] => Strengths.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned()),
+    ["powers", var levels, .. var more] => Powers.Run(Levels(levels), Number(more, 0, 20)),
     ["standing", var levels, .. var more] => Standing.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned()),
     ["bodies", var levels] => Bodies.Run(Levels(levels)),
     ["marks", var levels] => Marks.Run(Levels(levels)),

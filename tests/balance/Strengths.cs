@@ -36,7 +36,7 @@ static class Strengths
     }
 
     /// <summary>Returns how many full bars of health were taken, endless when it was lost for another reason.</summary>
-    static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed)
+    internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed)
     {
         using var driver = begin(folder, level, seed);
         var person = new HumanBot(driver, seed) { Switches = true };

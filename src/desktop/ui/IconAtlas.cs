@@ -14,7 +14,8 @@ namespace Korvel.Desktop;
 sealed class IconAtlas : IDisposable
 {
     const int Pixels = 640;     // each icon is drawn large, cropped and made smaller, so that its edges are smooth
-    const int Widest = 560, Size = 3072;
+    const int Widest = 560, Size = 3328;
+    const int Large = 400;      // what is to be larger than this is drawn twice as large, and is as wide as it says
     const int MillisecondsBetweenLooks = 100;
     const int PiecesWhileLoading = 8;   // are copied in each frame behind the first loading screen, and one later
     const int SmallScreen = 700;        // shows each icon at half of its width or less; without a graphics card 50 MB take long to come
@@ -42,7 +43,7 @@ sealed class IconAtlas : IDisposable
     public IconAtlas()
     {
         _kept = DiskCache.Find("icons",
-            [.. DiskCache.Table("icons"), .. DiskCache.Table("figures"), .. DiskCache.Table("poses"), "@shaders/world.frag", "@shaders/world.vert", .. DiskCache.ShapeTables]);
+            [$"{Size}", .. DiskCache.Table("icons"), .. DiskCache.Table("figures"), .. DiskCache.Table("poses"), "@shaders/world.frag", "@shaders/world.vert", .. DiskCache.ShapeTables]);
         _drawing = Draw(Task.Run(() => _kept.TryRead(Read, out var atlas) ? Ready(atlas) : null)).GetEnumerator();
     }
 
@@ -141,7 +142,8 @@ sealed class IconAtlas : IDisposable
         _packer = whole == null ? new(Size, 4) : new(Size, 4, whole.Pixels, _parts.Values);
         var day = new DaylightTable("icons");
         using var painter = new WorldPainter(Quality.Levels[0]);
-        using var target = new Target(new(Pixels), 0);
+        using var usual = new Target(new(Pixels), 0);
+        using var large = new Target(new(Pixels * 2), 0);
         var drawList = new DrawList();
         string[] first = [.. Tables.ReadFile(Tables.Files("icons").First()).Below.Select(static line => line.Word)];
         var shapes = Shapes([.. lines.Where(line => !_parts.ContainsKey(line.Word))], _end.Token);
@@ -155,9 +157,11 @@ sealed class IconAtlas : IDisposable
             (drawList.Day, drawList.FogReach, drawList.Fog) = (day, day.FogReach, (day.Fog, day.FogToSun));
             drawList.StillShadows++;
             using var mesh = line.TryGet("portrait", out _) ? Portrait(drawList, shape) : Still(drawList, shape);
+            bool isLarge = line.Count(0) > Large;
+            var target = isLarge ? large : usual;
             painter.Draw(drawList, target.Framebuffer, target.Size);
-            var picture = new Bitmap(Pixels, Pixels, target.Read()).Cropped();
-            int width = Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);
+            var picture = new Bitmap((int)target.Size.X, (int)target.Size.Y, target.Read()).Cropped();
+            int width = isLarge ? line.Count(0) : Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);
             picture = picture.Shrunk(Math.Max(1, width), Math.Max(1, width * picture.Height / picture.Width));
             var part = _parts[line.Word] = _packer.Add(picture);
             whole?.Put(picture, (int)MathF.Round(part.Low.X * Size), (int)MathF.Round(part.Low.Y * Size), Texture, _largest);

@@ -1,0 +1,43 @@
+using Korvel.Autogen;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>
+/// How often a level is won by whoever has what it asks for, or more: so target_power and the color of POWER say what is true. The person
+/// of the tests is better than most; who is ordinary is hurt half as much again.
+/// </summary>
+static class Powers
+{
+    const float Ordinary = 1.5f;
+
+    public static int Run(int[] levels, int runs)
+    {
+        Console.WriteLine("level   power   asked   won   by an ordinary player");
+        foreach (int level in levels)
+            foreach (uint more in new uint[] { 0, 2, 4 })
+            {
+                uint asked = 0;
+                var fights = Games.Play(runs, (folder, seed) => Strengths.Play(Begin, folder, level, seed));
+                Console.WriteLine($"{level,5}{fights[0].Power,8}{asked,8}{Share(1),4} %{Share(Ordinary),8} %");
+
+                GameDriver Begin(string folder, int number, int seed)
+                {
+                    var driver = new GameDriver(folder, seed) { Prepare = () => Improve(more) };
+                    driver.Begin(number);
+                    asked = WorldNavigator.Levels[number - 1].target_power;
+                    return driver;
+                }
+
+                int Share(float hurt) => fights.Count(fight => fight.Hurt * hurt < 1) * 100 / runs;
+            }
+        return 0;
+    }
+
+    /// <summary>All that he wears, beyond what players have by then.</summary>
+    static void Improve(uint steps)
+    {
+        foreach (var slot in G.Character.Equipment.Slots)
+            if (slot.Occupied && slot.GetProtoEquipment() is ProtoWeapon or ProtoOutfitEquipment)
+                slot.Item.SetCraftLevel(slot.Item.CraftLevel + steps);
+    }
+}
