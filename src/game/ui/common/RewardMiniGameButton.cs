@@ -7,6 +7,9 @@ public sealed class RewardMiniGameButton : RewardButton
 
     int _prevPower = 1;
 
+    /// <summary>The finger that held the arrow was lifted: without a click in the same frame it lay elsewhere by then, and the arrow moves on.</summary>
+    bool _isLetGo;
+
     public HitGame MiniGame => _miniGame;
 
     /// <summary>A watched video always counts, even when the arrow stands between two sectors.</summary>
@@ -33,12 +36,12 @@ public sealed class RewardMiniGameButton : RewardButton
             wasPlaying = _miniGame.IsPlaying;
             Stop();
         };
-        finger.Released += _ =>
+        finger.Released += _ => _isLetGo = wasPlaying;
+        _button.Clicked.Add(() =>
         {
-            if (wasPlaying)
-                _miniGame.GoOn();
-        };
-        _button.Clicked.Add(Stop);
+            _isLetGo = false;
+            Stop();                         // a key has not pressed it before
+        });
         _miniGame.Hide();
         _button.Object.SetActive(false);
     }
@@ -53,6 +56,9 @@ public sealed class RewardMiniGameButton : RewardButton
 
     protected override void OnLateUpdate()
     {
+        if (_isLetGo)
+            _miniGame.GoOn();
+        _isLetGo = false;
         if (!_miniGame.IsPlaying || Power == _prevPower)
             return;
         _prevPower = Power;
