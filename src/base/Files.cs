@@ -82,8 +82,18 @@ public static class Files
                 Copy(file, free);
     }
 
-    /// <summary>Whether it is a link to what is not there.</summary>
-    public static bool LeadsNowhere(string file) => File.Exists(file) && File.ResolveLinkTarget(file, returnFinalTarget: true) is { Exists: false };
+    /// <summary>Whether it is a link to what is not there, or in a circle.</summary>
+    public static bool LeadsNowhere(string file)
+    {
+        try
+        {
+            return File.Exists(file) && File.ResolveLinkTarget(file, returnFinalTarget: true) is { Exists: false };
+        }
+        catch (IOException)
+        {
+            return true;
+        }
+    }
 
     /// <summary>
     /// Whether nothing can be read there. Whoever asks first never opens a pipe or a device, which have no length either: the game would wait

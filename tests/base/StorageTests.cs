@@ -65,13 +65,16 @@ public sealed class StorageTests : IDisposable
         Assert.Equal(damaged, File.ReadAllText(idFile + ".unread1"));
     }
 
-    [Fact]
-    public void Preferences_are_written_where_a_link_led_nowhere()
+    /// <summary>The second one is a link to itself.</summary>
+    [Theory]
+    [InlineData("/nowhere/at/all")]
+    [InlineData("preferences.json")]
+    public void Preferences_are_written_where_a_link_led_nowhere(string target)
     {
         if (OperatingSystem.IsWindows())
             return;
         Directory.CreateDirectory(_root);
-        File.CreateSymbolicLink(Path.Combine(_root, "preferences.json"), "/nowhere/at/all");
+        File.CreateSymbolicLink(Path.Combine(_root, "preferences.json"), target);
         var storage = new Storage(_root);
         storage.Preferences.SetInt("a", 1);
         storage.Preferences.Flush();
@@ -94,7 +97,7 @@ public sealed class StorageTests : IDisposable
     {
         Storage first = new(_root), second = new(_root);
         if (!OperatingSystem.IsWindows())
-            File.CreateSymbolicLink(Path.Combine(first.DataFolder, "running"), "/nowhere/at/all");     // means nothing either
+            File.CreateSymbolicLink(Path.Combine(first.DataFolder, "running"), "running");     // means nothing either
         Assert.True(first.TryClaim() && first.TryClaim());
         Assert.False(second.TryClaim());
         second.Preferences.SetInt("a", 1);
