@@ -34,7 +34,7 @@ public sealed class MarketUpgradeSectionView : Component
     {
         _stats.Clear();
         var proto = offer.Proto;
-        (_offer, _itemUpgrades) = (offer, StatsHelper.FindImprovements(proto));
+        (_offer, _itemUpgrades, _nextLevelConfig) = (offer, StatsHelper.FindImprovements(proto), null);
         Object.SetActive(HasUpgrade());
         if (_itemUpgrades == null)
             return;
