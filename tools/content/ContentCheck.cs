@@ -70,7 +70,7 @@ public sealed partial class ContentCheck
     void Run()
     {
         // Whatever goes wrong in one step, the others still tell what they find.
-        Action[] steps = [ReadTexts, ReadTrees, CompareMaps, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames, CompareSounds,
+        Action[] steps = [ReadTexts, ReadTrees, CompareMaps, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames, CompareSounds, new Outliers(_problems).Run,
             () => Counterparts.Check(_data, _scripts, [.. _named, .. _spoken.Value, .. _scripts.Parts]), LookForIdleFunctions, () => Playable.Check(_data)];
         foreach (var step in steps)
             _problems.Try("", step);
@@ -264,6 +264,10 @@ public sealed partial class ContentCheck
             foreach (string gap in part is Vosk.ShootableAC { CanBreak: false } ? ["_cols, and _health above 0, or no shot can break it"] : Authored.GapsIn(part))
                 if (Array.FindIndex(lines, line => line.Contains(part.GetType().Name, StringComparison.Ordinal)) is >= 0 and var line)
                     _problems.Add(file, line + 1, $"{part.GetType().Name} needs its {gap}");
+        foreach (object part in parts)
+            foreach (var (members, button) in Authored.TwinsIn(part))
+                if (Array.FindIndex(lines, line => line.Contains(part.GetType().Name, StringComparison.Ordinal)) is >= 0 and var line)
+                    _problems.Add(file, line + 1, $"{members} are one button, \"{button}\", and it can do only one thing");
     }
 
     /// <summary>Below "use" a child changes the part that has its name. With a slip in the name it would be a new one, and the part stay as it was.</summary>
@@ -323,6 +327,10 @@ public sealed partial class ContentCheck
     /// <summary>A faster reload needs a faster movement, or the weapon fires while the hands still hold the magazine.</summary>
     void CompareReload(string file, string path, SceneObject template)
     {
+        if (template.GetComponent<Demo.Scripts.Runtime.Base.Weapon>() is { ReloadClip: null })
+            foreach (var entry in _data.Entries)
+                if (entry.Record is ProtoWeapon { script.fn: "weapon.Player" } held && held.prefab == path)
+                    _data.Fault(entry, "prefab", FormattableString.Invariant($"nobody would see how it is reloaded: the Weapon in {file} needs \"_reloadClip: {{Seconds: {held.tech_stats.duration_reload}}}\""));
         if (template.GetComponent<Demo.Scripts.Runtime.Base.Weapon>()?.ReloadClip is { Seconds: var seconds })
             foreach (var entry in _data.Entries)
                 if (entry.Record is ProtoWeapon { tech_stats.duration_reload: var reload } weapon && weapon.prefab == path && seconds > reload)

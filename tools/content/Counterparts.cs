@@ -42,6 +42,8 @@ static class Counterparts
             }
             else if (entry.Record is ProtoUnit { name.Length: > 0 } unit && unit.name != "Characters/Player" && !Localization.Has(unit.name + "/Hint"))
                 data.Fault(entry, "name", $"there is no term \"{unit.name}/Hint\", which tells whoever has lost to {entry.Name} what to do");
+            else if (entry.Record is ProtoAbility { description.Length: > 0 } taught && !Localization.Has("Teach/" + taught.description))
+                data.Fault(entry, "description", $"there is no term \"Teach/{taught.description}\", which says in the first fight what it does");
 
         foreach (var entry in data.Entries)
             if (entry.Record is ConfTask { type: not EnumGoalsType.LOCATION_COLLECT_STAR and var type } && !scripts.Calls.Any(call => call.Function == $"MakeTaskEvent({type})"))

@@ -39,6 +39,8 @@ public sealed partial class LayoutCheck
     static readonly (string Template, string Kind)[] Kinds = [("Levels/PlayerCover", "PlayerCover"), ("Levels/StandingCover", "PlayerCover"),
         ("Levels/EnemyCover", "EnemyCover"), ("Levels/OpenCover", "EnemyCover"), ("Levels/Spawner", "Spawner")];
 
+    const float LongestWay = 45;
+
     readonly string _file;
     readonly Problems _problems;
     readonly List<Spot> _spots = [];
@@ -160,6 +162,9 @@ public sealed partial class LayoutCheck
         var path = new List<Vector3>();
         if (!NavMesh.Current.FindPath(from.At, to.At, path))
             Fault(from, $"has no way to {to.Name}");
+        float length = path.Zip(path.Skip(1), Vector3.Distance).Sum();
+        if (length > LongestWay)
+            Fault(from, FormattableString.Invariant($"is {length:0} m from {to.Name}: nobody wants to wait so long"));
         // From roof to roof they jump.
         for (int i = 1; i < path.Count && MathF.Abs(from.At.Y - to.At.Y) < HighestStep; i++)
             if (Physics.Raycast(path[i - 1] + Vector3.UnitY * Knee, path[i] - path[i - 1], out var hit, Vector3.Distance(path[i - 1], path[i]), Layers.MaskOf("Wall")))

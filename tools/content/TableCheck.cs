@@ -24,6 +24,9 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
     /// <summary>Seconds; whoever writes 2600 means 2.6.</summary>
     const int LongestEffect = 60, LongestMove = 20;
 
+    /// <summary>Options that are on or off; any other word would pass for off, or for on.</summary>
+    static readonly string[] Switches = ["adds", "loop", "mirrored", "solid", "stays"];
+
     readonly HashSet<string> _broken = [];
     readonly Dictionary<string, HashSet<string>> _wanted = [];
 
@@ -55,6 +58,8 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             _ = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
             if (light.Find("exposure") is { } exposure)
                 Within(exposure, "the exposure", exposure.Number(0), 0.05f, 5);
+            if (light.Find("saturation") is { } saturation)
+                Within(saturation, "the saturation", saturation.Number(0), 0, 3);
             foreach (var color in light.Below.Where(static line => line.Word is "sun-light" or "sky-top" or "sky-horizon" or "ground" or "fog" or "fog-to-sun"))
                 for (int i = 0; i < 3; i++)
                     Within(color, "light", color.Number(i), 0, 20);
@@ -111,8 +116,8 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
                 At(sprites, () =>
                 {
                     SpriteRecipe.Read(sprites);
-                    if (sprites.Number("many", 1) is not (>= 1 and <= MostSprites) || sprites.Number("life", 1) <= 0)
-                        throw sprites.Wrong($"'many' goes from 1 to {MostSprites}, and 'life' is above 0");
+                    if (sprites.Number("many", 1) is not (>= 1 and <= MostSprites) || sprites.Number("life", 1) is not (> 0 and <= LongestEffect))
+                        throw sprites.Wrong($"'many' goes from 1 to {MostSprites}, and 'life' is above 0 and no more than {LongestEffect} seconds");
                 });
         });
         Each("sounds", sound =>
@@ -161,6 +166,9 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
         foreach (string name in line.Unread)
             if (!IsColor(line, name))
                 problems.Try(file, () => throw line.Wrong($"there is nothing that '{name}' could change"));
+        foreach (var (name, text) in line.Options)
+            if (Switches.Contains(name) && text is not ("yes" or "no"))
+                problems.Try(file, () => throw line.Wrong($"'{name}' is yes or no, not '{text}'"));
         foreach (var below in line.Below)
             Options(file, below);
     }

@@ -47,6 +47,14 @@ public static class Authored
     /// <summary>Returns the members that are null although their type says that they never are.</summary>
     public static IEnumerable<string> GapsIn(object owner) =>
         AuthoredMember.Of(owner.GetType()).Where(member => member.Get(owner) == null && !member.MayBeNull).Select(member => member.Name);
+
+    /// <summary>Returns members that hold the same button, with its name: whoever copied the line has changed only half of it.</summary>
+    public static IEnumerable<(string Members, string Button)> TwinsIn(object owner) =>
+        from member in AuthoredMember.Of(owner.GetType())
+        where member.Get(owner) is Button
+        group member.Name by (Button)member.Get(owner)! into twins
+        where twins.Count() > 1
+        select (string.Join(" and ", twins), twins.Key.Object.Name);
 }
 
 /// <summary>A plain class whose authored members content can fill, as part of a component's field.</summary>

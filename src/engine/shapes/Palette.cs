@@ -30,7 +30,8 @@ public static class Palette
     public static Vector4 FindInk(string text)
     {
         var (name, strength) = Split(text, '@');
-        return new Vector4(Find(name), strength);
+        return strength is >= 0 and <= 1 ? new Vector4(Find(name), strength)
+            : throw new ContentException($"'{text}' is no color: its strength goes from 0 to 1");
     }
 
     /// <summary>A word and the number behind the mark; 1 when there is none.</summary>

@@ -136,11 +136,15 @@ public static class Playable
     {
         if (data.IsWhole)
             foreach (var entry in data.Entries)
-                if (data.IsNamed(entry.Id) || texts.Any(text => text == entry.Name || text is ['@', .., '_' or '/'] && entry.Name.StartsWith(text, StringComparison.Ordinal)))
+                if (data.IsNamed(entry.Id))
+                    continue;
+                else if (entry.Record is ProtoAbility)          // the script of what it does names it, too
+                    data.Fault(entry, "", $"nobody can ever have {entry.Name}: no clothes of configs/outfits have \"ability\" {entry.Name}");
+                else if (texts.Any(text => text == entry.Name || text is ['@', .., '_' or '/'] && entry.Name.StartsWith(text, StringComparison.Ordinal)))
                     continue;
                 else if (entry.Record is ProtoOutfitEquipment or ProtoWeapon { script.fn: "weapon.Player" } && entry.Name.Split('/')[^1] is not ("tier_2" or "tier_3"))
                     data.Fault(entry, "", $"nobody can ever have {entry.Name}: no offer of configs/market, no loot, season or level reward names it");
-                else if (entry.Record is ProtoCharacter or ProtoAbility or ConfAffix or ConfLootSheet or ConfItemStats or ConfStat or ConfTask or ConfScriptLevelGoal or ConfShootable)
+                else if (entry.Record is ProtoCharacter or ConfAffix or ConfLootSheet or ConfItemStats or ConfStat or ConfTask or ConfScriptLevelGoal or ConfShootable)
                     data.Fault(entry, "", $"players never meet {entry.Name}: no other record, scene, template or script names it");
     }
 

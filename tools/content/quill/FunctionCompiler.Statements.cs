@@ -157,12 +157,14 @@ sealed partial class FunctionCompiler
         var (loop, body) = Repeat(written.Body);
         var inside = _calls[asks..];
         bool isEndless = written.Condition is BoolLiteral { Value: true };
+        // What is called meanwhile may change whatever it reaches, but no number of this function's own.
+        var own = _calls.Count == calls || AsksClock(written.Condition) ? [] : OwnNumbers(written.Condition);
         bool stays = written.Body is BlockStatement { Body.Count: 0 }
-            || (_calls.Count == calls || AsksClock(written.Condition)) && AskedIn(written.Condition) is { } asked && !Assigned(written.Body).Exists(asked.Contains);
+            || own != null && AskedIn(written.Condition) is { } asked && !Assigned(written.Body).Exists(asked.Contains);
         if ((isEndless || stays) && !loop.IsLeft)
             CheckLater(() =>
             {
-                if (!inside.Exists(Waits))
+                if (!inside.Exists(Waits) && own?.Exists(static local => local.IsCaptured) != true)
                     Report(written.Position, isEndless ? "this loop never ends and never waits: it needs a yield, a Wait or a break"
                         : "once begun, this loop never ends: nothing in it changes what it asks for, and it never waits");
             });
@@ -183,6 +185,16 @@ sealed partial class FunctionCompiler
     /// <summary>Whatever is called meanwhile, the time stays the same until the script waits.</summary>
     static bool AsksClock(Expression asked) => asked is CallExpression { Function: NameExpression { Name: "Time" } }
         || asked is BinaryExpression { Operator: "<" or "<=" or ">" or ">=" } compared && (AsksClock(compared.Left) || AsksClock(compared.Right));
+
+    /// <summary>The variables of a condition that compares nothing but numbers and texts of this function; otherwise null.</summary>
+    List<Local>? OwnNumbers(Expression asked) => asked switch
+    {
+        NumberLiteral or TextLiteral or BoolLiteral => [],
+        NameExpression name => Find(name.Name) is { } local && (TypeRules.IsNumber(local.Type) || local.Type == Types.String || local.Type == Types.Bool) ? [local] : null,
+        UnaryExpression unary => OwnNumbers(unary.Operand),
+        BinaryExpression binary => OwnNumbers(binary.Left) is { } left && OwnNumbers(binary.Right) is { } right ? [.. left, .. right] : null,
+        _ => null,
+    };
 
     /// <summary>What a condition depends on; null when it may differ from one time to the next by itself.</summary>
     List<string>? AskedIn(Expression asked)
@@ -223,6 +235,7 @@ sealed partial class FunctionCompiler
         IfStatement choice => [.. Assigned(choice.Then), .. Assigned(choice.Else)],
         WhileStatement loop => Assigned(loop.Body),
         ForStatement loop => Assigned(loop.Body),
+        ParallelStatement group => [.. group.Branches.SelectMany(Assigned)],
         AssignStatement assigned => assigned.Targets.ConvertAll(RootOf),
         _ => [],
     };
@@ -251,6 +264,8 @@ sealed partial class FunctionCompiler
         var end = written.End == null ? null : Wanted(written.End, Types.Int);
         if (end != null)
             Check(source.Type, Types.Int, written.Source.Position);
+        if (written is { Source: NumberLiteral { Value: var from }, End: NumberLiteral { Value: var to } } && from >= to)
+            Report(written.Source.Position, $"a range counts up, and its end is left out: from {from} to {to} there is nothing");
         var (first, second) = end != null ? (Types.Int, null) : source.Type switch
         {
             ArrayTypeSymbol array => (array.item_type.Get()!, null),

@@ -1,0 +1,104 @@
+using System.Globalization;
+using System.Text.RegularExpressions;
+using Korvel.Engine;
+using Korvel.Engine.Shapes;
+using YamlDotNet.Core;
+using YamlDotNet.RepresentationModel;
+
+namespace Korvel.Content;
+
+/// <summary>
+/// A forgotten point makes a hundred of one, and seconds written as milliseconds a thousand. No number needs bounds of its own for that: all
+/// others of its kind tell how large it may be. The first of a new sort can be meant, so this is told once and stops nothing.
+/// </summary>
+sealed partial class Outliers(Problems problems)
+{
+    /// <summary>How many times as large as all others, or as small, a number is before somebody is asked; and how many there have to be.</summary>
+    const float TooLarge = 12, TooSmall = 100, Fewest = 4;
+
+    /// <summary>Where things stand is no amount, and a number that names a record none either.</summary>
+    static readonly HashSet<string> Passed = ["position", "rotation", "scale", "rect", "id"];
+
+    readonly record struct Found(string Name, float Size, string Text, string File, int Line);
+
+    readonly Dictionary<string, List<Found>> _kinds = [];
+
+    /// <summary>What several entries take over stands in the file once.</summary>
+    readonly HashSet<YamlNode> _seen = new(ReferenceEqualityComparer.Instance);
+
+    public void Run()
+    {
+        foreach (string file in Resources.Content.Files.Order(StringComparer.Ordinal))
+            // What cannot be read is told by those who need it.
+            new Problems().Try(file, () => Read(file));
+        foreach (var kind in _kinds.Values.Where(static kind => kind.Count >= Fewest))
+        {
+            kind.Sort(static (a, b) => a.Size.CompareTo(b.Size));
+            if (kind[^1].Size > kind[^2].Size * TooLarge)
+                Ask(kind[^1], $"above {kind[^2].Text}");
+            if (kind[0].Size * TooSmall < kind[1].Size)
+                Ask(kind[0], $"below {kind[1].Text}");
+        }
+    }
+
+    void Ask(Found number, string others) => problems.Add(new(number.File, number.Line,
+        $"{number.Name} is {number.Text} here, and nowhere else {others}: does a point miss, or is another unit meant?", IsMistake: false));
+
+    void Read(string file)
+    {
+        string table = file.Split('/', '.')[0];
+        if (file.EndsWith(".yaml", StringComparison.Ordinal) && Yaml.Read(file, Resources.Content.ReadText(file)) is { } root)
+            Walk(root, "", "", file);
+        else if (table is "effects" or "figures" or "icons" or "moves" or "places" or "poses" or "shapes" or "sounds")
+            foreach (var entry in Tables.ReadFile(file).Below)
+                Walk(entry, table, file);
+    }
+
+    void Walk(YamlNode node, string kind, string name, string file)
+    {
+        if (node is YamlMappingNode fields)
+        {
+            if (fields.Children.TryGetValue("class", out var type))
+                kind = $"{type}";
+            foreach (var (key, value) in fields.Children)
+                if (!Passed.Contains($"{key}"))
+                    Walk(value, $"{key}" is "children" or "components" or "<<" ? kind : $"{kind}.{key}", $"{key}", file);
+        }
+        else if (node is YamlSequenceNode items)
+            foreach (var item in items)
+                Walk(item, kind, name, file);
+        else if (node is YamlScalarNode { Style: ScalarStyle.Plain, Value: { } text } && _seen.Add(node))
+            Add(kind, name, text, file, (int)node.Start.Line);
+    }
+
+    /// <summary>Entries have names of their own; the words of the lines below them are those of the table.</summary>
+    void Walk(TableLine line, string kind, string file)
+    {
+        int number = int.Parse(line.Source.Split(':')[1], CultureInfo.InvariantCulture);
+        foreach (var (name, values) in line.Options)
+            foreach (string value in values.Split(','))
+                Add($"{kind} {name}", name, value, file, number);
+        // Of shapes and places these say where something is.
+        if (kind.Split(' ') is ["effects" or "sounds" or "poses", _])
+            for (int i = 0; i < line.Length; i++)
+                Add($"{kind} {i}", line.Word, line.Words[i], file, number);
+        foreach (var below in line.Below)
+            Walk(below, $"{file.Split('/', '.')[0]} {below.Word}", file);
+    }
+
+    void Add(string kind, string name, string text, string file, int line)
+    {
+        if (!Amount().IsMatch(text) || Color().IsMatch(text) && !file.StartsWith("configs/", StringComparison.Ordinal)
+            || !Numbers.TryRead(text, out float value) || value == 0)
+            return;
+        if (!_kinds.TryGetValue(kind, out var known))
+            _kinds[kind] = known = [];
+        known.Add(new(name, MathF.Abs(value), text, file, line));
+    }
+
+    [GeneratedRegex(@"^-?[\d.]+$")]
+    private static partial Regex Amount();
+
+    [GeneratedRegex(@"^\d{6}(\d\d)?$")]
+    private static partial Regex Color();
+}
