@@ -113,7 +113,7 @@ static class Endless
             {
                 if (GameDriver.Text("OperationWindow", "Goal/Header") is var now && now != wave)
                     (wave, waves) = (now, 0);
-                isWon |= wave.EndsWith(" 7", StringComparison.Ordinal);
+                isWon |= wave.Length > 0 && !wave.Contains('/');         // how many it takes stands there until it is won
                 if (waves > LongestWave)
                     throw new TimeoutException($"{card}, {wave}: {Describe()}");
                 if (seconds > stays && GameDriver.Sees("PlayerWindow"))

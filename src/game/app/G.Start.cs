@@ -194,18 +194,23 @@ public sealed partial class G
         VM = new VM(types, new ModuleLoader(types, scripts));
     }
 
-    /// <summary>Needs the design data, a character and the campaign's levels. The sections load and save in this order.</summary>
+    /// <summary>Needs the design data, a character and the campaign's levels.</summary>
     public static void LoadGameState()
     {
         var data = State.GameData = new GameData(BuildSettings.APP_VERSION, GameData.DefaultDataFile);
         Character.Inventory.Init(InventorySlots, InventorySlots, InventorySlotsPerUpgrade, "@inventory_upgrade/character");
         WorldNavigator.SetConfig(Configs.Get<ConfGameLevels>(FirstCampaign));
         TimeRewards.Init();
-        data.RegisterPersistentStructures(
-            Save.Migration, LMemory, (IPersistent)TimeRewards.Daily, (IPersistent)TimeRewards.Offline, Save.Progress, Save.GlobalTime,
-            Save.Tutorial, Save.BattlePass, Save.Upgrades, Save.Chests, Quests, Character, Save.Tech);
+        data.RegisterPersistentStructures(SavedSections);
         data.TryLoadOrCreateNew();
     }
+
+    /// <summary>All parts of the saved game, in the order in which they load and save. One that is not here is lost when the game ends.</summary>
+    public static IPersistent[] SavedSections =>
+    [
+        Save.Migration, LMemory, (IPersistent)TimeRewards.Daily, (IPersistent)TimeRewards.Offline, Save.Progress, Save.GlobalTime,
+        Save.Tutorial, Save.BattlePass, Save.Upgrades, Save.Chests, Quests, Character, Save.Tech,
+    ];
 
     static void InitQuality()
     {

@@ -35,6 +35,15 @@ public class ReturnTests
     }
 
     [Fact]
+    public void Every_section_is_saved()
+    {
+        using var driver = new GameDriver();
+        RoundTests.Begin(driver);
+        var sections = typeof(G).Assembly.GetTypes().Where(static type => type.IsClass && type.IsAssignableTo(typeof(IPersistent)) && type != typeof(NullTimeReward));
+        Assert.True(sections.Except(G.SavedSections.Select(static section => section.GetType())).ToList() is [], "G.SavedSections lacks one: the player would lose what it holds");
+    }
+
+    [Fact]
     public void What_was_left_of_a_season_that_ended_meanwhile_is_shown_in_the_menu()
     {
         string folder = Directory.CreateTempSubdirectory("season").FullName;
