@@ -230,6 +230,7 @@ public class FaultTests
         ("figures/pale.txt", "pale\n  wears lidded\n  colors coat=ffffff", "3 'colors': shapes/lidded.txt:2: 'paint': 'lid' is no color"),
         ("figures/twice.txt", "doubled\n  colors lid=ffffff\n  wears lidded\n  wears lidded", "4 'wears': a figure has this line once"),
         ("daylight/sun.txt", "noon\n  like day\n  sun 1 1 1", "3 'sun': a light has no such line"),
+        ("poses/deep.txt", "squat\n  hips 0 .5 0  0 0 0\n    head-turn 9 0 0", "3 'head-turn': nobody reads this below 'hips': it begins too far to the right"),
         ("poses/tail.txt", "wagging\n  tail 0 0 0", "2 'tail': a pose has no such part"),
         ("effects/size.txt", "boom\n  glow 1 x ffffff", "2 'glow': 'x' is no number"),
         ("effects/sprite.txt", "bang\n  glov 1 1 ffffff", "2 'glov': there is no such sprite"),

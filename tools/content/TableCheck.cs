@@ -155,6 +155,11 @@ sealed class TableCheck(Problems problems, IEnumerable<string> given)
             else if (!Has("figures", figure))
                 throw icon.Wrong($"there is no figure \"{figure}\"");
         });
+        // Only shapes and music have more below their lines.
+        foreach (string table in new[] { "colors", "daylight", "figures", "poses", "effects", "moves" }.Where(Tables.Has))
+            foreach (var line in Tables.Read(table).Below.SelectMany(entry => table == "colors" ? [entry] : entry.Below))
+                if (line.Below is [var lost, ..])
+                    problems.Try(table, () => throw lost.Wrong($"nobody reads this below '{line.Word}': it begins too far to the right"));
         foreach (string table in new[] { "shapes", "figures", "poses", "effects", "sounds", "moves", "icons" }.Where(Tables.Has))
             foreach (var entry in Tables.Read(table).Below.Where(entry => !_broken.Contains(entry.Word)))
                 Options(entry.Source.Split(':')[0], entry);

@@ -51,7 +51,7 @@ public sealed class Campaign
             var card = _cards.units_datas[_levels.IndexOf(level)].units.ConvertAll(id => _data.Find(id)!.Name);
             foreach (string twice in card.Where((name, i) => card.IndexOf(name) < i))
                 _data.Fault(level, Enemies, $"{twice} is named twice");
-            foreach (string missing in comers.Where(_data.Has).Except(card))
+            foreach (string missing in comers.Where(name => _data.Has(name) && !_data.IsBroken(name)).Except(card))
                 _data.Fault(level, Enemies, $"{missing} comes in scenes/{scene}.yaml and is not named here");
             foreach (string name in card.Except(comers).Where(name => !scripted(((ConfLevel)level.Record).script.module, name)))
                 _data.Fault(level, Enemies, $"{name} does not come in scenes/{scene}.yaml");

@@ -296,7 +296,7 @@ public static class Playable
                     part?.Record is ProtoEquipment { equipment_slot: { Count: > 0 } places } && !places.Exists(place => slots.Exists(slot => slot.name == place))) is { } lost)
                 data.Fault(entry, "equipment_slots", $"{lost.Name} has no place there: it wants {string.Join(" or ", ((ProtoEquipment)lost.Record).equipment_slot)}");
             else if (entry.Record is ProtoCharacter character && character.equipment_slots.Exists(slot => slot.name == EnumUnitEquipmentSlot.WEAPON_1)
-                && !character.default_equip.Exists(id => data.Find(id)?.Record is ProtoWeapon))
+                && !character.default_equip.Exists(id => id == 0 || data.Find(id)?.Record is ProtoWeapon))       // 0: one that could not be read
                 data.Fault(entry, "default_equip", $"{entry.Name} has a slot for a weapon, and no weapon to hold");
             else if (entry is { Name: not "@characters/player", Record: ProtoCharacter other } && other.default_equip.Select(data.Find).FirstOrDefault(static worn => worn?.Record is ProtoWeapon { capacity: 0 }) is { } weapon)
                 data.Fault(entry, "default_equip", $"{weapon.Name} fires only for the player: for others it needs its \"capacity\", \"fireRate\" and \"reloadTime\"");
