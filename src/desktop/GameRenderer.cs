@@ -23,7 +23,7 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly Queue<Action> _rehearsals = [];
     WorldPainter? _painter;
     int _quality;
-    bool _hasDrawn, _hasDrawnWhole, _wasPaused;
+    bool _hasDrawn, _hasDrawnWhole, _wasPaused, _isTidy;
     double _menuStands;
 
     /// <param name="quality">From 0, the best, to 3; see <see cref="Quality.Levels"/>.</param>
@@ -71,7 +71,7 @@ public sealed unsafe class GameRenderer : IDisposable
     void PlanRehearsals()
     {
         _rehearsals.Clear();
-        foreach (var rehearsal in (Action[])[() => _painter!.Rehearse(), _aside.Rehearse, () => _interface.Picture(RenderTextures.Nothing, 0, 0)])
+        foreach (var rehearsal in (Action[])[() => _painter!.Rehearse(), _aside.Rehearse, _interface.Rehearse])
             _rehearsals.Enqueue(rehearsal);
     }
 
@@ -122,6 +122,9 @@ public sealed unsafe class GameRenderer : IDisposable
         // missing any more: a question may stand there for minutes.
         bool hasMenu = G.ECS?.Has(EnumWorld.MENU) == true, isLoading = isLevel || G.ECS != null && UI.IsShowed<LoadLevelWindow>();
         _hasDrawnWhole &= !places.IsIncomplete;
+        _isTidy &= isLevel;
+        if (isLevel && !_isTidy && hasWorld && !places.IsIncomplete && UI.IsShowed<LoadLevelWindow>())
+            TidyMemory();
         bool isCovered = _interface.HidesWorld && !isMeasured && (places.IsIncomplete || !isLoading && (_hasDrawnWhole || !hasMenu));
         HasDrawnWorld = hasWorld && !isRepeated && !isCovered;
         if (HasDrawnWorld)
@@ -138,6 +141,17 @@ public sealed unsafe class GameRenderer : IDisposable
         }
         _interface.Draw(destination);
         AfterStep?.Invoke("interface");
+    }
+
+    /// <summary>
+    /// Loading leaves many gaps in memory. Where there are too many of them they are closed at the next chance, and everything stands still
+    /// for 100 ms: in the midst of a fight. So it is done while the loading screen still covers the level.
+    /// </summary>
+    void TidyMemory()
+    {
+        _isTidy = true;
+        GCSettings.LargeObjectHeapCompactionMode = GCLargeObjectHeapCompactionMode.CompactOnce;
+        GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: true, compacting: true);
     }
 
     /// <summary>Writes the present picture into a file.</summary>

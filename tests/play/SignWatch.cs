@@ -77,6 +77,8 @@ sealed class SignWatch : ICanvasPainter
 
     public void Box(float x, float y, float width, float height, in Shade shade, float cut = 0, float border = 0, Color line = default, float soft = 0) { }
 
+    public void Wash(float x, float y, float width, float height, in Shade shade) { }
+
     public void Ring(float x, float y, float radius, float thickness, Color color, float part = 1) { }
 
     public void Icon(string name, float x, float y, float height, Color sign = default) { }

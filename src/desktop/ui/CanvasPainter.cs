@@ -15,7 +15,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     const int MostCorners = 36000;
     const float Plate = 0, Glyph = 1, Image = 2, Circle = 3;
 
-    readonly GpuProgram _program = new("interface");
+    readonly GpuProgram _program = new("interface"), _washProgram = new("wash");
     readonly LetterAtlas _letters;
     readonly IconAtlas _icons = new();
     readonly Corner[] _corners = new Corner[MostCorners];
@@ -27,7 +27,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     readonly RenderTextures _pictures;
     readonly uint _vertexArray, _buffer;
     uint _images;
-    bool _isMoving;
+    bool _isMoving, _isWash, _isRehearsal;
     Matrix3x2 _move = Matrix3x2.Identity, _matrix = Matrix3x2.Identity, _whole = Matrix3x2.Identity;
     Vector2 _canvas, _screen;
     int _first, _count;
@@ -35,7 +35,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     /// <summary>Corners that are drawn by one call.</summary>
     /// <param name="IsMoving">A camera draws into their picture.</param>
     /// <param name="Clip">In pixels from the lower left corner.</param>
-    readonly record struct Batch(int First, int Count, uint Images, bool IsMoving, Rect Clip, Vector2 Canvas);
+    /// <param name="IsWash">It is drawn below the layer that is kept.</param>
+    readonly record struct Batch(int First, int Count, uint Images, bool IsMoving, bool IsWash, Rect Clip, Vector2 Canvas);
 
     public CanvasPainter(RenderTextures pictures, LetterAtlas.Made letters)
     {
@@ -118,6 +119,15 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
             HideAll();
         Vector2 half = new Vector2(width, height) / 2, outer = half + new Vector2(soft + 2);
         Add(new Vector2(x, y) + half, outer, -outer, outer, half, half, new(Plate, cut, border, soft), shade, line);
+    }
+
+    public void Wash(float x, float y, float width, float height, in Shade shade)
+    {
+        Flush();
+        _isWash = KeepsStill;
+        Box(x, y, width, height, shade, 0, 0, default, 0);
+        Flush();
+        _isWash = false;
     }
 
     public void Ring(float x, float y, float radius, float thickness, Color color, float part)
@@ -214,6 +224,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     public void Dispose()
     {
         _program.Dispose();
+        _washProgram.Dispose();
         _layer?.Dispose();
         _icons.Dispose();
     }
@@ -273,7 +284,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     void Flush()
     {
         if (_count > _first)
-            _batches.Add(new(_first, _count - _first, _images, _isMoving, _clips.TryPeek(out var clip) ? clip : new(0, 0, _screen.X, _screen.Y), _canvas));
+            _batches.Add(new(_first, _count - _first, _images, _isMoving, _isWash, _clips.TryPeek(out var clip) ? clip : new(0, 0, _screen.X, _screen.Y), _canvas));
         _first = _count;
     }
 
@@ -289,6 +300,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
             Mark(_layer);
             _layer.Renew(_drawBatches);
             Gl.BindFramebuffer(Gl.Framebuffer, destination);
+            DrawWashes();
             _layer.Draw();
         }
         else
@@ -302,20 +314,60 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     {
         layer.Begin(_screen);
         foreach (var batch in _batches)
-            for (int i = batch.First; i < batch.First + batch.Count; i += 6)
-            {
-                var quad = _corners.AsSpan(i, 6);
-                if ((quad[0].Top | quad[0].Bottom | quad[0].Line) >> 24 == 0)
-                    continue;
-                Vector2 a = quad[0].Position, b = quad[1].Position, c = quad[2].Position, d = quad[5].Position;
-                var (low, high) = (Vector2.Min(Vector2.Min(a, b), Vector2.Min(c, d)), Vector2.Max(Vector2.Max(a, b), Vector2.Max(c, d)));
-                // Corners count downwards from the middle of the canvas, pixels upwards from the lower left corner.
-                Vector2 from = (new Vector2(low.X, -high.Y) / batch.Canvas + new Vector2(0.5f)) * _screen;
-                Vector2 to = (new Vector2(high.X, -low.Y) / batch.Canvas + new Vector2(0.5f)) * _screen;
-                from = Vector2.Max(from, new(batch.Clip.X, batch.Clip.Y));
-                to = Vector2.Min(to, new(batch.Clip.Right, batch.Clip.Top));
-                layer.Mark(from, to, MemoryMarshal.AsBytes(quad), batch.Images, batch.IsMoving);
-            }
+            if (!batch.IsWash)
+                Mark(layer, batch);
+    }
+
+    void Mark(StillLayer layer, in Batch batch)
+    {
+        for (int i = batch.First; i < batch.First + batch.Count; i += 6)
+        {
+            var quad = _corners.AsSpan(i, 6);
+            if ((quad[0].Top | quad[0].Bottom | quad[0].Line) >> 24 == 0)
+                continue;
+            Vector2 a = quad[0].Position, b = quad[1].Position, c = quad[2].Position, d = quad[5].Position;
+            var (low, high) = (Vector2.Min(Vector2.Min(a, b), Vector2.Min(c, d)), Vector2.Max(Vector2.Max(a, b), Vector2.Max(c, d)));
+            // Corners count downwards from the middle of the canvas, pixels upwards from the lower left corner.
+            Vector2 from = (new Vector2(low.X, -high.Y) / batch.Canvas + new Vector2(0.5f)) * _screen;
+            Vector2 to = (new Vector2(high.X, -low.Y) / batch.Canvas + new Vector2(0.5f)) * _screen;
+            from = Vector2.Max(from, new(batch.Clip.X, batch.Clip.Y));
+            to = Vector2.Min(to, new(batch.Clip.Right, batch.Clip.Top));
+            layer.Mark(from, to, MemoryMarshal.AsBytes(quad), batch.Images, batch.IsMoving);
+        }
+    }
+
+    /// <summary>The next picture has all that may be missing in those until now.</summary>
+    public void Rehearse()
+    {
+        Picture(RenderTextures.Nothing, 0, 0);
+        _isRehearsal = true;
+    }
+
+    /// <summary>The shader of plates would take several times as long for them.</summary>
+    void DrawWashes()
+    {
+        if (_isRehearsal && _count > 0)
+            _batches.Add(new(0, 6, 0, false, IsWash: true, new(0, 0, 1, 1), _canvas));
+        _isRehearsal = false;
+        if (!_batches.Exists(static batch => batch.IsWash))
+            return;
+        Rlgl.EnableColorBlend();
+        Rlgl.SetBlendMode(BlendMode.AlphaPremultiply);
+        Rlgl.DisableBackfaceCulling();
+        Rlgl.DisableDepthTest();
+        Rlgl.EnableScissorTest();
+        _washProgram.Use();
+        foreach (var batch in _batches)
+        {
+            if (!batch.IsWash)
+                continue;
+            Clip(batch.Clip);
+            _washProgram.Set("canvas", batch.Canvas);
+            Rlgl.EnableVertexArray(_vertexArray);
+            Rlgl.DrawVertexArray(batch.First, batch.Count);
+        }
+        Rlgl.DisableVertexArray();
+        Rlgl.DisableScissorTest();
     }
 
     void DrawBatches(Rect area)
@@ -330,6 +382,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _program.Set("icons", 1);
         foreach (var batch in _batches)
         {
+            if (batch.IsWash)
+                continue;
             Vector2 low = Vector2.Max(new(area.X, area.Y), new(batch.Clip.X, batch.Clip.Y));
             Vector2 high = Vector2.Min(new(area.Right, area.Top), new(batch.Clip.Right, batch.Clip.Top));
             if (low.X >= high.X || low.Y >= high.Y)

@@ -22,6 +22,9 @@ public interface ICanvasPainter
     /// <param name="soft">How far the edge is blurred: for shadows and glows.</param>
     void Box(float x, float y, float width, float height, in Shade shade, float cut = 0, float border = 0, Color line = default, float soft = 0);
 
+    /// <summary>A plain box that may lie below everything else. It can change in each frame, and what lies over it need not be drawn anew.</summary>
+    void Wash(float x, float y, float width, float height, in Shade shade);
+
     /// <param name="part">How much of the ring is drawn, clockwise from the top.</param>
     void Ring(float x, float y, float radius, float thickness, Color color, float part = 1);
 

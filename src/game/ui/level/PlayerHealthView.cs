@@ -106,6 +106,9 @@ public sealed class Vignette : Graphic
     /// <summary>How far it reaches in, as a part of the height.</summary>
     [Authored] public float Depth = 0.2f;
 
+    /// <summary>It flares up over a busy screen: see <see cref="ICanvasPainter.Wash"/>.</summary>
+    [Authored] bool _isWash;
+
     protected override void Draw(ICanvasPainter painter, Vector2 size)
     {
         if (Color.A <= 0)
@@ -120,7 +123,10 @@ public sealed class Vignette : Graphic
             float length = upright ? size.X : size.Y, height = upright ? size.Y : size.X;
             painter.Matrix = Matrix3x2.CreateTranslation(-length / 2, -height / 2) * Matrix3x2.CreateRotation(side * MathF.PI / 2)
                 * Matrix3x2.CreateTranslation(size / 2) * matrix;
-            painter.Box(0, 0, length, MathF.Min(depth, height / 2), shade);
+            if (_isWash)
+                painter.Wash(0, 0, length, MathF.Min(depth, height / 2), shade);
+            else
+                painter.Box(0, 0, length, MathF.Min(depth, height / 2), shade);
         }
         painter.Matrix = matrix;
     }
