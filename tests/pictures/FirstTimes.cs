@@ -7,6 +7,7 @@
 //   cache=FOLDER   is used as it is, and stays: for the second time
 //   seconds=180    the longest fight
 //   weapon=sniper_rifle     in place of those that a player would have: what looking through a sight costs
+//   parts=yes      waits until each part of a picture is drawn, and says how long each of them takes in a fight: that is slower
 //   alone=yes      nothing else runs on these processors (taskset -c 6,7 tests/reel firsts alone=yes); the picture is as sharp as they allow
 //
 // Other programs must not count, so a frame lasts as long as the game's own thread works. Where there are none it lasts as long as the
@@ -22,12 +23,13 @@ using Korvel.Vosk.Tests;
 
 namespace Korvel.Pictures;
 
-sealed class FirstTimes(double most, int quality, Vector2 size, int every, string cache, string weapon, float seconds, bool isAlone)
+sealed class FirstTimes(double most, int quality, Vector2 size, int every, string cache, string weapon, float seconds, bool isAlone, bool hasParts)
 {
     static readonly string[] Everything = [.. LevelList.Numbers.Select(static level => $"{level}"), "DeadCalm", "LongWatch", "HoldTheMast"];
 
     readonly List<(string Part, Moment Time)> _parts = [];
     readonly List<double> _fight = [], _sight = [];
+    readonly Dictionary<string, List<double>> _partsOfFight = [];
     PictureCamera? _camera;
     Moment _last;
     Long _sample;
@@ -113,7 +115,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     {
         int[] size = [.. options.GetValueOrDefault("size", "360x640").Split('x').Select(int.Parse)];
         string cache = options.TryGetValue("cache", out var kept) ? Directory.CreateDirectory(kept).FullName : Directory.CreateTempSubdirectory("firsts").FullName;
-        var times = new FirstTimes(double.Parse(options.GetValueOrDefault("over", "33")), int.Parse(options.GetValueOrDefault("quality", "3")), new(size[0], size[1]), int.Parse(options.GetValueOrDefault("every", "1")), cache, options.GetValueOrDefault("weapon", ""), float.Parse(options.GetValueOrDefault("seconds", "180")), options.ContainsKey("alone"));
+        var times = new FirstTimes(double.Parse(options.GetValueOrDefault("over", "33")), int.Parse(options.GetValueOrDefault("quality", "3")), new(size[0], size[1]), int.Parse(options.GetValueOrDefault("every", "1")), cache, options.GetValueOrDefault("weapon", ""), float.Parse(options.GetValueOrDefault("seconds", "180")), options.ContainsKey("alone"), options.ContainsKey("parts"));
         _ = setenv("MESA_SHADER_CACHE_DIR", cache, 1);      // without a graphics card shaders are compiled, and kept
         foreach (string word in words.Length > 0 ? words : Everything)
             times.Play(word);
@@ -132,6 +134,7 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         var reel = new Reel(level, seed, seconds, screen) { Operation = isLevel ? null : name, Stands = true, Cache = cache, Around = Measure, Weapon = weapon };
         _fight.Clear();
         _sight.Clear();
+        _partsOfFight.Clear();
         List<Happening> seen = [];
         string result = "";
         try
@@ -159,6 +162,11 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         Console.WriteLine($"{name,-12}{Times(_fight)}; {seen.Count(static happening => happening.What is "kill" or "broken")} kills; memory {Environment.WorkingSet / 1e6:F0} MB{result}");
         if (_sight.Count > 0)
             Console.WriteLine($"{"in sight",-12}{Times(_sight)}");
+        foreach (var (part, times) in _partsOfFight)
+        {
+            times.Sort();
+            Console.WriteLine($"  {part,-10} half below {times[times.Count / 2],4:F1} ms, 99 % below {times[times.Count * 99 / 100],5:F1}, longest {times[^1],5:F1}");
+        }
         if (isLost && seed < 3)
             Play(name, seed + 1);
     }
@@ -183,6 +191,9 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
         {
             phase = IsSightOpen ? "sight" : phase;
             (phase == "sight" ? _sight : _fight).Add(Length(frame));
+            if (hasParts)
+                foreach (var (part, time) in _parts)
+                    (CollectionsMarshal.GetValueRefOrAddDefault(_partsOfFight, part, out _) ??= []).Add(Length(time));
         }
         if (Length(frame) > most)
         {
@@ -205,8 +216,10 @@ sealed class FirstTimes(double most, int quality, Vector2 size, int every, strin
     static bool IsSightOpen => GameDriver.Sees("PointAimWindow") && GameDriver.Find("PointAimWindow", "Aim/Sight").Object.ActiveInScene;
 
     /// <summary>Ends a part of the frame.</summary>
-    void Note(string part)
+    unsafe void Note(string part)
     {
+        if (hasParts && _camera != null)
+            Gl.Finish();
         var now = Moment.Now();
         _parts.Add((part, now - _last));
         _last = now;
