@@ -124,7 +124,11 @@ public class FightScreenTests
         }
         charge = 100;
         driver.Until("the lesson", 30, static () => IsTold("Teach/Breath"), Stay);
-        Assert.NotNull(UI.GetWindow<TutorialWindow>()!.GetComponentsInChildren<TutorialFinger>().Find(static finger => finger.Object.ActiveInScene));
+        driver.Until("a hand points at the button", 0.1f, Points, Stay);
+        driver.ComeOut();                           // the buttons make way
+        driver.Until("it has gone with them", 0.1f, static () => !Points(), Stay);
+        driver.Hide();
+        driver.Until("it is back", 0.5f, Points, Stay);
         driver.Until("it is known", 10, static () => Save.Tutorial.IsCompleted("Breath"), Stay);
         driver.Until("its end", 1, static () => !IsTold("Teach/Breath"), Stay);
 
@@ -133,6 +137,8 @@ public class FightScreenTests
             GameDriver.Heal();
             GameDriver.Unit.Get<ecs.Stamina>().current = charge;
         }
+
+        static bool Points() => UI.GetWindow<TutorialWindow>()!.GetComponentsInChildren<TutorialFinger>().Exists(static finger => finger.Object.ActiveInScene);
     }
 
     [Theory]
@@ -196,6 +202,26 @@ public class FightScreenTests
         driver.Until("his buttons", 0.2f, static () => GameDriver.Sees("BoostersWindow"));
         Assert.All(UI.GetWindow<BoostersWindow>()!.GetComponentsInChildren<Appearance>(), static part => Assert.InRange(part.Delay, 0, 0.5f));
         driver.Until("the lesson", 5, static () => IsTold("Teach/Plate"), static () => Tell("Plate"));
+    }
+
+    [Fact]
+    public void Whoever_gets_up_stays_behind_his_cover_and_fires_only_from_there()
+    {
+        using var driver = GameDriver.InFight("yard_3", static () => Save.Tutorial.AddCompleted("FirstFight"));
+        GameDriver.Strike(GameDriver.Unit);
+        driver.Press("ReviveWindow", "Revive");
+        float bullets = Bullets();
+        driver.ComeOut();
+        driver.Wait(0.8f);                          // he is on the ground
+        Assert.Equal(bullets, Bullets());
+        driver.Hide();
+        for (float time = 0; time < 2; time += driver.Pace)
+        {
+            driver.Step();
+            Assert.InRange(GameDriver.PartOf(GameDriver.Unit, "Head").Y - GameDriver.Unit.Get<ecs.TRS>().pos.Y, 0, 1.3f);
+        }
+
+        static float Bullets() => GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity.Get<ecs.WeaponClip>().Current;
     }
 
     [Fact]
