@@ -122,6 +122,7 @@ public class EngineBench
         public Matrix3x2 Matrix { get; set; }
         public float Strength { get; set; }
         public void Box(float x, float y, float width, float height, in Shade shade, float cut, float border, Color line, float soft) => Boxes++;
+        public void Wash(float x, float y, float width, float height, in Shade shade) { }
         public void Ring(float x, float y, float radius, float thickness, Color color, float part) { }
         public void Icon(string name, float x, float y, float height, Color sign) { }
         public float AspectOf(string name) => 1;
