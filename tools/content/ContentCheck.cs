@@ -165,10 +165,10 @@ public sealed partial class ContentCheck
             Look(name, null);
     }
 
-    /// <summary>A call was forgotten, or taken out for a trial. Who is still writing the function may play all the same.</summary>
+    /// <summary>A call was forgotten, or taken out for a trial. Who is still writing the function may play all the same; a record that cannot be read may call it.</summary>
     void LookForIdleFunctions()
     {
-        if (_scripts.Problems.Count > 0)
+        if (_scripts.Problems.Count > 0 || !_data.IsWhole)
             return;
         var called = _scripts.Calls.Where(static call => call.By != call.Function).Select(static call => call.Function).Concat(_named).Concat(_spoken.Value).ToHashSet();
         foreach (string function in _scripts.Functions.Keys.Where(function => !called.Contains(function)))
