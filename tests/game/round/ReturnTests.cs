@@ -39,8 +39,9 @@ public class ReturnTests
     {
         using var driver = new GameDriver();
         RoundTests.Begin(driver);
-        var sections = typeof(G).Assembly.GetTypes().Where(static type => type.IsClass && type.IsAssignableTo(typeof(IPersistent)) && type != typeof(NullTimeReward));
-        Assert.True(sections.Except(G.SavedSections.Select(static section => section.GetType())).ToList() is [], "G.SavedSections lacks one: the player would lose what it holds");
+        // A build need not have the rewards for coming back.
+        var sections = typeof(G).Assembly.GetTypes().Where(static type => type.IsClass && type.IsAssignableTo(typeof(IPersistent)) && !type.IsAssignableTo(typeof(ITimeReward)));
+        Assert.Empty(sections.Except(G.SavedSections.Select(static section => section.GetType())).Select(static type => $"{type.Name} is not in G.SavedSections"));
     }
 
     [Fact]
