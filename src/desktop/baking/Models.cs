@@ -40,7 +40,7 @@ sealed class Models : IDisposable
         body.Coarse >= 0 && body.FirstMaterial?.GetFloat("_Danger") > 0 ? Math.Max(body.Coarse, 1) : Math.Max(body.Coarse, 0);
 
     /// <summary>The shape that a renderer names, with its colors; null until it is made. It may name another one later.</summary>
-    /// <param name="isPlain">Fire is drawn in its coarsest shape, and what somebody holds a step coarser.</param>
+    /// <param name="isPlain">Fire, and what somebody holds, is drawn a step coarser.</param>
     /// <param name="needsShadow">Nobody misses that of fire, nor that of what somebody holds or wears.</param>
     public GpuMesh? Thing(Engine.Renderer renderer, bool isPlain, out bool needsShadow)
     {
@@ -66,7 +66,7 @@ sealed class Models : IDisposable
         if (renderer.Parts is { } parts)
             return FindMerged(parts);
         string colors = string.Join(' ', renderer.Colors.Select(color => $"{color.Key}={color.Value}"));
-        int coarse = Math.Max(renderer.Coarse, BodyOf(renderer) is { } body ? Math.Min(CoarsenessOf(body) + (isPlain ? 1 : 0), 2) : isPlain && IsFire(renderer) ? 2 : 0);
+        int coarse = Math.Max(renderer.Coarse, BodyOf(renderer) is { } body ? Math.Min(CoarsenessOf(body) + (isPlain ? 1 : 0), 2) : isPlain && IsFire(renderer) ? 1 : 0);
         var key = (renderer.Shape, coarse, colors);
         if (!_things.TryGetValue(key, out var mesh))
         {

@@ -36,9 +36,6 @@ sealed class DrawList
     /// <summary>Changes whenever the shadows of what stands still must be drawn anew.</summary>
     public int StillShadows { get; set; }
 
-    /// <summary>The eye has only gone on a little, so until they are drawn the former ones will do.</summary>
-    public bool CanShadowsWait { get; set; }
-
     /// <summary>A texture; 0 until they are drawn.</summary>
     public uint Shadows { get; set; }
 

@@ -301,7 +301,6 @@ sealed class DrawListBuilder : IDisposable
         var wanted = (place, light, radius, DrawList.World.Count);
         if (wanted == _shadowsOf && Vector3.Distance(middle, _shadowMiddle) < radius * ShadowStep)
             return;
-        drawList.CanShadowsWait = wanted == _shadowsOf && Vector3.Distance(middle, _shadowMiddle) < radius * ShadowStep * 2;
         (_shadowsOf, _shadowMiddle) = (wanted, middle);
         drawList.ToShadow = View.Sunward(drawList.Day.Sun, middle, radius);
         drawList.StillShadows++;

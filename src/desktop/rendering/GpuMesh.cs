@@ -154,11 +154,10 @@ sealed unsafe class GpuMesh : IDisposable
     /// <param name="eye">Far away for the sun.</param>
     /// <param name="size">Of the picture, in pixels.</param>
     /// <param name="isCoarse">Draws what is near like what is far.</param>
-    /// <param name="part">Of so many <paramref name="parts"/>, all of which together are the whole.</param>
-    public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen, Vector2 size, bool isCoarse = false, int part = 0, int parts = 1)
+    public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen, Vector2 size, bool isCoarse = false)
     {
         int count = 0;
-        for (int i = part; i < _cells.Length; i += parts)
+        for (int i = 0; i < _cells.Length; i++)
             if (IsWanted(_cells[i], eye, isCoarse) && IsSeen(_cells[i], toScreen))
             {
                 _distances[count] = Vector3.DistanceSquared(eye, Vector3.Clamp(eye, _cells[i].Low, _cells[i].High));

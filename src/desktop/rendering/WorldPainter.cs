@@ -25,22 +25,14 @@ sealed unsafe class WorldPainter : IDisposable
     readonly Quality _quality;
     readonly GpuProgram _world, _body, _paint, _worldShadow, _bodyShadow, _sky, _sprite;
     readonly Vector2 _shadowSize;
-    readonly uint _shadow, _shadowDepth;
+    readonly uint _shadow, _shadowDepth, _stillShadow, _stillShadowDepth;
     readonly uint _detail = Textures.Detail(), _sprites = Textures.Sprites();
     readonly uint _spriteArray, _spriteBuffer;
     readonly OutlinePainter _outlines;
     readonly GpuMesh _dome = new(GpuMesh.OfBody(Sky.Dome()));
     readonly EdgeSmoother? _smoother;
     Target? _target, _picture;
-
-    /// <summary>Shadows of what stands still: those that are seen, and those that are being drawn.</summary>
-    StillShadows _still, _coming;
-
-    /// <summary>How many parts of the coming ones are drawn.</summary>
-    int _shadowParts;
-
-    /// <param name="Of">See <see cref="DrawList.StillShadows"/>.</param>
-    readonly record struct StillShadows(uint Framebuffer, uint Depth, int Of, Matrix4x4 ToShadow);
+    int _stillShadowsOf = -1;
 
     public WorldPainter(Quality quality)
     {
@@ -61,8 +53,7 @@ sealed unsafe class WorldPainter : IDisposable
         _sky = new("sky");
         _sprite = new("sprite");
         (_shadow, _shadowDepth) = ShadowTarget();
-        var (still, coming) = (ShadowTarget(), ShadowTarget());
-        (_still, _coming) = (new(still.Target, still.Depth, -1, default), new(coming.Target, coming.Depth, -1, default));
+        (_stillShadow, _stillShadowDepth) = ShadowTarget();
 
         _spriteArray = Rlgl.LoadVertexArray();
         Rlgl.EnableVertexArray(_spriteArray);
@@ -148,9 +139,8 @@ sealed unsafe class WorldPainter : IDisposable
         _outlines.Dispose();
         _dome.Dispose();
         Rlgl.UnloadFramebuffer(_shadow);
-        Rlgl.UnloadFramebuffer(_still.Framebuffer);
-        Rlgl.UnloadFramebuffer(_coming.Framebuffer);
-        foreach (uint texture in new[] { _shadowDepth, _still.Depth, _coming.Depth, _detail, _sprites })
+        Rlgl.UnloadFramebuffer(_stillShadow);
+        foreach (uint texture in new[] { _shadowDepth, _stillShadowDepth, _detail, _sprites })
             Rlgl.UnloadTexture(texture);
         Rlgl.UnloadVertexArray(_spriteArray);
         Rlgl.UnloadVertexBuffer(_spriteBuffer);
@@ -193,12 +183,17 @@ sealed unsafe class WorldPainter : IDisposable
         BeginSolid();
         Gl.Enable(Gl.PolygonOffsetFill);
         Gl.PolygonOffset(1.5f, 2);
-        if (_still.Of != drawList.StillShadows)
+        if (_stillShadowsOf != drawList.StillShadows)
         {
-            DrawStillShadows(drawList);
-            drawList.ToShadow = _still.ToShadow;
+            _stillShadowsOf = drawList.StillShadows;
+            Clear(_stillShadow, _shadowSize);
+            LeaveRim();
+            _worldShadow.Use();
+            _worldShadow.Set("toShadow", drawList.ToShadow);
+            foreach (var mesh in drawList.World)
+                mesh.DrawSeen(drawList.Day.Sun * 1000, drawList.ToShadow, _shadowSize - new Vector2(2), isCoarse: true);
         }
-        Gl.Copy(_still.Framebuffer, _shadowSize, _shadow, _shadowSize, Gl.DepthBit);
+        Gl.Copy(_stillShadow, _shadowSize, _shadow, _shadowSize, Gl.DepthBit);
         Gl.BindFramebuffer(Gl.Framebuffer, _shadow);
         LeaveRim();
         _bodyShadow.Use();
@@ -214,31 +209,10 @@ sealed unsafe class WorldPainter : IDisposable
                 model.Shadow.Draw();
         }
         Gl.Disable(Gl.PolygonOffsetFill);
-    }
 
-    /// <summary>Without a graphics card this takes as long as half a picture, so it is spread over some of them where it can wait.</summary>
-    void DrawStillShadows(DrawList drawList)
-    {
-        const int mostParts = 4;
-        int parts = _quality.Simple && drawList.CanShadowsWait && _still.Of >= 0 ? mostParts : 1;
-        if (_coming.Of != drawList.StillShadows || parts == 1)
-        {
-            _coming = _coming with { Of = drawList.StillShadows, ToShadow = drawList.ToShadow };
-            _shadowParts = 0;
-            Clear(_coming.Framebuffer, _shadowSize);
-        }
-        Gl.BindFramebuffer(Gl.Framebuffer, _coming.Framebuffer);
-        LeaveRim();
-        _worldShadow.Use();
-        _worldShadow.Set("toShadow", _coming.ToShadow);
-        foreach (var mesh in drawList.World)
-            mesh.DrawSeen(drawList.Day.Sun * 1000, _coming.ToShadow, _shadowSize - new Vector2(2), isCoarse: true, _shadowParts, parts);
-        if (++_shadowParts >= parts)
-            (_still, _coming) = (_coming, _still);
+        // What lies outside the map reads its rim, so the rim stays empty: everything out there is in the sun.
+        void LeaveRim() => Rlgl.Viewport(1, 1, (int)_shadowSize.X - 2, (int)_shadowSize.Y - 2);
     }
-
-    /// <summary>What lies outside the map reads its rim, so the rim stays empty: everything out there is in the sun.</summary>
-    void LeaveRim() => Rlgl.Viewport(1, 1, (int)_shadowSize.X - 2, (int)_shadowSize.Y - 2);
 
     void DrawModels(DrawList drawList)
     {
