@@ -44,12 +44,17 @@ public sealed class PlayerHealthView : BaseStatBar
 
     public override void HitBack() => _addAlpha = _addAlphaAmount;
 
-    public void ResetBack() => BackgroundController.SetAlpha(_damageBack, 0);
+    /// <summary>Whoever gets up is not shown once more how he was hit.</summary>
+    public void ResetBack()
+    {
+        BackgroundController.SetAlpha(_damageBack, 0);
+        _addAlpha = 0;
+    }
 
     public void Reset()
     {
         ResetBack();
-        _backAlpha = _addAlpha = 0;
+        _backAlpha = 0;
     }
 
     public override void SetValues(float current, float max)
