@@ -251,6 +251,7 @@ public class RoundTests
         driver.Press("WinWindow", "Next");
         driver.Until("the next level", 15, GameDriver.IsInLevel, () => Assert.False(GameDriver.Sees("MainWindow")));
         Assert.Equal("Yard2", Scenes.Active.Name);
+        GameDriver.Unit.Get<ecs.Health>().Current = 20;          // he may fell all but one by chance
         driver.Until("death", 400, () => !GameDriver.Unit.Get<ecs.Health>().IsAlive, () =>
         {
             if (GameDriver.State(GameDriver.Unit) == "cover")
