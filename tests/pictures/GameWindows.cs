@@ -217,11 +217,16 @@ sealed class GameWindows(Host host)
         Run(2);
     }
 
-    void Enter(int? level, params string[] clothes)
+    void Enter(int? level, params string[] things)
     {
         ShowMenu();
-        foreach (string name in clothes)
-            G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>(name));
+        foreach (string name in things)
+        {
+            if (G.Configs.Get<ConfBase>(name) is ConfBooster booster)
+                G.Character.Inventory.AddItem(new Item(booster.id, 1));
+            else
+                G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>(name));
+        }
         if (level is { } number)
         {
             var conf = WorldNavigator.Levels[number];
@@ -237,9 +242,9 @@ sealed class GameWindows(Host host)
         Until("the level", 40, static () => UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>());
     }
 
-    void Play(int? level = null, params string[] clothes)
+    void Play(int? level = null, params string[] things)
     {
-        Enter(level, clothes);
+        Enter(level, things);
         Until("the first enemies", 40, static () => Enemies().Count > 0);
         Run(4);
     }
@@ -267,8 +272,8 @@ sealed class GameWindows(Host host)
     /// <summary>One of two: what it took is missing for the other.</summary>
     void UseAbility()
     {
-        Play(null, "@outfits/vest/tier_1", "@outfits/belt/tier_1");
-        Scenes.FindAll<BoosterView>()[^1].GetComponent<Button>()!.OnClick();
+        Play(null, "@outfits/vest/tier_1", "@outfits/belt/tier_1", "@outfits/charm/tier_1", "@boosters/double", "@boosters/plate");
+        Scenes.FindAll<BoosterView>().Find(static view => view.Object.Name.EndsWith("Grenade", StringComparison.Ordinal))!.GetComponent<Button>()!.OnClick();
         Run(1);
     }
 

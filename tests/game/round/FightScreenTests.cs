@@ -164,14 +164,16 @@ public class FightScreenTests
         }
     }
 
-    [Fact]
-    public void A_grenade_aimed_at_empty_ground_lands_at_whoever_is_nearest_to_the_sight()
+    [Theory]
+    [InlineData(4)]             // a wall far behind him
+    [InlineData(9)]             // the sky at the upper edge of the picture
+    public void A_grenade_aimed_at_empty_ground_lands_at_whoever_is_nearest_to_the_sight(float higher)
     {
         using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));
         driver.Until("somebody hides", 30, static () => GameDriver.Enemies.Exists(Hides), GameDriver.Heal);
         var enemy = GameDriver.Enemies.Find(Hides);
         var aim = UI.GetWindow<PointAimWindow>()!;
-        var above = UI.Canvas.WorldToCanvasPosition(enemy.Get<ecs.TRS>().pos + new Vector3(0, 4, 0));
+        var above = UI.Canvas.WorldToCanvasPosition(enemy.Get<ecs.TRS>().pos + new Vector3(0, higher, 0));
         aim.SetOverrideTargetPos(above);            // the sky, or a wall far behind him
         driver.Wait(0.5f);
         Assert.DoesNotContain(GameDriver.Enemies, enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, aim.GetWorldAimPos()) < 3);
@@ -323,12 +325,12 @@ public class FightScreenTests
     }
 
     [Fact]
-    public void Nobody_hides_under_the_abilities_while_the_view_rests_in_the_middle()
+    public void Nobody_hides_under_abilities_and_boosters_while_the_view_rests_in_the_middle()
     {
         var faults = new List<string>();
         for (int level = 1; level <= 8; level++)
         {
-            using var driver = new GameDriver();
+            using var driver = new GameDriver { Prepare = static () => Array.ForEach(["@boosters/double", "@boosters/plate"], Give) };
             Assert.True(driver.Begin(level));
             Host.Current.ScreenSize = new(658, 1170);
             driver.Until("the first hiding place", 30, static () => GameDriver.State(GameDriver.Unit) == "cover");
@@ -350,5 +352,7 @@ public class FightScreenTests
                 }
         }
         Assert.True(faults.Count == 0, string.Join('\n', faults));
+
+        static void Give(string booster) => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>(booster).id, 1));
     }
 }

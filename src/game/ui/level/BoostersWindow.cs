@@ -23,6 +23,9 @@ public sealed class BoostersWindow : ParameterlessWindow
     /// <summary>The buttons, and the charge below them.</summary>
     [Authored] CanvasGroup _buttonsGroup = null!, _chargeGroup = null!;
 
+    /// <summary>Where boosters stand: at the other edge.</summary>
+    [Authored] CanvasGroup _supplies = null!;
+
     const float NoteSeconds = 6;
 
     /// <summary>What is left of the buttons to see while a finger aims. A touch that is shorter changes nothing.</summary>
@@ -48,14 +51,14 @@ public sealed class BoostersWindow : ParameterlessWindow
 
     public void HideBoosters() => _boosters.ForEach(static view => view.Object.SetActive(false));
 
-    /// <summary>The shortest way up or to the left for what would lie on the buttons.</summary>
+    /// <summary>The shortest way up or to the left for what would lie on the buttons at the right edge.</summary>
     /// <param name="area">On the canvas.</param>
     [NotForScripts]
     public Vector2 FindWayBeside(Rect area)
     {
         float left = float.MaxValue, low = float.MaxValue, top = float.MinValue;
         foreach (var view in _boosters)
-            if (view.Object.ActiveInScene)
+            if (view.Object.ActiveInScene && view.Transform.Parent == _buttonsContainer)
             {
                 var button = (RectTransform)view.Transform;
                 var corner = button.ToWorldPoint(new(button.Rect.X, button.Rect.Y, 0));
@@ -82,7 +85,7 @@ public sealed class BoostersWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         float delay = (UI.GetWindow<PlayerWindow>()?.PlatesDelay ?? 0) + Behind;
-        foreach (var group in new Component[] { _buttonsGroup, _chargeGroup })
+        foreach (var group in new Component[] { _buttonsGroup, _chargeGroup, _supplies })
             group.GetComponent<Appearance>()!.Delay = delay;
     }
 
@@ -94,7 +97,7 @@ public sealed class BoostersWindow : ParameterlessWindow
     {
         _aims = UI.GetWindow<PointAimWindow>() is { IsAiming: true } && !_note.ActiveSelf ? _aims + Clock.UnscaledDeltaTime : 0;
         float step = (1 - Faint) * Clock.UnscaledDeltaTime, seen = _buttonsGroup.Alpha;
-        _buttonsGroup.Alpha = _chargeGroup.Alpha = _aims > ShortTouch ? MathF.Max(Faint, seen - step / Fades) : MathF.Min(1, seen + step / Returns);
+        _buttonsGroup.Alpha = _chargeGroup.Alpha = _supplies.Alpha = _aims > ShortTouch ? MathF.Max(Faint, seen - step / Fades) : MathF.Min(1, seen + step / Returns);
     }
 
     /// <summary>Says for some seconds what the charge is.</summary>
