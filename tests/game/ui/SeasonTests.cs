@@ -228,8 +228,8 @@ public sealed class SeasonTests : WindowTests
         G.Character.Equipment.EquipInSlot(own, EnumUnitEquipmentSlot.HEAD);
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
-        G.Season.AddExp(110);
-        G.Season.Collect(4, isFree: false);
+        G.Season.AddExp(310);
+        G.Season.Collect(8, isFree: false);
         var worn = G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.HEAD);
         Assert.Equal(IdOf("@outfits/helmet/tier_2"), worn.ProtoId);
         Assert.True(worn.CalculatePower() >= own.CalculatePower() * 1.1f);
