@@ -43,7 +43,7 @@ partial class GameDriver
             foreach (var part in new FilterQuery().With<ecs.Shootable>().With<ecs.Health>().In(Level))
                 if (part.Get<ecs.Health>().IsAlive && (Weak.Contains(part.Get<ecs.Shootable>().Config!.strid)
                     || signs.Exists(target => target is not null && target.IsAlive()
-                        && (Vector3.Distance(target.Position, part.Get<ecs.TRS>().pos) < 0.1f || part.Get<ecs.TRS>().tfm is { } body && target.IsBelow(body)))))
+                        && (Vector3.Distance(target.Position, part.Get<ecs.TRS>().pos) < 0.1f || target.Name == "Mark" && target.IsBelow(part.Get<ecs.TRS>().tfm!)))))
                     found.Add(part);
             return found;
         }

@@ -256,6 +256,8 @@ public class RoundTests
         {
             if (GameDriver.State(GameDriver.Unit) == "cover")
                 driver.ComeOut();
+            ref var health = ref GameDriver.Unit.Get<ecs.Health>();
+            health.Current = MathF.Min(health.Current, 1);          // the first hit is his last, or a single enemy might take minutes
         });
         driver.Hide();
         driver.Until("the level is lost", 12, () => GameDriver.Sees("LoseWindow"));
