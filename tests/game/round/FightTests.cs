@@ -91,11 +91,13 @@ public class FightTests
         driver.Until("him in the picture", 25, () => GameDriver.Look(lost) != null, driver.Hide);
     }
 
-    [Fact]
-    public void However_hard_bullets_hit_whoever_is_shot_at_has_time_to_hide()
+    [Theory]
+    [InlineData(5, 1 / 6f)]
+    [InlineData(13, 1 / 4f)]
+    public void However_hard_bullets_hit_whoever_is_shot_at_has_time_to_hide(int level, float most)
     {
         using var driver = new GameDriver();
-        driver.Begin(5, harder: 30);
+        driver.Begin(level, harder: 30);
         driver.AwaitEnemies();
         var losses = new List<float>();             // of each frame
         for (float seconds = 0; seconds < 40; seconds += GameDriver.Frame)
@@ -106,7 +108,7 @@ public class FightTests
             GameDriver.Heal();
         }
         int moment = (int)(0.48f / GameDriver.Frame);
-        Assert.InRange(Enumerable.Range(0, losses.Count - moment).Max(first => losses.Skip(first).Take(moment).Sum()), 0.22f, 0.27f);
+        Assert.InRange(Enumerable.Range(0, losses.Count - moment).Max(first => losses.Skip(first).Take(moment).Sum()), most - 0.03f, most + 0.02f);
     }
 
     [Theory]
