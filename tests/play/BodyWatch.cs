@@ -126,11 +126,14 @@ sealed class BodyWatch
         }
     }
 
+    /// <summary>Metres by which whoever lies on a roof may touch it: he is in something only where he would be higher up, too.</summary>
+    const float Pressed = 0.1f;
+
     static string PartsInThings(FigureBody figure)
     {
         var parts = new List<string>();
         foreach (var (bone, at, radius) in Flesh)
-            foreach (var thing in Physics.OverlapSphere(figure[bone].ToWorldPoint(at), radius))
+            foreach (var thing in Physics.OverlapSphere(figure[bone].ToWorldPoint(at) + Vector3.UnitY * Pressed, radius))
                 if (IsSolid(thing))
                     parts.Add($"{bone} in {thing.Name}");
         return string.Join(", ", parts.Distinct());
