@@ -325,6 +325,20 @@ public class FightScreenTests
     }
 
     [Fact]
+    public void A_booster_that_is_used_up_goes_and_the_other_keeps_its_place()
+    {
+        using var driver = new GameDriver { Prepare = static () => Array.ForEach(["@boosters/double", "@boosters/plate"], Give) };
+        Assert.True(driver.Begin(1));
+        driver.Until("the first hiding place", 30, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        driver.Wait(3);
+        var (other, plate) = (GameDriver.Find("BoostersWindow", "Supplies").GetChild(0), GameDriver.Find("BoostersWindow", "Supplies").GetChild(1));
+        var place = other.Position;
+        driver.Touch(plate);
+        driver.Wait(0.5f);
+        Assert.Equal((0, 1, place), (plate.LocalScale.X, other.LocalScale.X, other.Position));
+    }
+
+    [Fact]
     public void Nobody_hides_under_abilities_and_boosters_while_the_view_rests_in_the_middle()
     {
         var faults = new List<string>();
@@ -352,7 +366,7 @@ public class FightScreenTests
                 }
         }
         Assert.True(faults.Count == 0, string.Join('\n', faults));
-
-        static void Give(string booster) => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>(booster).id, 1));
     }
+
+    static void Give(string booster) => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>(booster).id, 1));
 }
