@@ -158,10 +158,10 @@ sealed class IconAtlas : IDisposable
             drawList.StillShadows++;
             using var mesh = line.TryGet("portrait", out _) ? Portrait(drawList, shape) : Still(drawList, shape);
             bool isLarge = line.Count(0) > Large;
-            var target = isLarge ? large : usual;
+            var target = isLarge && !Gl.IsSoftware ? large : usual;         // there it would take as long as a whole picture of a fight
             painter.Draw(drawList, target.Framebuffer, target.Size);
             var picture = new Bitmap((int)target.Size.X, (int)target.Size.Y, target.Read()).Cropped();
-            int width = isLarge ? line.Count(0) : Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);
+            int width = isLarge ? Math.Min(line.Count(0), picture.Width) : Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);
             picture = picture.Shrunk(Math.Max(1, width), Math.Max(1, width * picture.Height / picture.Width));
             var part = _parts[line.Word] = _packer.Add(picture);
             whole?.Put(picture, (int)MathF.Round(part.Low.X * Size), (int)MathF.Round(part.Low.Y * Size), Texture, _largest);
