@@ -132,6 +132,15 @@ static class Endless
                 }
                 driver.Step();
             }
+            if (!isWon)
+            {
+                driver.Until("the end", 20, static () => GameDriver.Sees("LoseWindow") || GameDriver.Sees("MainWindow"));
+                if (GameDriver.Sees("LoseWindow"))
+                {
+                    driver.Hide();
+                    driver.Press("LoseWindow", "Ways/Map");
+                }
+            }
             driver.Until(isWon ? "the pay" : "the menu", 20, () => GameDriver.Sees(isWon ? "RewardOpenWindow" : "MainWindow"));
             Journey.GoHome(driver);
             return isWon;
