@@ -16,6 +16,7 @@
 //   size=360x640   of a picture; piece=.3,.2,.4,.4 cuts one out (left, top, width, height)
 //   weapon=pistol  who plays has only this one
 //   falls=SECOND   from then on the next hit is his last
+//   hides=SECOND   from then on he only hides
 //   stands=yes     who plays cannot fall                           quality=0..3   to=FOLDER
 //   cost=yes       says in place of strips how many milliseconds each part of these pictures takes at the lowest quality
 //   triangles=yes  says in place of strips how many triangles the fullest picture has at the lowest quality
@@ -44,6 +45,9 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
 
     /// <summary>From this second on the next hit is his last.</summary>
     public float Falls { get; init; } = float.MaxValue;
+
+    /// <summary>From this second on he only hides.</summary>
+    public float Hides { get; init; } = float.MaxValue;
 
     /// <summary>Whoever plays gets up again, so a fall is not the end.</summary>
     public bool GetsUp { get; init; }
@@ -91,6 +95,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
         {
             Scene = isLevel ? null : new(words[0], Option("script", "level.Level"), uint.Parse(Option("strength", "1"))), Aim = Option("at", ""),
             Stands = Option("stands", "no") == "yes", Weapon = Option("weapon", ""), Falls = float.Parse(Option("falls", "1000")),
+            Hides = float.Parse(Option("hides", "1000")),
         };
         if (isOperation)
             reel.Operation = words[0];
@@ -227,7 +232,9 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
                     unit.Get<ecs.Health>().Current = health.Max * 0.6f;
                 if (frame * GameDriver.Frame > Falls && GameDriver.Unit is { IsAlive: true } weak && weak.Get<ecs.Health>().IsAlive)
                     weak.Get<ecs.Health>().Current = 1;
-                if (GameDriver.Sees("PlayerWindow") && !ShootsAtThing(driver))
+                if (frame * GameDriver.Frame > Hides)
+                    driver.Hide();
+                else if (GameDriver.Sees("PlayerWindow") && !ShootsAtThing(driver))
                     person.Fight();
                 driver.Step();
             }
