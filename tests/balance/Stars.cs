@@ -1,6 +1,5 @@
 using Korvel.Autogen;
 using Korvel.Engine.Entities;
-using quill;
 
 namespace Korvel.Vosk.Tests;
 
@@ -71,8 +70,7 @@ static class Stars
     {
         if (GameDriver.State(unit) is not ("cover" or "fire") || !GameDriver.Sees("BoostersWindow") || GameDriver.Enemies.Count == 0)
             return;
-        var rules = unit.Get<ecs.Abilities>();
-        if (G.Character.GetAbilities().Find(ability => rules.FindAbility(ability.name) is { } conf && rules.CanApplyAbility(unit, conf)) is { } ready)
-            GameEventsService.MakeEvent("BoosterActivated", Val.NewInt(G.VM, ready.id));
+        if (GameDriver.ReadyAbilities is [var ready, ..])
+            GameDriver.Use(ready);
     }
 }

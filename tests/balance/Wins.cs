@@ -5,7 +5,7 @@ static class Wins
 {
     const float Longest = 300;
 
-    readonly record struct Result(bool Won, float Seconds, float Health, float Idle, Blows Blows, List<Fault> Faults);
+    readonly record struct Result(bool Won, float Seconds, float Health, float Idle, Blows Blows, List<Fault> Faults, Kills Kills);
 
     readonly record struct Fault(string What, int Seed, float Second);
 
@@ -22,24 +22,24 @@ static class Wins
     };
 
     /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
-    public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin) => Run(levels, runs, begin, static (_, _) => "");
+    public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin) => Run(levels, runs, begin, static (_, _) => "", usesAbilities: true);
 
-    static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, Func<int, Fault, string> whereToSee)
+    static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, Func<int, Fault, string> whereToSee, bool usesAbilities = false)
     {
         bool isFair = true;
-        Console.WriteLine("level   won    wanted     seconds (half of the runs)   health left   longest without an enemy or a run   most health lost in half a second");
+        Console.WriteLine("level   won    wanted     seconds (half of the runs)   health left   longest without an enemy or a run   most health lost in half a second   fallen by abilities");
         foreach (int level in levels)
         {
             var results = Games.Play(runs, (folder, seed) =>
             {
                 using var driver = begin(folder, level, seed);
-                return Fight(driver, seed);
+                return Fight(driver, seed, usesAbilities);
             });
             int won = results.Count(static result => result.Won) * 100 / runs;
             var (least, most) = Strengths.Wanted(level);
             var worst = results.MaxBy(static result => result.Blows.Worst).Blows;
             Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, static r => r.Seconds),5:0}  ({At(0.25f, static r => r.Seconds):0} to {At(0.75f, static r => r.Seconds):0})"
-                + $"{At(0.5f, static r => r.Health),22:0}{At(1, static r => r.Idle),20:0.0} s{worst.Worst * 100,23:0} % ({worst.By}){(won < least || won > most ? "   <-- not as wanted" : "")}");
+                + $"{At(0.5f, static r => r.Health),22:0}{At(1, static r => r.Idle),20:0.0} s{worst.Worst * 100,23:0} % ({worst.By}){100 * results.Sum(static result => result.Kills.ByAbilities) / Math.Max(1, results.Sum(static result => result.Kills.All)),8} %{(won < least || won > most ? "   <-- not as wanted" : "")}");
             var faults = results.SelectMany(static result => result.Faults).GroupBy(static fault => fault.What).OrderByDescending(static same => same.Count()).ToList();
             isFair &= faults.Count == 0;
             foreach (var same in faults.Take(12))
@@ -50,11 +50,12 @@ static class Wins
         return isFair ? 0 : 1;
     }
 
-    static Result Fight(GameDriver driver, int seed)
+    static Result Fight(GameDriver driver, int seed, bool usesAbilities)
     {
-        var person = new HumanBot(driver, seed) { Switches = true };
+        var person = new HumanBot(driver, seed) { Switches = true, UsesAbilities = usesAbilities };
         var referee = new Referee();
         var blows = new Blows();
+        var kills = new Kills();
         var faults = new List<Fault>();
         float seconds = 0, idle = 0, longestIdle = 0, health = 0;
         for (; GameDriver.Sees("PlayerWindow") && seconds < Longest; seconds += GameDriver.Frame)
@@ -64,6 +65,7 @@ static class Wins
             driver.Step();
             referee.After();
             blows.Look();
+            kills.Look();
             faults.AddRange(referee.Faults.Skip(faults.Count).Select(what => new Fault(what, seed, seconds)));
             if (!GameDriver.Unit.IsAlive)
                 break;
@@ -75,6 +77,6 @@ static class Wins
         // Whom he had to save or to stop may have lost him the level, although he stands.
         for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
             driver.Step();
-        return new(health > 0 && seconds < Longest && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, blows, faults);
+        return new(health > 0 && seconds < Longest && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, blows, faults, kills);
     }
 }

@@ -94,6 +94,13 @@ partial class GameDriver
     /// <summary>Gives the player all of his health back: done in each frame, nobody beats him.</summary>
     public static void Heal() => Unit.Get<ecs.Health>().Current = Unit.Get<ecs.Health>().Max;
 
+    /// <summary>What the player has the charge for now.</summary>
+    public static List<ProtoAbility> ReadyAbilities =>
+        G.Character.GetAbilities().FindAll(static ability => Unit.Get<ecs.Abilities>() is var rules && rules.FindAbility(ability.name) is { } conf && rules.CanApplyAbility(Unit, conf));
+
+    /// <summary>As its button does it.</summary>
+    public static void Use(ProtoAbility ability) => GameEventsService.MakeEvent("BoosterActivated", (int)ability.id);
+
     /// <summary>The weapon in his hand fires when the finger lifts.</summary>
     public static bool WaitsForRelease => Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon && weapon.Get<ecs.Weapon>().Proto!.shoot_type == EnumWeaponShootType.RELEASE_TO_SHOT;
 

@@ -54,6 +54,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
             SeesAnybody |= isSeen;
             _seen[enemy] = isSeen ? _seen.GetValueOrDefault(enemy) + driver.Pace : -Doubt * _random.Next(GameDriver.CountDolls(enemy) + 1);
         }
+        if (UsesAbilities)
+            UseAbility();
         bool reloads = GameDriver.Sees("PlayerWindow") && GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
         if (Switches)
             ChangeWeapon(reloads);
@@ -135,6 +137,22 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
 
     /// <summary>Draws the aim up to the head once it has settled on the body.</summary>
     public bool ShootsAtHeads { get; init; }
+
+    /// <summary>As soon as he can: what he throws at two or more, what heals when a third of his health is gone.</summary>
+    public bool UsesAbilities { get; init; }
+
+    void UseAbility()
+    {
+        var unit = GameDriver.Unit;
+        if (driver.IsDown || GameDriver.State(unit) != "cover" || !GameDriver.Sees("BoostersWindow"))
+            return;                                 // the buttons make way for who aims
+        foreach (var ability in GameDriver.ReadyAbilities)
+            if (ability.strid == "@abilities/medkit" ? unit.Get<ecs.Health>().Normalize < 0.67f : GameDriver.Enemies.Count > 1)
+            {
+                GameDriver.Use(ability);
+                return;
+            }
+    }
 
     float _changed;
 

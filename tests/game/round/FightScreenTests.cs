@@ -165,9 +165,9 @@ public class FightScreenTests
     }
 
     [Theory]
-    [InlineData(4)]             // a wall far behind him
-    [InlineData(9)]             // the sky at the upper edge of the picture
-    public void A_grenade_aimed_at_empty_ground_lands_at_whoever_is_nearest_to_the_sight(float higher)
+    [InlineData(3, true)]       // a wall far behind him
+    [InlineData(9, false)]      // the sky at the upper edge of the picture
+    public void A_grenade_aimed_a_little_beside_somebody_finds_him_and_otherwise_lands_where_the_sight_is(float higher, bool isFound)
     {
         using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));
         driver.Until("somebody hides", 30, static () => GameDriver.Enemies.Exists(Hides), GameDriver.Heal);
@@ -177,13 +177,17 @@ public class FightScreenTests
         aim.SetOverrideTargetPos(above);            // the sky, or a wall far behind him
         driver.Wait(0.5f);
         Assert.DoesNotContain(GameDriver.Enemies, enemy => Vector3.Distance(enemy.Get<ecs.TRS>().pos, aim.GetWorldAimPos()) < 3);
-        float health = HealthOfAll();
+        enemy.Get<ecs.Health>().Current = 1;
         driver.Touch(GameDriver.Find("BoostersWindow", "Boosters").GetChild(0));
-        driver.Until("it has hurt somebody", 1.5f, () => HealthOfAll() < health - 20, GameDriver.Heal);
+        for (float time = 0; time < 1.5f; time += driver.Pace)
+        {
+            GameDriver.Heal();
+            driver.Step();
+        }
+        Assert.Equal(isFound, !enemy.Get<ecs.Health>().IsAlive);
+        Assert.InRange(GameDriver.Unit.Get<ecs.Stamina>().current, 0u, 3u);           // his fall does not pay for the next one
 
         static bool Hides(Entity enemy) => GameDriver.State(enemy) == "cover";
-
-        static float HealthOfAll() => GameDriver.Enemies.Sum(static enemy => enemy.Get<ecs.Health>().Current);
     }
 
     [Fact]
