@@ -99,7 +99,7 @@ partial class GameDriver
         G.Character.GetAbilities().FindAll(static ability => Unit.Get<ecs.Abilities>() is var rules && rules.FindAbility(ability.name) is { } conf && rules.CanApplyAbility(Unit, conf));
 
     /// <summary>As its button does it.</summary>
-    public static void Use(ProtoAbility ability) => GameEventsService.MakeEvent("BoosterActivated", (int)ability.id);
+    public static void Use(ProtoAbility ability) => GameEventsService.MakeEvent("BoosterActivated", Val.NewInt(G.VM, ability.id));
 
     /// <summary>The weapon in his hand fires when the finger lifts.</summary>
     public static bool WaitsForRelease => Unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon && weapon.Get<ecs.Weapon>().Proto!.shoot_type == EnumWeaponShootType.RELEASE_TO_SHOT;
