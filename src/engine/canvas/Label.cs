@@ -40,6 +40,9 @@ public sealed class Label : Graphic
     /// <summary>Left out where it would be lower than so many pixels: nobody could read it.</summary>
     [Authored] public float LeastPixels;
 
+    /// <summary>Says the same in short, and is seen only where that one is left out.</summary>
+    [Authored] public Label? InPlaceOf;
+
     /// <summary>Whether marks such as <color=...> are obeyed; otherwise the text is shown letter for letter.</summary>
     public bool HasMarks = true;
 
@@ -61,12 +64,10 @@ public sealed class Label : Graphic
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {
-        if (_text.Length == 0)
+        if (_text.Length == 0 || IsTooLow(size) || InPlaceOf is { } longer && !longer.IsTooLow(longer.Rect.Size))
             return;
         painter.Strength *= Color.A;
         float height = Lay(size);
-        if (LeastPixels > 0 && GetComponentInParent<Canvas>() is { } canvas && height * Rect.WorldScale.Y * canvas.ScaleFactor < LeastPixels)
-            return;
         float y = size.Y / 2 - (_lines - 1) * height * 0.5f;
         for (int first = 0; first < _pieces.Count; y += height)
         {
@@ -79,6 +80,9 @@ public sealed class Label : Graphic
             }
         }
     }
+
+    bool IsTooLow(Vector2 size) =>
+        LeastPixels > 0 && GetComponentInParent<Canvas>() is { } canvas && Lay(size) * Rect.WorldScale.Y * canvas.ScaleFactor < LeastPixels;
 
     /// <summary>The name of the link under a point of the canvas, or none.</summary>
     public string? LinkAt(Vector3 point)

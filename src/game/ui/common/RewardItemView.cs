@@ -10,6 +10,9 @@ public sealed class RewardItemView : Component
     [Authored] Label _amountText = null!;
     [Authored] Label? _statsText, _rangeText;
 
+    /// <summary>The power alone, for a small window.</summary>
+    [Authored] Label? _powerText;
+
     /// <summary>Few rewards are shown larger: a row of four is as wide as the picture.</summary>
     public static void FitRow(Transform row, int count) => row.LocalScale = new(Math.Clamp(4f / count, 1, 1.5f));
 
@@ -18,7 +21,8 @@ public sealed class RewardItemView : Component
         if (item.Equipment != null)
         {
             _icon.Sprite = item.GetIcon();
-            ShowStats(Stats(UiText.Number(item.GetEffectiveLevel() + 1), UiText.Number(item.CalculatePower()), " "));
+            string power = UiText.Number(item.CalculatePower());
+            ShowStats(Stats(UiText.Number(item.GetEffectiveLevel() + 1), power, " "), power);
         }
         else if (item.Stock != null || item.Booster != null)
         {
@@ -54,10 +58,13 @@ public sealed class RewardItemView : Component
                 SetBottomText(UiText.Range(least.Amount, most.Amount));
         }
         else if (least.Amount == most.Amount && !_rangeText.IsAlive() && least.CalculatePower() < most.CalculatePower())
-            ShowStats(Power(UiText.Range(least.CalculatePower(), most.CalculatePower())));
+        {
+            string power = UiText.Range(least.CalculatePower(), most.CalculatePower());
+            ShowStats(Power(power), power);
+        }
         else if (_rangeText.IsAlive() && least.CalculatePower() < most.CalculatePower())
         {
-            _statsText.OrNull()?.Object.SetActive(false);
+            HideStats();
             _rangeText.Object.SetActive(true);
             _rangeText.Text = Stats(UiText.Range(least.GetEffectiveLevel() + 1, most.GetEffectiveLevel() + 1),
                 UiText.Range(least.CalculatePower(), most.CalculatePower()), "\n");
@@ -68,7 +75,7 @@ public sealed class RewardItemView : Component
 
     public void SetBottomText(string text)
     {
-        _statsText.OrNull()?.Object.SetActive(false);
+        HideStats();
         _amountText.Object.SetActive(true);
         _amountText.Text = text;
     }
@@ -81,13 +88,25 @@ public sealed class RewardItemView : Component
 
     static string Power(string power) => UiText.Colored("health", Localization.Translate("ItemView/Pwr", new Dictionary<string, string> { ["VALUE"] = power }));
 
-    void ShowStats(string text)
+    void ShowStats(string text, string power)
     {
         _amountText.Object.SetActive(false);
-        if (!_statsText.IsAlive())
-            return;
-        _statsText.Object.SetActive(true);
-        _statsText.Text = text;
+        Show(_statsText, text);
+        Show(_powerText, power);
+
+        static void Show(Label? label, string text)
+        {
+            if (!label.IsAlive())
+                return;
+            label.Object.SetActive(true);
+            label.Text = text;
+        }
+    }
+
+    void HideStats()
+    {
+        _statsText.OrNull()?.Object.SetActive(false);
+        _powerText.OrNull()?.Object.SetActive(false);
     }
 }
 
