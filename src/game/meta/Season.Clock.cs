@@ -5,7 +5,7 @@ namespace Korvel.Vosk;
 public sealed partial class Season
 {
     /// <summary>Clocks are wrong by hours where two systems of a computer read them in different time zones.</summary>
-    static readonly TimeSpan SmallJump = TimeSpan.FromDays(1);
+    public static readonly TimeSpan SmallJump = TimeSpan.FromDays(1);
 
     /// <summary>What the clock says about the present season, or about the pause between two.</summary>
     enum Finding

@@ -70,10 +70,15 @@ public sealed partial class BattlePassSave
         Present = season;
     }
 
-    /// <summary>Remembers the season as it is. From now on none runs. One that was moved goes on at its own times, unless they never came.</summary>
+    /// <summary>
+    /// Remembers the season as it is. From now on none runs. One that was moved goes on at its own times, unless it has really run at the
+    /// others, and its own ones are far ahead.
+    /// </summary>
     public void PutAside()
     {
-        Remember(Time(Last.start_timestamp) <= DateTime.UtcNow ? AtOwnTimes : Present);
+        var now = DateTime.UtcNow;
+        bool isOverrun = now - EndTimestamp > RollTimestamp - StartTimestamp;       // nobody plays that late: the clock was wrong, and has jumped
+        Remember(isOverrun || Time(Last.start_timestamp) - now <= Season.SmallJump ? AtOwnTimes : Present);
         (StartTimestamp, EndTimestamp) = (NotSet, NotSet);
     }
 

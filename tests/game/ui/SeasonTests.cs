@@ -96,6 +96,8 @@ public sealed class SeasonTests : WindowTests
     [InlineData(-33, 49)]
     [InlineData(-300, 310)]
     [InlineData(-300, 310, -20)]
+    [InlineData(-1100, 1099)]
+    [InlineData(-12, 11)]
     public void Who_is_back_from_wrong_seasons_has_his_points_and_fetches_what_they_bring(params int[] days)
     {
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
