@@ -17,14 +17,16 @@ public sealed class Storage
     const string IdPreference = "installation_id";
 
     readonly Lazy<Preferences> _preferences;
+    readonly Lazy<string> _dataFolder;
     FileStream? _claim;
     string? _id;
-    bool _idIsKept;
+    bool _idIsKept, _hasLostClaim;
 
     public Storage(string root)
     {
         Root = Path.TrimEndingDirectorySeparator(Path.GetFullPath(root));
         _preferences = new(() => new Preferences(Path.Combine(MakeFolder(Root), "preferences.json"), this));
+        _dataFolder = new(() => MakeFolder(Path.Combine(Root, "data")));
     }
 
     /// <summary>That of the running host; without one, that of the player.</summary>
@@ -37,8 +39,8 @@ public sealed class Storage
     /// <summary>The player's data folder, without a trailing separator. Where it cannot be made, whoever writes into it learns why.</summary>
     public string Root { get; }
 
-    /// <summary>The folder of saved games.</summary>
-    public string DataFolder => MakeFolder(Path.Combine(Root, "data"));
+    /// <summary>The folder of saved games. It is made once: see <see cref="CheckThatItIsThere"/>.</summary>
+    public string DataFolder => _dataFolder.Value;
 
     /// <summary>The folder of what can be made again at any time.</summary>
     public string CacheFolder => MakeFolder(Path.Combine(Root, "cache"));
@@ -80,12 +82,13 @@ public sealed class Storage
     string IdFile => Path.Combine(DataFolder, "installation");
 
     /// <summary>
-    /// Puts it on the disk unless it is there, and raises what prevents that. Before, nothing may be saved that needs it; also the folder may
-    /// have gone meanwhile.
+    /// Puts it on the disk unless it is there, and raises what prevents that. Before, nothing may be saved that needs it; also somebody may
+    /// have removed it meanwhile.
     /// </summary>
     public void KeepInstallationId()
     {
         string id = InstallationId;
+        CheckThatItIsThere();
         if (IsTaken)
             return;
         Preferences.SetString(IdPreference, id);
@@ -94,6 +97,26 @@ public sealed class Storage
         Files.KeepAside(IdFile, isMoved: true);         // a saved game may need what is damaged or locked there
         Files.Write(IdFile, stream => stream.Write(Encoding.ASCII.GetBytes($"{id} {Hash.CRC32(id)}")));
         _idIsKept = true;
+    }
+
+    /// <summary>The folder of saved games was there, and is not any more.</summary>
+    public bool HasGone => _dataFolder.IsValueCreated && !Directory.Exists(DataFolder);
+
+    /// <summary>
+    /// Raises that the folder of saved games has gone while the game runs. Mostly its disk was taken away: a new folder in its place would be
+    /// hidden, with all that is saved there, as soon as the disk is back. Then another game may run there.
+    /// </summary>
+    public void CheckThatItIsThere()
+    {
+        if (HasGone)
+        {
+            _hasLostClaim |= _claim != null;
+            Release();
+            throw new DirectoryNotFoundException($"The folder {DataFolder} has gone");
+        }
+        if (_hasLostClaim && !TryClaim())
+            throw new IOException($"Another running game has the folder {DataFolder}");
+        _hasLostClaim = false;
     }
 
     /// <summary>
@@ -227,7 +250,7 @@ public sealed class Preferences
     public void FlushBeside()
     {
         _writing.Wait();
-        if (!_changed || _isLocked || _storage.IsTaken)
+        if (!_changed || _isLocked || _storage.IsTaken || _storage.HasGone)
             return;
         _changed = false;
         byte[] text = JsonSerializer.SerializeToUtf8Bytes(_values, PreferencesJson.Default.DictionaryStringString);

@@ -81,15 +81,23 @@ public sealed class StorageTests : IDisposable
         Assert.Equal(1, new Storage(_root).Preferences.GetInt("a"));
     }
 
-    /// <summary>Somebody cleans up, or takes the disk away, while the game runs; what it saves then has to be readable again.</summary>
+    /// <summary>Somebody cleans up, or takes the disk away, while the game runs; what it saves later has to be readable again.</summary>
     [Fact]
-    public void The_name_comes_back_with_a_folder_that_was_removed()
+    public void A_folder_that_has_gone_is_not_made_anew_and_gets_the_name_and_the_preferences_once_it_is_back()
     {
         var storage = new Storage(_root);
-        string id = storage.InstallationId;
+        string id = storage.InstallationId, folder = storage.DataFolder;
         Directory.Delete(_root, recursive: true);
+        Directory.CreateDirectory(_root);                   // where a disk was mounted, an empty folder stays
+        storage.Preferences.SetInt("a", 1);
+        storage.Preferences.Flush();
+        Assert.Throws<DirectoryNotFoundException>(storage.KeepInstallationId);
+        Assert.Empty(Directory.GetFileSystemEntries(_root));
+        Directory.CreateDirectory(folder);
         storage.KeepInstallationId();
-        Assert.Equal(id, new Storage(_root).InstallationId);
+        storage.Preferences.Flush();
+        var next = new Storage(_root);
+        Assert.Equal((id, 1), (next.InstallationId, next.Preferences.GetInt("a")));
     }
 
     [Fact]

@@ -128,6 +128,33 @@ public class SaveTests
         Assert.Equal("no game", File.ReadAllText(_file + ".copy.unread1"));
     }
 
+    /// <summary>Its disk is taken away while the game runs, and a new folder there would be hidden with what is saved in it.</summary>
+    [Fact]
+    public void A_folder_that_has_gone_is_a_failure_until_it_is_back_and_no_other_game_runs_there()
+    {
+        if (OperatingSystem.IsWindows())            // nobody can move it there
+            return;
+        var section = new Section();
+        var data = New(section);
+        data.TryLoadOrCreateNew();
+        Assert.True(Storage.Current.TryClaim() && data.SaveLocal().IsOk);
+        string folder = Storage.Current.DataFolder, away = folder + ".away";
+        section.Text = "won";
+        Directory.Move(folder, away);
+        Assert.False(data.SaveLocal().IsOk);
+        Assert.False(Directory.Exists(folder));
+
+        Directory.Move(away, folder);
+        var other = new Storage(Storage.Current.Root);
+        Assert.True(other.TryClaim());
+        Assert.False(data.SaveLocal().IsOk);
+        other.Release();
+        Assert.True(data.SaveLocal().IsOk);
+        Assert.False(other.TryClaim());
+        New(section = new()).TryLoadOrCreateNew();
+        Assert.Equal("won", section.Text);
+    }
+
     /// <summary>A fight does not wait for the disk, so the file may still be lost; then the copy has what was there before.</summary>
     [Fact]
     public void What_is_saved_in_a_fight_leaves_the_copy_alone()
