@@ -37,6 +37,9 @@ public static class UI
 
     public static T GetOrCreate<T>() where T : Window => Controller.GetOrCreateWindow<T>();
 
+    /// <summary>The window as it is to be shown next: filled first, it never appears with what it said before. One that still closes stays gone.</summary>
+    public static T Prepare<T>() where T : Window => Controller.GetWindowToShow<T>()!;
+
     public static Window? GetOrCreate(Type type) => Controller.GetOrCreateWindow(type);
 
     /// <summary>Returns a window by the name of its class. Only classes of this library have names here; scripts look the game's windows up themselves.</summary>

@@ -95,7 +95,7 @@ public sealed partial class WindowsController : Component
     }
 
     /// <summary>One that is on its way out is gone for whoever asks for it again.</summary>
-    T? GetWindowToShow<T>() where T : Window
+    public T? GetWindowToShow<T>() where T : Window
     {
         GetWindow<T>()?.FinishClose();
         return GetOrCreateWindow<T>();

@@ -158,7 +158,7 @@ public sealed partial class Season
     {
         if (_given.Count == 0)
             return;
-        UI.GetOrCreate<RewardOpenWindow>().SetReason(_whyGiven);
+        UI.Prepare<RewardOpenWindow>().SetReason(_whyGiven);
         Bindings.WindowNatives.ShowRewards(_given);
         _given.Clear();
     }

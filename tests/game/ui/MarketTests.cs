@@ -231,6 +231,26 @@ public sealed class MarketTests : WindowTests
         }
     }
 
+    /// <summary>Whoever taps quickly asks while the question before still goes, or answers one that brings the next.</summary>
+    [Fact]
+    public void A_question_that_is_asked_while_the_one_before_closes_comes_after_it()
+    {
+        string said = "";
+        WindowsHelper.ShowConfirmationWindow("Arsenal/SellForGood", static () => WindowsHelper.ShowConfirmationWindow("Arsenal/SellBetter", static () => { }));
+        _stage.Run(0.5f);
+        foreach (string answer in new[] { "Yes", "No" })
+        {
+            Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/" + answer));
+            if (answer == "No")
+                WindowsHelper.ShowConfirmationWindow("Pause/Leave", () => said = "left");
+            _stage.Run(1);
+            Assert.True(UI.IsShowed<SimpleConfirmationWindow>());
+        }
+        Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes"));
+        _stage.Run(1);
+        Assert.Equal(("left", false), (said, UI.IsShowed<SimpleConfirmationWindow>()));
+    }
+
     [Fact]
     public void A_price_that_the_player_cannot_or_need_not_pay_is_quiet()
     {

@@ -110,7 +110,7 @@ public static class WindowNatives
     {
         if (items.Count == 0)
             return;
-        var window = UI.GetOrCreate<RewardOpenWindow>();
+        var window = UI.Prepare<RewardOpenWindow>();
         foreach (var item in Item.SortByPriority(Item.StackItems(items)))
             window.AddItems(item);
         window.Show();

@@ -93,8 +93,8 @@ public sealed class SimpleConfirmationWindow : ParameterlessWindow
         _noButton.Clicked.Add(Close);
         _yesButton.Clicked.Add(() =>
         {
+            Close();                        // first: the answer may bring the next question
             _yesCallback?.Invoke();
-            Close();
         });
     }
 }
@@ -104,7 +104,7 @@ public static class WindowsHelper
     /// <summary>Asked again before it is answered, the player sees the last question.</summary>
     public static void ShowConfirmationWindow(string text, Action? callback = null)
     {
-        var window = UI.GetOrCreate<SimpleConfirmationWindow>();
+        var window = UI.Prepare<SimpleConfirmationWindow>();
         window.SetText(text);
         window.SetYesCallback(callback);
         window.Show();

@@ -145,7 +145,7 @@ public sealed class MarketSectionView : Component
         }
         else if (_needPurchaseConfirmation)
         {
-            var window = UI.GetOrCreate<ConfirmationWindow>();
+            var window = UI.Prepare<ConfirmationWindow>();
             window.SetItemForBuy(view);
             window.OnHaveResult += Confirm;
             window.Show();
@@ -181,7 +181,7 @@ public sealed class MarketSectionView : Component
         Sound.PlayOneShot("rewards_window");
         SyncShopItemsView();
         UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
-        var window = UI.GetOrCreate<UnlockWeaponWindow>();
+        var window = UI.Prepare<UnlockWeaponWindow>();
         window.ShowBought(bought);
         window.OnClose += _ => Refresh(view);            // he may have put it on
     }

@@ -49,7 +49,7 @@ public sealed class LocationQuestView : Component
     {
         var reward = _owner.GetActiveStage().GetReward();
         LootHelper.AddItemToCharacter(reward);
-        var window = UI.GetOrCreate<RewardOpenWindow>();
+        var window = UI.Prepare<RewardOpenWindow>();
         window.AddItems(reward);
         window.Show();
     }
