@@ -22,6 +22,7 @@ public sealed class Clip : Component
 
     readonly TaskCompletionSource<bool> _end = new();
     ConfLocation? _location;
+    string _title = "";
     Vector3 _from, _to;
     Quaternion _turnFrom, _turnTo;
     float _time;
@@ -47,7 +48,7 @@ public sealed class Clip : Component
 
         _location = WorldNavigator.Locations.Find(conf => WorldNavigator.Levels.IndexOf(level) is var index
             && index >= conf.start_level_index && index <= conf.finish_level_index);
-        _name.Text = Localization.Translate(level.name).InCapitals();        // the next clip is of another level in the same location
+        _title = level.name;                        // the next clip is of another level in the same location
         Places.UpcomingPlaces.Add(_place);
     }
 
@@ -55,6 +56,7 @@ public sealed class Clip : Component
     public Task<bool> Play(bool isForReward)
     {
         _hint.Term = isForReward ? "Video/Hint" : "Video/Between";
+        _name.Text = Localization.Translate(_title).InCapitals();       // the language may be another one by now
         _soon.SetActive(_location != null && !WorldNavigator.IsLocationUnlocked(_location.id));     // he may have got there meanwhile
         Object.SetActive(true);
         TimeService.Instance!.IsStopped = true;
