@@ -75,7 +75,7 @@ public class EarnedTests
             TakeChest(driver);
             driver.Until("the reward of the profile", 20, () => GameDriver.Sees("ProfileUpWindow"));
             (killedInLevelUp, rewarded) = (Killed(), Everything());
-            FillDisk(driver);
+            FillDiskAndTakeItAway(driver);
             last = Everything();
         }
         StartsWith(_folder, last);
@@ -333,8 +333,8 @@ public class EarnedTests
         driver.Press("ChestsOpenWindow", "Claim");
     }
 
-    /// <summary>The game goes on, tells the player once, and saves as soon as there is room again.</summary>
-    void FillDisk(GameDriver driver)
+    /// <summary>The game goes on, tells the player once, and saves as soon as there is room again, or the disk itself.</summary>
+    void FillDiskAndTakeItAway(GameDriver driver)
     {
         if (!File.Exists("/dev/full"))
             return;
@@ -356,6 +356,15 @@ public class EarnedTests
                 driver.Press("SimpleConfirmationWindow", "Card/Answers/Yes");
             Assert.Empty(Directory.GetFiles(_folder, "*.new", SearchOption.AllDirectories));
         }
+        driver.Focus(false);                        // there is room again
+        string data = Path.Combine(_folder, "data"), away = data + ".away";
+        Directory.Move(data, away);
+        driver.Focus(false);
+        driver.Focus(true);
+        driver.Wait(1);
+        driver.Press("SimpleConfirmationWindow", "Card/Answers/Yes");
+        Assert.False(Directory.Exists(data));
+        Directory.Move(away, data);
         driver.Expected = null;
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 7));
         driver.Quit();
