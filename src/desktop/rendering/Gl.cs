@@ -48,6 +48,15 @@ static unsafe class Gl
             field.SetValue(null, *(nint*)NativeLibrary.GetExport(library, "glad_gl" + field.Name));
     }
 
+    /// <summary>What is drawn next lies flat over the picture, in the order of its calls, and brings colors that are multiplied by their alpha.</summary>
+    public static void BeginFlat()
+    {
+        Rlgl.EnableColorBlend();
+        Rlgl.SetBlendMode(BlendMode.AlphaPremultiply);
+        Rlgl.DisableBackfaceCulling();
+        Rlgl.DisableDepthTest();
+    }
+
     public static void ClearStencil() => Clear(StencilBit);
 
     /// <summary>Four bytes that the shader reads as 0 to 1.</summary>

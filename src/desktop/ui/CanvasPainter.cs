@@ -351,10 +351,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _isRehearsal = false;
         if (!_batches.Exists(static batch => batch.IsWash))
             return;
-        Rlgl.EnableColorBlend();
-        Rlgl.SetBlendMode(BlendMode.AlphaPremultiply);
-        Rlgl.DisableBackfaceCulling();
-        Rlgl.DisableDepthTest();
+        Gl.BeginFlat();
         Rlgl.EnableScissorTest();
         _washProgram.Use();
         foreach (var batch in _batches)
@@ -372,10 +369,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
 
     void DrawBatches(Rect area)
     {
-        Rlgl.EnableColorBlend();
-        Rlgl.SetBlendMode(BlendMode.AlphaPremultiply);
-        Rlgl.DisableBackfaceCulling();
-        Rlgl.DisableDepthTest();
+        Gl.BeginFlat();
         Rlgl.EnableScissorTest();
         _program.Use();
         _program.Set("letters", 0);

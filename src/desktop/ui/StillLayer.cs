@@ -95,10 +95,7 @@ sealed unsafe class StillLayer : IDisposable
         Rlgl.Viewport(0, 0, (int)_size.X, (int)_size.Y);
         if (count == 0)
             return;
-        Rlgl.EnableColorBlend();
-        Rlgl.SetBlendMode(BlendMode.AlphaPremultiply);
-        Rlgl.DisableBackfaceCulling();
-        Rlgl.DisableDepthTest();
+        Gl.BeginFlat();
         _program.Use();
         Rlgl.ActiveTextureSlot(0);
         Rlgl.EnableTexture(_texture);
