@@ -1,9 +1,9 @@
-// Makes steps from bytes. First it finds which instructions can be reached and where jumps land; then it goes through them in
-// order and keeps a list of operands that need not become values. Wherever something else can come in or look on, the list is
+// Makes steps from bytes. First it finds which instructions can be reached and where jumps land (Decoder.Bytes.cs); then it goes through them
+// in order and keeps a list of operands that need not become values. Wherever something else can come in or look on, the list is
 // emptied onto the real stack.
 namespace quill;
 
-sealed class Decoder(Code code, int min, int max)
+sealed partial class Decoder(Code code, int min, int max)
 {
     /// <summary>The scratch slot for a number that is looked up; only one other operand is there then.</summary>
     internal const int Slot = 1;
@@ -48,81 +48,6 @@ sealed class Decoder(Code code, int min, int max)
                 target = code.Add(new() { Operation = Operation.Leave, Ip = ip });      // which may replace the array
             code.Steps[step].Target = target;
         }
-    }
-
-    void Explore(int start)
-    {
-        var open = new Stack<int>([start]);
-        while (open.TryPop(out int ip))
-        {
-            if (!IsInside(ip) || (uint)ip >= (uint)_bytes.Length || code.Find(ip) >= 0 || !_reached.Add(ip) || !IsWhole(ip) || Lengths[_bytes[ip]] < 0)
-                continue;
-            int next = Next(ip);
-            switch ((Opcodes)_bytes[ip])
-            {
-                case Opcodes.Return or Opcodes.ReturnVal or Opcodes.ExitFrame:
-                    continue;
-                case Opcodes.Jump:
-                    Land(next + (short)Word(ip + 1));
-                    continue;
-                case Opcodes.JumpZ:
-                    Land(next + Word(ip + 1));
-                    break;
-                case Opcodes.DefArg:
-                    Land(next + Word(ip + 2));
-                    break;
-                case Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ when ShortCut(ip) is { } behind:
-                    Land(behind);
-                    next++;
-                    break;
-                case Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ:
-                    Land(next + Word(ip + 1));
-                    break;
-                case Opcodes.Lambda:
-                    next += (short)Word(ip + 1);
-                    break;
-                case Opcodes.Block:
-                    next += Word(ip + 2);
-                    break;
-            }
-            open.Push(next);
-        }
-
-        void Land(int ip)
-        {
-            _landings.Add(ip);
-            open.Push(ip);
-        }
-    }
-
-    /// <summary>
-    /// Short-circuit logic leaves its answer on the stack, and the next thing that happens is nearly always a jump that takes it
-    /// away again. Then the answer needs no slot: this is where it all ends.
-    /// </summary>
-    int? ShortCut(int ip)
-    {
-        int next = Next(ip);
-        if (next >= _bytes.Length || _bytes[next] != (byte)Opcodes.Pop)
-            return null;
-        bool answer = _bytes[ip] == (byte)Opcodes.JumpPeekNZ;
-        int at = next + Word(ip + 1);
-        while (at < _bytes.Length && IsInside(at) && IsWhole(at))
-            switch ((Opcodes)_bytes[at])
-            {
-                case Opcodes.JumpZ:
-                    return Next(at) + (answer ? 0 : Word(at + 1));
-                case Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ when answer == (_bytes[at] == (byte)Opcodes.JumpPeekNZ):
-                    at = Next(at) + Word(at + 1);
-                    break;
-                case Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ when Next(at) < _bytes.Length && _bytes[Next(at)] == (byte)Opcodes.Pop:
-                    return Next(at) + 1;
-                case Opcodes.UnaryNot:
-                    (answer, at) = (!answer, at + 1);
-                    break;
-                default:
-                    return null;
-            }
-        return null;
     }
 
     /// <summary>The address that follows, or −1 when the code does not go on there.</summary>
@@ -288,22 +213,6 @@ sealed class Decoder(Code code, int min, int max)
             Operation = Operation.InitFrame, Argument = count, Info = usual ? (uint)arguments : uint.MaxValue, Ip = at, b = (short)first,
             a = UsesVariable(count - 1) ? (short)1 : (short)0,
         });
-    }
-
-    /// <summary>Whether anything that can be reached names it; blocks and closures may.</summary>
-    bool UsesVariable(int variable)
-    {
-        foreach (int ip in _reached)
-            if (IsWhole(ip))
-                switch ((Opcodes)_bytes[ip])
-                {
-                    case Opcodes.DefArg or Opcodes.Block:
-                        return true;
-                    case Opcodes.GetVar or Opcodes.SetVar or Opcodes.DeclVar or Opcodes.ArgVar or Opcodes.ArgRef or Opcodes.GetFuncFromVar
-                        or Opcodes.Inc or Opcodes.Dec or Opcodes.UseUpval when _bytes[ip + 1] == variable:
-                        return true;
-                }
-        return false;
     }
 
     /// <summary>A function leaves its frame at once; a block leaves it to the strand around it.</summary>
@@ -497,42 +406,5 @@ sealed class Decoder(Code code, int min, int max)
         if (_operands.Count > 0 && _operands[^1].IsNumber)
             Flush();
         return Take();
-    }
-
-    bool IsInside(int ip) => ip >= min && ip <= max;
-
-    bool IsWhole(int ip) => ip + Math.Max(Lengths[_bytes[ip]], (sbyte)0) < _bytes.Length;
-
-    int Next(int ip) => ip + 1 + Math.Max(Lengths[_bytes[ip]], (sbyte)0);
-
-    int Word(int at) => _bytes[at] | _bytes[at + 1] << 8;
-
-    int Long(int at) => Word(at) | _bytes[at + 2] << 16;
-
-    uint Info(int at) => (uint)(Word(at) | Word(at + 2) << 16);
-
-    /// <summary>Bytes of operands by instruction; −1 where there is none.</summary>
-    static readonly sbyte[] Lengths = MakeLengths();
-
-    static sbyte[] MakeLengths()
-    {
-        var lengths = new sbyte[256];
-        Array.Fill(lengths, (sbyte)-1);
-        foreach (var opcode in Enum.GetValues<Opcodes>())
-            lengths[(int)opcode] = opcode switch
-            {
-                Opcodes.SetVar or Opcodes.GetVar or Opcodes.ArgVar or Opcodes.ArgRef or Opcodes.InitFrame or Opcodes.ReturnVal
-                    or Opcodes.GetFuncFromVar or Opcodes.Inc or Opcodes.Dec => 1,
-                Opcodes.Jump or Opcodes.JumpZ or Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ or Opcodes.Lambda
-                    or Opcodes.GetAttr or Opcodes.RefAttr or Opcodes.SetAttr or Opcodes.SetAttrInplace => 2,
-                Opcodes.Constant or Opcodes.SetGVar or Opcodes.GetGVar or Opcodes.GetFunc or Opcodes.GetFuncNative or Opcodes.TypeAs
-                    or Opcodes.TypeIs or Opcodes.Typeof or Opcodes.New or Opcodes.DefArg or Opcodes.Block or Opcodes.UseUpval => 3,
-                Opcodes.DeclVar or Opcodes.TypeCast or Opcodes.CallPtr or Opcodes.LastArgToTop => 4,
-                Opcodes.CallMethod or Opcodes.CallMethodNative or Opcodes.CallMethodVirt => 6,
-                Opcodes.Call or Opcodes.CallNative or Opcodes.CallFunc => 7,
-                Opcodes.CallMethodIface or Opcodes.CallMethodIfaceNative => 9,
-                _ => 0,
-            };
-        return lengths;
     }
 }
