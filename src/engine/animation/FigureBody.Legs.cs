@@ -1,0 +1,98 @@
+// How a body runs: its feet stay where they stand, and swing to where they will stand next.
+using Korvel.Engine.Shapes;
+
+namespace Korvel.Engine.Animation;
+
+public sealed partial class FigureBody
+{
+    /// <summary>Seconds in which legs go over from a pose into a run, and back.</summary>
+    const float RunBegins = 0.16f;
+
+    /// <summary>Metres by which a foot may stand elsewhere than the stride wants it; then the body drags it along.</summary>
+    const float FurthestSole = 0.2f;
+
+    /// <summary>Metres from there by which the body itself has been put somewhere else.</summary>
+    const float Lost = 0.8f;
+
+    /// <summary>What of a sole touches the ground, seen from below the ankle; ahead is negative.</summary>
+    const float Heel = 0.07f, Ball = -0.145f;
+
+    readonly Sole[] _soles = new Sole[2];
+
+    /// <summary>Where the body is in its stride, from 0 to 1, or below 0 while it stands; and how far its legs have gone over to running.</summary>
+    float _stride = -1, _runs;
+
+    /// <summary>Where a foot stands in the world while its body runs, and how far that is from where the stride wants it.</summary>
+    struct Sole
+    {
+        public bool IsDown;
+        public Vector3 Point, Off;
+    }
+
+    /// <summary>
+    /// Legs of a run. A foot that stands stays where it is in the world, however the body speeds up, brakes and turns above it; then it
+    /// swings through the air to where it will stand next. The faster the run, the longer both feet are off the ground.
+    /// </summary>
+    void Run(Pose pose, float time)
+    {
+        _runs = Maths.MoveToward(_runs, RunSpeed < 0.1f ? 0 : 1, time / RunBegins);
+        if (_runs <= 0)
+        {
+            _stride = -1;
+            _soles[0] = _soles[1] = default;
+            return;
+        }
+        if (_stride < 0)
+            _stride = StrideOffset > 0 ? StrideOffset % 1 : Dice.Float(0, 1);
+        float cycle = 1.55f * (0.6f + RunSpeed * 0.1f) / StrideRate;        // metres that two steps cover
+        float stands = Math.Clamp(0.62f - RunSpeed * 0.045f, 0.34f, 0.58f), reach = cycle * stands / 2;
+        float before = _stride;
+        _stride = (_stride + RunSpeed * time / cycle) % 1;
+        if ((int)(before * 2) != (int)(_stride * 2))
+            Stepped?.Invoke();
+        float begun = Noise.Step(0, 1, _runs), high = MathF.Min(0.35f, 0.1f + RunSpeed * 0.05f), bob = MathF.Min(0.055f, 0.008f * RunSpeed) * _runs;
+        Foot(Handle.LeftFoot, -0.10f, _stride);
+        Foot(Handle.RightFoot, 0.10f, (_stride + 0.5f) % 1);
+        float twist = MathF.Cos(_stride * MathF.Tau) * _runs, sinks = MathF.Cos((_stride - stands / 2) * 2 * MathF.Tau);        // onto the leg that stands
+        pose[Handle.Hips].Y -= bob * sinks + 0.01f * _runs;
+        pose[Handle.HipsTurn].X += 9 * twist;
+        pose[Handle.ChestTurn].X -= 13 * twist;
+        pose[Handle.Weapon].Y -= 0.03f * _runs * MathF.Cos((_stride - stands / 2) * 2 * MathF.Tau - 0.6f);
+
+        void Foot(Handle foot, float side, float phase)
+        {
+            ref var sole = ref _soles[foot == Handle.LeftFoot ? 0 : 1];
+            bool isDown = phase <= stands;
+            float along = reach * (1 - 2 * phase / stands), part = Math.Max(0, (phase - stands) / (1 - stands)), lift = MathF.Sin(part * MathF.PI);
+            if (!isDown)
+            {
+                // It leaves the ground and meets it again at the ground's own speed: so it swings out behind the body and ahead of it.
+                float speed = -2 * reach / stands * (1 - stands);
+                along = reach * (part * part * (6 - 4 * part) - 1) + speed * part * (1 - part) * (1 - 2 * part);
+            }
+            var at = new Vector3(side + RunDirection.X * along, lift * high, -RunDirection.Y * along);
+            if (isDown)
+            {
+                var stood = sole.IsDown && !RunsOnSpot ? ToTable(sole.Point).WithY(0) : at;
+                float left = Vector3.Distance(stood, at);
+                if (left > FurthestSole)
+                    stood = left > Lost ? at : Vector3.Lerp(at, stood, FurthestSole / left);     // it is dragged along
+                (sole.Point, sole.Off) = (ToWorld(stood), stood - at);
+            }
+            sole.IsDown = isDown;
+            at += sole.Off * (1 - part * part * (3 - 2 * part));
+
+            // It comes down on the heel, lies flat, and leaves over the ball: what touches the ground does not move.
+            float down = phase / stands;
+            float pitch = !isDown ? 8 * part * part * part - 28 * (1 - part) - 42 * lift * (1 - part)
+                : down < 0.2f ? 8 - 40 * down : -28 * MathF.Pow(Math.Max(0, (down - 0.6f) / 0.4f), 2);
+            var touches = new Vector3(0, 0, pitch > 0 ? Heel : Ball);
+            at += (touches - Vector3.TransformNormal(touches, Angles.Turn(0, pitch))) * (1 - lift);
+            pose[foot] = Vector3.Lerp(pose[foot], at, begun);
+            pose[foot + 1] = Vector3.Lerp(pose[foot + 1], new(0, pitch, 0), begun);
+        }
+
+        Vector3 ToWorld(Vector3 table) => Transform.ToWorldPoint((table + _offset) * new Vector3(1, 1, -1));
+        Vector3 ToTable(Vector3 world) => Transform.ToLocalPoint(world) * new Vector3(1, 1, -1) - _offset;
+    }
+}
