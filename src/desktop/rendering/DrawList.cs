@@ -53,6 +53,9 @@ sealed class DrawList
     public SpriteVertex[] Sprites { get; } = new SpriteVertex[MostSprites * 6];
     public int SpriteVertices { get; set; }
 
+    /// <summary>Takes over the air of a daylight, too.</summary>
+    public void SetLight(DaylightTable day, uint sky) => (Day, Sky, FogReach, Fog) = (day, sky, day.FogReach, (day.Fog, day.FogToSun));
+
     public void Clear()
     {
         _models = SpriteVertices = 0;

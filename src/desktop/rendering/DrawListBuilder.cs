@@ -1,12 +1,11 @@
 // Reads the host's world into a draw list, once a frame. It only reads: what the game does not know, the window does not show.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
-using Raylib_cs;
 using Renderer = Korvel.Engine.Renderer;
 
 namespace Korvel.Desktop;
 
-sealed class DrawListBuilder : IDisposable
+sealed partial class DrawListBuilder : IDisposable
 {
     /// <summary>The layer that all has that stands in the world, among those of <see cref="Camera.Layers"/>.</summary>
     public const int World = 1;
@@ -20,32 +19,23 @@ sealed class DrawListBuilder : IDisposable
     /// <summary>Metres. Whatever is nearer to the eye is drawn, since its shadow may be in the picture; nothing that moves is larger.</summary>
     const float Surroundings = 30, Largest = 12;
 
-    /// <summary>The light of things that are shown by themselves.</summary>
-    const string Studio = "icons";
-
     /// <summary>The first picture of all is seen as a whole, and comes out of this dark.</summary>
     static readonly Vector3 Night = new(11 / 255f, 24 / 255f, 34 / 255f);
     const float DawnSeconds = 0.4f;
 
-    sealed class Light(string name)
-    {
-        public readonly DaylightTable Day = new(name);
-        public readonly string Air = Tables.Read("daylight")[name].Find("air")?.Text(0) ?? "";
-        public Task<Mipmaps>? Painting;
-        public uint Sky;
-    }
-
-    readonly Workshop _workshop = new(0.5f), _sketches = new(0.5f), _skies = new(0.5f);
+    readonly Workshop _workshop = new(0.5f), _sketches = new(0.5f);
     readonly PieceWork _pieces = new();
     readonly LoadedPlaces _places;
-    readonly Dictionary<string, Light> _lights = [];
     readonly Models _models = new();
     readonly SpriteWriter _sprites = new();
     readonly NextLevel _next;
     Vector3 _shadowMiddle;
     (Place? Place, string Light, float Radius, int Places) _shadowsOf;
-    uint _sky;
     double? _dawn;
+
+    /// <summary>What another camera sees.</summary>
+    readonly DrawList _aside = new();
+    int _backdropShadows = -2;
 
     public DrawListBuilder() => (_places, _next) = (new(_workshop, _sketches, _pieces), new(_workshop));
 
@@ -82,9 +72,6 @@ sealed class DrawListBuilder : IDisposable
         _skies.Dispose();
         _models.Dispose();
     }
-
-    readonly DrawList _aside = new();
-    int _backdropShadows = -2;
 
     /// <summary>False when there is no world to see, or nothing has been seen yet and something is missing.</summary>
     public bool Read()
@@ -124,11 +111,11 @@ sealed class DrawListBuilder : IDisposable
         var drawList = DrawList;
         var place = Nearest(list.Places, drawList.View.Eye);
         var biome = list.Light == null ? list.Biome : null;
-        string light = list.Light?.Light ?? (biome is { Light.Length: > 0 } ? biome.Light : place?.Light ?? "docks");
+        string light = list.Light?.Light ?? (biome is { Light.Length: > 0 } ? biome.Light : place?.Light ?? Place.UsualLight);
         var (day, sky, air) = LightOf(light);
         if (list.Light is { Weight: < 1 } rising)
-            day = LightOf(list.FormerLight?.Light ?? place?.Light ?? "docks").Day.Toward(day, MathF.Max(0, rising.Weight));
-        (drawList.Day, drawList.Sky, drawList.FogReach, drawList.Fog) = (day, _sky = sky, day.FogReach, (day.Fog, day.FogToSun));
+            day = LightOf(list.FormerLight?.Light ?? place?.Light ?? Place.UsualLight).Day.Toward(day, MathF.Max(0, rising.Weight));
+        drawList.SetLight(day, _sky = sky);
         if (biome != null)
             ReadBiome(biome);
         var (saturation, veil) = Host.Current.Store<ColorGrades>().Sum();
@@ -143,7 +130,7 @@ sealed class DrawListBuilder : IDisposable
     string ReadOnlySeen(Place place, Camera camera)
     {
         var (day, sky, air) = LightOf(place.Light);
-        (DrawList.Day, DrawList.Sky, DrawList.FogReach, DrawList.Fog) = (day, sky, day.FogReach, (day.Fog, day.FogToSun));
+        DrawList.SetLight(day, sky);
         ReadShadows(place.Light, place);
         ReadModels(DrawList, camera);
         _sprites.Begin(DrawList);
@@ -163,8 +150,8 @@ sealed class DrawListBuilder : IDisposable
         drawList.View = View.Of(camera);
         if (camera.Backdrop is { } place && _places.Find(place, place.Light) is { } loaded)
         {
-            (drawList.Day, drawList.Sky, _) = LightOf(place.Light);
-            (drawList.FogReach, drawList.Fog) = (drawList.Day.FogReach, (drawList.Day.Fog, drawList.Day.FogToSun));
+            var (day, sky, _) = LightOf(place.Light);
+            drawList.SetLight(day, sky);
             drawList.ToShadow = View.Sunward(drawList.Day.Sun, (drawList.View.Eye + drawList.View.Ahead * 8) with { Y = 0 }, place.Shadows);
             drawList.StillShadows = --_backdropShadows;
             drawList.World.Add(loaded.World);
@@ -179,9 +166,8 @@ sealed class DrawListBuilder : IDisposable
         }
         else
         {
-            drawList.Day = LightOf(Studio).Day;
-            (drawList.Sky, drawList.FogReach, drawList.StillShadows) = (0, drawList.Day.FogReach, -2);
-            drawList.Fog = (drawList.Day.Fog, drawList.Day.FogToSun);
+            drawList.SetLight(LightOf(Studio).Day, sky: 0);
+            drawList.StillShadows = -2;
             drawList.ToShadow = View.Sunward(drawList.Day.Sun, drawList.View.Eye + drawList.View.Ahead * 4, 4);
         }
         ReadModels(drawList, camera);
@@ -234,21 +220,6 @@ sealed class DrawListBuilder : IDisposable
         return isComplete;
     }
 
-    /// <summary>A sky takes 11 MB of the graphics card. One that comes back is read from the disk.</summary>
-    void ForgetLights(PlaceList list)
-    {
-        foreach (var (name, light) in _lights)
-            if (name != Studio && name != list.Light?.Light && name != list.FormerLight?.Light && name != list.Biome?.Light && name != list.Biome?.Sky
-                && !list.BakedLights.Contains(name) && !list.Places.Concat(list.UpcomingPlaces).Any(place => place.Light == name))
-            {
-                if (light.Sky != 0)
-                    Rlgl.UnloadTexture(light.Sky);
-                if (light.Sky == _sky)
-                    _sky = 0;
-                _lights.Remove(name);
-            }
-    }
-
     static Place? Nearest(IReadOnlyList<Place> places, Vector3 eye)
     {
         Place? nearest = null;
@@ -262,39 +233,12 @@ sealed class DrawListBuilder : IDisposable
         return nearest;
     }
 
-    /// <summary>Its sky is painted beside the running game; until then that before is seen.</summary>
-    (DaylightTable Day, uint Sky, string Air) LightOf(string name)
-    {
-        if (!_lights.TryGetValue(name, out var light))
-            _lights[name] = light = NewLight(name, IsPlain);
-        if (light.Painting is { IsCompleted: true } painted)
-        {
-            light.Painting = null;
-            _pieces.Add(Take(light, painted.Result));
-        }
-        return (light.Day, light.Sky != 0 ? light.Sky : _sky, light.Air);
-    }
-
-    IEnumerable<bool> Take(Light light, Mipmaps picture)
-    {
-        uint sky = picture.Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT, isEmpty: true);
-        foreach (bool piece in picture.Fill(sky))
-            yield return piece;
-        if (_lights.ContainsValue(light))
-            light.Sky = sky;
-        else
-            Rlgl.UnloadTexture(sky);        // it was forgotten meanwhile
-    }
-
-    Light NewLight(string name, bool isPlain) => IsPatient ? new(name) { Sky = Sky.Paint(name, isPlain).WithSmaller().Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT) }
-        : new(name) { Painting = _skies.Make(() => Sky.Paint(name, isPlain).WithSmaller()) };
-
     void ReadShadows(string light, Place? place)
     {
         var (drawList, view) = (DrawList, DrawList.View);
-        float radius = place?.Shadows ?? 15.5f, ground = place?.Transform.Position.Y ?? 0;
+        float radius = place?.Shadows ?? Place.UsualShadows, ground = place?.Transform.Position.Y ?? 0;
         float slope = MathF.Max(-view.Ahead.Y, 0.01f);
-        float ahead = MathF.Min((view.Eye.Y - ground) / slope * MathF.Sqrt(1 - slope * slope), 15.5f * ShadowsAhead);
+        float ahead = MathF.Min((view.Eye.Y - ground) / slope * MathF.Sqrt(1 - slope * slope), Place.UsualShadows * ShadowsAhead);
         var middle = view.Eye + (view.Ahead with { Y = 0 }).Normalized() * MathF.Max(ahead, 0);
         middle.Y = ground;
 

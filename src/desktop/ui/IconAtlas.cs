@@ -154,7 +154,7 @@ sealed class IconAtlas : IDisposable
                 yield return true;
             var (line, shape) = next;
             drawList.Clear();
-            (drawList.Day, drawList.FogReach, drawList.Fog) = (day, day.FogReach, (day.Fog, day.FogToSun));
+            drawList.SetLight(day, sky: 0);
             drawList.StillShadows++;
             using var mesh = line.TryGet("portrait", out _) ? Portrait(drawList, shape) : Still(drawList, shape);
             bool isLarge = line.Count(0) > Large;

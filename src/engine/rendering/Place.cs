@@ -6,6 +6,9 @@ namespace Korvel.Engine;
 
 public sealed class Place : Component
 {
+    public const string UsualLight = "docks";
+    public const float UsualShadows = 15.5f;
+
     /// <summary>What ends lower is stepped over; what is thinner than it is low is a sign, a rope or a lamp's arm.</summary>
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
@@ -13,13 +16,13 @@ public sealed class Place : Component
     [Authored] public string File = "";
 
     /// <summary>Name of the light: an entry of the table "daylight".</summary>
-    [Authored] public string Light = "docks";
+    [Authored] public string Light = UsualLight;
 
     /// <summary>Grain of surfaces, reach of baked light and size of cells, as content/places explains.</summary>
     [Authored] public float Grain = 1, Reach = 14, Cells = 12;
 
     /// <summary>Radius of the ground that gets shadows of what moves; a model needs less and gets finer ones.</summary>
-    [Authored] public float Shadows = 15.5f;
+    [Authored] public float Shadows = UsualShadows;
 
     /// <summary>Without this it is a model that nobody walks in.</summary>
     [Authored] public bool IsSolid = true;
@@ -138,7 +141,7 @@ public sealed class PlaceList
 public sealed class Daylight : Component
 {
     /// <summary>Name of the light: an entry of the table "daylight".</summary>
-    [Authored] public string Light = "docks";
+    [Authored] public string Light = Place.UsualLight;
 
     /// <summary>From 0 to 1: how much of it is seen over the light before it.</summary>
     [Authored] public float Weight = 1;
