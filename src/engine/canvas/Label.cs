@@ -11,8 +11,8 @@ public sealed class Label : Graphic
     readonly record struct Piece(string Text, string? Icon, Color? Color, float Width, bool BreaksLine, string? Link = null);
 
     readonly List<Piece> _pieces = [];
-    string _text = "", _shown = "\0";
-    float _widthAtOne;
+    string _text = "", _shown = "\0", _wrappedText = "";
+    float _widthAtOne, _wrappedAt = -1;
     int _lines = 1;
 
     [Authored]
@@ -68,11 +68,11 @@ public sealed class Label : Graphic
             return;
         painter.Strength *= Color.A;
         float height = Lay(size);
-        float y = size.Y / 2 - (_lines - 1) * height * 0.5f;
+        float y = FirstLine(size, height);
         for (int first = 0; first < _pieces.Count; y += height)
         {
             int last = EndOfLine(first, height, out float width);
-            float x = (size.X - width) * ((int)Align * 0.5f);
+            float x = BeginOfLine(size, width);
             for (; first < last; first++)
             {
                 DrawPiece(painter, _pieces[first], x, y, height);
@@ -89,11 +89,11 @@ public sealed class Label : Graphic
     {
         var (size, local) = (Rect.Size, Rect.ToLocalPoint(point));
         var at = new Vector2(local.X + size.X * Rect.Pivot.X, size.Y * (1 - Rect.Pivot.Y) - local.Y);
-        float height = Lay(size), y = size.Y / 2 - (_lines - 1) * height * 0.5f;
+        float height = Lay(size), y = FirstLine(size, height);
         for (int first = 0; first < _pieces.Count; y += height)
         {
             int last = EndOfLine(first, height, out float width);
-            float x = (size.X - width) * ((int)Align * 0.5f);
+            float x = BeginOfLine(size, width);
             for (; first < last; first++)
             {
                 float end = x + _pieces[first].Width * height;
@@ -109,11 +109,11 @@ public sealed class Label : Graphic
     public Vector3 PositionOf(int letter)
     {
         var size = Rect.Size;
-        float height = Lay(size), x = size.X * ((int)Align * 0.5f), y = size.Y / 2 - (_lines - 1) * height * 0.5f;
+        float height = Lay(size), x = BeginOfLine(size, 0), y = FirstLine(size, height);
         for (int first = 0; first < _pieces.Count; y += height)
         {
             int last = EndOfLine(first, height, out float width);
-            x = (size.X - width) * ((int)Align * 0.5f);
+            x = BeginOfLine(size, width);
             for (; first < last; first++)
             {
                 string text = _pieces[first].Text;
@@ -153,6 +153,11 @@ public sealed class Label : Graphic
             return size.X / _widthAtOne;
         return Size;
     }
+
+    /// <summary>The middle of the first line, from above.</summary>
+    float FirstLine(Vector2 size, float height) => size.Y / 2 - (_lines - 1) * height * 0.5f;
+
+    float BeginOfLine(Vector2 size, float width) => (size.X - width) * ((int)Align * 0.5f);
 
     int EndOfLine(int first, float height, out float width)
     {
@@ -280,9 +285,6 @@ public sealed class Label : Graphic
         }
     }
 
-    float _wrappedAt = -1;
-    string _wrappedText = "";
-
     /// <summary>Breaks pieces at spaces where a line would become too long.</summary>
     void Wrap(float width)
     {
@@ -315,9 +317,8 @@ public sealed class Label : Graphic
                 {
                     int space = piece.Text.IndexOf(' ', next);
                     int word = space < 0 ? piece.Text.Length : space + 1;
-                    if (end > start && at + Font.WidthOf(piece.Text.AsSpan(start, word - start).TrimEnd()) > width)
-                        break;
-                    if (end == start && at > 0 && at + Font.WidthOf(piece.Text.AsSpan(start, word - start).TrimEnd()) > width)
+                    bool isFirst = end == start && at == 0;         // it has to go somewhere, however long it is
+                    if (!isFirst && at + Font.WidthOf(piece.Text.AsSpan(start, word - start).TrimEnd()) > width)
                         break;
                     end = next = word;
                 }
