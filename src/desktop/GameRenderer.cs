@@ -90,13 +90,9 @@ public sealed unsafe class GameRenderer : IDisposable
     {
         AfterStep?.Invoke("game");
         bool isLevel = G.ECS?.Has(EnumWorld.LEVEL) == true;
-        if (IsMenuAwaited)
-            _menuStands = Clock.UnscaledTime + MenuSeconds;
-        if (_hasDrawn)          // the first picture comes sooner without
-            _interface.MakeIcon(isBusy: isLevel || Clock.UnscaledTime < _menuStands);
+        MakeIcon(isLevel);
         var places = Host.Current.Store<PlaceList>();
         places.LacksIcons = !_interface.HasIcons;
-        _hasDrawn = true;
         AfterStep?.Invoke("icons");
         _world.IsFight = isLevel && UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>();
         // Behind the first loading screen nobody sees the world, and what is still to be made needs the processors.
@@ -104,28 +100,13 @@ public sealed unsafe class GameRenderer : IDisposable
         bool hasWorld = _world.Read() && !isHidden, isRepeated = hasWorld && G.IsPause && _wasPaused && _painter?.Repeat(destination, size) == true;
         _wasPaused = hasWorld && G.IsPause;
         if (hasWorld && !isRepeated)
-        {
-            _painter ??= new(Desktop.Quality.Levels[_quality]);         // not before there is something to draw: the start waits for it
-            (_painter.Scale, _painter.AfterStep) = (Scale, AfterStep);
-            AfterStep?.Invoke("reading");
-            if (isLevel && _rehearsals.TryDequeue(out var rehearse))
-            {
-                rehearse();
-                places.IsIncomplete = true;         // so the loading screen waits for the next one
-                AfterStep?.Invoke("rehearsal");
-            }
-            _aside.Draw(Scale, _painter);
-            AfterStep?.Invoke("sight");
-        }
+            DrawAside(places, isLevel);
         _interface.Read(Host.Current.Store<ActiveList<Canvas>>().All, size);
-        // Behind a loading screen the world is drawn all the same: a first picture takes long. For the menu one is enough, when nothing is
-        // missing any more: a question may stand there for minutes.
-        bool hasMenu = G.ECS?.Has(EnumWorld.MENU) == true, isLoading = isLevel || G.ECS != null && UI.IsShowed<LoadLevelWindow>();
         _hasDrawnWhole &= !places.IsIncomplete;
         _isTidy &= isLevel;
         if (isLevel && !_isTidy && hasWorld && !places.IsIncomplete && UI.IsShowed<LoadLevelWindow>())
             TidyMemory();
-        bool isCovered = _interface.HidesWorld && !isMeasured && (places.IsIncomplete || !isLoading && (_hasDrawnWhole || !hasMenu));
+        bool isCovered = _interface.HidesWorld && !isMeasured && (places.IsIncomplete || !IsFirstPictureDue(isLevel));
         HasDrawnWorld = hasWorld && !isRepeated && !isCovered;
         if (HasDrawnWorld)
         {
@@ -142,6 +123,39 @@ public sealed unsafe class GameRenderer : IDisposable
         _interface.Draw(destination);
         AfterStep?.Invoke("interface");
     }
+
+    /// <summary>Makes an icon that is still missing, unless somebody waits for something else.</summary>
+    void MakeIcon(bool isLevel)
+    {
+        if (IsMenuAwaited)
+            _menuStands = Clock.UnscaledTime + MenuSeconds;
+        if (_hasDrawn)          // the first picture comes sooner without
+            _interface.MakeIcon(isBusy: isLevel || Clock.UnscaledTime < _menuStands);
+        _hasDrawn = true;
+    }
+
+    /// <summary>Draws what is seen in the pictures of other cameras, before the world itself.</summary>
+    void DrawAside(PlaceList places, bool isLevel)
+    {
+        _painter ??= new(Desktop.Quality.Levels[_quality]);         // not before there is something to draw: the start waits for it
+        (_painter.Scale, _painter.AfterStep) = (Scale, AfterStep);
+        AfterStep?.Invoke("reading");
+        if (isLevel && _rehearsals.TryDequeue(out var rehearse))
+        {
+            rehearse();
+            places.IsIncomplete = true;         // so the loading screen waits for the next one
+            AfterStep?.Invoke("rehearsal");
+        }
+        _aside.Draw(Scale, _painter);
+        AfterStep?.Invoke("sight");
+    }
+
+    /// <summary>
+    /// Behind a loading screen the world is drawn although nobody sees it: a first picture takes long. For the menu one is enough, when
+    /// nothing is missing any more: a question may stand there for minutes.
+    /// </summary>
+    bool IsFirstPictureDue(bool isLevel) =>
+        isLevel || G.ECS != null && UI.IsShowed<LoadLevelWindow>() || !_hasDrawnWhole && G.ECS?.Has(EnumWorld.MENU) == true;
 
     /// <summary>
     /// Loading leaves many gaps in memory. Where there are too many of them they are closed at the next chance, and everything stands still

@@ -192,14 +192,14 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     {
         Flush();
         var rect = area.Rect;
-        var (low, high) = (Corner(new(rect.X, rect.Y, 0)), Corner(new(rect.Right, rect.Top, 0)));
+        var (low, high) = (PixelOf(new(rect.X, rect.Y, 0)), PixelOf(new(rect.Right, rect.Top, 0)));
         if (_clips.TryPeek(out var outer))
             (low, high) = (Vector2.Max(low, new(outer.X, outer.Y)), Vector2.Min(high, new(outer.Right, outer.Top)));
         high = Vector2.Max(low, high);
         var clip = new Rect(low.X, low.Y, high.X - low.X, high.Y - low.Y);
         _clips.Push(clip);
 
-        Vector2 Corner(Vector3 local)
+        Vector2 PixelOf(Vector3 local)
         {
             var point = area.ToWorldPoint(local);
             var moved = Vector2.Transform(new(point.X, -point.Y), _move);
@@ -245,10 +245,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
             && (!_clips.TryPeek(out var clip) || clip.X < 1 && clip.Y < 1 && clip.Right > _screen.X - 1 && clip.Top > _screen.Y - 1);
     }
 
-    static void Clip(in Rect area)
-    {
+    static void Clip(in Rect area) =>
         Rlgl.Scissor((int)MathF.Round(area.X), (int)MathF.Round(area.Y), (int)MathF.Round(area.Width), (int)MathF.Round(area.Height));
-    }
 
     /// <summary>A rectangle; the shader reads between two values each at its upper left and its lower right corner.</summary>
     void Add(Vector2 middle, Vector2 half, Vector2 insideLow, Vector2 insideHigh, Vector2 sizeLow, Vector2 sizeHigh,
