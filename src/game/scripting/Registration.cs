@@ -110,23 +110,18 @@ public sealed class Registration
             symbol.proxy_super_class = _types.T(record.BaseName);
         _types.ns.Define(symbol);
         foreach (var field in hasBase ? record.OwnFields : record.Fields)
-            if (TypeNameOf(field) is { } type)
-                symbol.Define(MakeRecordField(field, type));
+            symbol.Define(MakeRecordField(field, TypeNameOf(field)));
         _classes.Add(symbol);
     }
 
-    string? TypeNameOf(RecordField field)
+    static string TypeNameOf(RecordField field) => field.IsList ? "List_" + field.TypeName : field.Kind switch
     {
-        string one = field.IsList ? "List_" + field.TypeName : field.Kind switch
-        {
-            FieldKind.Bool => "bool",
-            FieldKind.Float or FieldKind.Double => "float",
-            FieldKind.String => "string",
-            FieldKind.Enum or FieldKind.Record => field.TypeName,
-            _ => "int",
-        };
-        return one;
-    }
+        FieldKind.Bool => "bool",
+        FieldKind.Float or FieldKind.Double => "float",
+        FieldKind.String => "string",
+        FieldKind.Enum or FieldKind.Record => field.TypeName,
+        _ => "int",
+    };
 
     FieldSymbol MakeRecordField(RecordField field, string type)
     {
