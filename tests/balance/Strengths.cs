@@ -12,11 +12,11 @@ static class Strengths
     const float Longest = 300;
 
     /// <summary>
-    /// Of a hundred tries, so many are to be won. The level before a boss is hard, too; but in the first place this person, who is
-    /// better than most, hardly falls, or newcomers would.
+    /// Of a hundred tries, so many are to be won. The level before a boss is hard, too; but at first this person, who is better than most,
+    /// hardly falls, or newcomers would.
     /// </summary>
     public static (int Least, int Most) Wanted(int level) =>
-        level <= 3 ? (95, 100) : level <= 5 ? (90, 100) : level == 6 ? (75, 85) : LevelList.IsBoss(level) ? (60, 75) : LevelList.IsBoss(level + 1) ? (70, 80) : (80, 90);
+        level <= 2 ? (95, 100) : level <= 5 ? (85, 95) : level == 6 ? (75, 85) : level <= 12 ? (80, 90) : LevelList.IsBoss(level) ? (60, 75) : LevelList.IsBoss(level + 1) ? (70, 80) : (80, 90);
 
     /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin)
@@ -39,7 +39,7 @@ static class Strengths
     internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed)
     {
         using var driver = begin(folder, level, seed);
-        var person = new HumanBot(driver, seed) { Switches = true };
+        var person = new HumanBot(driver, seed) { Switches = true, UsesAbilities = true };
         float hurt = 0, seconds = 0;
         for (; GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive && seconds < Longest; seconds += GameDriver.Frame)
         {

@@ -225,7 +225,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
                 driver.BeginOperation(Operation);
             else if (!driver.Begin(level))
                 throw new ArgumentException($"There is no level {level}");
-            var person = new HumanBot(driver, seed);
+            var person = new HumanBot(driver, seed) { UsesAbilities = true };
             while (frame < end && GameDriver.HasLevel)      // an operation leaves by itself when it is over
             {
                 if (Stands && GameDriver.Unit is { IsAlive: true } unit && unit.Get<ecs.Health>() is { IsAlive: true } health && health.Current < health.Max * 0.4f)

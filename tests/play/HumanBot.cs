@@ -138,7 +138,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Draws the aim up to the head once it has settled on the body.</summary>
     public bool ShootsAtHeads { get; init; }
 
-    /// <summary>As soon as he can: what he throws at two or more, what heals when a third of his health is gone.</summary>
+    /// <summary>As soon as he can: what he throws when he sees two or more, what heals when a third of his health is gone.</summary>
     public bool UsesAbilities { get; init; }
 
     void UseAbility()
@@ -147,7 +147,7 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         if (driver.IsDown || GameDriver.State(unit) != "cover" || !GameDriver.Sees("BoostersWindow"))
             return;                                 // the buttons make way for who aims
         foreach (var ability in GameDriver.ReadyAbilities)
-            if (ability.strid == "@abilities/medkit" ? unit.Get<ecs.Health>().Normalize < 0.67f : GameDriver.Enemies.Count > 1)
+            if (ability.strid == "@abilities/medkit" ? unit.Get<ecs.Health>().Normalize < 0.67f : GameDriver.Enemies.Count(Noticed) > 1)
             {
                 GameDriver.Use(ability);
                 return;
