@@ -112,6 +112,28 @@ public class FightScreenTests
     }
 
     [Fact]
+    public void Whoever_only_hides_reads_before_each_grenade_what_to_do_until_he_has_done_it()
+    {
+        using var driver = GameDriver.InFight("yard_3");
+        for (int grenade = 0; grenade < 2; grenade++)
+        {
+            float read = 0;
+            driver.Until("yellow arrows", 30, IsCalled, () =>
+            {
+                GameDriver.Heal();
+                read = IsTold("Teach/Hiding") ? read + driver.Pace : 0;
+            });
+            Assert.InRange(read, 1.9f, 5);
+            if (grenade == 0)
+                driver.Until("he is hit", 4, static () => GameDriver.Unit.Get<ecs.Health>().Normalize < 1 && !IsCalled());
+        }
+        driver.ComeOut();
+        driver.Until("it is known", 5, static () => Save.Tutorial.IsCompleted("Hiding"), GameDriver.Heal);
+
+        static bool IsCalled() => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning);
+    }
+
+    [Fact]
     public void An_ability_says_once_what_it_is_when_it_can_be_used()
     {
         using var driver = GameDriver.InFight("yard_4", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/gloves/tier_1")));

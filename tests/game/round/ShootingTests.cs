@@ -29,6 +29,26 @@ public class ShootingTests
     }
 
     [Fact]
+    public void In_the_first_level_nobody_ducks_just_as_the_player_comes_out()
+    {
+        using var driver = GameDriver.InFight("yard_1");
+        Entity enemy = default;
+        driver.Until("somebody stands", 20, () => (enemy = GameDriver.Enemies.Find(static e => GameDriver.State(e) == "fire")).IsAlive, GameDriver.Heal);
+        for (float late = 0; late < 4.5f; late += driver.Pace)      // he has fired, and is about to hide again
+            driver.Step();
+        Assert.Equal("fire", GameDriver.State(enemy));
+        driver.ComeOut();
+        float seen = 0;
+        driver.Until("he hides", 6, () => GameDriver.State(enemy) != "fire", () =>
+        {
+            GameDriver.Heal();
+            driver.AimAt(GameDriver.Unit.Get<ecs.TRS>().pos + new Vector3(0, 9, 12));
+            seen += driver.Pace;
+        });
+        Assert.InRange(seen, 1.8f, 3);
+    }
+
+    [Fact]
     public void Whoever_has_reloaded_has_his_hands_free()
     {
         using var driver = new GameDriver();

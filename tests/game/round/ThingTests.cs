@@ -63,7 +63,7 @@ public class ThingTests
         using var driver = Play("thing-crate");
         var guard = EntityOf("Guard");
         Assert.Equal([guard], GameDriver.Enemies);
-        driver.Until("both hide", 20, static () => GameDriver.Enemies.Count == 2 && GameDriver.Enemies.TrueForAll(static enemy => GameDriver.State(enemy) == "cover"));
+        driver.Until("both have come", 20, static () => GameDriver.Enemies.Count == 2 && GameDriver.Enemies.TrueForAll(static enemy => GameDriver.State(enemy) is "cover" or "fire"));
         var (his, other) = (guard.Get<ecs.Health>(), GameDriver.Enemies.Find(enemy => enemy != guard).Get<ecs.Health>());
         Assert.Equal((other.Max, other.Max), (his.Max, his.Current));
         Assert.Equal("@weapons/gunner", guard.Get<ecs.ActiveWeapon>().Entity.Get<ecs.Weapon>().Proto!.strid);
