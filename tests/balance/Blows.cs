@@ -38,8 +38,8 @@ sealed class Blows
             (_wait = GameDriver.Level.NewEntity()).Set(new ecs.DamageWaitRequest { waiter = GameDriver.Unit });
     }
 
-    /// <summary>Of several in one frame the last one answers for all.</summary>
-    string NameOfLast()
+    /// <summary>Who has hurt him in this frame, before <see cref="Look"/>. Of several the last one answers for all.</summary>
+    public string NameOfLast()
     {
         if (!_wait.IsAlive || !_wait.Has<ecs.DoneTag>())
             return "?";

@@ -14,6 +14,7 @@ const string Help = """
       powers LEVELS [RUNS]          How often these levels are won with the power that they ask for, and with more.
       standing LEVELS [RUNS [FOLDER]]
                                     What is left of the health of somebody who never hides; with the FOLDER of "life", of its people.
+      harm LEVELS [RUNS [FOLDER]]   Who takes how much of the health; with the FOLDER of "life", of its people.
       bodies LEVELS                 How bodies fell, turned, ran and hid.
       marks LEVELS                  How far bullet marks are from the walls on which they lie.
       pointers LEVELS               Whether a shot at the middle of each sign over a thing hits that thing.
@@ -43,6 +44,7 @@ return args switch
     ["strengths", var levels, .. var more] => Strengths.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned()),
     ["powers", var levels, .. var more] => Powers.Run(Levels(levels), Number(more, 0, 20)),
     ["standing", var levels, .. var more] => Standing.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned()),
+    ["harm", var levels, .. var more] => Harm.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned()),
     ["bodies", var levels] => Bodies.Run(Levels(levels)),
     ["marks", var levels] => Marks.Run(Levels(levels)),
     ["pointers", var levels] => Pointers.Run(Levels(levels)),

@@ -68,8 +68,8 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         float before = _yellow;
         var signs = Scenes.FindAll<WarningIndicator>().FindAll(static sign => sign.IsWarning);
         _yellow = signs.Exists(static sign => !IsRing(sign)) ? _yellow + driver.Pace : 0;
-        if (before <= Reaction && _yellow > Reaction && !(_target.IsAlive && _target.Has<ecs.Shootable>()))
-            Choose();                               // what comes for him is near
+        if (_yellow > Reaction && !(_target.IsAlive && _target.Has<ecs.Shootable>()) && (before <= Reaction || _target.IsAlive && GameDriver.Enemies.Exists(IsNearer)))
+            Choose();                               // what comes for him is near, and may be seen only now that he has come out
         _ringless = signs.Exists(IsRing) ? 0 : _ringless + driver.Pace;
         _ring = _ringless > Reaction ? 0 : _ring + driver.Pace;         // one for the announcement, and one while the rocket flies
         _red = Scenes.FindAll<GunLaser>().Exists(static laser => laser.GetComponent<LineView>()!.Width > 0.05f) ? _red + driver.Pace : 0;

@@ -1,0 +1,52 @@
+using Korvel.Engine.Entities;
+
+namespace Korvel.Vosk.Tests;
+
+/// <summary>
+/// Who takes how much of the health in a level, and whether the player stood in the open then: so one sees what beats people there. Nobody
+/// falls meanwhile.
+/// </summary>
+static class Harm
+{
+    const float Longest = 300;
+
+    /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
+    public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin)
+    {
+        foreach (int level in levels)
+        {
+            var fights = Games.Play(runs, (folder, seed) => Play(begin, folder, level, seed));
+            Console.WriteLine($"level {level}: {fights.Average(static fight => fight.Seconds):0} s; bars of health lost: {string.Join(' ', fights.Select(static fight => fight.By.Values.Sum()).Order().Select(static lost => lost.ToString("0.0")))}");
+            foreach (var same in fights.SelectMany(static fight => fight.By).GroupBy(static pair => pair.Key, static pair => pair.Value).OrderByDescending(Enumerable.Sum))
+                Console.WriteLine($"{same.Sum() / runs,8:0.00}  {same.Key}");
+        }
+        return 0;
+    }
+
+    static (Dictionary<string, float> By, float Seconds) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed)
+    {
+        using var driver = begin(folder, level, seed);
+        var person = new HumanBot(driver, seed) { Switches = true, UsesAbilities = true };
+        var by = new Dictionary<string, float>();
+        var blows = new Blows();
+        float seconds = 0;
+        for (; GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive && seconds < Longest; seconds += GameDriver.Frame)
+        {
+            person.Fight();
+            driver.Step();
+            if (!GameDriver.Unit.IsAlive)
+                break;
+            ref var health = ref GameDriver.Unit.Get<ecs.Health>();
+            if (health.Normalize < 1)
+            {
+                string key = $"{blows.NameOfLast()}, the player in \"{GameDriver.State(GameDriver.Unit)}\"";
+                by[key] = by.GetValueOrDefault(key) + 1 - health.Normalize;
+            }
+            blows.Look();
+            if (!health.IsAlive)
+                break;
+            health.Current = health.Max;
+        }
+        return (by, seconds);
+    }
+}
