@@ -157,6 +157,12 @@ public sealed partial class ContentCheck
             if (clip.volume is not (>= 0 and <= 1))
                 _problems.Add(file, line, "'volume' goes from 0 to 1");
         }
+        // A shot, a blow, a click.
+        var heardOnce = _scripts.Texts.Where(static text => text.Function == "Sound_PlayOneShot").Select(static text => (text.Text, text.File, text.Line))
+            .Concat(_data.OutsideNames.Where(static name => name.Kind == "sound").Select(static name => (name.Name, name.File, name.Line)));
+        foreach (var (name, where, line) in heardOnce)
+            if (Array.Exists(pack.Clips, clip => clip.loop && clip.name == name))
+                _problems.Add(where, line, $"{name} is a sound that goes on until it is stopped, and here one is needed that ends by itself");
     }
 
     void LookForNames()

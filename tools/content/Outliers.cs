@@ -8,16 +8,23 @@ using YamlDotNet.RepresentationModel;
 namespace Korvel.Content;
 
 /// <summary>
-/// A forgotten point makes a hundred of one, and seconds written as milliseconds a thousand. No number needs bounds of its own for that: all
-/// others of its kind tell how large it may be. The first of a new sort can be meant, so this is told once and stops nothing.
+/// A forgotten point makes ten of one, and seconds written as milliseconds a thousand. No number needs bounds of its own for that: all
+/// others of its kind tell how large it may be, and the better the closer together they lie. The first of a new sort can be meant, so this is
+/// told once and stops nothing.
 /// </summary>
 sealed partial class Outliers(Problems problems)
 {
     /// <summary>How many times as large as all others, or as small, a number is before somebody is asked; and how many there have to be.</summary>
     const float TooLarge = 12, TooSmall = 100, Fewest = 4;
 
+    /// <summary>The same where the others are close together, and how many times as large as another one they may be there.</summary>
+    const float TooLargeAmongClose = 4, Close = 3;
+
     /// <summary>Where things stand is no amount, and a number that names a record none either.</summary>
     static readonly HashSet<string> Passed = ["position", "rotation", "scale", "rect", "id"];
+
+    /// <summary>What says of which sort the numbers beside it are: coins are not compared with tokens.</summary>
+    static readonly string[] Sorts = ["type", "item", "proto_id"];
 
     readonly record struct Found(string Name, float Size, string Text, string File, int Line);
 
@@ -33,16 +40,36 @@ sealed partial class Outliers(Problems problems)
             new Problems().Try(file, () => Read(file));
         foreach (var kind in _kinds.Values.Where(static kind => kind.Count >= Fewest))
         {
-            kind.Sort(static (a, b) => a.Size.CompareTo(b.Size));
-            if (kind[^1].Size > kind[^2].Size * TooLarge)
-                Ask(kind[^1], $"above {kind[^2].Text}");
-            if (kind[0].Size * TooSmall < kind[1].Size)
-                Ask(kind[0], $"below {kind[1].Text}");
+            var sorted = kind.OrderBy(static number => number.Size).ToList();
+            // Only design data have rows that are alike; what is drawn or heard differs as it likes.
+            bool isDesign = kind[0].File.StartsWith("configs/", StringComparison.Ordinal);
+            bool areClose = isDesign && sorted[^2].Size < sorted[(kind.Count - 1) / 2].Size * Close;
+            if (sorted[^1].Size > sorted[^2].Size * (areClose ? TooLargeAmongClose : TooLarge))
+                Ask(sorted[^1], $"nowhere else above {sorted[^2].Text}");
+            else if (isDesign)
+                CompareNeighbours(kind);
+            if (sorted[0].Size * TooSmall < sorted[1].Size)
+                Ask(sorted[0], $"nowhere else below {sorted[1].Text}");
+        }
+    }
+
+    /// <summary>What grows from level to level has no bounds as a whole, but the two before it and the two behind it are much like it.</summary>
+    void CompareNeighbours(List<Found> kind)
+    {
+        for (int i = 0; i < kind.Count; i++)
+        {
+            var number = kind[i];
+            var near = kind[Math.Max(i - 2, 0)..Math.Min(i + 3, kind.Count)].FindAll(other => other != number && Path.GetDirectoryName(other.File) == Path.GetDirectoryName(number.File));
+            if (near.Count < Fewest - 1)
+                continue;
+            var largest = near.MaxBy(static other => other.Size);
+            if (number.Size > largest.Size * TooLargeAmongClose && largest.Size < near.Min(static other => other.Size) * Close)
+                Ask(number, $"nowhere beside it above {largest.Text}");
         }
     }
 
     void Ask(Found number, string others) => problems.Add(new(number.File, number.Line,
-        $"{number.Name} is {number.Text} here, and nowhere else {others}: does a point miss, or is another unit meant?", IsMistake: false));
+        $"{number.Name} is {number.Text} here, and {others}: does a point miss, or is another unit meant?", IsMistake: false));
 
     void Read(string file)
     {
@@ -60,6 +87,9 @@ sealed partial class Outliers(Problems problems)
         {
             if (fields.Children.TryGetValue("class", out var type))
                 kind = $"{type}";
+            foreach (string sort in Sorts)
+                if (fields.Children.TryGetValue(sort, out var which) && which is YamlScalarNode)
+                    kind += $" {which}";
             foreach (var (key, value) in fields.Children)
                 if (!Passed.Contains($"{key}"))
                     Walk(value, $"{key}" is "children" or "components" or "<<" ? kind : $"{kind}.{key}", $"{key}", file);

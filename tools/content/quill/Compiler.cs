@@ -83,6 +83,7 @@ public sealed class Compiler
                     _program.Functions[$"{module.Node.Name}.{function.Name}"] = known.signature;
         foreach (var module in modules)
             module.Understand();
+        FunctionCompiler.FindCircles(_functions);
         FindWhatWaits();
         foreach (var function in _functions)
             function.CheckWaits();

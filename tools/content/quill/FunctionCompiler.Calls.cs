@@ -53,6 +53,7 @@ sealed partial class FunctionCompiler
     {
         if (Give(function.name, function, function.default_args_num, call) is not { } arguments)
             return Value.Wrong;
+        _called[call] = function;
         return new(function.GetReturnType()!, () =>
         {
             arguments.Write();
