@@ -136,7 +136,7 @@ public sealed class Gleam : Graphic
         if (part >= 1)
             return;
         float middle = (size.X + Wide) * part - Wide / 2, left = MathF.Max(0, middle - Wide / 2), right = MathF.Min(size.X, middle + Wide / 2);
-        const int strips = 8;                       // brightest in the middle
+        const int strips = 24;                      // brightest in the middle, and too fine to be seen one by one
         for (int i = 0; i < strips; i++)
         {
             float from = MathF.Max(left, middle - Wide / 2 + Wide * i / strips), to = MathF.Min(right, middle - Wide / 2 + Wide * (i + 1) / strips);
