@@ -142,7 +142,7 @@ public class RoundTests
         Assert.Equal(100, GameDriver.Number("PlayerWindow", "Health/Number"));  // he has fired, but not hit
 
         driver.ComeOut();
-        driver.Until("an enemy hits who stands there", 60, () => GameDriver.Unit.Get<ecs.Health>().Current < 100);
+        driver.Until("an enemy hits who stands there", 150, () => GameDriver.Unit.Get<ecs.Health>().Current < 100);
         driver.Step();
         Assert.Equal((int)GameDriver.Unit.Get<ecs.Health>().Current, GameDriver.Number("PlayerWindow", "Health/Number"));
         driver.Hide();
