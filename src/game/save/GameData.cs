@@ -299,6 +299,7 @@ public sealed class GameData
         }
         catch (Exception failure) when (Files.IsFailure(failure))
         {
+            Log.Info($"The game cannot be saved: {failure.Message}");
             return new(failure.IsStorageFullException() ? PersistCode.IO_ERR_DISK_FULL : PersistCode.IO_ERR, failure.Message);
         }
         var result = SekretDataPersister.SaveToFile(_lastSave, DataFile, AESSekret, isQuick);
