@@ -38,7 +38,7 @@ public static class UI
     public static T GetOrCreate<T>() where T : Window => Controller.GetOrCreateWindow<T>();
 
     /// <summary>The window as it is to be shown next: filled first, it never appears with what it said before. One that still closes stays gone.</summary>
-    public static T Prepare<T>() where T : Window => Controller.GetWindowToShow<T>()!;
+    public static T Prepare<T>() where T : Window => Controller.PrepareWindow<T>()!;
 
     public static Window? GetOrCreate(Type type) => Controller.GetOrCreateWindow(type);
 

@@ -75,27 +75,27 @@ public sealed partial class WindowsController : Component
 
     public T? ShowWindow<T>(bool instant = false) where T : ParameterlessWindow
     {
-        var window = GetWindowToShow<T>();
+        var window = PrepareWindow<T>();
         window?.Show(instant);
         return window;
     }
 
     public T? ShowWindow<T, A>(A a1, bool immediate = false) where T : ParameterWindow<A>
     {
-        var window = GetWindowToShow<T>();
+        var window = PrepareWindow<T>();
         window?.Show(a1, immediate);
         return window;
     }
 
     public T? ShowWindow<T, A1, A2>(A1 a1, A2 a2, bool immediate = false) where T : ParameterWindow<A1, A2>
     {
-        var window = GetWindowToShow<T>();
+        var window = PrepareWindow<T>();
         window?.Show(a1, a2, immediate);
         return window;
     }
 
     /// <summary>One that is on its way out is gone for whoever asks for it again.</summary>
-    public T? GetWindowToShow<T>() where T : Window
+    public T? PrepareWindow<T>() where T : Window
     {
         GetWindow<T>()?.FinishClose();
         return GetOrCreateWindow<T>();

@@ -5,7 +5,7 @@ public sealed class RewardMiniGameButton : RewardButton
 {
     [Authored] HitGame _miniGame = null!;
 
-    int _prevPower = 1;
+    int _shownPower = 1;
 
     /// <summary>The finger that held the arrow was lifted: without a click in the same frame it lay elsewhere by then, and the arrow moves on.</summary>
     bool _isLetGo;
@@ -51,7 +51,7 @@ public sealed class RewardMiniGameButton : RewardButton
         base.OnRewardLoaded();
         _miniGame.Show();
         _miniGame.Play();
-        _prevPower = -1;
+        _shownPower = -1;
     }
 
     protected override void OnLateUpdate()
@@ -59,11 +59,11 @@ public sealed class RewardMiniGameButton : RewardButton
         if (_isLetGo)
             _miniGame.GoOn();
         _isLetGo = false;
-        if (!_miniGame.IsPlaying || Power == _prevPower)
+        if (!_miniGame.IsPlaying || Power == _shownPower)
             return;
-        _prevPower = Power;
+        _shownPower = Power;
         ShowOffer();
     }
 
-    void ShowOffer() => SetText($"+{UiText.Number(CalculateRewardFunc(_prevPower))} <sprite=0>");
+    void ShowOffer() => SetText($"+{UiText.Number(CalculateRewardFunc(_shownPower))} <sprite=0>");
 }
