@@ -269,7 +269,7 @@ public sealed class MarketTests : WindowTests
         Assert.Equal((PanelKind.Plate, "YOURS IS BETTER"), Price());
 
         G.Character.Equipment.EquipInSlot(LootSpawn.Create(Helmet, 1), EnumUnitEquipmentSlot.HEAD);
-        Assert.Equal((PanelKind.Plate, "EQUIPPED"), Price());
+        Assert.Equal((PanelKind.Plate, "EQUIPPED. ONE MORE:"), Price());
 
         // A later form of a weapon is no other weapon.
         uint Id(string name) => G.Configs.Get<ConfBase>(name).id;

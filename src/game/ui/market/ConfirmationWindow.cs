@@ -32,7 +32,11 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         ShowAbility(offered.Equipment!.ability);
         worthText.Text = UiText.Benefit(offered);
         if (G.Character.Equipment.FindSlotsFor(offered).Find(static slot => slot.Occupied) is { } worn)
+        {
             worthText.Text += Compare(offered, worn.Item);
+            if (offered.Weapon != null && worn.Item.Equipment!.name != offered.Equipment.name)      // he may want it beside his own
+                worthText.Text += "\n" + Localization.Translate("Market/Instead", new Dictionary<string, string> { ["NAME"] = Localization.Translate(worn.Item.Equipment.name) });
+        }
     }
 
     /// <summary>Clothes do more than give health: which of them are better says their power, here as in the arsenal.</summary>

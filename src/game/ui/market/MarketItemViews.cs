@@ -35,6 +35,7 @@ public sealed class MarketTitleView : MarketItemView
 /// <summary>Something to buy: a tap shows it, its button buys it.</summary>
 public sealed class MarketOfferView : MarketItemView
 {
+    const float NoteHeight = 32;
     const string COMMON_ITEM_PATH = "Market/ShopItems/CommonItem", LEGENDARY_ITEM_PATH = "Market/ShopItems/LegendaryItem";
 
     [Authored] SceneObject _equipmentIcon = null!, _lockIcon = null!, _dot = null!, _chevron = null!, _selection = null!;
@@ -53,6 +54,7 @@ public sealed class MarketOfferView : MarketItemView
     /// <summary>Why it can neither be bought nor improved.</summary>
     [Authored] Localize _lockText = null!;
 
+    (Vector2 Size, Vector2 Position)? _picture;
     Tween? _shake;
 
     public event Action<MarketOfferView>? OnClick, OnBuyClick;
@@ -97,7 +99,10 @@ public sealed class MarketOfferView : MarketItemView
         _purchasedIcon.SetActive(!isMissing && !Offer.IsWorn);
         bool isNeeded = !isMissing || !Offer.IsWorn && !Offer.IsOutdone;
         _need.SetActive(!isNeeded);
-        _needText.Term = Offer.IsWorn ? "Equipped" : "Market/Outdone";
+        _needText.Term = Offer.IsWorn ? "Market/Another" : "Market/Outdone";
+        _picture ??= (_itemIcon.Rect.SizeDelta, _itemIcon.Rect.AnchoredPosition);
+        var above = new Vector2(0, isNeeded ? 0 : NoteHeight);                  // the note lies below it
+        (_itemIcon.Rect.SizeDelta, _itemIcon.Rect.AnchoredPosition) = (_picture.Value.Size - above, _picture.Value.Position + above / 2);
         bool isLit = isNeeded && state != MarketItemState.NO_MONEY;
         (_pricePanel.Style, _priceText.Shade) = isLit ? (PanelKind.Button, "06312d") : (PanelKind.Plate, isNeeded ? "red" : "text");
         _lockIcon.SetActive(isMissing && isLit);            // the quiet plate lets it through
