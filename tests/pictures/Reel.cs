@@ -71,6 +71,8 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     {
         if (words is ["views", ..])
             return Views.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
+        if (words is ["runs", ..])
+            return Runs.Report(words[1..], options);
         if (words is ["falls", ..])
             return Fallen.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
         if (words is ["firsts", ..])

@@ -102,11 +102,31 @@ public sealed class RunCameraAnchor : Component
             _steps.Add(unit);
         _rest = 0;
         float left = runner.RemainingDistance;
-        var cover = left < LastMetres ? Cover() : null;
-        var way = cover?.Cover!.Forward ?? (_end - _start).WithY(0);
-        _arrived = cover == null ? 0 : Math.Clamp(1 - left / Arriving, 0, 1);
-        if (way != Vector3.Zero)
-            _heading = Maths.RotateToward(_heading, Maths.LookRotation(way), (cover == null ? Turning : TurningAtLast) * Clock.DeltaTime);
+        var cover = left < LastMetres && Cover() is { } next && HasRoom(next.Cover!.Forward, unit, runner) ? next.Cover : null;
+        _arrived = Maths.MoveToward(_arrived, cover == null ? 0 : Math.Clamp(1 - left / Arriving, 0, 1), Clock.DeltaTime / Settling);
+        var way = cover?.Forward ?? (_end - _start).WithY(0);
+        if (way == Vector3.Zero)
+            return;
+        var wanted = Maths.LookRotation(way);
+        float speed = cover == null ? Turning
+            : Math.Clamp(Maths.Angle(_heading, wanted) * runner.Velocity.Length() / MathF.Max(left, Step), Turning, TurningAtLast);
+        var heading = Maths.RotateToward(_heading, wanted, speed * Clock.DeltaTime);
+        if (cover == null || IsOpen(heading) || !IsOpen(_heading))
+            _heading = heading;
+
+        bool IsOpen(Quaternion ahead) => !IsHidden(unit, unit + Vector3.Transform(_offset, ahead));
+    }
+
+    /// <summary>Whether it could look there for the rest of the way. Where a wall came between, it would swing round and back at once.</summary>
+    bool HasRoom(Vector3 ahead, Vector3 unit, NavAgent runner)
+    {
+        var behind = Vector3.Transform(_offset, Maths.LookRotation(ahead));
+        if (IsHidden(unit, unit + behind))
+            return false;
+        for (float metres = 1, left = runner.RemainingDistance; metres < left; metres++)
+            if (Ahead(runner, metres) is var at && IsHidden(at, at + behind))
+                return false;
+        return true;
     }
 
     /// <summary>Takes over what is seen now. The first steps lead from there to the unit, which is seen.</summary>
