@@ -84,9 +84,9 @@ partial class GameDriver
     });
 
     /// <summary>The player hits a unit as his weapon does it: its record says what comes of that.</summary>
-    public static void Hit(Entity unit)
+    public static void Hit(Entity unit, float amount = 1)
     {
-        var hit = new DamageData { Amount = 1, Collider = unit.Get<ecs.UnitView>().Model!.GetColliderFromEffector("Chest") };
+        var hit = new DamageData { Amount = amount, Collider = unit.Has<ecs.UnitView>() ? unit.Get<ecs.UnitView>().Model!.GetColliderFromEffector("Chest") : null };
         var data = Val.NewObj(G.VM, hit, (IType)G.VM.types.ResolveNamedByPath(nameof(DamageData))!);
         unit.Get<ecs.DamageResolver>().Resolver!.Execute(unit.ToVal(G.VM), Unit.ToVal(G.VM), data).Release();
     }

@@ -151,6 +151,31 @@ public class FightTests
         static bool IsShown() => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveSelf;
     }
 
+    [Theory]
+    [InlineData(0.08f, true)]
+    [InlineData(0.4f, false)]
+    public void A_finger_needs_a_moment_to_lift_in_which_nobody_gets_out_of_the_sight(float late, bool isHit)
+    {
+        using var driver = GameDriver.InFight("yard_1", GiveSniperRifle);
+        Entity enemy = default;
+        driver.Until("somebody stands", 20, () => (enemy = GameDriver.Enemies.Find(static e => GameDriver.State(e) == "fire" && GameDriver.IsSeen(e, "Head"))).IsAlive, GameDriver.Heal);
+        driver.ComeOut();
+        for (float left = 1; left > 0; left -= driver.Pace)
+        {
+            GameDriver.Heal();
+            driver.AimAt(GameDriver.PartOf(enemy, "Head"));
+            driver.Step();
+        }
+        for (float left = late; left > 0; left -= driver.Pace)
+        {
+            enemy.Get<ecs.TRS>().tfm!.Position -= new Vector3(0, 1, 0);     // much faster than anybody ducks
+            driver.Step();
+        }
+        driver.Hide();
+        driver.Wait(0.1f);
+        Assert.Equal(isHit, !enemy.IsAlive || enemy.Get<ecs.Health>().Normalize < 1);
+    }
+
     static void GiveSniperRifle()
     {
         var slot = G.Character.Equipment.FindSlot(EnumUnitEquipmentSlot.WEAPON_2)!;

@@ -104,6 +104,9 @@ public class ThingTests
         Shoot(driver, "Gate/Panel", () => gate.Find("Leaf")!.LocalPosition.Y < 0.1f);
         driver.Wait(0.2f);
         Assert.Equal(0, GameDriver.Enemies.Count(IsBehind));
+        GameDriver.Hit(EntityOf("Gate"), 90);       // a blast beside it
+        driver.Wait(2);
+        Assert.InRange(gate.Find("Leaf")!.LocalPosition.Y, 0, 0.01f);
 
         static bool IsBehind(Entity enemy) => enemy.Get<ecs.TRS>().pos.Z > 20;
     }
