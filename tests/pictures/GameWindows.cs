@@ -67,7 +67,8 @@ sealed class GameWindows(Host host)
         ["ChestsOpenWindow"] = Menu with { Open = static () => OpenChest() },
         ["RewardOpenWindow"] = Menu with { Open = static () => GiveReward() },
         ["SimpleConfirmationWindow"] = Menu with { Open = static () => WindowsHelper.ShowConfirmationWindow("DontHaveEnoughResources") },
-        ["ConfirmationWindow"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); AskToBuy(); } },
+        ["ConfirmationWindow"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); AskToBuy(static thing => thing.ability != 0); } },
+        ["ConfirmationOfWeapon"] = Menu with { Open = static () => { Page(2); AskToBuy(static thing => thing == Thing("@weapons/machine_gun/tier_1").Equipment); } },
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun/tier_1")) },
         ["BetterWeapon"] = Menu with { Open = static () => OfferBetter() },
@@ -498,10 +499,10 @@ sealed class GameWindows(Host host)
         UI.Show<LoadLevelWindow>();
     }
 
-    static void AskToBuy()
+    static void AskToBuy(Func<ProtoEquipment, bool> what)
     {
         var window = UI.GetOrCreate<ConfirmationWindow>();
-        window.SetItemForBuy(Scenes.FindAll<MarketOfferView>().Find(static view => view.Offer.Proto.ability != 0)!);
+        window.SetItemForBuy(Scenes.FindAll<MarketOfferView>().Find(view => what(view.Offer.Proto))!);
         window.Show();
     }
 
