@@ -68,7 +68,7 @@ sealed class GameWindows(Host host)
         ["RewardOpenWindow"] = Menu with { Open = static () => GiveReward() },
         ["SimpleConfirmationWindow"] = Menu with { Open = static () => WindowsHelper.ShowConfirmationWindow("DontHaveEnoughResources") },
         ["ConfirmationWindow"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); AskToBuy(static thing => thing.ability != 0); } },
-        ["ConfirmationOfWeapon"] = Menu with { Open = static () => { Page(2); AskToBuy(static thing => thing == Thing("@weapons/machine_gun/tier_1").Equipment); } },
+        ["ConfirmationOfWeapon"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(1); AskToBuy(static thing => thing.name == Thing("@weapons/sniper_rifle/tier_1").Equipment!.name); } },
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun/tier_1")) },
         ["BetterWeapon"] = Menu with { Open = static () => OfferBetter() },
