@@ -18,6 +18,9 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Metres before the hiding place from which on it takes the view of that.</summary>
     const float Arriving = 4;
 
+    /// <summary>Degrees that it may still have to turn when it begins to take that view.</summary>
+    const float Turned = 20;
+
     /// <summary>Seconds after which it has arrived: until then it may still turn to where it belongs.</summary>
     const float Settling = 0.4f;
 
@@ -103,18 +106,17 @@ public sealed class RunCameraAnchor : Component
         _rest = 0;
         float left = runner.RemainingDistance;
         var cover = left < LastMetres && Cover() is { } next && HasRoom(next.Cover!.Forward, unit, runner) ? next.Cover : null;
-        _arrived = Maths.MoveToward(_arrived, cover == null ? 0 : Math.Clamp(1 - left / Arriving, 0, 1), Clock.DeltaTime / Settling);
         var way = cover?.Forward ?? (_end - _start).WithY(0);
-        if (way == Vector3.Zero)
-            return;
-        var wanted = Maths.LookRotation(way);
-        float speed = cover == null ? Turning
-            : Math.Clamp(Maths.Angle(_heading, wanted) * runner.Velocity.Length() / MathF.Max(left, Step), Turning, TurningAtLast);
+        var wanted = way == Vector3.Zero ? _heading : Maths.LookRotation(way);
+        float turn = Maths.Angle(_heading, wanted);
+        float speed = cover == null ? Turning : Math.Clamp(turn * runner.Velocity.Length() / MathF.Max(left, Step), Turning, TurningAtLast);
+        var soon = Soon(runner);
         var heading = Maths.RotateToward(_heading, wanted, speed * Clock.DeltaTime);
         if (cover == null || IsOpen(heading) || !IsOpen(_heading))
             _heading = heading;
+        _arrived = Maths.MoveToward(_arrived, cover == null || turn > Turned ? 0 : Math.Clamp(1 - left / Arriving, 0, 1), Clock.DeltaTime / Settling);
 
-        bool IsOpen(Quaternion ahead) => !IsHidden(unit, unit + Vector3.Transform(_offset, ahead));
+        bool IsOpen(Quaternion ahead) => Vector3.Transform(_offset, ahead) is var behind && !IsHidden(unit, unit + behind) && !IsHidden(soon, soon + behind);
     }
 
     /// <summary>Whether it could look there for the rest of the way. Where a wall came between, it would swing round and back at once.</summary>
@@ -146,7 +148,7 @@ public sealed class RunCameraAnchor : Component
 
     Vector3 BesideWalls(Vector3 unit, Vector3 eye, NavAgent runner)
     {
-        var soon = Ahead(runner, runner.Velocity.Length() * Foresight);
+        var soon = Soon(runner);
         bool isHidden = IsHidden(unit, eye) || IsHidden(soon, eye + soon - unit);
         _turn = _aside > 0 ? _turn : 0;
         _aside = Maths.MoveToward(_aside, isHidden ? 1 : 0, Clock.DeltaTime / (isHidden ? Leaving : Returning));
@@ -194,6 +196,8 @@ public sealed class RunCameraAnchor : Component
         }
         return at + Vector3.UnitY * _offset.Y;
     }
+
+    static Vector3 Soon(NavAgent runner) => Ahead(runner, runner.Velocity.Length() * Foresight);
 
     /// <summary>Where the unit will be so many metres further on its way.</summary>
     static Vector3 Ahead(NavAgent runner, float metres)
