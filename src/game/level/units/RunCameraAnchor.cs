@@ -105,7 +105,7 @@ public sealed class RunCameraAnchor : Component
             _steps.Add(unit);
         _rest = 0;
         float left = runner.RemainingDistance;
-        var cover = left < LastMetres && Cover() is { } next && HasRoom(next.Cover!.Forward, unit, runner) ? next.Cover : null;
+        var cover = left < LastMetres && Cover()?.Cover is { } next && HasRoom(next.Forward, unit, runner) ? next : null;
         var way = cover?.Forward ?? (_end - _start).WithY(0);
         var wanted = way == Vector3.Zero ? _heading : Maths.LookRotation(way);
         float turn = Maths.Angle(_heading, wanted);
