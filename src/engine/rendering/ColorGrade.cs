@@ -16,6 +16,9 @@ public sealed class ColorGrade : Component
     /// <summary>Seconds in which it comes, stays and goes. Without the last it stays until its object is gone.</summary>
     [Authored] public float Comes = 0.1f, Stays, Goes;
 
+    /// <summary>It neither hurries nor slows down with the world.</summary>
+    [Authored] public bool IgnoresTimeScale;
+
     /// <summary>How strongly the grade acts now, from 0 to 1.</summary>
     public float Strength => _time < Comes ? _time / Comes : Goes <= 0 ? 1 : Maths.Clamp01(1 - (_time - Comes - Stays) / Goes);
 
@@ -27,7 +30,7 @@ public sealed class ColorGrade : Component
 
     protected internal override void OnDisabled() => Host.Current.Store<ColorGrades>().All.Remove(this);
 
-    protected internal override void OnUpdate() => _time += Clock.DeltaTime;
+    protected internal override void OnUpdate() => _time += IgnoresTimeScale ? Clock.UnscaledDeltaTime : Clock.DeltaTime;
 }
 
 /// <summary>The grades at work.</summary>
