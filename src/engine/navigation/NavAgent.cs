@@ -3,6 +3,9 @@ namespace Korvel.Engine;
 /// <summary>Walks its object to a destination while it is enabled, and brakes there.</summary>
 public sealed class NavAgent : Component
 {
+    /// <summary>Whoever runs so closely behind somebody that the two would seem one man steps aside, so many metres a second.</summary>
+    const float Behind = 2.5f, Beside = 0.8f, StepAside = 1.2f;
+
     readonly List<Vector3> _path = [];
     int _next;
     Vector3 _destination;
@@ -48,7 +51,13 @@ public sealed class NavAgent : Component
         Velocity = Vector3.Zero;
     }
 
-    protected internal override void OnDisabled() => Stop();
+    protected internal override void OnEnabled() => NavMesh.Current.Walkers.Add(this);
+
+    protected internal override void OnDisabled()
+    {
+        NavMesh.Current.Walkers.Remove(this);
+        Stop();
+    }
 
     protected internal override void OnUpdate()
     {
@@ -76,9 +85,24 @@ public sealed class NavAgent : Component
                 _next++;
         }
         Velocity = (position - before) / time;
-        Transform.Position = position;
         var ahead = (position - before).WithY(0);
+        Transform.Position = left > Behind && ahead != default ? KeepApart(position, ahead.Normalized(), time) : position;
         if (TurnsObject && ahead.LengthSquared() > 1e-8f)
             Transform.Rotation = Maths.RotateToward(Transform.Rotation, Maths.LookRotation(ahead), TurningSpeed * time);
+    }
+
+    Vector3 KeepApart(Vector3 position, Vector3 ahead, float time)
+    {
+        var right = new Vector3(ahead.Z, 0, -ahead.X);
+        foreach (var other in NavMesh.Current.Walkers)
+        {
+            var way = other.Transform.Position - position;
+            float side = Vector3.Dot(way, right);
+            if (ReferenceEquals(other, this) || !other.HasPath || Vector3.Dot(way, ahead) is < 0 or > Behind || MathF.Abs(side) > Beside || MathF.Abs(way.Y) > 1)
+                continue;
+            var aside = position + right * (side > 0 ? -StepAside : StepAside) * time;
+            return _next < _path.Count && NavMesh.Current.IsOpenTo(aside, _path[_next]) ? aside : position;
+        }
+        return position;
     }
 }

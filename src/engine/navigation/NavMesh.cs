@@ -104,6 +104,16 @@ public sealed class NavMesh
         return true;
     }
 
+    /// <summary>Everybody who could walk now.</summary>
+    internal List<NavAgent> Walkers { get; } = [];
+
+    /// <summary>Whether somebody has room at the first point, and from there a straight way to the second.</summary>
+    internal bool IsOpenTo(Vector3 at, Vector3 to)
+    {
+        var walls = FloorBetween(MathF.Min(at.Y, to.Y), MathF.Max(at.Y, to.Y)).Walls;
+        return IsOpen(walls, new(at.X, at.Z)) && IsFree(walls, new(at.X, at.Z), new(to.X, to.Z));
+    }
+
     static float Length(List<Vector3> path)
     {
         float length = 0;
