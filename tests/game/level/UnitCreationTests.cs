@@ -346,6 +346,32 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
+    public void The_view_of_a_run_does_not_turn_to_where_a_wall_would_send_it_back()
+    {
+        var unit = UnitNatives.SpawnPlayer(_spot, false);
+        var player = unit.Get<ecs.TRS>().tfm!;
+        var view = player.Find("RunCamera")!;
+        player.GetComponent<NavObstacle>()!.Enabled = false;
+        var (seen, end) = (Camera.Main!.Transform, player.Position + Vector3.UnitZ * 14);
+        (seen.Position, seen.Rotation) = (view.Position, view.Rotation);
+        var place = new SceneObject("Cover") { Transform = { Position = end, Rotation = Maths.LookRotation(Vector3.UnitX) } }.Transform;
+        var cover = _level.NewEntity();
+        cover.Set(new ecs.CoverLink { Cover = place, CameraPoint = place });
+        unit.Set(new ecs.CurrentCover { Entity = cover });
+        var wall = new SceneObject("Wall") { Layer = Layers.IndexOf("Wall"), Transform = { Position = player.Position + new Vector3(-2.5f, 0, 5) } };
+        wall.AddComponent<BoxCollider>().Size = new(0.5f, 8, 60);
+
+        var agent = player.GetComponent<NavAgent>()!;
+        agent.Destination = end;
+        for (int i = 0; i < 400 && agent.HasPath; i++)
+        {
+            _stage.Run(0.02f);
+            Assert.InRange(Maths.Angle(view.Forward.WithY(0), Vector3.UnitZ), 0, 15);
+        }
+        Assert.False(agent.HasPath);
+    }
+
+    [Fact]
     public void The_view_of_a_fallen_player_goes_where_no_wall_hides_him()
     {
         var player = UnitNatives.SpawnPlayer(_spot, false);
