@@ -4,7 +4,7 @@ namespace Korvel.Engine;
 public sealed class NavAgent : Component
 {
     /// <summary>Whoever runs so closely behind somebody that the two would seem one man steps aside, so many metres a second.</summary>
-    const float Behind = 2.5f, Beside = 0.8f, StepAside = 1.2f;
+    const float Behind = 3.5f, Beside = 1, StepAside = 2;
 
     readonly List<Vector3> _path = [];
     int _next;
@@ -100,8 +100,15 @@ public sealed class NavAgent : Component
             float side = Vector3.Dot(way, right);
             if (ReferenceEquals(other, this) || !other.HasPath || Vector3.Dot(way, ahead) is < 0 or > Behind || MathF.Abs(side) > Beside || MathF.Abs(way.Y) > 1)
                 continue;
-            var aside = position + right * (side > 0 ? -StepAside : StepAside) * time;
-            return _next < _path.Count && NavMesh.Current.IsOpenTo(aside, _path[_next]) ? aside : position;
+            foreach (float to in side > 0 ? (ReadOnlySpan<float>)[-1, 1] : [1, -1])
+            {
+                var aside = position + right * (to * StepAside * time);
+                if (_next >= _path.Count || !NavMesh.Current.IsOpenTo(aside, _path[_next]))
+                    continue;
+                if (_next + 1 < _path.Count && NavMesh.Current.IsOpenTo(aside, _path[_next + 1]))
+                    _next++;                        // the corner would bring him back into the other's steps
+                return aside;
+            }
         }
         return position;
     }

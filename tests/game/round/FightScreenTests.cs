@@ -58,6 +58,33 @@ public class FightScreenTests
         Assert.Equal(1, buttons.Alpha);
     }
 
+    /// <summary>The sight may rest on him, or on what he stands on.</summary>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(-1.5f)]
+    public void A_grenade_lands_at_the_boss_at_whom_it_is_thrown(float above)
+    {
+        using var driver = GameDriver.InFight("yard_6", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));
+        Entity boss = default;
+        driver.Until("he stands on his stack", 20, () => boss.IsAlive, () => boss = GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.TRS>().pos.Y > 3));
+        driver.Until("the view rides to him", 5, static () => !GameDriver.Sees("PointAimWindow"));
+        driver.Until("it is back", 10, () => GameDriver.Sees("PointAimWindow") && GameDriver.IsSeen(boss, "Chest"));
+        float aimed = 0;
+        driver.Until("he is aimed at", 10, () => aimed > 1, () =>
+        {
+            GameDriver.Heal();
+            driver.ComeOut();
+            driver.AimAt(GameDriver.PartOf(boss, "Chest") + new Vector3(0, above, 0));
+            aimed += driver.Pace;
+        });
+        driver.Hide();
+        driver.Wait(0.5f);
+        GameDriver.Unit.Get<ecs.Stamina>().current = 100;
+        float health = boss.Get<ecs.Health>().Current;
+        GameDriver.Use(G.Configs.Get<ProtoAbility>("@abilities/grenade"));
+        driver.Until("it has hurt him", 2, () => boss.Get<ecs.Health>().Current < health);
+    }
+
     [Theory]
     [InlineData("gloves", "breath", 3)]
     [InlineData("charm", "cold", 2.5f)]
