@@ -111,13 +111,13 @@ public sealed class ArsenalTests : WindowTests
     public void What_the_market_has_improved_is_seen_at_the_next_visit()
     {
         string Damage() => _menu.Transform.Find(Page + "Stats/Damage")!.GetComponent<Label>()!.Text;
-        Assert.Equal("<color=quiet>AVG OF 2, DMG/S</color>  45", Damage());
+        Assert.Equal("<color=quiet>AVG DAMAGE/S</color>  45", Damage());
         _stage.Tap(_menu, "Menu/Campaign");
         _stage.Run(1);
         Save.Upgrades.SetLevel(IdOf("@upgrades/pistol"), 5);
         _stage.Tap(_menu, "Menu/Arsenal");
         _stage.Run(1);
-        Assert.Equal("<color=quiet>AVG OF 2, DMG/S</color>  62", Damage());
+        Assert.Equal("<color=quiet>AVG DAMAGE/S</color>  62", Damage());
     }
 
     [Fact]
