@@ -24,9 +24,28 @@ public class ShootingTests
             driver.Until("all of it is fired", 6, static () => Clip.Current == 0, GameDriver.Heal);
             driver.Until("he is down and reloads", 0.5f, static () => GameDriver.State(GameDriver.Unit) == "cover" && Reloads());
         }
-
-        static bool Reloads() => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene;
     }
+
+    [Fact]
+    public void A_touch_breaks_off_a_reload_that_nobody_asked_for_while_the_magazine_is_more_than_half_full()
+    {
+        using var driver = GameDriver.InFight("yard_2");
+        driver.ComeOut();
+        driver.Until("some shots", 5, static () => Clip.Current < Clip.Max - 2);
+        driver.Hide();
+        driver.Until("he reloads", 3, Reloads);
+        driver.ComeOut();
+        driver.Until("he is out", 0.2f, static () => GameDriver.State(GameDriver.Unit) == "fire" && !Reloads());
+        int left = Clip.Current;
+        driver.Until("he fires", 1, () => Clip.Current < left, GameDriver.Heal);
+        driver.Hide();
+        driver.Press("PlayerWindow", "Reload/Button");
+        driver.Until("he is down and reloads as he was told", 1, static () => GameDriver.State(GameDriver.Unit) == "cover" && Reloads());
+        driver.ComeOut();
+        driver.Until("the magazine is full", 5, static () => Clip.Current == Clip.Max, static () => Assert.Equal("cover", GameDriver.State(GameDriver.Unit)));
+    }
+
+    static bool Reloads() => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene;
 
     [Fact]
     public void In_the_first_level_nobody_ducks_just_as_the_player_comes_out()
