@@ -130,6 +130,10 @@ public sealed partial class Season
         return null;
     }
 
+    /// <summary>What waits to be taken, and what the next tiers bring.</summary>
+    public List<Item> GetNext(int tiers) => Conf is not { } conf ? [] : [.. conf.tiers.Take(Level + tiers)
+        .SelectMany(static (tier, i) => new[] { true, false }.Where(isFree => !IsCollected(i + 1, isFree)).Select(isFree => Make(tier, isFree)))];
+
     /// <summary>Marked first, so that it can never be given twice.</summary>
     public void Collect(int tier, bool isFree)
     {

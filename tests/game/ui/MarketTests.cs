@@ -112,6 +112,8 @@ public sealed class MarketTests : WindowTests
         G.Character.Equipment.EquipInSlot(special, special.Equipment!.equipment_slot[0]);
         Assert.Equal("<color=quiet>Health</color>  19   PWR 110   <color=amber>Yours  120</color>", Question());
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 100));
+        Assert.Equal("<color=quiet>Health</color>  23, Grenade, The next chest holds a better one, free", Question(offer: 1));
+        Save.Chests.IncSagaChestIndex();
         Assert.Equal("<color=quiet>Health</color>  23, Grenade", Question(offer: 1));
 
         string Question(int offer = 0)
@@ -122,6 +124,8 @@ public sealed class MarketTests : WindowTests
             string text = window.Transform.Find("Card/Worth")!.GetComponent<Label>()!.Text;
             if (IsSeen(window, "Card/Ability"))
                 text += ", " + window.Transform.Find("Card/Ability/Name")!.GetComponent<Label>()!.Text;
+            if (IsSeen(window, "Card/Near"))
+                text += ", " + window.Transform.Find("Card/Near")!.GetComponent<Label>()!.Text;
             _stage.Tap(window, "Card/Back");
             _stage.Run(0.4f);
             return text;

@@ -11,9 +11,12 @@ public sealed class ConfirmationWindow : ParameterlessWindow
     /// <summary>Under its health stands what a piece of clothing lets the player do.</summary>
     [Authored] AbilityDescriptionView ability = null!;
 
+    /// <summary>Says that he will soon have a better one for nothing.</summary>
+    [Authored] Localize nearText = null!;
+
     MarketOfferView _offerToBuy = null!;
 
-    /// <summary>Of the card without that row.</summary>
+    /// <summary>Of the card without what it does not always show.</summary>
     float _height;
 
     public event Action<MarketOfferView, MarketItemState>? OnHaveResult;
@@ -29,7 +32,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         image.Sprite = Assets.Load<Sprite>(item.Offer.Proto.icon);
         nameText.Text = Localization.Translate(item.Offer.Proto.name);
         var offered = item.Offer.Sold;
-        ShowAbility(offered.Equipment!.ability);
+        ShowRows(offered.Equipment!.ability, item.Offer.NearGift);
         worthText.Text = UiText.Benefit(offered);
         if (G.Character.Equipment.FindSlotsFor(offered).Find(static slot => slot.Occupied) is { } worn)
         {
@@ -48,14 +51,17 @@ public sealed class ConfirmationWindow : ParameterlessWindow
         return $"{power}   {UiText.Colored(mine >= worth ? "amber" : "quiet", $"{Localization.Translate("Market/Yours")}  {UiText.Number(mine)}")}";
     }
 
-    /// <summary>The card is higher by its row.</summary>
-    void ShowAbility(uint id)
+    /// <summary>The card is higher by them.</summary>
+    void ShowRows(uint abilityId, string? near)
     {
-        ability.Object.SetActive(id != 0);
-        if (id != 0)
-            ability.Init(G.Configs.Get<ProtoAbility>(id));
+        ability.Object.SetActive(abilityId != 0);
+        if (abilityId != 0)
+            ability.Init(G.Configs.Get<ProtoAbility>(abilityId));
+        nearText.Object.SetActive(near != null);
+        nearText.Term = near ?? "";
         _height = _height == 0 ? card.SizeDelta.Y : _height;
-        card.SizeDelta = card.SizeDelta with { Y = _height + (id != 0 ? ((RectTransform)ability.Transform).Height : 0) };
+        float more = (abilityId != 0 ? ((RectTransform)ability.Transform).Height : 0) + (near != null ? ((RectTransform)nearText.Transform).Height : 0);
+        card.SizeDelta = card.SizeDelta with { Y = _height + more };
     }
 
     protected override void OnInit()

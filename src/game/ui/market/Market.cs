@@ -109,6 +109,27 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         }
     }
 
+    /// <summary>The text which says that better clothes for the same place come soon and cost nothing; null when none are near.</summary>
+    public string? NearGift
+    {
+        get
+        {
+            const int Near = 2;
+            if (Proto is ProtoWeapon)
+                return null;
+            if (G.Season.GetNext(Near).Exists(IsForSamePlace))
+                return "Market/Near/Pass";
+            int power = Sold.CalculatePower();
+            var chests = G.Configs.Get<ConfSagaChests>("@loot/saga_chests").chests;
+            var chest = G.Configs.Get<ConfLootChest>(chests[(int)Math.Min(Save.Chests.SagaChestIndex, chests.Count - 1)].chest);
+            if (GetCertain(chest.loot_sheet).Exists(item => IsForSamePlace(item) && item.CalculatePower() > power))
+                return "Market/Near/Chest";
+            uint level = Save.Progress.EnsureLocation(WorldNavigator.GetCurrentLocation().id).GetEnabledLevel();
+            return WorldNavigator.Levels.SkipWhile(next => next.id != level).Take(Near).Any(next => next.is_boss && GetCertain(next.reward_loot_table).Exists(IsForSamePlace))
+                ? "Market/Near/Boss" : null;
+        }
+    }
+
     /// <summary>The player has none of the weapons that the market improves together with this one.</summary>
     public bool IsKindMissing => StatsHelper.FindImprovements(Proto) is { } table && !Own.Any(item => item.Equipment?.type == table.type);
 
@@ -135,7 +156,12 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     static VarName Gone(uint protoId) => new($"MarketGone{protoId}");
 
+    static List<Item> GetCertain(uint sheet) =>
+        [.. LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(sheet)).Where(static possible => possible.Least.Amount > 0).Select(static possible => possible.Least)];
+
     bool IsSold(Item item) => item.ProtoId == config.offer.proto_id;
+
+    bool IsForSamePlace(Item item) => item.Equipment is { } other && other.equipment_slot.Exists(Proto.equipment_slot.Contains);
 
     public MarketItemState GetState() =>
         IsOwned ? IsEquipped ? MarketItemState.EQUIPMENT : MarketItemState.PURCHASED

@@ -71,7 +71,11 @@ public sealed class BattlePassRewardsSection : Component
         else
             UI.GetWindow<StockCountersWindow>()?.SyncCoinsCounter(false);       // something may have been sold to make room
         if (item.Equipment is { } equipment)
-            InfoBubbleWindow.ShowBubble(Localization.Translate(equipment.name) + (isWorn ? $" · {Localization.Translate("Equipped")}" : ""), _tiers[tier - 1].PlaceOf(isFree));
+        {
+            string worn = isWorn ? $" · {Localization.Translate("Equipped")}" : "";
+            string kept = isWorn && item.CraftLevel > 0 ? "\n" + Localization.Translate("Pass/Kept") : "";     // it came improved until it beat his own
+            InfoBubbleWindow.ShowBubble(Localization.Translate(equipment.name) + worn + kept, _tiers[tier - 1].PlaceOf(isFree));
+        }
     }
 
     /// <summary>Whatever has not followed yet can still be taken.</summary>
