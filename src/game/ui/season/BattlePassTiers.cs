@@ -73,7 +73,7 @@ public sealed class BattlePassRewardsSection : Component
         if (item.Equipment is { } equipment)
         {
             string worn = isWorn ? $" · {Localization.Translate("Equipped")}" : "";
-            string kept = isWorn && item.CraftLevel > 0 ? "\n" + Localization.Translate("Pass/Kept") : "";     // it came improved until it beat his own
+            string kept = isWorn && item.CraftLevel > 0 ? $" · {Localization.Translate("Pass/Kept")}" : "";       // it came improved until it beat his own
             InfoBubbleWindow.ShowBubble(Localization.Translate(equipment.name) + worn + kept, _tiers[tier - 1].PlaceOf(isFree));
         }
     }
