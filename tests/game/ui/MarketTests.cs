@@ -335,6 +335,14 @@ public sealed class MarketTests : WindowTests
         Assert.True(_menu.GetScreen<MainWindowBattlePassScreen>()!.IsOpen);
         var given = Season.Make(G.Configs.Get<ConfBattlePass>("@battle_passes/cold_harbour").tiers[^1], isFree: false);
         Assert.True(new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/season_vest")).Shown.IsSame(given));
+
+        var now = DateTime.UtcNow;
+        Save.BattlePass.SetBattlePass(G.Configs.Get<ConfBattlePass>("@battle_passes/low_sun"), now.AddDays(8), now, now.AddDays(7), resetProgress: true);
+        _stage.Tap(_menu, "Menu/Market");
+        _stage.Run(1.5f);
+        market.SetActiveSection(market.GetSectionIdxWithItem(vest));
+        _stage.Run(0.1f);
+        Assert.Equal("OTHER SEASON", market.GetItemTransform(market.ActiveSection, vest)!.Find("Lock/Level")!.GetComponent<Label>()!.Text);
     }
 
     /// <param name="improved">How often he has improved his rifle.</param>

@@ -107,7 +107,7 @@ public sealed class MarketOfferView : MarketItemView
         (_pricePanel.Style, _priceText.Shade) = isLit ? (PanelKind.Button, "06312d") : (PanelKind.Plate, isNeeded ? "red" : "text");
         _lockIcon.SetActive(isMissing && isLit);            // the quiet plate lets it through
         _lockText.SetParameter("LEVEL", $"{Offer.WonWith}");
-        _lockText.Term = Offer.IsGone ? "Market/Sold" : "Market/Won";
+        _lockText.Term = Offer.IsGone ? "Market/Sold" : Offer.Config.type == EnumMarketItemType.BATTLE_PASS ? "Market/Season" : "Market/Won";
     }
 
     public override void UpdateLocalization() => _nameText.Text = Localization.Translate(Offer.Proto.name);
