@@ -68,6 +68,20 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
+    public void Who_was_asked_twice_pays_once()
+    {
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 500));
+        _stage.Tap(_menu, Page + "Tabs/All/Tab2");
+        _stage.Run(0.1f);
+        for (int i = 0; i < 2; i++)
+            _menu.Transform.Find(Clothes + FirstOffer + "/Buy")!.GetComponent<Button>()!.Clicked.Raise();
+        _stage.Run(0.3f);
+        Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Buy"));
+        _stage.Run(1);
+        Assert.Equal((1, 350), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
+    }
+
+    [Fact]
     public void What_is_closed_says_after_which_level_it_opens()
     {
         var market = _menu.GetMarket()!;

@@ -25,7 +25,7 @@ public sealed class ConfirmationWindow : ParameterlessWindow
 
     public void SetItemForBuy(MarketOfferView item)
     {
-        _offerToBuy = item;
+        (_offerToBuy, OnHaveResult) = (item, null);          // who was not answered, as when the price was touched twice, must not pay as well
         var price = item.Offer.Config.price;
         priceText.Sprites = [G.Configs.Get<ProtoStock>(price.proto_id).tmp_icon];
         priceText.Text = $"<sprite=0> {UiText.Number(price.amount)}";
