@@ -48,9 +48,9 @@ public class CanvasTests
     }
 
     [Theory]
-    [InlineData(false, 3)]
+    [InlineData(false, 5)]
     [InlineData(true, 2)]
-    public void A_double_click_pays_once(bool costs, int expected)
+    public void Quick_clicks_pay_once(bool costs, int expected)
     {
         using var host = new Host(new() { Content = new MemoryContent { ["templates/W.yaml"] = Window } });
         var window = EngineObject.Instantiate(Resources.Load<Canvas>("W")!);
@@ -67,9 +67,12 @@ public class CanvasTests
         }
 
         Click();
-        Click();
-        host.Step(0.02f);
-        host.Step(0.3f);
+        for (int i = 0; i < 3; i++)
+        {
+            Click();
+            host.Step(0.15f);
+        }
+        host.Step(0.15f);
         Click();                                    // that is meant
         host.Step(0.02f);
         Assert.Equal(expected, clicks);

@@ -50,7 +50,7 @@ public class Button : Component, IPointerTarget
 
     [Authored] public bool Interactable { get; set; } = true;
 
-    /// <summary>Takes coins or parts at once, without a question: no key presses it, and a double click pays once.</summary>
+    /// <summary>Takes coins or parts at once, without a question: no key presses it, and quick clicks pay once.</summary>
     [Authored] public bool Costs;
 
     public Signal Clicked { get; } = new();
@@ -98,10 +98,13 @@ public class Button : Component, IPointerTarget
 
     public virtual void OnClick()
     {
-        double now = Host.Current.Clock.UnscaledTime;
-        if (!CanBePressed || Costs && now - _clicked < DoubleClick)
+        if (!CanBePressed)
             return;
-        _clicked = now;
+        double now = Host.Current.Clock.UnscaledTime;
+        bool isMeant = !Costs || now - _clicked >= DoubleClick;
+        _clicked = now;                         // of many quick clicks, too, only the first pays
+        if (!isMeant)
+            return;
         Controls.Clicked.Raise(this);
         Clicked.Raise();
     }
