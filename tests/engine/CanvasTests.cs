@@ -72,7 +72,7 @@ public class CanvasTests
             Click();
             host.Step(0.15f);
         }
-        host.Step(0.15f);
+        host.Step(0.3f);
         Click();                                    // that is meant
         host.Step(0.02f);
         Assert.Equal(expected, clicks);
