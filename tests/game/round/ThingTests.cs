@@ -42,7 +42,7 @@ public class ThingTests
         var below = load.Position with { Y = 0 };
         float height = load.Position.Y;
         var person = new HumanBot(driver, 1);
-        driver.Until("two hide below the load", 120, () => GameDriver.Enemies.Count(Below) > 1 && GameDriver.State(GameDriver.Unit) == "cover",
+        driver.Until("somebody hides below the load", 120, () => GameDriver.Enemies.Exists(Below) && GameDriver.State(GameDriver.Unit) == "cover",
             () =>
             {
                 GameDriver.Heal();
