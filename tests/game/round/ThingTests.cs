@@ -3,6 +3,7 @@ using Korvel.Engine;
 using Korvel.Engine.Entities;
 using Korvel.Vosk.Bindings;
 using Korvel.Vosk.Core;
+using quill;
 
 namespace Korvel.Vosk.Tests;
 
@@ -131,6 +132,12 @@ public class ThingTests
     {
         using var driver = Play("thing-balcony");
         driver.Until("somebody stands on it", 20, static () => GameDriver.Enemies.Exists(IsUp) && GameDriver.State(GameDriver.Unit) == "cover");
+        var balcony = EntityOf("Balcony");
+        float strength = balcony.Get<ecs.Health>().Current;
+        GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = balcony.Get<ecs.DamageResolver>().Resolver!.Start(balcony.ToVal(G.VM), GameDriver.Enemies[0].ToVal(G.VM),
+            Val.NewObj(G.VM, new DamageData { Amount = 1000 }, (IType)G.VM.types.ResolveNamedByPath(nameof(DamageData))!));
+        driver.Wait(0.2f);
+        Assert.Equal(strength, balcony.Get<ecs.Health>().Current);                       // bullets of enemies pass it when he has gone on, and it would fall before his eyes
         driver.Until("a sign asks for the shot", 5, static () => Scenes.FindAll<UIFollowItem>().Count > 0);
         var sign = Scenes.FindAll<UIFollowItem>()[0].GetComponent<UpdatedAnchorToTarget>()!.Target!;
         GameDriver.Strike(GameDriver.Unit);
