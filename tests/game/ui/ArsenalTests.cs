@@ -374,7 +374,8 @@ public sealed class ArsenalTests : WindowTests
     [Fact]
     public void A_sold_item_makes_room_for_the_next_until_nothing_is_left()
     {
-        string[] names = ["@outfits/helmet/tier_1", "@outfits/vest/tier_1", "@weapons/pistol/tier_1", "@outfits/vest/tier_1"];
+        string[] names = ["@outfits/helmet/tier_1", "@outfits/vest/tier_1", "@weapons/pistol/tier_1", "@outfits/vest/tier_1",
+            "@weapons/revolver/tier_1", "@weapons/submachine_gun/tier_1"];
         foreach (string name in names)
             Give(name);
         var window = ShowFirst();
@@ -387,7 +388,7 @@ public sealed class ArsenalTests : WindowTests
             uint price = window.CurrentItem.GetSellCost();
             uint kind = window.CurrentItem.ProtoId;
             long before = Owned.GetTotalAmount(kind);
-            bool isDear = window.CurrentItem.Weapon != null || Owned.IsBestItemForEquip(window.CurrentItem, Worn);      // never sold again, or what he needs
+            bool isDear = window.CurrentItem.Weapon != null || Owned.IsBestItemForEquip(window.CurrentItem, Worn);      // dear or never sold again, or what he needs
             Assert.True(_stage.Tap(window, "Card/Sell"));
             bool isAsked = UI.IsShowed<SimpleConfirmationWindow>();
             Assert.Equal(isDear, isAsked);

@@ -201,6 +201,8 @@ public sealed class ArsenalSection : Component
                 WindowsHelper.ShowConfirmationWindow("Arsenal/SellForGood", () => Sell(cell, item, window));
             else if (_owner.Inventory.IsBestItemForEquip(item, _owner.Equipment))
                 WindowsHelper.ShowConfirmationWindow("Arsenal/SellBetter", () => Sell(cell, item, window));
+            else if (item.Weapon != null)
+                WindowsHelper.ShowConfirmationWindow("Arsenal/SellBought", () => Sell(cell, item, window));
             else
                 Sell(cell, item, window);
         });
