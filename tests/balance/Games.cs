@@ -48,4 +48,28 @@ static class Games
         Host.Current.Draw = null;
         return watch;
     }, firstSeed: 0);
+
+    /// <summary>
+    /// Fights until the level is over. The player gets all of his health back after each frame, so nobody's blows hide those of the next.
+    /// </summary>
+    /// <param name="look">Is given the part of a full bar that he has lost in a frame.</param>
+    /// <returns>How many seconds it took.</returns>
+    public static float FightUndying(GameDriver driver, int seed, float longest, Action<float> look)
+    {
+        var person = new HumanBot(driver, seed) { Switches = true, UsesAbilities = true };
+        float seconds = 0;
+        for (; GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive && seconds < longest; seconds += GameDriver.Frame)
+        {
+            person.Fight();
+            driver.Step();
+            if (!GameDriver.Unit.IsAlive)
+                break;
+            ref var health = ref GameDriver.Unit.Get<ecs.Health>();
+            look(1 - health.Normalize);
+            if (!health.IsAlive)
+                break;
+            health.Current = health.Max;
+        }
+        return seconds;
+    }
 }

@@ -1,5 +1,3 @@
-using Korvel.Engine.Entities;
-
 namespace Korvel.Vosk.Tests;
 
 /// <summary>
@@ -26,27 +24,17 @@ static class Harm
     static (Dictionary<string, float> By, float Seconds) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed)
     {
         using var driver = begin(folder, level, seed);
-        var person = new HumanBot(driver, seed) { Switches = true, UsesAbilities = true };
         var by = new Dictionary<string, float>();
         var blows = new Blows();
-        float seconds = 0;
-        for (; GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive && seconds < Longest; seconds += GameDriver.Frame)
+        float seconds = Games.FightUndying(driver, seed, Longest, lost =>
         {
-            person.Fight();
-            driver.Step();
-            if (!GameDriver.Unit.IsAlive)
-                break;
-            ref var health = ref GameDriver.Unit.Get<ecs.Health>();
-            if (health.Normalize < 1)
+            if (lost > 0)
             {
                 string key = $"{blows.NameOfLast()}, the player in \"{GameDriver.State(GameDriver.Unit)}\"";
-                by[key] = by.GetValueOrDefault(key) + 1 - health.Normalize;
+                by[key] = by.GetValueOrDefault(key) + lost;
             }
             blows.Look();
-            if (!health.IsAlive)
-                break;
-            health.Current = health.Max;
-        }
+        });
         return (by, seconds);
     }
 }

@@ -39,20 +39,8 @@ static class Strengths
     internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed)
     {
         using var driver = begin(folder, level, seed);
-        var person = new HumanBot(driver, seed) { Switches = true, UsesAbilities = true };
-        float hurt = 0, seconds = 0;
-        for (; GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive && seconds < Longest; seconds += GameDriver.Frame)
-        {
-            person.Fight();
-            driver.Step();
-            if (!GameDriver.Unit.IsAlive)
-                break;
-            ref var health = ref GameDriver.Unit.Get<ecs.Health>();
-            hurt += 1 - health.Normalize;
-            if (!health.IsAlive)
-                break;
-            health.Current = health.Max;
-        }
+        float hurt = 0;
+        float seconds = Games.FightUndying(driver, seed, Longest, lost => hurt += lost);
         for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
             driver.Step();
         return (GameDriver.Sees("WinWindow") ? hurt : float.PositiveInfinity, seconds, G.Configs.Get<ConfLevelDifficulty>($"@difficulty/level_{level}").damage_mult, G.Character.GetTotalPower());
