@@ -34,8 +34,9 @@ const string Help = """
                                     and goes out. FOLDER keeps their saved games from before each level.
       evenings sensible|careless|never PEOPLE FOLDER
                                     The same people play only the evenings again, with other prices.
-      trial FOLDER LEVELS [RUNS [WEAPON]]
-                                    They fight these levels again, with what they had or with this weapon alone (burst_rifle).
+      trial FOLDER LEVELS [RUNS [WEAPON|slow]]
+                                    They fight these levels again, with what they had or with this weapon alone (burst_rifle); or as slowly as
+                                    most players aim, who should win at least four of five.
     """;
 
 return args switch

@@ -7,7 +7,9 @@ namespace Korvel.Vosk.Tests;
 static class Trial
 {
     /// <param name="saves">The folder that their campaigns have left.</param>
-    public static int Run(string saves, int[] levels, int runs, string? weapon) => Wins.Run(levels, runs, Begin(saves, weapon));
+    /// <param name="weapon">Or "slow": then they have their own, and are slow.</param>
+    public static int Run(string saves, int[] levels, int runs, string? weapon) =>
+        weapon == "slow" ? Wins.Run(levels, runs, Begin(saves), areSlow: true) : Wins.Run(levels, runs, Begin(saves, weapon));
 
     /// <summary>Returns what begins a level for one of these people after another.</summary>
     public static Func<string, int, int, GameDriver> Begin(string saves, string? weapon = null)

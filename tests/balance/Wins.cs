@@ -22,9 +22,10 @@ static class Wins
     };
 
     /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
-    public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin) => Run(levels, runs, begin, static (_, _) => "", usesAbilities: true);
+    public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, bool areSlow = false) =>
+        Run(levels, runs, begin, static (_, _) => "", usesAbilities: true, areSlow);
 
-    static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, Func<int, Fault, string> whereToSee, bool usesAbilities = false)
+    static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, Func<int, Fault, string> whereToSee, bool usesAbilities = false, bool areSlow = false)
     {
         bool isFair = true;
         Console.WriteLine("level   won    wanted     seconds (half of the runs)   health left   longest without an enemy or a run   most health lost in half a second   fallen by abilities");
@@ -33,7 +34,7 @@ static class Wins
             var results = Games.Play(runs, (folder, seed) =>
             {
                 using var driver = begin(folder, level, seed);
-                return Fight(driver, seed, usesAbilities);
+                return Fight(driver, new(driver, seed) { Switches = true, UsesAbilities = usesAbilities, IsSlow = areSlow }, seed);
             });
             int won = results.Count(static result => result.Won) * 100 / runs;
             var (least, most) = Strengths.Wanted(level);
@@ -50,9 +51,8 @@ static class Wins
         return isFair ? 0 : 1;
     }
 
-    static Result Fight(GameDriver driver, int seed, bool usesAbilities)
+    static Result Fight(GameDriver driver, HumanBot person, int seed)
     {
-        var person = new HumanBot(driver, seed) { Switches = true, UsesAbilities = usesAbilities };
         var referee = new Referee();
         var blows = new Blows();
         var kills = new Kills();

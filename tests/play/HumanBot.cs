@@ -22,10 +22,10 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
     /// <summary>Seconds for which he keeps aiming where somebody has just ducked behind his hostage: he looks out again.</summary>
     const float Lurking = 1.8f;
 
-    const float Reaction = 0.3f, Exposure = 2, Rest = 0.8f, LosesSight = 0.4f, LosesInterest = 5;
+    const float Exposure = 2, LosesSight = 0.4f, LosesInterest = 5;
 
-    /// <summary>Units of the canvas by which the aim misses: at first, and once it has settled.</summary>
-    const float MissAtFirst = 40, MissAtLast = 12, Settling = 0.5f;
+    /// <summary>Units of the canvas by which the aim misses once it has settled.</summary>
+    const float MissAtLast = 11;
 
     readonly Random _random = new(seed);
     readonly Dictionary<Entity, float> _seen = [], _tried = [];
@@ -128,6 +128,18 @@ sealed class HumanBot(GameDriver driver, int seed, bool isCurious = false)
         float aside = camera.WorldToScreen(GameDriver.PartOf(enemy, "Head")).X - camera.WorldToScreen(GameDriver.PartOf(held, "Head")).X;
         return new(MathF.Sign(aside), 0);
     }
+
+    /// <summary>Somebody who plays now and then: needs half as long again for everything, as most players do.</summary>
+    public bool IsSlow { get; init; }
+
+    float Reaction => IsSlow ? 0.4f : 0.3f;
+
+    float Rest => IsSlow ? 1.2f : 0.8f;
+
+    /// <summary>Until the aim has settled; at first it misses by so many units of the canvas.</summary>
+    float Settling => IsSlow ? 0.85f : 0.5f;
+
+    float MissAtFirst => IsSlow ? 70 : 40;
 
     /// <summary>He has two weapons and uses both.</summary>
     public bool Switches { get; init; }
