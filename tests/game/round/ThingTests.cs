@@ -43,17 +43,24 @@ public class ThingTests
         var below = load.Position with { Y = 0 };
         float height = load.Position.Y;
         var person = new HumanBot(driver, 1);
-        driver.Until("somebody hides below the load", 120, () => GameDriver.Enemies.Exists(Below) && GameDriver.State(GameDriver.Unit) == "cover",
+        driver.Until("somebody hides below the load, and another one elsewhere", 120,
+            () => GameDriver.Enemies.Exists(Below) && GameDriver.Enemies.Exists(enemy => !Below(enemy)) && GameDriver.State(GameDriver.Unit) == "cover",
             () =>
             {
                 GameDriver.Heal();
                 person.Fight();
             });
+        var nearer = GameDriver.Enemies.Find(enemy => !Below(enemy));       // for whoever looks on he is below it, too
         driver.ComeOut();
-        driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () => driver.AimAt(hanging.Transform.Position));
+        driver.Until("the load has fallen", 20, () => load.Position.Y < height - 2, () =>
+        {
+            driver.AimAt(hanging.Transform.Position);
+            nearer.Get<ecs.TRS>().tfm!.Position = below - 5 * Vector3.UnitZ;
+        });
         driver.Hide();
         driver.Wait(0.3f);
         Assert.Equal(0, GameDriver.Enemies.Count(Below));
+        Assert.False(nearer.IsAlive && nearer.Get<ecs.Health>().IsAlive);
 
         bool Below(Entity enemy) => enemy.Get<ecs.Health>().IsAlive && Vector3.Distance(enemy.Get<ecs.TRS>().pos, below) < 2.5f;
     }
@@ -203,6 +210,27 @@ public class ThingTests
         Assert.True(GameDriver.Enemies.Count > 1);
         Assert.Equal(-17, second.Position.X, 0.01f);
         driver.Until("the second one", 4, () => second.Position.X > -9, static () => GameDriver.Enemies.ForEach(static enemy => enemy.Get<ecs.Health>().Current = 0));
+        Assert.InRange(SceneObject.Find("Crawler0")!.Transform.Position.Z - second.Position.Z, 2.9f, 3.1f);        // it passes before the wreck
+    }
+
+    [Fact]
+    public void A_charge_is_marked_until_it_goes_off_and_does_not_when_its_sapper_has_fallen()
+    {
+        using var driver = Play("kind-sapper");
+        driver.Until("a charge lies there", 40, static () => SceneObject.Find("Charge(Clone)") != null);
+        float health = Health();
+        driver.Until("it has gone off", 2, () => Health() < health, static () => Assert.True(SceneObject.Find("Charge(Clone)") == null || IsMarked()));
+        driver.Until("another one", 40, static () => SceneObject.Find("Charge(Clone)") != null, GameDriver.Heal);
+        health = Health();
+        GameDriver.Enemies.ForEach(static enemy => enemy.Get<ecs.Health>().Current = 0);
+        driver.Wait(0.2f);
+        Assert.False(IsMarked());
+        driver.Wait(2);
+        Assert.Equal(health, Health());
+
+        static float Health() => GameDriver.Unit.Get<ecs.Health>().Current;
+
+        static bool IsMarked() => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.Object.ActiveInScene && sign.IsWarning);
     }
 
     [Fact]
