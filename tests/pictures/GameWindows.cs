@@ -89,6 +89,7 @@ sealed class GameWindows(Host host)
         ["GoalsWindow"] = new(static game => game.Enter(null)),
         ["Fight"] = Fight,
         ["BoostersWindow"] = new(static game => game.UseAbility()),
+        ["Abilities"] = new(static game => game.Play(null, "@outfits/vest/tier_1", "@outfits/belt/tier_1"), static () => Units(isPlayer: true)[0].Get<ecs.Stamina>().current = 60),
         ["AimPanel"] = Fight with { Open = static () => PointAround() },
         ["OperationWindow"] = new(static game => game.Operate("DeadCalm")),
         ["LongWatch"] = new(static game => game.Operate("LongWatch")),

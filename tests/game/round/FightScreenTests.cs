@@ -44,6 +44,60 @@ public class FightScreenTests
     }
 
     [Fact]
+    public void A_grenade_that_was_in_the_air_when_the_last_one_fell_costs_nothing_and_nobody_throws_one_at_nobody()
+    {
+        using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/vest/tier_1")));
+        var grenade = G.Configs.Get<ProtoAbility>("@abilities/grenade");
+        GameDriver.Use(grenade);
+        driver.Until("it is thrown", 0.5f, static () => Charge() < 10);
+        uint before = 100;
+        driver.Until("it comes back", 3, () => Charge() >= before + 40, () => { FellAll(); before = Charge(); });
+        driver.Wait(5);                             // it has rested
+        FellAll();
+        driver.Wait(0.1f);
+        FellAll();
+        GameDriver.Use(grenade);                    // the finger was on its way
+        driver.Wait(0.1f);
+        Assert.InRange(Charge(), 40u, 100u);
+
+        static void FellAll() => GameDriver.Enemies.ForEach(static enemy => enemy.Get<ecs.Health>().Current = 0);
+    }
+
+    static uint Charge() => GameDriver.Unit.Get<ecs.Stamina>().current;
+
+    [Theory]
+    [InlineData(0.9f, 40, 2)]
+    [InlineData(0.5f, 40, 10)]
+    [InlineData(0.5f, 10, 2)]
+    [InlineData(0.2f, 10, 10)]
+    public void The_charge_comes_faster_for_whoever_needs_a_medkit(float health, uint charge, int gained)
+    {
+        using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/belt/tier_1")));
+        GameDriver.Unit.Get<ecs.Stamina>().current = charge;
+        for (float seconds = 0; seconds < 7.5f; seconds += driver.Pace)
+        {
+            ref var own = ref GameDriver.Unit.Get<ecs.Health>();
+            own.Current = own.Max * health;
+            driver.Step();
+        }
+        Assert.InRange((int)(Charge() - charge), gained - 1, gained + 2);
+    }
+
+    [Fact]
+    public void Boosters_count_where_a_star_asks_for_abilities()
+    {
+        using var driver = GameDriver.InFight("yard_4", static () => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>("@boosters/plate").id, 2)));
+        int used = 0;
+        GameEventsService.OnEventSent += (type, amount, _) => used += type == EnumGoalsType.USED_ABILITY ? (int)amount : 0;
+        for (int plate = 0; plate < 2; plate++)
+        {
+            driver.Touch(GameDriver.Find("BoostersWindow", "Supplies").GetChild(0));
+            driver.Wait(0.5f);
+        }
+        Assert.Equal(2, used);
+    }
+
+    [Fact]
     public void Buttons_make_way_for_who_stands_behind_them_while_a_finger_aims()
     {
         using var driver = GameDriver.InFight("yard_1", static () => G.Character.Equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>("@outfits/belt/tier_1")));

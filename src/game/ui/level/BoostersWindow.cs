@@ -78,7 +78,7 @@ public sealed class BoostersWindow : ParameterlessWindow
         _charge.SetActive(true);
         _chargeBar.FillAmount = most > 0 ? (float)charge / most : 0;
         _chargeText.Text = $"{charge}";
-        _boosters.ForEach(view => view.ShowWhetherEnough(charge));
+        _boosters.ForEach(view => view.ShowWhetherEnough(charge, view == _boosters[^1]));
     }
 
     /// <summary>Late when a level begins, at once when the fight goes on after an offer.</summary>
@@ -114,6 +114,8 @@ public sealed class BoosterView : Component
 {
     const float DISABLED_ALPHA = 0.2f, DisabledIcon = 0.1f;
 
+    static readonly Color NoCurrent = new(0.44f, 0.58f, 0.66f, 0.53f);
+
     [Authored] Button _button = null!;
     [Authored] Graphic _back = null!;
     [Authored] Image _icon = null!;
@@ -123,7 +125,7 @@ public sealed class BoosterView : Component
     [Authored] TouchArea _touchArea = null!;
     [Authored] Label _countText = null!, _costText = null!;
     [Authored] SceneObject _countTag = null!, _costTag = null!;
-    [Authored] Image _costSign = null!;
+    [Authored] Image _costSign = null!, _wire = null!, _lastWire = null!;
     [Authored] BoosterCooldownView _cooldown = null!;
     [Authored] BoosterActiveView _active = null!;
 
@@ -151,12 +153,16 @@ public sealed class BoosterView : Component
         _countTag.SetActive(false);
     }
 
-    /// <summary>The cost is red as long as there is less.</summary>
+    /// <summary>The cost is red as long as there is less, and the wire dark.</summary>
+    /// <param name="isLast">The charge is beside it.</param>
     [NotForScripts]
-    public void ShowWhetherEnough(int charge)
+    public void ShowWhetherEnough(int charge, bool isLast)
     {
         _costText.Shade = charge < _cost ? "red" : "mint";
         _costSign.Color = Shades.One(_costText.Shade);
+        _wire.Object.SetActive(_cost > 0 && !isLast);
+        _lastWire.Object.SetActive(_cost > 0 && isLast);
+        _wire.Color = _lastWire.Color = charge < _cost ? NoCurrent : Shades.One("mint");
     }
 
     /// <summary>Whether it takes taps; how it looks is another matter. Otherwise a finger on it aims, as beside it.</summary>
