@@ -45,6 +45,30 @@ public class ShootingTests
         driver.Until("the magazine is full", 5, static () => Clip.Current == Clip.Max, static () => Assert.Equal("cover", GameDriver.State(GameDriver.Unit)));
     }
 
+    [Fact]
+    public void A_touch_breaks_off_that_reload_also_right_after_the_weapon_was_taken_up()
+    {
+        using var driver = GameDriver.InFight("yard_2");
+        driver.ComeOut();
+        driver.Until("some shots", 5, static () => Clip.Current < Clip.Max - 6);
+        driver.Hide();
+        for (int pause = 0; pause < 6; pause++)     // the touch comes sooner and later
+        {
+            Take(EnumUnitEquipmentSlot.WEAPON_1);
+            driver.Wait(0.8f);
+            Take(EnumUnitEquipmentSlot.WEAPON_2);
+            driver.Wait(0.1f + 0.15f * pause);
+            driver.ComeOut();
+            int left = Clip.Current;
+            Assert.InRange(left, Clip.Max / 2 + 1, Clip.Max - 1);
+            driver.Until("he is out", 0.3f, static () => GameDriver.State(GameDriver.Unit) == "fire" && !Reloads(), GameDriver.Heal);
+            driver.Hide();
+            driver.Wait(0.1f);
+        }
+
+        static void Take(EnumUnitEquipmentSlot slot) => GameEventsService.MakeEvent("Player_ChangeWeapon", (int)slot);
+    }
+
     static bool Reloads() => GameDriver.Find("PlayerWindow", "Weapons/Reloading").Object.ActiveInScene;
 
     [Fact]

@@ -78,6 +78,8 @@ public sealed class AdditionalInfoBlock : LayoutElementKeeper<CharacteristicInfo
             Add("Speed", figures.ShotDuration, "0.##");
         if (figures.Bullets > 1)
             Add("BulletsPerShot", figures.Bullets);
+        if (figures is { Bullets: > 1, IsRow: false })
+            AddElement().Init("Characteristic/Range", Localization.Translate("Characteristic/Range/Short"));      // they scatter
         Add("Magazine", figures.Magazine);
         Add("DurationReload", figures.ReloadDuration, "0.##");
         var last = Add("CritChance", figures.CritChance * 100);

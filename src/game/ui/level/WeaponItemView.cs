@@ -15,6 +15,9 @@ public sealed class WeaponItemView : Component
     [Authored] Image _colorAttributeTemplate = null!;
     [Authored] Transform _colorContainer = null!;
     [Authored] SceneObject _highlight = null!;
+
+    /// <summary>Seen on one that is not in the hand as long as it is not full: only there it is reloaded.</summary>
+    [Authored] SceneObject _waits = null!;
     [Authored] float _width = 236, _chosenWidth = 356;
 
     bool _isInfinityView, _needSendEvent = true, _isReloading;
@@ -61,6 +64,7 @@ public sealed class WeaponItemView : Component
     public void SetActive(bool isActive)
     {
         _highlight.SetActive(isActive);
+        ShowWhetherItWaits();
         var rect = (RectTransform)Transform;
         rect.SizeDelta = rect.SizeDelta with { X = isActive ? _chosenWidth : _width };
         Transform.Parent?.GetComponent<LayoutGroup>()?.Arrange();
@@ -96,7 +100,10 @@ public sealed class WeaponItemView : Component
         _count = count;
         _bulletCounter.Text = count.ToString(CultureInfo.InvariantCulture);
         _bulletCounter.Color = count <= _most * FewLeft ? Shades.One("danger") : Color.White;
+        ShowWhetherItWaits();
     }
+
+    void ShowWhetherItWaits() => _waits.SetActive(!_highlight.ActiveSelf && !IsFull);
 
     void ShowCounts()
     {
