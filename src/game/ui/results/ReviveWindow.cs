@@ -43,7 +43,7 @@ public sealed class ReviveWindow : ParameterlessWindow
     public void Explain(string who, string hint)
     {
         if (Localization.Find(hint) is { } help)
-            _advice.Text = who.Length > 0 ? $"{Localization.Translate(who)}: {help}" : help;
+            _advice.Text = who.Length > 0 ? $"{UiText.Colored("gold", Localization.Translate(who) + ":")} {help}" : help;
     }
 
     protected override void OnInit()
@@ -64,6 +64,7 @@ public sealed class ReviveWindow : ParameterlessWindow
         Object.GetOrCreate<CanvasGroup>().Alpha = 1;
         StartRoutine(CountDown());
         _noThanksButton.Object.SetActive(false);
+        _advice.Transform.Parent!.Object.SetActive(_advice.Text.Length > 0);
         _emptyLootText.Object.SetActive(_loot.IsEmpty);
         _lootCaption.SetActive(!_loot.IsEmpty);
         bool isFree = _isFreeRevive || !Ads.CanShow();
