@@ -188,6 +188,35 @@ public class MenuTests
     }
 
     [Fact]
+    public void Whoever_goes_back_to_the_map_before_a_boss_has_spent_no_energy()
+    {
+        using var driver = new GameDriver { Prepare = RoundTests.Promote };
+        driver.Begin("yard_5");
+        driver.Until("the victory", 200, static () => GameDriver.Sees("WinWindow"), static () =>
+        {
+            if (GameDriver.Unit.IsAlive)
+                GameDriver.Heal();
+            GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy));
+        });
+        uint energy = EnergyHelper.GetCurrentEnergy();
+        GameEventsService.MakeEvent("LevelWinWnd_GoNextLevelClick");
+        GoBack();
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play", 20);
+        GoBack();
+        driver.Press("MainWindow", "Pages/Content/Level/Card/Play", 20);
+        driver.Press("BossDescriptionWindow", "Card/Close");
+        driver.Until("the level", 20, GameDriver.IsInLevel);
+        Assert.Equal(energy - 5, EnergyHelper.GetCurrentEnergy());
+
+        void GoBack()
+        {
+            driver.Press("BossDescriptionWindow", "Card/Back");
+            driver.Until("the map", 20, static () => GameDriver.Sees("MainWindow") && !GameDriver.Sees("BossDescriptionWindow"));
+            Assert.Equal(energy, EnergyHelper.GetCurrentEnergy());
+        }
+    }
+
+    [Fact]
     public void The_card_of_a_won_level_never_covers_its_video()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);

@@ -249,12 +249,12 @@ public sealed class ResultWindowTests : WindowTests
         Assert.Equal(["Revive_Accept"], _stage.TakeEvents());
         Assert.False(IsSeen(window, "No"));
         _stage.Run(1.6f);
-        Assert.Equal("4", TextOf(window, "Time/Left"));
+        Assert.Equal("7", TextOf(window, "Time/Left"));
         Assert.True(_stage.Tap(window, "No"));
         Assert.Equal(["Revive_Cancel"], _stage.TakeEvents());
 
         window.Hide();
-        _stage.Run(8);
+        _stage.Run(11);
         Assert.Empty(_stage.TakeEvents());
         window.Show();
         _stage.Run(1);
@@ -262,14 +262,14 @@ public sealed class ResultWindowTests : WindowTests
         _stage.Run(20);
         Assert.Empty(_stage.TakeEvents());
         Host.Current.Focus(true);
-        _stage.Run(6.1f);
+        _stage.Run(9.1f);
         Assert.Equal(["Revive_Cancel"], _stage.TakeEvents());
     }
 
     [Fact]
     public void Whoever_touches_the_button_as_the_time_ends_gets_up()
     {
-        for (float touch = 6.9f; touch < 7.05f; touch += 0.02f)
+        for (float touch = 9.9f; touch < 10.05f; touch += 0.02f)
         {
             var window = UI.GetOrCreate<ReviveWindow>();
             window.SetFreeRevive(true);
@@ -281,7 +281,7 @@ public sealed class ResultWindowTests : WindowTests
             Pointer.Current.Release(button);
             _stage.Run(0.02f);
             string first = _stage.TakeEvents()[0];
-            Assert.True(first == "Revive_Accept" || touch >= 7, $"{first} after {touch} s");
+            Assert.True(first == "Revive_Accept" || touch >= 10, $"{first} after {touch} s");
             window.Close();
             _stage.Run(0.1f);
         }

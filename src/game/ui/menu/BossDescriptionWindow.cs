@@ -10,12 +10,17 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
     [Authored] Image _icon = null!;
     [Authored] SceneObject _strips = null!, _reward = null!;
     [Authored] Button _getRewardButton = null!, _closeButton = null!;
+
+    /// <summary>Beside the one that begins the fight.</summary>
+    [Authored] Button _backButton = null!;
     [Authored] Localize _closeText = null!;
 
     Tween? _hint;
-    bool _isBeaten;
+    bool _isBeaten, _isPutOff;
 
     public override int ZOrder => -5;
+
+    public override Button? ClosingButton => CanReach(_backButton) ? _backButton : base.ClosingButton;
 
     /// <param name="reward_amount">0 when he is beaten and his reward was given.</param>
     public void SetBoss(ConfBoss boss_conf, uint reward_amount)
@@ -37,7 +42,11 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
     {
         SetRewardState(false);
         _closeText.Term = "Boss/Fight";
+        _backButton.Object.SetActive(true);
     }
+
+    /// <summary>Whether the player has gone back in place of fighting.</summary>
+    public bool IsPutOff() => _isPutOff;
 
     public void EnableRewardState(bool use_animation = false) => SetRewardState(true);
 
@@ -45,6 +54,11 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
     {
         _getRewardButton.Clicked.Add(() => Hide());
         _closeButton.Clicked.Add(() => Hide());
+        _backButton.Clicked.Add(() =>
+        {
+            _isPutOff = true;
+            Hide();
+        });
     }
 
     /// <summary>The very first time the way out is pointed at.</summary>
@@ -65,5 +79,6 @@ public sealed class BossDescriptionWindow : ParameterlessWindow
         _getRewardButton.Object.SetActive(isRewarded);
         _closeButton.Object.SetActive(!isRewarded);
         _closeText.Term = "Boss/Close";
+        _backButton.Object.SetActive(_isPutOff = false);
     }
 }
