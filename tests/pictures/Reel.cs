@@ -55,6 +55,9 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     /// <summary>A strip begins so many pictures before what it shows.</summary>
     const int Before = 2;
 
+    /// <summary>Asked in each frame of the fight: plays it in the place of a person where it returns true.</summary>
+    public Func<GameDriver, bool>? Control { get; init; }
+
     /// <summary>Seconds that are played after the fight has ended.</summary>
     const float Epilogue = 8;
 
@@ -73,6 +76,8 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
             return Views.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
         if (words is ["runs", ..])
             return Runs.Report(words[1..], options);
+        if (words is ["aims", ..])
+            return Aims.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
         if (words is ["falls", ..])
             return Fallen.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
         if (words is ["firsts", ..])
@@ -236,7 +241,7 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
                     weak.Get<ecs.Health>().Current = 1;
                 if (frame * GameDriver.Frame > Hides)
                     driver.Hide();
-                else if (GameDriver.Sees("PlayerWindow") && !ShootsAtThing(driver))
+                else if (GameDriver.Sees("PlayerWindow") && Control?.Invoke(driver) != true && !ShootsAtThing(driver))
                     person.Fight();
                 driver.Step();
             }
