@@ -15,6 +15,12 @@ public sealed class RunCameraAnchor : Component
     /// <summary>Degrees a second; the second number is for the last metres.</summary>
     const float Turning = 120, TurningAtLast = 300, LastMetres = 8;
 
+    /// <summary>
+    /// Degrees from the course to where the unit will look from its hiding place. With less, or with more when it runs back, the eye turns
+    /// there from the first step on.
+    /// </summary>
+    const float Aslant = 40, Back = 120;
+
     /// <summary>Metres before the hiding place from which on it takes the view of that.</summary>
     const float Arriving = 4;
 
@@ -105,8 +111,9 @@ public sealed class RunCameraAnchor : Component
             _steps.Add(unit);
         _rest = 0;
         float left = runner.RemainingDistance;
-        var cover = left < LastMetres && Cover()?.Cover is { } next && HasRoom(next.Forward, unit, runner) ? next : null;
-        var way = cover?.Forward ?? (_end - _start).WithY(0);
+        var way = (_end - _start).WithY(0);
+        var cover = Cover()?.Cover is { } next && (left < LastMetres || LooksAlong(next.Forward, way)) && HasRoom(next.Forward, unit, runner) ? next : null;
+        way = cover?.Forward ?? (Cover()?.Cover is { } last && Maths.Angle(last.Forward, way) < Aslant ? last.Forward : way);
         var wanted = way == Vector3.Zero ? _heading : Maths.LookRotation(way);
         float turn = Maths.Angle(_heading, wanted);
         float speed = cover == null ? Turning : Math.Clamp(turn * runner.Velocity.Length() / MathF.Max(left, Step), Turning, TurningAtLast);
@@ -118,6 +125,9 @@ public sealed class RunCameraAnchor : Component
 
         bool IsOpen(Quaternion ahead) => Vector3.Transform(_offset, ahead) is var behind && !IsHidden(unit, unit + behind) && !IsHidden(soon, soon + behind);
     }
+
+    /// <summary>Whether the eye has no reason to turn to the way first: it would swing there and back.</summary>
+    static bool LooksAlong(Vector3 ahead, Vector3 way) => Maths.Angle(ahead, way) is < Aslant or > Back;
 
     /// <summary>Whether it could look there for the rest of the way. Where a wall came between, it would swing round and back at once.</summary>
     bool HasRoom(Vector3 ahead, Vector3 unit, NavAgent runner)
