@@ -153,11 +153,11 @@ sealed class SpriteWriter
         // Flashes are there at once and go out; what floats comes and goes.
         float strength = recipe.Stays ? 1 : calm ? MathF.Min(1, 4 * MathF.Min(part, 1 - part)) : 1 - part * part;
         // What comes close to the eye would fill the picture: smoke on the way, dust of a wall that is hit, shots that fly past. From above, all smoke comes.
-        float near = recipe.Fly > 0 && Vector3.Dot(ahead, _drawList.View.Eye - at) > 0 ? 5
-            : recipe.Shape == SpriteShape.Smoke ? 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)
-            : recipe.Shape == SpriteShape.Dust && !recipe.IsFlat ? 3 : 0;
-        if (near > 0)
-            strength *= Noise.Step(0.8f, near, Vector3.Distance(point, _drawList.View.Eye));
+        var (gone, whole) = recipe.Fly > 0 && Vector3.Dot(ahead, _drawList.View.Eye - at) > 0 ? (0.8f, 5)
+            : recipe.Shape == SpriteShape.Smoke ? (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f))
+            : recipe.Shape == SpriteShape.Dust && !recipe.IsFlat ? (2, 4) : (0, 0);     // behind a player who hides: his cover is further away
+        if (whole > 0)
+            strength *= Noise.Step(gone, whole, Vector3.Distance(point, _drawList.View.Eye));
         Add(recipe.Shape, point, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
     }
 
