@@ -51,6 +51,7 @@ public sealed class GameWindow : IDisposable
         _clock.Restart();
         while (!_host.HasQuit && !_closes && !Raylib.WindowShouldClose())
             Step();
+        WindowPlace.Keep();
         _host.Quit();
 
         void Close(PosixSignalContext signal) => (signal.Cancel, _closes) = (!_closes, true);

@@ -9,7 +9,6 @@ namespace Korvel.Desktop;
 
 static class WindowOpening
 {
-    const float Shape = 9f / 16, PartOfScreen = 0.9f;
     const int SmallestWidth = 270, SmallestHeight = 480;
 
     /// <summary>The window library has said so before it failed.</summary>
@@ -28,15 +27,11 @@ static class WindowOpening
         Raylib.SetExitKey(KeyboardKey.Null);
         SetIcon();
         Raylib.SetWindowMinSize(SmallestWidth, SmallestHeight);
-        // On X11 it begins in the upper left corner of all screens, whichever lies there; the first monitor is the main one.
-        int monitor = OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor();
-        int height = (int)(Raylib.GetMonitorHeight(monitor) * PartOfScreen), width = (int)(height * Shape);
-        if (height < SmallestHeight)
+        var place = WindowPlace.Find();
+        if (place.Height < SmallestHeight)
             return;
-        Raylib.SetWindowSize(width, height);
-        var corner = Raylib.GetMonitorPosition(monitor);
-        Raylib.SetWindowPosition((int)corner.X + (Raylib.GetMonitorWidth(monitor) - width) / 2,
-            (int)corner.Y + (Raylib.GetMonitorHeight(monitor) - height) / 2);
+        Raylib.SetWindowSize((int)place.Width, (int)place.Height);
+        Raylib.SetWindowPosition((int)place.X, (int)place.Y);
         Raylib.PollInputEvents();
     }
 
