@@ -17,6 +17,7 @@ public sealed class GameWindow : IDisposable
     readonly GameRenderer _renderer;
     readonly Speakers _speakers;
     readonly Mouse _mouse;
+    readonly WindowPlace _place;
     readonly FrameRateChoice _idle = new();
     bool _focused = true, _hidden;
     int _frameRate;
@@ -34,6 +35,7 @@ public sealed class GameWindow : IDisposable
         _renderer.Keep(LoadingPicture.Dawn, first);
         _speakers = new Speakers();
         _mouse = new Mouse();
+        _place = new WindowPlace();
         host.ScreenSize = Size;
         host.Draw = Draw;
     }
@@ -68,6 +70,7 @@ public sealed class GameWindow : IDisposable
             _clock.Restart();
             return;
         }
+        _place.Follow();
         _host.ScreenSize = Size;
         _mouse.Read(Pointer.Current, Size);
         Keys.Read();

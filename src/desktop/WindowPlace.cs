@@ -1,14 +1,46 @@
-// Where the window opens: where it was closed, as long as a screen shows that place; otherwise in the middle of the main one.
+// Where the window lies, and how large it is there: it opens where it was closed, as long as a screen shows that place, and is as large on
+// each screen, however finely that one draws.
 using System.Globalization;
 using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-static class WindowPlace
+sealed class WindowPlace
 {
-    const float Shape = 9f / 16, PartOfScreen = 0.9f;
+    /// <summary>Of a screen's height: the window, and above it its title, by which it is taken hold of.</summary>
+    const float PartOfScreen = 0.9f, PartOfTitle = 0.03f;
+
+    const float Shape = 9f / 16;
+
+    /// <summary>Milliseconds from one look to the next.</summary>
+    const int Calm = 400;
 
     const string Key = "window_corner";
+
+    Vector2 _corner;
+    float _height = Screen(Raylib.GetCurrentMonitor()).Height;
+    long _looksAt;
+
+    public static Rectangle Find()
+    {
+        var screens = new Rectangle[Raylib.GetMonitorCount()];
+        for (int i = 0; i < screens.Length; i++)
+            screens[i] = Screen(i);
+        // On X11 a new window lies in the upper left corner of all screens, whichever is there; the first monitor is the main one.
+        return Find(Storage.Current.Preferences.GetString(Key), screens, OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor());
+    }
+
+    internal static Rectangle Find(string kept, Rectangle[] screens, int main)
+    {
+        if (kept.Split(' ') is [var left, var top] && int.TryParse(left, CultureInfo.InvariantCulture, out int x) && int.TryParse(top, CultureInfo.InvariantCulture, out int y))
+            foreach (var screen in screens)
+                if (SizeOn(screen) is var size && Raylib.CheckCollisionPointRec(new Vector2(x, y) + size / 2, screen))
+                    return Within(screen, new(x, y), size);
+        var usual = SizeOn(screens[main]);
+        return new(screens[main].Position + Whole((screens[main].Size - usual) / 2), usual);
+
+        static Vector2 SizeOn(Rectangle screen) => Whole(new Vector2(Shape, 1) * (int)(screen.Height * PartOfScreen));
+    }
 
     /// <summary>Remembers where it lies now. A minimised one lies nowhere.</summary>
     public static void Keep()
@@ -17,27 +49,39 @@ static class WindowPlace
             Storage.Current.Preferences.SetString(Key, string.Create(CultureInfo.InvariantCulture, $"{corner.X:0} {corner.Y:0}"));
     }
 
-    public static Rectangle Find()
+    /// <summary>
+    /// Has to be called in each frame. A window that was dragged to another screen takes as much of that as of the one before, once it has been
+    /// let go. macOS counts in points, which are as large on every screen.
+    /// </summary>
+    public void Follow()
     {
-        var screens = new Rectangle[Raylib.GetMonitorCount()];
-        for (int i = 0; i < screens.Length; i++)
-            screens[i] = new(Raylib.GetMonitorPosition(i), Raylib.GetMonitorWidth(i), Raylib.GetMonitorHeight(i));
-        // On X11 a new window lies in the upper left corner of all screens, whichever is there; the first monitor is the main one.
-        return Find(Storage.Current.Preferences.GetString(Key), screens, OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor());
+        if (OperatingSystem.IsMacOS() || Environment.TickCount64 < _looksAt)
+            return;
+        _looksAt = Environment.TickCount64 + Calm;
+        var corner = Raylib.GetWindowPosition();
+        bool isInHand = corner != _corner || OperatingSystem.IsLinux() && X11Button.IsHeld;
+        _corner = corner;
+        var screen = Screen(Raylib.GetCurrentMonitor());
+        if (isInHand || Raylib.IsWindowMaximized() || screen.Height == _height)
+            return;
+        var place = Moved(new(corner, Raylib.GetScreenWidth(), Raylib.GetScreenHeight()), _height, screen);
+        _height = screen.Height;
+        Raylib.SetWindowSize((int)place.Width, (int)place.Height);
+        Raylib.SetWindowPosition((int)place.X, (int)place.Y);
     }
 
-    /// <summary>In the shape of a phone, as high as the screen allows: so it is as large on each, however finely that one draws.</summary>
-    internal static Rectangle Find(string kept, Rectangle[] screens, int main)
+    /// <summary>Round the same middle: whatever lies there decides on which screen the window is.</summary>
+    internal static Rectangle Moved(Rectangle window, float height, Rectangle screen)
     {
-        if (kept.Split(' ') is [var left, var top] && int.TryParse(left, CultureInfo.InvariantCulture, out int x) && int.TryParse(top, CultureInfo.InvariantCulture, out int y))
-            foreach (var screen in screens)
-                if (SizeOn(screen) is var size && Raylib.CheckCollisionPointRec(new Vector2(x, y) + size / 2, screen))
-                    return new(Vector2.Clamp(new(x, y), screen.Position, screen.Position + screen.Size - size), size);
-        var usual = SizeOn(screens[main]);
-        return new(screens[main].Position + Whole((screens[main].Size - usual) / 2), usual);
-
-        static Vector2 SizeOn(Rectangle screen) => Whole(new Vector2(Shape, 1) * (int)(screen.Height * PartOfScreen));
-
-        static Vector2 Whole(Vector2 point) => new((int)point.X, (int)point.Y);
+        var size = Whole(window.Size * screen.Height / height);
+        return Within(screen, Whole(window.Position + (window.Size - size) / 2), size);
     }
+
+    /// <summary>Whole, and with its title: what lay past the edge may have been all of it that can be taken hold of.</summary>
+    static Rectangle Within(Rectangle screen, Vector2 corner, Vector2 size) =>
+        new(Vector2.Max(Vector2.Min(corner, screen.Position + screen.Size - size), screen.Position + new Vector2(0, (int)(screen.Height * PartOfTitle))), size);
+
+    static Rectangle Screen(int monitor) => new(Raylib.GetMonitorPosition(monitor), Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
+
+    static Vector2 Whole(Vector2 point) => new((int)point.X, (int)point.Y);
 }

@@ -9,6 +9,7 @@ public class WindowPlaceTests
     [Theory]
     [InlineData("", 572, 45)]                   // the first start: in the middle of the main one
     [InlineData("100 60", 100, 60)]
+    [InlineData("100 -20", 100, 27)]            // its title could not be taken hold of
     [InlineData("1650 -100", 1650, -100)]       // on the other one
     [InlineData("-150 300", 0, 90)]             // partly past the edge: whole again
     [InlineData("3000 100", 572, 45)]           // that screen has gone
@@ -18,5 +19,16 @@ public class WindowPlaceTests
         var place = WindowPlace.Find(kept, Screens, 0);
         Assert.Equal((x, y), ((int)place.X, (int)place.Y));
         Assert.Equal(x < 1600 ? 810 : 1728, place.Height);      // as large as that screen allows
+    }
+
+    [Fact]
+    public void Takes_as_much_of_a_finer_screen_and_comes_back_as_it_was()
+    {
+        Rectangle coarse = new(0, 0, 1920, 1080), fine = new(1920, 0, 3840, 2160), dropped = new(2600, 400, 546, 972);
+        var there = WindowPlace.Moved(dropped, coarse.Height, fine);
+        Assert.Equal(new Rectangle(2327, 64, 1092, 1944), there);
+        var back = WindowPlace.Moved(new(400, 64, there.Size), fine.Height, coarse);
+        Assert.Equal(dropped.Size, back.Size);
+        Assert.InRange(back.Y, 32, 1080 - 972);
     }
 }

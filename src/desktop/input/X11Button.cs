@@ -20,6 +20,11 @@ static unsafe partial class X11Button
     /// <summary>The window of the game on which the button went down.</summary>
     static nint _pressed;
 
+    static volatile bool _isHeld;
+
+    /// <summary>Whether the left button is down, wherever that is: on the title of a window, too.</summary>
+    public static bool IsHeld => _isHeld;
+
     /// <summary>Listens as long as the program runs, for all windows that it opens. Where it cannot, nothing is ever heard.</summary>
     public static void Listen(ConcurrentQueue<ButtonEvent> heard)
     {
@@ -52,6 +57,8 @@ static unsafe partial class X11Button
             int button = MeaningOf(record->Event->Button);
             if (isDown && button is (WheelUp or WheelDown) && OwnWindowAt(x, y) != 0)
                 Interlocked.Add(ref _wheel, button == WheelDown ? 1 : -1);
+            if (button == Left)
+                _isHeld = isDown;
             if (isDown && button == Left)
                 _pressed = OwnWindowAt(x, y);
             if (button == Left && _pressed != 0 && XTranslateCoordinates(_display, XDefaultRootWindow(_display), _pressed, x, y, out int left, out int top, out _) != 0)
