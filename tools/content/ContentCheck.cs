@@ -71,7 +71,8 @@ public sealed partial class ContentCheck
     {
         // Whatever goes wrong in one step, the others still tell what they find.
         Action[] steps = [ReadTexts, ReadTrees, CompareMaps, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames, CompareSounds, new Outliers(_problems).Run,
-            () => Counterparts.Check(_data, _scripts, [.. _named, .. _spoken.Value, .. _scripts.Parts]), LookForIdleFunctions, () => Playable.Check(_data)];
+            () => Counterparts.Check(_data, _scripts, [.. _named, .. _spoken.Value, .. _scripts.Parts]), LookForIdleFunctions, () => Playable.Check(_data),
+            () => Copies.Check(_data, [.. _scripts.Texts.Where(static text => text.Function == "Sound_PlayOneShot").Select(static text => text.Text)], _spoken.Value)];
         foreach (var step in steps)
             _problems.Try("", step);
     }
@@ -154,6 +155,8 @@ public sealed partial class ContentCheck
                 _problems.Add(file, line, $"{clip.name} never ends: no script stops it");
             if (pack.Clips.First(other => other.name == clip.name) != clip)
                 _problems.Add(file, Array.FindLastIndex(lines, line => line.Contains($"name: {clip.name},", StringComparison.Ordinal)) + 1, $"{clip.name} has a line already");
+            if (clip.clip is { Name: var recipe } && recipe != clip.name && TableCheck.Has("sounds", clip.name))
+                _problems.Add(new(file, line, $"this is the sound {recipe}, and {clip.name} has one of its own", IsMistake: false));
             if (clip.volume is not (>= 0 and <= 1))
                 _problems.Add(file, line, "'volume' goes from 0 to 1");
         }

@@ -15,10 +15,16 @@ namespace Korvel.Content;
 sealed partial class Outliers(Problems problems)
 {
     /// <summary>How many times as large as all others, or as small, a number is before somebody is asked; and how many there have to be.</summary>
-    const float TooLarge = 12, TooSmall = 100, Fewest = 4;
+    const int TooLarge = 12, TooSmall = 100, Fewest = 3;
 
-    /// <summary>The same where the others are close together, and how many times as large as another one they may be there.</summary>
-    const float TooLargeAmongClose = 4, Close = 3;
+    /// <summary>The same, in both directions, where the others are close together; and how many times as large as another one they may be there.</summary>
+    const float TooFarFromClose = 4, Close = 3;
+
+    /// <summary>The same for those beside it, and where one of them is 1: that may stand for nothing, like the blow of somebody who never strikes.</summary>
+    const int FewestNear = 4;
+
+    /// <summary>The same for the smallest, which often stands for nothing, too.</summary>
+    const int FewestAbove = 6;
 
     /// <summary>Where things stand is no amount, and a number that names a record none either.</summary>
     static readonly HashSet<string> Passed = ["position", "rotation", "scale", "rect", "id"];
@@ -38,33 +44,35 @@ sealed partial class Outliers(Problems problems)
         foreach (string file in Resources.Content.Files.Order(StringComparer.Ordinal))
             // What cannot be read is told by those who need it.
             new Problems().Try(file, () => Read(file));
-        foreach (var kind in _kinds.Values.Where(static kind => kind.Count >= Fewest))
+        foreach (var kind in _kinds.Values.Where(static kind => kind.Count >= Fewest && (kind.Count >= FewestNear || !kind.Exists(static number => number.Size == 1))))
         {
-            var sorted = kind.OrderBy(static number => number.Size).ToList();
-            // Only design data have rows that are alike; what is drawn or heard differs as it likes.
-            bool isDesign = kind[0].File.StartsWith("configs/", StringComparison.Ordinal);
-            bool areClose = isDesign && sorted[^2].Size < sorted[(kind.Count - 1) / 2].Size * Close;
-            if (sorted[^1].Size > sorted[^2].Size * (areClose ? TooLargeAmongClose : TooLarge))
-                Ask(sorted[^1], $"nowhere else above {sorted[^2].Text}");
-            else if (isDesign)
-                CompareNeighbours(kind);
-            if (sorted[0].Size * TooSmall < sorted[1].Size)
-                Ask(sorted[0], $"nowhere else below {sorted[1].Text}");
+            Compare(kind, isUp: true);
+            Compare(kind, isUp: false);
         }
     }
 
-    /// <summary>What grows from level to level has no bounds as a whole, but the two before it and the two behind it are much like it.</summary>
-    void CompareNeighbours(List<Found> kind)
+    void Compare(List<Found> kind, bool isUp)
     {
-        for (int i = 0; i < kind.Count; i++)
+        var sorted = kind.OrderBy(Reach).ToList();
+        var (farthest, next) = (sorted[^1], sorted[^2]);
+        // Only design data have rows that are alike; what is drawn or heard differs as it likes.
+        bool isDesign = farthest.File.StartsWith("configs/", StringComparison.Ordinal);
+        bool areAlike = isDesign && (isUp || kind.Count >= FewestAbove), areClose = areAlike && Reach(next) < Reach(sorted[(kind.Count - 1) / 2]) * Close;
+        if (Reach(farthest) >= Reach(next) * (areClose ? TooFarFromClose : isUp ? TooLarge : TooSmall))
+            Ask(farthest, $"nowhere else {(isUp ? "above" : "below")} {next.Text}");
+        else if (areAlike)
+            for (int i = 0; i < kind.Count; i++)
+                CompareNeighbours(kind[i], kind[Math.Max(i - 2, 0)..Math.Min(i + 3, kind.Count)]);
+
+        float Reach(Found number) => isUp ? number.Size : 1 / number.Size;
+
+        // What grows from level to level has no bounds as a whole, but the two before it and the two behind it are much like it.
+        void CompareNeighbours(Found number, List<Found> near)
         {
-            var number = kind[i];
-            var near = kind[Math.Max(i - 2, 0)..Math.Min(i + 3, kind.Count)].FindAll(other => other != number && Path.GetDirectoryName(other.File) == Path.GetDirectoryName(number.File));
-            if (near.Count < Fewest - 1)
-                continue;
-            var largest = near.MaxBy(static other => other.Size);
-            if (number.Size > largest.Size * TooLargeAmongClose && largest.Size < near.Min(static other => other.Size) * Close)
-                Ask(number, $"nowhere beside it above {largest.Text}");
+            near.Remove(number);
+            var most = near.MaxBy(Reach);
+            if (near.Count >= FewestNear - 1 && Reach(number) > Reach(most) * TooFarFromClose && Reach(most) < near.Min(Reach) * Close)
+                Ask(number, $"nowhere beside it {(isUp ? "above" : "below")} {most.Text}");
         }
     }
 
@@ -85,13 +93,16 @@ sealed partial class Outliers(Problems problems)
     {
         if (node is YamlMappingNode fields)
         {
+            // What lies in one folder is alike: an enemy is not measured by the player.
             if (fields.Children.TryGetValue("class", out var type))
-                kind = $"{type}";
+                kind = $"{(file.StartsWith("configs/", StringComparison.Ordinal) ? Path.GetDirectoryName(file) : "")} {type}";
             foreach (string sort in Sorts)
                 if (fields.Children.TryGetValue(sort, out var which) && which is YamlScalarNode)
                     kind += $" {which}";
             foreach (var (key, value) in fields.Children)
-                if (!Passed.Contains($"{key}"))
+                if ($"{key}" == "growth" && Growth.In(fields) is { } rows && _seen.Add(value))
+                    Add($"{kind}.growth", "growth", $"{value}", file, (int)value.Start.Line, rows.Levels);
+                else if (!Passed.Contains($"{key}"))
                     Walk(value, $"{key}" is "children" or "components" or "<<" ? kind : $"{kind}.{key}", $"{key}", file);
         }
         else if (node is YamlSequenceNode items)
@@ -116,14 +127,15 @@ sealed partial class Outliers(Problems problems)
             Walk(below, $"{file.Split('/', '.')[0]} {below.Word}", file);
     }
 
-    void Add(string kind, string name, string text, string file, int line)
+    /// <param name="times">How often it is taken by itself: a growth counts by what it comes to.</param>
+    void Add(string kind, string name, string text, string file, int line, int times = 1)
     {
         if (!Amount().IsMatch(text) || Color().IsMatch(text) && !file.StartsWith("configs/", StringComparison.Ordinal)
             || !Numbers.TryRead(text, out float value) || value == 0)
             return;
         if (!_kinds.TryGetValue(kind, out var known))
             _kinds[kind] = known = [];
-        known.Add(new(name, MathF.Abs(value), text, file, line));
+        known.Add(new(name, MathF.Pow(MathF.Abs(value), times), text, file, line));
     }
 
     [GeneratedRegex(@"^-?[\d.]+$")]

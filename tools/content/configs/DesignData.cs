@@ -409,13 +409,17 @@ public sealed partial class DesignData
 
     internal void Fault(Entry entry, string key, string text) => Fault(entry.File, entry.Node.Children.TryGetValue(key, out var value) ? value : entry.Node, text);
 
+    /// <summary>Asks about something that may be meant.</summary>
+    internal void Ask(Entry entry, string key, string text) =>
+        _problems.Add(new(entry.File, (int)(entry.Node.Children.TryGetValue(key, out var value) ? value : entry.Node).Start.Line, text, IsMistake: false));
+
     internal void Fault(string file, YamlNode node, string text) => _problems.Add(file, node.Start.Line, text);
 
     /// <summary>A name that does not begin with that of its file.</summary>
     [GeneratedRegex(@"\bstrid: *""?(@[^""\s,]+)")]
     private static partial Regex OwnName();
 
-    static string? Text(YamlMappingNode node, string key) =>
+    internal static string? Text(YamlMappingNode node, string key) =>
         node.Children.TryGetValue(key, out var value) ? (value as YamlScalarNode)?.Value : null;
 
     static string Wanted(FieldKind kind) => kind switch
