@@ -84,6 +84,17 @@ public class FightScreenTests
     }
 
     [Fact]
+    public void A_shotgun_says_that_it_is_for_close_enemies_once_most_of_a_shot_is_wasted()
+    {
+        using var driver = GameDriver.InFight("yard_5", static () => Belongings.GiveOnly("shotgun"));
+        driver.Until("the lesson", 60, static () => IsTold("Teach/Scatter"), () =>
+        {
+            GameDriver.Heal();
+            driver.Fight("Chest");
+        });
+    }
+
+    [Fact]
     public void Boosters_count_where_a_star_asks_for_abilities()
     {
         using var driver = GameDriver.InFight("yard_4", static () => G.Character.Inventory.AddItem(new Item(G.Configs.Get<ConfBooster>("@boosters/plate").id, 2)));

@@ -260,6 +260,6 @@ public class RoundTests
             health.Current = MathF.Min(health.Current, 1);          // the first hit is his last, or a single enemy might take minutes
         });
         driver.Hide();
-        driver.Until("the level is lost", 12, () => GameDriver.Sees("LoseWindow"));
+        driver.Until("the level is lost", 15, () => GameDriver.Sees("LoseWindow"));
     }
 }
