@@ -24,9 +24,10 @@ sealed class Runs(int level, int seed, float longest, bool listsFrames)
 
     readonly List<float> _turns = [];
 
-    float _second, _begin, _rest, _stands, _left, _last;
+    readonly RunWatch _run = new(Arriving);
+
+    float _second, _begin, _left;
     float? _settled;
-    bool _isRunning;
     float _worst;
 
     public static int Report(string[] words, IReadOnlyDictionary<string, string> options)
@@ -54,14 +55,12 @@ sealed class Runs(int level, int seed, float longest, bool listsFrames)
             return;
         _second = frame * GameDriver.Frame;
         string state = GameDriver.State(unit);
-        if (state == "run" && !_isRunning)
-        {
-            (_isRunning, _begin, _rest, _settled, _last) = (true, _second, Arriving, null, 0);
-            _turns.Clear();
-        }
-        if (state != "run" && (_stands += GameDriver.Frame) > Standing && !WorldNavigator.Levels[level - 1].is_boss)
+        _run.Look(state);
+        if (_run.Begins && _turns.Count == 0)
+            (_begin, _settled) = (_second, null);
+        if (_run.Lasted > 0 && _run.Rested > Standing && !WorldNavigator.Levels[level - 1].is_boss)
             GameDriver.Enemies.ForEach(static enemy => GameDriver.Strike(enemy));
-        if (!_isRunning)
+        if (!_run.IsRunning && _turns.Count == 0)
             return;
         var camera = CameraManager.Main.Transform;
         float angle = MathF.Atan2(camera.Forward.X, camera.Forward.Z) / Maths.DegreesToRadians;
@@ -73,20 +72,18 @@ sealed class Runs(int level, int seed, float longest, bool listsFrames)
             var (at, seen) = (unit.Get<ecs.TRS>().pos, CameraManager.Main.WorldToViewport(unit.Get<ecs.TRS>().pos + Vector3.UnitY));
             Console.WriteLine($"       {_second,6:0.00} {state,-5} view {_turns[^1],6:0} deg  to go {left,3:0}  he is at {at.X,5:0.0} {at.Z,5:0.0}, eye {camera.Position.X,5:0.0} {camera.Position.Y,4:0.0} {camera.Position.Z,5:0.0}  seen at {seen.X:0.00}");
         }
-        if (state == "run")
+        if (_run.IsRunning)
         {
-            (_stands, _left) = (0, left);
+            _left = left;
             return;
         }
-        _last = _last > 0 ? _last : _second;
-        _settled ??= left < Near ? _second - _last : null;
-        _rest -= GameDriver.Frame;
-        if (_rest > 0)
+        _settled ??= left < Near ? _run.Rested : null;
+        if (_run.IsArriving)
             return;
-        _isRunning = false;
         float back = Back(), fastest = _turns.Zip(_turns.Skip(1), static (from, to) => MathF.Abs(to - from)).DefaultIfEmpty().Max() / GameDriver.Frame;
         _worst = MathF.Max(_worst, back);
-        Console.WriteLine($"{level,5} {_begin,7:0.0} {_last - _begin,6:0.0} {_turns[^1] - _turns[0],6:0} {back,6:0} {fastest,8:0} {_left,5:0}  {(_settled is { } seconds ? $"{seconds:0.00}" : "later")}");
+        Console.WriteLine($"{level,5} {_begin,7:0.0} {_run.Lasted,6:0.0} {_turns[^1] - _turns[0],6:0} {back,6:0} {fastest,8:0} {_left,5:0}  {(_settled is { } seconds ? $"{seconds:0.00}" : "later")}");
+        _turns.Clear();
     }
 
     /// <summary>The farthest that the view goes to one side and comes back from.</summary>

@@ -33,6 +33,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     /// <summary>He is in the picture while his head, his chest or two of the others are seen.</summary>
     static readonly Bone[] Body = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftForearm, Bone.RightForearm, Bone.LeftShin, Bone.RightShin];
 
+    readonly RunWatch _run = new(Arriving);
     readonly List<string> _lost = [];
     readonly List<float> _runs = [];
 
@@ -40,7 +41,7 @@ sealed class Views(int level, int seed, float longest, string weapon)
     readonly Dictionary<string, (int Count, float Second)> _posts = [];
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;
-    float _run = -1, _rest, _second;
+    float _second;
     int _won = -1;
     bool _isSeenAtEnd;
     byte[]? _victory;
@@ -86,21 +87,18 @@ sealed class Views(int level, int seed, float longest, string weapon)
             return;
         _second = frame * GameDriver.Frame;
         string state = GameDriver.State(unit);
-        bool isRunning = state == "run", isFollowed = GameDriver.Sees("PointAimWindow");
-        if (isRunning)
-            (_run, _rest) = (Math.Max(_run, 0) + GameDriver.Frame, Arriving);
-        else if (_run >= 0)
-        {
-            _runs.Add(_run);
-            _run = -1;
-        }
+        bool isFollowed = GameDriver.Sees("PointAimWindow");
+        _run.Look(state);
+        bool runs = _run.IsRunning || _run.IsArriving;
+        if (_run.Ends)
+            _runs.Add(_run.Lasted);
         var gun = unit.Get<ecs.ActiveWeapon>().Entity;
         bool isEyeAtGlass = CameraManager.GetActiveCamera()?.type == EnumCameraType.FIRST_PERSON;
         bool fires = state == "fire" && isFollowed && !isEyeAtGlass && !unit.Has<ecs.BlockShotTag>() && gun.IsAlive && gun.Get<ecs.WeaponClip>().Current > 0;
         _won = _won < 0 && GameDriver.Sees("WinWindow") ? frame : _won;
         bool isEnd = _won >= 0 && frame == _won + (int)(Standing / GameDriver.Frame);
-        bool hides = state == "cover" && isFollowed && _rest <= 0;
-        if (!isRunning && _rest <= 0 && !isEnd && !((fires || hides) && frame % Apart == 0))
+        bool hides = state == "cover" && isFollowed && !runs;
+        if (!runs && !isEnd && !((fires || hides) && frame % Apart == 0))
             return;
         var weapon = gun.IsAlive ? gun.Get<ecs.WeaponFirePoint>().Point!.Parent : null;
         sight.Look(model.Transform, weapon);
@@ -112,12 +110,8 @@ sealed class Views(int level, int seed, float longest, string weapon)
             using var camera = new PictureCamera(Width, Height, 2);
             _victory = camera.Take();
         }
-        if (isFollowed && (isRunning || _rest > 0))
-        {
-            _rest -= GameDriver.Frame;
-            if (!seen[0] && !seen[1] && seen.Count(static part => part) < 2)
-                _lost.Add($"{_second:0.00}");
-        }
+        if (isFollowed && runs && !seen[0] && !seen[1] && seen.Count(static part => part) < 2)
+            _lost.Add($"{_second:0.00}");
         if (fires || hides)
         {
             _stands++;

@@ -16,8 +16,8 @@ public sealed class RunCameraAnchor : Component
     const float Turning = 120, TurningAtLast = 300, LastMetres = 8;
 
     /// <summary>
-    /// Degrees from the course to where the unit will look from its hiding place. With less, or with more when it runs back, the eye turns
-    /// there from the first step on.
+    /// Degrees from the course to where the unit will look from its hiding place. With less than the first, or more than the second, the
+    /// eye turns there from the first step on: else it would swing to the course and back.
     /// </summary>
     const float Aslant = 40, Back = 120;
 
@@ -112,8 +112,10 @@ public sealed class RunCameraAnchor : Component
         _rest = 0;
         float left = runner.RemainingDistance;
         var way = (_end - _start).WithY(0);
-        var cover = Cover()?.Cover is { } next && (left < LastMetres || LooksAlong(next.Forward, way)) && HasRoom(next.Forward, unit, runner) ? next : null;
-        way = cover?.Forward ?? (Cover()?.Cover is { } last && Maths.Angle(last.Forward, way) < Aslant ? last.Forward : way);
+        var next = Cover()?.Cover;
+        float aside = next is null ? 0 : Maths.Angle(next.Forward, way);
+        var cover = next is not null && (left < LastMetres || aside is < Aslant or > Back) && HasRoom(next.Forward, unit, runner) ? next : null;
+        way = cover?.Forward ?? (next is not null && aside < Aslant ? next.Forward : way);
         var wanted = way == Vector3.Zero ? _heading : Maths.LookRotation(way);
         float turn = Maths.Angle(_heading, wanted);
         float speed = cover == null ? Turning : Math.Clamp(turn * runner.Velocity.Length() / MathF.Max(left, Step), Turning, TurningAtLast);
@@ -125,9 +127,6 @@ public sealed class RunCameraAnchor : Component
 
         bool IsOpen(Quaternion ahead) => Vector3.Transform(_offset, ahead) is var behind && !IsHidden(unit, unit + behind) && !IsHidden(soon, soon + behind);
     }
-
-    /// <summary>Whether the eye has no reason to turn to the way first: it would swing there and back.</summary>
-    static bool LooksAlong(Vector3 ahead, Vector3 way) => Maths.Angle(ahead, way) is < Aslant or > Back;
 
     /// <summary>Whether it could look there for the rest of the way. Where a wall came between, it would swing round and back at once.</summary>
     bool HasRoom(Vector3 ahead, Vector3 unit, NavAgent runner)
