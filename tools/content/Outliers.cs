@@ -100,9 +100,7 @@ sealed partial class Outliers(Problems problems)
                 if (fields.Children.TryGetValue(sort, out var which) && which is YamlScalarNode)
                     kind += $" {which}";
             foreach (var (key, value) in fields.Children)
-                if ($"{key}" == "growth" && Growth.In(fields) is { } rows && _seen.Add(value))
-                    Add($"{kind}.growth", "growth", $"{value}", file, (int)value.Start.Line, rows.Levels);
-                else if (!Passed.Contains($"{key}"))
+                if (!Passed.Contains($"{key}"))
                     Walk(value, $"{key}" is "children" or "components" or "<<" ? kind : $"{kind}.{key}", $"{key}", file);
         }
         else if (node is YamlSequenceNode items)
@@ -127,15 +125,14 @@ sealed partial class Outliers(Problems problems)
             Walk(below, $"{file.Split('/', '.')[0]} {below.Word}", file);
     }
 
-    /// <param name="times">How often it is taken by itself: a growth counts by what it comes to.</param>
-    void Add(string kind, string name, string text, string file, int line, int times = 1)
+    void Add(string kind, string name, string text, string file, int line)
     {
         if (!Amount().IsMatch(text) || Color().IsMatch(text) && !file.StartsWith("configs/", StringComparison.Ordinal)
             || !Numbers.TryRead(text, out float value) || value == 0)
             return;
         if (!_kinds.TryGetValue(kind, out var known))
             _kinds[kind] = known = [];
-        known.Add(new(name, MathF.Pow(MathF.Abs(value), times), text, file, line));
+        known.Add(new(name, MathF.Abs(value), text, file, line));
     }
 
     [GeneratedRegex(@"^-?[\d.]+$")]
