@@ -54,9 +54,9 @@ static class Games
     /// </summary>
     /// <param name="look">Is given the part of a full bar that he has lost in a frame.</param>
     /// <returns>How many seconds it took.</returns>
-    public static float FightUndying(GameDriver driver, int seed, float longest, Action<float> look)
+    public static float FightUndying(GameDriver driver, int seed, float longest, Action<float> look, bool isSlow = false)
     {
-        var person = new HumanBot(driver, seed) { Switches = true, UsesAbilities = true };
+        var person = new HumanBot(driver, seed) { Switches = true, UsesAbilities = true, IsSlow = isSlow };
         float seconds = 0;
         for (; GameDriver.Sees("PlayerWindow") && GameDriver.Unit.IsAlive && seconds < longest; seconds += GameDriver.Frame)
         {

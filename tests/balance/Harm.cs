@@ -9,11 +9,11 @@ static class Harm
     const float Longest = 300;
 
     /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
-    public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin)
+    public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, bool areSlow = false)
     {
         foreach (int level in levels)
         {
-            var fights = Games.Play(runs, (folder, seed) => Play(begin, folder, level, seed));
+            var fights = Games.Play(runs, (folder, seed) => Play(begin, folder, level, seed, areSlow));
             Console.WriteLine($"level {level}: {fights.Average(static fight => fight.Seconds):0} s; bars of health lost: {string.Join(' ', fights.Select(static fight => fight.By.Values.Sum()).Order().Select(static lost => lost.ToString("0.0")))}");
             foreach (var same in fights.SelectMany(static fight => fight.By).GroupBy(static pair => pair.Key, static pair => pair.Value).OrderByDescending(Enumerable.Sum))
                 Console.WriteLine($"{same.Sum() / runs,8:0.00}  {same.Key}");
@@ -21,7 +21,7 @@ static class Harm
         return 0;
     }
 
-    static (Dictionary<string, float> By, float Seconds) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed)
+    static (Dictionary<string, float> By, float Seconds) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed, bool isSlow)
     {
         using var driver = begin(folder, level, seed);
         var by = new Dictionary<string, float>();
@@ -34,7 +34,7 @@ static class Harm
                 by[key] = by.GetValueOrDefault(key) + lost;
             }
             blows.Look();
-        });
+        }, isSlow);
         return (by, seconds);
     }
 }

@@ -9,12 +9,13 @@ const string Help = """
 
       LEVELS [RUNS [HARDER]]        How many runs are won, beside how many should be, and what no player should see. HARDER makes
                                     enemies as strong as so many levels later, or earlier (-1.5).
-      strengths LEVELS [RUNS [FOLDER]]
+      strengths LEVELS [RUNS [FOLDER [slow]]]
                                     Which damage_mult gives these levels the share that is wanted; with the FOLDER of "life", to its people.
       powers LEVELS [RUNS]          How often these levels are won with the power that they ask for, and with more.
       standing LEVELS [RUNS [FOLDER]]
                                     What is left of the health of somebody who never hides; with the FOLDER of "life", of its people.
-      harm LEVELS [RUNS [FOLDER]]   Who takes how much of the health; with the FOLDER of "life", of its people.
+      harm LEVELS [RUNS [FOLDER [slow]]]
+                                    Who takes how much of the health; with the FOLDER of "life", of its people, or if they are slow.
       bodies LEVELS                 How bodies fell, turned, ran and hid.
       marks LEVELS                  How far bullet marks are from the walls on which they lie.
       pointers LEVELS               Whether a shot at the middle of each sign over a thing hits that thing.
@@ -42,10 +43,10 @@ const string Help = """
 return args switch
 {
     [] => Wins.Run(Levels("0"), 50, 0),
-    ["strengths", var levels, .. var more] => Strengths.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned()),
+    ["strengths", var levels, .. var more] => Strengths.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned(), more.Contains("slow")),
     ["powers", var levels, .. var more] => Powers.Run(Levels(levels), Number(more, 0, 20)),
     ["standing", var levels, .. var more] => Standing.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned()),
-    ["harm", var levels, .. var more] => Harm.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned()),
+    ["harm", var levels, .. var more] => Harm.Run(Levels(levels), Number(more, 0, 20), more.Length > 1 ? Trial.Begin(more[1]) : Wins.AsPlanned(), more.Contains("slow")),
     ["bodies", var levels] => Bodies.Run(Levels(levels)),
     ["marks", var levels] => Marks.Run(Levels(levels)),
     ["pointers", var levels] => Pointers.Run(Levels(levels)),

@@ -19,12 +19,12 @@ static class Strengths
         level <= 2 ? (95, 100) : level <= 5 ? (85, 95) : level == 6 ? (75, 85) : level <= 12 ? (80, 90) : LevelList.IsBoss(level) ? (60, 75) : LevelList.IsBoss(level + 1) ? (70, 80) : (80, 90);
 
     /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
-    public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin)
+    public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, bool areSlow = false)
     {
         Console.WriteLine("level   won    wanted     seconds   lost otherwise   damage_mult   for the wanted share   power");
         foreach (int level in levels)
         {
-            var fights = Games.Play(runs, (folder, seed) => Play(begin, folder, level, seed));
+            var fights = Games.Play(runs, (folder, seed) => Play(begin, folder, level, seed, areSlow));
             var (least, most) = Wanted(level);
             var (_, _, strength, power) = fights[0];
             float[] hurts = [.. fights.Select(static fight => fight.Hurt).Order()];
@@ -36,11 +36,11 @@ static class Strengths
     }
 
     /// <summary>Returns how many full bars of health were taken, endless when it was lost for another reason.</summary>
-    internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed)
+    internal static (float Hurt, float Seconds, float Strength, int Power) Play(Func<string, int, int, GameDriver> begin, string folder, int level, int seed, bool isSlow = false)
     {
         using var driver = begin(folder, level, seed);
         float hurt = 0;
-        float seconds = Games.FightUndying(driver, seed, Longest, lost => hurt += lost);
+        float seconds = Games.FightUndying(driver, seed, Longest, lost => hurt += lost, isSlow);
         for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
             driver.Step();
         return (GameDriver.Sees("WinWindow") ? hurt : float.PositiveInfinity, seconds, G.Configs.Get<ConfLevelDifficulty>($"@difficulty/level_{level}").damage_mult, G.Character.GetTotalPower());

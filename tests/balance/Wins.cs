@@ -5,7 +5,7 @@ static class Wins
 {
     const float Longest = 300;
 
-    readonly record struct Result(bool Won, float Seconds, float Health, float Idle, Blows Blows, List<Fault> Faults, Kills Kills);
+    readonly record struct Result(bool Won, float Seconds, float Health, float Idle, float IdleUntil, Blows Blows, List<Fault> Faults, Kills Kills);
 
     readonly record struct Fault(string What, int Seed, float Second);
 
@@ -38,9 +38,10 @@ static class Wins
             });
             int won = results.Count(static result => result.Won) * 100 / runs;
             var (least, most) = Strengths.Wanted(level);
+            var idlest = results.MaxBy(static result => result.Idle);
             var worst = results.MaxBy(static result => result.Blows.Worst).Blows;
             Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, static r => r.Seconds),5:0}  ({At(0.25f, static r => r.Seconds):0} to {At(0.75f, static r => r.Seconds):0})"
-                + $"{At(0.5f, static r => r.Health),22:0}{At(1, static r => r.Idle),20:0.0} s{worst.Worst * 100,23:0} % ({worst.By}){100 * results.Sum(static result => result.Kills.ByAbilities) / Math.Max(1, results.Sum(static result => result.Kills.All)),8} %{(won < least || won > most ? "   <-- not as wanted" : "")}");
+                + $"{At(0.5f, static r => r.Health),22:0}{idlest.Idle,20:0.0} s, until {idlest.IdleUntil:0}{worst.Worst * 100,23:0} % ({worst.By}){100 * results.Sum(static result => result.Kills.ByAbilities) / Math.Max(1, results.Sum(static result => result.Kills.All)),8} %{(won < least || won > most ? "   <-- not as wanted" : "")}");
             var faults = results.SelectMany(static result => result.Faults).GroupBy(static fault => fault.What).OrderByDescending(static same => same.Count()).ToList();
             isFair &= faults.Count == 0;
             foreach (var same in faults.Take(12))
@@ -57,7 +58,7 @@ static class Wins
         var blows = new Blows();
         var kills = new Kills();
         var faults = new List<Fault>();
-        float seconds = 0, idle = 0, longestIdle = 0, health = 0;
+        float seconds = 0, idle = 0, longestIdle = 0, idleUntil = 0, health = 0;
         for (; GameDriver.Sees("PlayerWindow") && seconds < Longest; seconds += GameDriver.Frame)
         {
             person.Fight();
@@ -72,11 +73,12 @@ static class Wins
             health = GameDriver.Unit.Get<ecs.Health>().Current;
             bool isBusy = GameDriver.State(GameDriver.Unit) == "run" || person.SeesAnybody;
             idle = isBusy ? 0 : idle + GameDriver.Frame;
-            longestIdle = Math.Max(longestIdle, idle);
+            if (idle > longestIdle)
+                (longestIdle, idleUntil) = (idle, seconds);
         }
         // Whom he had to save or to stop may have lost him the level, although he stands.
         for (float end = 0; end < 15 && !GameDriver.Sees("WinWindow") && !GameDriver.Sees("LoseWindow"); end += GameDriver.Frame)
             driver.Step();
-        return new(health > 0 && seconds < Longest && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, blows, faults, kills);
+        return new(health > 0 && seconds < Longest && !GameDriver.Sees("LoseWindow"), seconds, Math.Max(0, health), longestIdle, idleUntil, blows, faults, kills);
     }
 }

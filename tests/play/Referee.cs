@@ -76,7 +76,13 @@ sealed class Referee
         float before = walk.Unseen;
         walk.Unseen = isUnseen ? walk.Unseen + GameDriver.Frame : 0;
         if (before <= LongestUnseen && walk.Unseen > LongestUnseen)
-            Faults.Add($"{NameOf(unit)} fires at {GameDriver.Unit.Get<ecs.TRS>().pos:0.0} from {at:0.0}, where he cannot be seen");
+            Faults.Add($"{NameOf(unit)} fires at {GameDriver.Unit.Get<ecs.TRS>().pos:0.0} from {at:0.0}, where {NameOfWhatHides(unit)} hides him");
+    }
+
+    static string NameOfWhatHides(Entity unit)
+    {
+        var (eye, chest) = (CameraManager.Main.Transform.Position, unit.Get<ecs.TRS>().pos + Vector3.UnitY * 1.3f);
+        return Physics.Raycast(eye, chest - eye, out var hit, Vector3.Distance(eye, chest)) ? $"{hit.Collider!.Name} at {hit.Point:0.0}" : "the edge of the picture";
     }
 
     static bool Drives(Collider thing) => thing.GetComponentInParent<SplineFollower>() != null;
