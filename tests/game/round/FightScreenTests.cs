@@ -31,6 +31,8 @@ public class FightScreenTests
         driver.Wait(0.1f);
         Assert.InRange(GameDriver.Number("BoostersWindow", "Charge/Number"), 30, 31);
         Assert.Equal((false, false), (CanUse(grenade), CanUse(medkit)));
+        driver.Touch(ViewOf(grenade));              // too early: he does not come out for that
+        Assert.Equal("cover", GameDriver.State(GameDriver.Unit));
         driver.Wait(2);
         Assert.True(GameDriver.Unit.Get<ecs.Health>().Current > health);
 

@@ -69,6 +69,10 @@ public sealed class BoostersWindow : ParameterlessWindow
         return area.Right - left < top - area.Y ? new(left - area.Right, 0) : new(0, top - area.Y);
     }
 
+    /// <param name="finger">On the screen.</param>
+    [NotForScripts]
+    public bool HasRestingButton(Vector3 finger) => IsVisible() && _boosters.Exists(view => view.Rests && view.Lies(finger));
+
     /// <summary>Shows what all abilities draw from.</summary>
     public void ShowCharge(int charge, int most)
     {
@@ -165,10 +169,17 @@ public sealed class BoosterView : Component
         _wire.Color = _lastWire.Color = charge < _cost ? NoCurrent : Shades.One("mint");
     }
 
-    /// <summary>Whether it takes taps; how it looks is another matter. Otherwise a finger on it aims, as beside it.</summary>
+    /// <summary>It is seen, and takes no taps now.</summary>
+    [NotForScripts]
+    public bool Rests => Object.ActiveInScene && !_button.Interactable;
+
+    [NotForScripts]
+    public bool Lies(Vector3 finger) => ((RectTransform)Transform).Contains(UI.Canvas.ScreenToCanvasPosition(finger));
+
+    /// <summary>Whether it takes taps; how it looks is another matter. Otherwise a finger that stays on it aims, as beside it.</summary>
     public void SetCanActive(bool can_active) => _button.Interactable = _touchArea.IsTarget = can_active;
 
-    /// <summary>What a short touch says while the button takes none, if the ring does not say it. Such a touch aims all the same.</summary>
+    /// <summary>What a short touch says while the button takes none, if the ring does not say it.</summary>
     public void SetWhyNot(string term) => _whyNot = term;
 
     public void ShowCooldown()
@@ -217,7 +228,7 @@ public sealed class BoosterView : Component
     {
         const float Short = 0.3f;
         if (_whyNot.Length == 0 || _button.Interactable || !(Pointer.Current.WentDown || Pointer.Current.WentUp)
-            || !((RectTransform)Transform).Contains(UI.Canvas.ScreenToCanvasPosition(Pointer.Current.Position)))
+            || !Lies(Pointer.Current.Position))
             return;
         if (Pointer.Current.WentDown)
             _touched = Clock.UnscaledTime;
