@@ -231,7 +231,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_finger_on_an_ability_that_cannot_be_used_aims()
+    public void A_finger_that_stays_on_an_ability_that_cannot_be_used_aims_and_a_tap_does_not()
     {
         UI.Show<PointAimWindow>();
         var window = UI.Show<BoostersWindow>();
@@ -241,6 +241,13 @@ public sealed class LevelWindowTests : WindowTests
         const string path = "Boosters/Grenade";
         view.SetCanActive(false);
         Assert.False(_stage.Tap(window, path));
+        _stage.Run(0.5f);
+        Assert.Empty(_stage.TakeEvents());
+        var pixel = WindowStage.PixelOf((RectTransform)view.Transform);
+        Pointer.Current.Press(pixel);
+        _stage.Run(0.5f);
+        Pointer.Current.Release(pixel);
+        _stage.Run(0.1f);
         Assert.Equal(["Weapon_EnterCombat", "Weapon_CloseCombat"], _stage.TakeEvents());
         view.SetCanActive(true);
         Assert.True(_stage.Tap(window, path));
