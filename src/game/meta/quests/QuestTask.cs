@@ -40,6 +40,8 @@ public sealed class QuestTask : IProgressionItem
 
     public string Name => _conf.name;
 
+    public EnumGoalsType Type => _conf.type;
+
     /// <summary>What has to be done, in the player's language.</summary>
     public string GetDescription() => Localization.Translate(_conf.description, new Dictionary<string, string> { ["COUNT"] = $"{_confSpec.count}" });
 
