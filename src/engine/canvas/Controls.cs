@@ -108,6 +108,9 @@ public class Button : Component, IPointerTarget
         Controls.Clicked.Raise(this);
         Clicked.Raise();
     }
+
+    /// <summary>A click that was meant for another element; those that follow it quickly pay nothing either.</summary>
+    internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;
 }
 
 public sealed class Toggle : Component, IPointerTarget

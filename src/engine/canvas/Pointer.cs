@@ -177,21 +177,27 @@ public sealed class Pointer
             if (ReferenceEquals(at.Object, first.Object))
             {
                 if (Array.Exists(targets, static target => target is Button) && EndsDoubleTap(first.Object, pixel))
+                {
+                    foreach (var button in targets.OfType<Button>())
+                        button.Miss();
                     return;
+                }
                 foreach (var target in targets)
                     Tell(target, static (target, _) => target.OnClick(), pixel);
                 return;
             }
     }
 
-    /// <summary>Whether a tap meant what the one before it has closed: its second half must not press what lay under that.</summary>
+    /// <summary>
+    /// Whether a tap meant what the one before it has closed or covered: its second half must press neither what lay under that, nor what
+    /// has come over it.
+    /// </summary>
     bool EndsDoubleTap(SceneObject element, Vector2 pixel)
     {
         double now = Host.Current.Clock.UnscaledTime;
         var (before, time, at) = _tapped;
         _tapped = (element, now, pixel);
-        return before is not null && before != element && now - time < Button.DoubleClick && Vector2.Distance(pixel, at) <= Tremble
-            && !(before.IsAlive() && before.ActiveInScene);
+        return before is not null && before != element && now - time < Button.DoubleClick && Vector2.Distance(pixel, at) <= Tremble;
     }
 
     void Drag(Vector2 way, Vector2 pixel)

@@ -29,6 +29,32 @@ public class MenuTests
         Assert.False(GameDriver.Sees("EnergyAddWindow"));
     }
 
+    /// <summary>The price lies where PLAY lay a moment ago.</summary>
+    [Theory]
+    [InlineData(2)]
+    [InlineData(5)]
+    public void Whoever_touches_PLAY_several_times_without_energy_buys_none(int taps)
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        RoundTests.Begin(driver);
+        Save.Progress.SetCompleted(WorldNavigator.Locations[0].id, WorldNavigator.Levels[0].id, true);
+        driver.Press("MainWindow", "Pages/Content/Level/Map/Yard(Clone)/Level1");
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 1000));
+        EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy());
+        long coins = G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
+        driver.Press("LevelInfoWindow", "Card/Play");
+        var play = GameDriver.PixelOf(GameDriver.Find("LevelInfoWindow", "Card/Play"));
+        for (int i = 1; i < taps; i++)
+        {
+            driver.Wait(0.1f);
+            driver.Touch(play);
+        }
+        Assert.True(GameDriver.Sees("EnergyAddWindow"));
+        Assert.Equal(coins, G.Character.Inventory.GetTotalAmount(EnumStock.MONEY));
+        driver.Press("EnergyAddWindow", "Card/Buy");
+        Assert.True(G.Character.Inventory.GetTotalAmount(EnumStock.MONEY) < coins);
+    }
+
     [Fact]
     public void Who_goes_on_to_the_next_level_was_promoted_before_and_is_asked_for_his_opinion_once_when_he_comes_to_the_map_from_a_victory()
     {
