@@ -36,18 +36,25 @@ sealed class WindowPlace
             foreach (var screen in screens)
                 if (SizeOn(screen) is var size && Raylib.CheckCollisionPointRec(new Vector2(x, y) + size / 2, screen))
                     return Within(screen, new(x, y), size);
-        var usual = SizeOn(screens[main]);
-        return new(screens[main].Position + Whole((screens[main].Size - usual) / 2), usual);
-
-        static Vector2 SizeOn(Rectangle screen) => Whole(new Vector2(Shape, 1) * (int)(screen.Height * PartOfScreen));
+        return InMiddle(screens[main]);
     }
 
-    /// <summary>Remembers where it lies now. A minimised one lies nowhere.</summary>
+    /// <summary>Remembers where it lies now. A minimised one lies nowhere, and a maximised one would open small in a corner.</summary>
     public static void Keep()
     {
-        if (!Raylib.IsWindowMinimized() && Raylib.GetWindowPosition() is var corner)
-            Storage.Current.Preferences.SetString(Key, string.Create(CultureInfo.InvariantCulture, $"{corner.X:0} {corner.Y:0}"));
+        if (Raylib.IsWindowMinimized())
+            return;
+        var corner = Raylib.IsWindowMaximized() ? InMiddle(Screen(Raylib.GetCurrentMonitor())).Position : Raylib.GetWindowPosition();
+        Storage.Current.Preferences.SetString(Key, string.Create(CultureInfo.InvariantCulture, $"{corner.X:0} {corner.Y:0}"));
     }
+
+    static Rectangle InMiddle(Rectangle screen)
+    {
+        var size = SizeOn(screen);
+        return new(screen.Position + Whole((screen.Size - size) / 2), size);
+    }
+
+    static Vector2 SizeOn(Rectangle screen) => Whole(new Vector2(Shape, 1) * (int)(screen.Height * PartOfScreen));
 
     /// <summary>
     /// Has to be called in each frame. A window that was dragged to another screen takes as much of that as of the one before, once it has been
