@@ -39,6 +39,7 @@ public sealed class Pointer
     readonly HashSet<int> _otherEvents = [], _others = [];
     Vector2 _pressedAt;
     float _wheel;
+    double _wentDown;
     bool _dragged;
     (SceneObject? Element, double Time, Vector2 Pixel) _tapped;
 
@@ -153,7 +154,7 @@ public sealed class Pointer
 
     void Down(Vector2 pixel)
     {
-        (IsDown, WentDown, _pressedAt, _dragged) = (true, true, pixel, false);
+        (IsDown, WentDown, _pressedAt, _wentDown, _dragged) = (true, true, pixel, Host.Current.Clock.UnscaledTime, false);
         _pressed.Clear();
         if (Find(pixel) is { } graphic)
             for (Transform? at = graphic.Transform; at is not null && _pressed.Count == 0; at = at.Parent)
@@ -190,13 +191,13 @@ public sealed class Pointer
 
     /// <summary>
     /// Whether a tap meant what the one before it has closed or covered: its second half must press neither what lay under that, nor what
-    /// has come over it.
+    /// has come over it. A finger that stayed down, as to aim, began no double tap.
     /// </summary>
     bool EndsDoubleTap(SceneObject element, Vector2 pixel)
     {
         double now = Host.Current.Clock.UnscaledTime;
         var (before, time, at) = _tapped;
-        _tapped = (element, now, pixel);
+        _tapped = now - _wentDown < Button.DoubleClick ? (element, now, pixel) : default;
         return before is not null && before != element && now - time < Button.DoubleClick && Vector2.Distance(pixel, at) <= Tremble;
     }
 
