@@ -85,9 +85,12 @@ public class FightTests
         driver.Until("another hiding place", 30, () => lost.Get<ecs.CurrentCover>().Entity != post, () =>
         {
             GameDriver.Heal();
+            lost.Get<ecs.IsAimTag>();               // he fires just then
             foreach (var other in GameDriver.Enemies.Where(enemy => enemy != lost))
                 GameDriver.Strike(other);
         });
+        driver.Wait(0.1f);
+        Assert.False(lost.Has<ecs.IsAimTag>());     // for whoever fires the others wait, at some moments
         driver.Until("him in the picture", 25, () => GameDriver.Look(lost) != null, driver.Hide);
     }
 
