@@ -94,6 +94,33 @@ public class FightTests
         driver.Until("him in the picture", 25, () => GameDriver.Look(lost) != null, driver.Hide);
     }
 
+    [Fact]
+    public void A_friend_who_fires_at_somebody_behind_the_player_does_not_hurt_him()
+    {
+        using var driver = new GameDriver(seed: 5);
+        driver.Begin("river_2");
+        driver.AwaitEnemies();
+        var friend = UnitNatives.GetUnits(EnumParty.FRIEND)[0];
+        GameDriver.Heal();
+        int shots = 0;
+        float since = 0;
+        driver.Until("ten shots", 25, () => shots > 10, () =>
+        {
+            driver.ComeOut();
+            var at = GameDriver.Unit.Get<ecs.TRS>().pos;
+            foreach (var enemy in GameDriver.Enemies)
+            {
+                enemy.Get<ecs.BlockShotTag>();      // only she fires
+                enemy.Get<ecs.Health>().Current = enemy.Get<ecs.Health>().Max;
+                enemy.Get<ecs.TRS>().pos = at + Vector3.Normalize(at - friend.Get<ecs.TRS>().pos) * 1.2f;
+            }
+            float last = friend.Get<ecs.UnitView>().Model!.State.SinceShot;
+            shots += last < since ? 1 : 0;
+            since = last;
+        });
+        Assert.Equal(1, GameDriver.Unit.Get<ecs.Health>().Normalize);
+    }
+
     [Theory]
     [InlineData(5, 1 / 6f)]
     [InlineData(13, 1 / 4f)]
