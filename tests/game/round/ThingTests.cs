@@ -165,6 +165,20 @@ public class ThingTests
     }
 
     [Fact]
+    public void Whoever_has_just_died_on_a_balcony_falls_along()
+    {
+        using var driver = Play("thing-balcony");
+        driver.Until("somebody stands on it", 20, static () => GameDriver.Enemies.Exists(static enemy => enemy.Get<ecs.TRS>().pos.Y > 2 && GameDriver.State(enemy) == "cover"));
+        var enemy = GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.TRS>().pos.Y > 2);
+        GameDriver.Strike(enemy);
+        driver.Step();                              // a grenade does it to both
+        driver.Step();
+        EntityOf("Balcony").Get<ecs.Health>().Current = 0;
+        driver.Wait(2);
+        Assert.InRange(GameDriver.PartOf(enemy, "Chest").Y, 0, 1.8f);
+    }
+
+    [Fact]
     public void A_fixed_gun_is_his_as_long_as_he_hides_behind_it()
     {
         using var driver = Play("thing-gun");
