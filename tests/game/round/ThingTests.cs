@@ -580,6 +580,21 @@ public class ThingTests
     }
 
     [Fact]
+    public void Whoever_shoots_a_rocket_right_before_his_cover_keeps_it()
+    {
+        using var driver = Play("kind-rocketeer");
+        driver.Until("a rocket flies", 40, static () => SceneObject.Find("EnemyRocket(Clone)") != null, GameDriver.Heal);
+        var cover = EntityOf("PlayerCover0");
+        float strength = cover.Get<ecs.Health>().Current;
+        var rocket = SceneObject.Find("EnemyRocket(Clone)")!;
+        driver.Until("it is near", 3, () => Vector3.Distance(rocket.Transform.Position, cover.Get<ecs.TRS>().pos) < 2.5f, GameDriver.Heal);
+        EntityOf("EnemyRocket(Clone)").Get<ecs.Health>().Current = 0;
+        driver.Until("it has burst", 1, () => !rocket.IsAlive());
+        driver.Wait(0.2f);
+        Assert.Equal(strength, cover.Get<ecs.Health>().Current);
+    }
+
+    [Fact]
     public void A_lift_halts_at_the_next_floor_and_opens_its_gate()
     {
         using var driver = Play("thing-lift", "lift_level.Level");
