@@ -145,9 +145,10 @@ public sealed class GoalsWindow : ParameterlessWindow
     {
         _starsGo?.Tween.Kill();
         ClearStars(_starsHome with { Y = StarsTop });
-        foreach (var task in new[] { G.TaskTracker?.StarOneTask, G.TaskTracker?.StarTwoTask, G.TaskTracker?.StarThirdTask })
+        var tracker = G.TaskTracker;
+        foreach (var (task, isHeld) in new[] { tracker.StarOneTask, tracker.StarTwoTask, tracker.StarThirdTask }.Zip(tracker.Held))
             if (task is { Type: EnumGoalsType.KILL_ENEMY_HEADSHOT or EnumGoalsType.USED_ABILITY })
-                AddStar($"{task.GetDescription()}  <color=#FFD24A>{task.EvaluateProgressString(task.GetProgress())}</color>", task.IsFull);
+                AddStar($"{task.GetDescription()}  <color=#FFD24A>{task.EvaluateProgressString(task.GetProgress())}</color>", isHeld || task.IsFull);
         _starsGo = new Sequence().OwnedBy(this).Pause(ProgressStays).Append(Tweens.Fade(_stars.Object.GetOrCreate<CanvasGroup>(), 0, StarsGlide))
             .Call(() => _stars.Object.SetActive(false));
     }
