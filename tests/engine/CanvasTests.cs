@@ -70,7 +70,7 @@ public class CanvasTests
         for (int i = 0; i < 3; i++)
         {
             Click();
-            host.Step(0.3f);
+            host.Step(0.28f);
         }
         host.Step(0.4f);
         Click();                                    // that is meant
