@@ -588,7 +588,9 @@ public class ThingTests
         float strength = cover.Get<ecs.Health>().Current;
         var rocket = SceneObject.Find("EnemyRocket(Clone)")!;
         driver.Until("it is near", 3, () => Vector3.Distance(rocket.Transform.Position, cover.Get<ecs.TRS>().pos) < 2.5f, GameDriver.Heal);
-        EntityOf("EnemyRocket(Clone)").Get<ecs.Health>().Current = 0;
+        foreach (var thing in new FilterQuery().With<ecs.Health>().With<ecs.TRS>().In(GameDriver.Level))
+            if (ReferenceEquals(thing.Get<ecs.TRS>().tfm, rocket.Transform))
+                thing.Get<ecs.Health>().Current = 0;
         driver.Until("it has burst", 1, () => !rocket.IsAlive());
         driver.Wait(0.2f);
         Assert.Equal(strength, cover.Get<ecs.Health>().Current);
