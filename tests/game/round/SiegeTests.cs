@@ -41,4 +41,24 @@ public class SiegeTests
         driver.PlayOperation("DeadCalm");
         driver.Until("yellow arrows", 40, static () => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning), GameDriver.Heal);
     }
+
+    /// <summary>Another may tell him to hide by then, and whoever fires by letting go cannot as long as he is called.</summary>
+    [Fact]
+    public void Nobody_is_called_out_any_more_against_a_roller_that_has_fallen()
+    {
+        using var driver = GameDriver.InFight("deep_1");
+        static bool IsCalled() => Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning && sign.Object.Name.StartsWith("Roller", StringComparison.Ordinal));
+        driver.Until("a roller at his cover", 180, IsCalled, () =>
+        {
+            GameDriver.Heal();
+            if (GameDriver.Enemies.Exists(static enemy => enemy.Get<ecs.UnitView>().Model!.Object.Name.StartsWith("Roller", StringComparison.Ordinal)))
+                driver.Hide();                      // or it would never get there
+            else
+                driver.Fight();
+        });
+        foreach (var enemy in GameDriver.Enemies)
+            enemy.Get<ecs.Health>().Current = 0;
+        driver.Wait(0.1f);
+        Assert.False(IsCalled());
+    }
 }
