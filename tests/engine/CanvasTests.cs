@@ -70,9 +70,9 @@ public class CanvasTests
         for (int i = 0; i < 3; i++)
         {
             Click();
-            host.Step(0.28f);
+            host.Step(0.15f);
         }
-        host.Step(0.4f);
+        host.Step(0.3f);
         Click();                                    // that is meant
         host.Step(0.02f);
         Assert.Equal(expected, clicks);

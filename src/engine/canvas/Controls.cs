@@ -43,7 +43,7 @@ public sealed class Signal<T>
 public class Button : Component, IPointerTarget
 {
     /// <summary>Seconds in which a second click belongs to the first.</summary>
-    public const double DoubleClick = 0.3;
+    public const double DoubleClick = 0.25;
 
     double _changed = -1, _clicked = double.NegativeInfinity;
     bool _down;

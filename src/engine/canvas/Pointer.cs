@@ -33,7 +33,6 @@ public sealed class Pointer
     enum Kind { Move, Press, Release }
 
     const float Tremble = 12;                       // pixels between a press and its release, or between the two taps of a double tap
-    const double LongestTap = 0.25;                 // seconds; a finger that stays longer does something else, as to aim
 
     readonly Queue<(Kind Kind, Vector2 Pixel)> _events = new();
     readonly List<IPointerTarget> _pressed = [];
@@ -198,7 +197,7 @@ public sealed class Pointer
     {
         double now = Host.Current.Clock.UnscaledTime;
         var (before, time, at) = _tapped;
-        _tapped = now - _wentDown < LongestTap ? (element, now, pixel) : default;
+        _tapped = now - _wentDown < Button.DoubleClick ? (element, now, pixel) : default;
         return before is not null && before != element && now - time < Button.DoubleClick && Vector2.Distance(pixel, at) <= Tremble;
     }
 

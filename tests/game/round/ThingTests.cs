@@ -38,11 +38,16 @@ public class ThingTests
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin("yard_5"));
+        var person = new HumanBot(driver, 1);
+        driver.Until("the crane has brought the load", 120, static () => SceneObject.Find("Load1") is { } load && load.Transform.Position.Y < 5.75f, () =>
+        {
+            GameDriver.Heal();
+            person.Fight();
+        });
         var hanging = SceneObject.Find("Load1")!;
         var load = hanging.Transform.Find("Load")!;
         var below = load.Position with { Y = 0 };
         float height = load.Position.Y;
-        var person = new HumanBot(driver, 1);
         driver.Until("somebody hides below the load, and another one elsewhere", 120,
             () => GameDriver.Enemies.Exists(Below) && GameDriver.Enemies.Exists(enemy => !Below(enemy)) && GameDriver.State(GameDriver.Unit) == "cover",
             () =>
