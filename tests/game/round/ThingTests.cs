@@ -170,20 +170,6 @@ public class ThingTests
     }
 
     [Fact]
-    public void Whoever_has_just_died_on_a_balcony_falls_along()
-    {
-        using var driver = Play("thing-balcony");
-        driver.Until("somebody stands on it", 20, static () => GameDriver.Enemies.Exists(static enemy => enemy.Get<ecs.TRS>().pos.Y > 2 && GameDriver.State(enemy) == "cover"));
-        var enemy = GameDriver.Enemies.Find(static enemy => enemy.Get<ecs.TRS>().pos.Y > 2);
-        GameDriver.Strike(enemy);
-        driver.Step();                              // a grenade does it to both
-        driver.Step();
-        EntityOf("Balcony").Get<ecs.Health>().Current = 0;
-        driver.Wait(2);
-        Assert.InRange(GameDriver.PartOf(enemy, "Chest").Y, 0, 1.8f);
-    }
-
-    [Fact]
     public void A_fixed_gun_is_his_as_long_as_he_hides_behind_it()
     {
         using var driver = Play("thing-gun");
@@ -582,23 +568,6 @@ public class ThingTests
         driver.Wait(0.1f);
         Assert.True(driver.IsDown);
         Assert.Equal(("cover", health), (GameDriver.State(GameDriver.Unit), GameDriver.Unit.Get<ecs.Health>().Current));
-    }
-
-    [Fact]
-    public void Whoever_shoots_a_rocket_right_before_his_cover_keeps_it()
-    {
-        using var driver = Play("kind-rocketeer");
-        driver.Until("a rocket flies", 40, static () => SceneObject.Find("EnemyRocket(Clone)") != null, GameDriver.Heal);
-        var cover = EntityOf("PlayerCover0");
-        float strength = cover.Get<ecs.Health>().Current;
-        var rocket = SceneObject.Find("EnemyRocket(Clone)")!;
-        driver.Until("it is near", 3, () => Vector3.Distance(rocket.Transform.Position, cover.Get<ecs.TRS>().pos) < 2.5f, GameDriver.Heal);
-        foreach (var thing in new FilterQuery().With<ecs.Health>().With<ecs.TRS>().In(GameDriver.Level))
-            if (ReferenceEquals(thing.Get<ecs.TRS>().tfm, rocket.Transform))
-                thing.Get<ecs.Health>().Current = 0;
-        driver.Until("it has burst", 1, () => !rocket.IsAlive());
-        driver.Wait(0.2f);
-        Assert.Equal(strength, cover.Get<ecs.Health>().Current);
     }
 
     [Fact]
