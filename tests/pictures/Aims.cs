@@ -13,7 +13,7 @@ namespace Korvel.Pictures;
 
 sealed class Aims(int level, int seed, bool hasPictures)
 {
-    /// <summary>Seconds from his arrival until he aims, for which he aims at each place, and until the next stage has to begin.</summary>
+    /// <summary>Seconds from his arrival until he aims, and for which he aims at each place.</summary>
     const float Resting = 1, Aiming = 0.8f;
 
     /// <summary>Metres from whoever stands there to the front of what he hides behind, which can break.</summary>
