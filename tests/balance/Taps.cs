@@ -13,7 +13,7 @@ static class Taps
     const float Look = 0.25f, Longest = 120;
 
     static readonly (string Window, string Path)[] Cards =
-        [.. Journey.Ways.Where(static way => way.Window != "WinWindow" && way != ("ChestsOpenWindow", "Next")), ("RewardOpenWindow", "Claim")];
+        [.. Journey.Ways.Where(static way => way.Window != "WinWindow"), ("RewardOpenWindow", "Claim"), ("RewardOpenWindow", "Next")];
 
     public static int Run(int levels)
     {

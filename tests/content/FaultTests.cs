@@ -149,7 +149,7 @@ public class FaultTests
         ("configs/club.yaml", "class: ProtoWeapon\nid: 123\nprefab: Body", "3 Body is no weapon: it lacks what \"use: Weapons/Weapon\" brings"),
         ("configs/worn.yaml", "{class: ProtoWeapon, id: 124, script: weapon.Player, name: Jump/Rule, icon: UI/Icons/face, prefab: Gun, type: BOW, shoot_sfx: storm, equipment_slot: [WEAPON_1], upgrade_resource: \"@blunt/coin\",\ntech_stats: {shot_duration: 1, duration_reload: 1, shot_bullet: 1, magazine: 1},\nlevel_stats: [{damage_max: 23}, {damage_max: 2.5}]}", "3 the weapon would get worse with its level: from 23 to 2.5"),
         ("configs/stuck.yaml", "class: ProtoUnit\nid: 120\nstates: [{name: dead, script: states.Fire}]", "3 states.Fire sends @stuck into the state \"fire\", which he lacks"),
-        ("configs/nowhere.yaml", "class: ConfMarketOffer\noffer: {proto_id: \"@pocket\", amount: 1}\ntype: DEFAULT", "1 nobody can come by it: it needs a price, or \"won_with\""),
+        ("configs/nowhere.yaml", "class: ConfMarketOffer\noffer: {proto_id: \"@pocket\", amount: 1}\ntype: DEFAULT", "1 nobody can come by it: it has no price, and no level brings it"),
         ("configs/late.yaml", "class: ConfLevelReward\nitem: \"@hat\"\nprogress_per_level: 0.5\nfirst_level: 9", "4 level 10 would bring the last part, and there are 2"),
         ("configs/closed.yaml", "class: ConfMarket\nsections: [{won_levels: 9, name: Jump, icon: UI/Icons/face}]", "2 a section waits for 9 won levels, and there are 2"),
         ("configs/season.yaml", "class: ConfBattlePass\nid: 121\ntiers: [{exp_required: 5000, free_reward: {proto_id: \"@hat\", amount: 60}}]\nname: Jump\nui: {}", "3 nobody needs 60 of @hat"),

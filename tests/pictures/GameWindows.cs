@@ -41,7 +41,6 @@ sealed class GameWindows(Host host)
         ["Operations"] = Menu with { Open = static () => { Reach(2); Page(3); } },
         ["Pass"] = Menu with { Open = static () => { BeginSeason(); Page(4); } },
         ["PassRewards"] = Menu with { Open = static () => { BeginSeason(); Page(4); Scenes.FindFirst<BattlePassSection>()!.SetActiveTab(BattlePassSection.BattlePassTab.REWARDS); } },
-        ["PassBeyond"] = new(static game => { game.ShowMenu(); BeginSeason(); G.Season.AddExp(700); game.Run(2); UI.Close<RewardOpenWindow>(); }, static () => Page(4)),
         ["PassLeft"] = Menu with { Open = static () => EndSeason() },
         ["PassBreak"] = new(static game => { game.ShowMenu(); EndSeason(); game.Run(2); UI.Close<RewardOpenWindow>(); game.Run(1); }, static () => Page(4)),
         ["PassClosed"] = Menu with { Open = static () => Page(4) },
@@ -73,7 +72,6 @@ sealed class GameWindows(Host host)
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun/tier_1")) },
         ["BetterWeapon"] = Menu with { Open = static () => OfferBetter() },
-        ["Bought"] = Menu with { Open = static () => Buy("@outfits/vest/market") },
         ["ItemRewardWindow"] = Menu with { Open = static () => OfferThing() },
         ["SliderControlWindow"] = Menu with { Open = static () => { UI.GetWindow<MainWindow>()!.Hide(); UI.Show<SliderControlWindow, IReadOnlyList<uint>>([1, 2, 3]); } },
         ["Blocks"] = Menu with { Open = static () => ShowBlocks() },
@@ -507,12 +505,6 @@ sealed class GameWindows(Host host)
         var window = UI.GetOrCreate<ConfirmationWindow>();
         window.SetItemForBuy(Scenes.FindAll<MarketOfferView>().Find(view => what(view.Offer.Proto))!);
         window.Show();
-    }
-
-    static void Buy(string name)
-    {
-        G.Character.Inventory.AddItem(Thing(name));
-        UI.GetOrCreate<UnlockWeaponWindow>().ShowBought(Thing(name));
     }
 
     static void ShowFeature()

@@ -46,7 +46,7 @@ public sealed class NetTime : LazySingleton<NetTime>
         }
         catch (Exception failure) when (failure is HttpRequestException or OperationCanceledException)
         {
-            Log.Info($"Can't connect with {ShortName}.");
+            Log.Error($"Can't connect with {ShortName}.");
         }
     }
 }

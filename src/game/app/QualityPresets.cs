@@ -1,3 +1,5 @@
+using Korvel.Vosk.Remote;
+
 namespace Korvel;
 
 /// <summary>One level of how much is drawn. Whoever draws looks at the current one.</summary>
@@ -51,7 +53,7 @@ public sealed class QualityPresetController
     public bool TrySetPresetFromRemote()
     {
         Log.Info("[QUALITY] Trying setting default preset from remote config");
-        if (!G.RemoteConfigs.IsRemoteReady)
+        if (!G.RemoteConfigs.IsRemoteReady || G.RemoteConfigs.Service is FileRemoteService file && !file.Has(RemoteConfigs.ANDROID_QUALITY_SETTING_DEFAULT))
             return false;
         int wanted = (int)G.RemoteConfigs.GetValue(RemoteConfigs.ANDROID_QUALITY_SETTING_DEFAULT)!.LongValue;
         CurrentPresetIdx = wanted;

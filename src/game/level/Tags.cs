@@ -16,7 +16,7 @@ public struct InputJoystickTargetTag;
 /// <summary>Scripts may set it on who follows the player's stick; JoystickInputSystem asks.</summary>
 public struct JoystickInputComponent;
 
-/// <summary>Scripts may set it on who walks where his input points; NavAgentMovementSystem asks.</summary>
+/// <summary>Scripts may set it on who walks by his agent; nobody asks.</summary>
 public struct NavAgentMovementComponent;
 
 /// <summary>Scripts set it on whoever wants to fire, for the player when his finger says so; weapon.quill fires.</summary>

@@ -300,9 +300,11 @@ public struct Item
         foreach (var affix in data.affixes ?? [])
             if (G.Configs.Find<ConfAffix>(affix.proto_id) != null)
                 affixes.Add(new AffixInfo(affix.proto_id, affix.quality, affix.level));
+            else
+                GameData.LeaveOut($"Item {data.protoId} loses its affix {affix.proto_id}");
         item._affixes = affixes.Count > 0 ? [.. affixes] : null;
         if ((item.Level, item.Grade, item.Color, item.CraftLevel) != (data.level, data.grade, data.color_mark, data.craft_level)
-            || item._amount < data.amount || affixes.Count < data.affixes?.Count)
+            || item._amount < data.amount)
             GameData.LeaveOut($"Item {data.protoId} was more than it can be");
         item.CalculatePower();
         return item;

@@ -5,7 +5,7 @@ using Korvel.Vosk.Remote;
 
 namespace Korvel.Vosk;
 
-public sealed partial class Season
+public sealed class Season
 {
     public const int WinExp = 10, StarExp = 5, OperationExp = 20;
 
@@ -16,9 +16,9 @@ public sealed partial class Season
     static readonly VarName Seen = new("SeasonSeen");
 
     readonly List<Item> _given = [];
-    string _whyGiven = "";
     readonly HashSet<string> _unreadable = [];
     BattlePassSection? _page;
+    (uint?, DateTime) _shown;
     long _operations;
 
     static BattlePassSave Saved => Save.BattlePass;
@@ -27,15 +27,28 @@ public sealed partial class Season
 
     ConfBattlePass? Conf => Saved.IsActiveState() ? G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) : null;
 
-    /// <summary>Number of tiers that are reached.</summary>
-    public int Level => Conf is { } conf ? LevelIn(conf) : 0;
+    /// <summary>What the page shows, and until when.</summary>
+    (uint?, DateTime) Shown => Conf is { } conf ? (conf.id, Saved.EndTimestamp) : (null, Saved.RollTimestamp);
 
-    public bool HasRewards => FindWaiting() != null;
+    /// <summary>Number of tiers that are reached.</summary>
+    public int Level
+    {
+        get
+        {
+            int left = Saved.CurrentExp(), level = 0;
+            if (Conf is { } conf)
+                while (level < conf.tiers.Count && left >= conf.tiers[level].exp_required)
+                    left -= conf.tiers[level++].exp_required;
+            return level;
+        }
+    }
+
+    public bool HasRewards => Enumerable.Range(1, Level).Any(static tier => !IsCollected(tier, isFree: true) || !IsCollected(tier, isFree: false));
 
     /// <summary>Whether a season has begun or ended since the player last looked.</summary>
     public bool HasNews => Now != 0 && G.LMemory.GetOrInt(Seen, 0) != Now;
 
-    /// <summary>The season after the one that runs or ran last.</summary>
+    /// <summary>The season after the one that ran last.</summary>
     static ConfBattlePass Next
     {
         get
@@ -74,7 +87,7 @@ public sealed partial class Season
                 AddExp((int)(won - _operations) * OperationExp);
             _operations = won;
         };
-        if (Conf is { } conf)
+        if (G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) is { } conf)
             Saved.SetBattlePass(conf, Saved.RollTimestamp, Saved.StartTimestamp, Saved.EndTimestamp, resetProgress: false);
         Roll();
     }
@@ -82,57 +95,45 @@ public sealed partial class Season
     public void AddExp(int exp)
     {
         Roll();
-        if (Conf is not { } conf)
+        if (Conf == null)
             return;
-        int before = StepsBeyond(conf);
         Saved.AddExp(exp);
-        for (int step = before; step < StepsBeyond(conf); step++)
-            Give(Make(conf.beyond.free_reward), "Pass/Beyond/Given");
         Refresh(isAnimate: true);
     }
 
-    /// <summary>Looks at the clock: ends a season that is over, and begins the next. The menu asks for it as long as it is open.</summary>
+    /// <summary>
+    /// Looks at the clock: ends a season that is over, and begins the next. The menu asks for it as long as it is open. After a clock that was
+    /// wrong, what lies ahead begins now, and what is not over yet goes on; both with all that was reached.
+    /// </summary>
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        FollowClock(now);
-        if (Saved.RollTimestamp == DateTime.FromFileTimeUtc(0))
-            Saved.RollTimestamp = now + UntilFirst;
-        if (Saved.IsEnded())
+        if (Saved.StartTimestamp > now)
+            (Saved.RollTimestamp, Saved.StartTimestamp, Saved.EndTimestamp) = (now + Duration + Pause, now, now + Duration);
+        else if (!Saved.IsActiveState())
         {
             GiveWhatIsLeft();
-            Saved.PutAside();
+            BeginNext(now);
+        }
+        if (_shown != Shown)
             Refresh(isAnimate: false);
-        }
-        if (Conf != null || now < Saved.RollTimestamp)
-            return;
-        var (duration, pause) = (Duration, Pause);
-        // Who comes back after months finds the season that runs now, and not those that he has missed.
-        var start = Saved.RollTimestamp;
-        while (start + duration <= now)
-            start += duration + pause;
-        if (start > now)
-            Saved.RollTimestamp = start;
-        else
-        {
-            Saved.SetBattlePass(Next, start + duration + pause, start, start + duration, resetProgress: true);
-        }
-        Refresh(isAnimate: false);
     }
 
-    /// <summary>The first reward that can be taken.</summary>
-    public (int Tier, bool IsFree)? FindWaiting()
+    void BeginNext(DateTime now)
     {
-        for (int tier = 1; tier <= Level; tier++)
-            foreach (bool isFree in new[] { true, false })
-                if (!IsCollected(tier, isFree))
-                    return (tier, isFree);
-        return null;
+        var latest = now + (Saved.GetBattlePassId() == 0 ? UntilFirst : Pause);
+        if (Saved.RollTimestamp == DateTime.FromFileTimeUtc(0) || Saved.RollTimestamp > latest)
+            Saved.RollTimestamp = latest;
+        if (now < Saved.RollTimestamp)
+            return;
+        // Who comes back after months finds the season that runs now, and not those that he has missed.
+        var (duration, round) = (Duration, Duration + Pause);
+        var start = Saved.RollTimestamp + new TimeSpan((now - Saved.RollTimestamp).Ticks / round.Ticks * round.Ticks);
+        if (now < start + duration)
+            Saved.SetBattlePass(Next, start + round, start, start + duration, resetProgress: true);
+        else
+            Saved.RollTimestamp = start + round;
     }
-
-    /// <summary>What waits to be taken, and what the next tiers bring.</summary>
-    public List<Item> GetNext(int tiers) => Conf is not { } conf ? [] : [.. conf.tiers.Take(Level + tiers)
-        .SelectMany(static (tier, i) => new[] { true, false }.Where(isFree => !IsCollected(i + 1, isFree)).Select(isFree => Make(tier, isFree)))];
 
     /// <summary>Marked first, so that it can never be given twice.</summary>
     public void Collect(int tier, bool isFree)
@@ -143,9 +144,9 @@ public sealed partial class Season
         Mark(tier, isFree);
         var item = Make(conf.tiers[tier - 1], isFree);
         G.Character.Inventory.AddItem(item);
-        bool isWorn = G.Character.Equipment.WearNew([item], G.Character.Inventory).Count > 0;
+        G.Character.Equipment.WearNew([item], G.Character.Inventory);
         G.SaveGameState();
-        _page.OrNull()?.ShowCollectAnimation(tier, isFree, item, isWorn);
+        _page.OrNull()?.ShowCollectAnimation(tier, isFree, item);
         Refresh(isAnimate: true);
     }
 
@@ -157,12 +158,12 @@ public sealed partial class Season
         Refresh(isAnimate: false);
     }
 
-    /// <summary>Tells the player what he was given without a tap, and why, also if that was in a level or while the game was closed.</summary>
+    /// <summary>Tells the player what the end of a season has given him, also if that was in a level or while the game was closed.</summary>
     public void ShowWhatWasLeft()
     {
         if (_given.Count == 0)
             return;
-        UI.Prepare<RewardOpenWindow>().SetReason(_whyGiven);
+        UI.Prepare<RewardOpenWindow>().SetReason("Pass/Left");
         Bindings.WindowNatives.ShowRewards(_given);
         _given.Clear();
     }
@@ -195,27 +196,6 @@ public sealed partial class Season
         return item;
     }
 
-    static int LevelIn(ConfBattlePass conf)
-    {
-        int left = Saved.CurrentExp(), level = 0;
-        while (level < conf.tiers.Count && left >= conf.tiers[level].exp_required)
-            left -= conf.tiers[level++].exp_required;
-        return level;
-    }
-
-    /// <summary>All that a season has given so far.</summary>
-    static List<Item> GivenBy(ConfBattlePass conf) => Summed(conf.tiers.Take(LevelIn(conf))
-        .SelectMany(static (tier, i) => new[] { true, false }.Where(isFree => IsCollected(i + 1, isFree)).Select(isFree => Make(tier, isFree)))
-        .Concat(Enumerable.Range(0, StepsBeyond(conf)).Select(_ => Make(conf.beyond.free_reward))));
-
-    /// <summary>What can be counted, together, then each thing to wear.</summary>
-    static List<Item> Summed(IEnumerable<Item> rewards)
-    {
-        var kinds = rewards.ToLookup(static item => item.Equipment == null);
-        var counted = kinds[true].GroupBy(static item => item.ProtoId).Select(static same => LootSpawn.Create(same.Key, (uint)same.Sum(static item => item.Amount)));
-        return [.. counted, .. kinds[false]];
-    }
-
     static bool IsCollected(int tier, bool isFree) => isFree ? Saved.IsFreeRewardCollected(tier) : Saved.IsPassRewardCollected(tier);
 
     static void Mark(int tier, bool isFree)
@@ -236,35 +216,22 @@ public sealed partial class Season
                 if (!IsCollected(i + 1, isFree))
                 {
                     Mark(i + 1, isFree);
-                    Give(Make(conf.tiers[i], isFree), "Pass/Left");
+                    _given.Add(Make(conf.tiers[i], isFree));
+                    G.Character.Inventory.AddItem(_given[^1]);
                 }
     }
-
-    void Give(Item item, string why)
-    {
-        G.Character.Inventory.AddItem(item);
-        _given.Add(item);
-        _whyGiven = why;
-    }
-
-    /// <summary>What was earned above the last tier.</summary>
-    static int Beyond(ConfBattlePass conf) => Math.Max(0, Saved.CurrentExp() - conf.tiers.Sum(static tier => tier.exp_required));
-
-    static int StepsBeyond(ConfBattlePass conf) => conf.beyond.exp_required > 0 ? Beyond(conf) / conf.beyond.exp_required : 0;
 
     void Refresh(bool isAnimate)
     {
         if (!_page.IsAlive())
             return;
         var conf = Conf;
+        _shown = Shown;
         _page.SetBattlePassState(conf != null);
         if (conf == null)
         {
             _page.SetTimeStampForActivateBattlePass(Saved.RollTimestamp);
-            if (Saved.GetBattlePassId() == 0)
-                _page.SetPromise(Summed(Next.tiers.SelectMany(static tier => new[] { Make(tier, isFree: true), Make(tier, isFree: false) })));
-            else if (G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) is { } last)
-                _page.SetResult(LevelIn(last), last.tiers.Count, GivenBy(last));
+            _page.SetFirstSeason(Saved.GetBattlePassId() == 0);
             return;
         }
         if (!isAnimate)
@@ -276,13 +243,9 @@ public sealed partial class Season
             _page.InitTimer();
         }
         int level = Level, exp = Saved.CurrentExp() - conf.tiers.Take(level).Sum(static tier => tier.exp_required);
-        bool isBeyond = level == conf.tiers.Count;
-        int needed = isBeyond ? conf.beyond.exp_required : conf.tiers[level].exp_required;
-        bool isMax = needed == 0;
-        if (isBeyond && !isMax)
-            exp %= needed;
+        bool isMax = level == conf.tiers.Count;
+        int needed = isMax ? 0 : conf.tiers[level].exp_required;
         _page.UpdateProgress(isMax ? "max" : $"{exp}/{needed}", isMax ? 1 : (float)exp / needed, level, isAnimate);
-        _page.SetBeyond(isBeyond && !isMax ? conf.beyond : null);
         _page.Rewards.UpdateProgress(level);
         _page.SetRewardsAvailableToCollect(HasRewards);
     }

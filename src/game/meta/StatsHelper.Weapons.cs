@@ -78,11 +78,6 @@ public static partial class StatsHelper
         return reached == 0 ? 0 : ValueAt(table!, reached, stat) - ValueAt(table!, 0, stat);
     }
 
-    /// <summary>What the market's next improvement would add to each weapon of the kind; 0 when there is none.</summary>
-    public static float GetNextImprovement(ProtoWeapon weapon, EnumStatType stat) =>
-        FindImprovements(weapon) is { } table && Save.Upgrades.GetLevel(table.id) is var reached && table.levels.Exists(row => row.level == reached + 1)
-            ? ValueAt(table, reached + 1, stat) - ValueAt(table, reached, stat) : 0;
-
     static float ValueAt(ConfItemStats table, uint level, EnumStatType stat)
     {
         foreach (var row in table.levels)

@@ -1,10 +1,7 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// The season that runs, and what the player has collected of it. Tiers count from 1. Between two seasons it is a pause: there is no start
-/// then, and the progress is that of the last one. <see cref="Season"/> decides what happens when.
-/// </summary>
-public sealed partial class BattlePassSave : IPersistent
+/// <summary>The season that runs or ran last, and what the player has collected of it. Tiers count from 1. <see cref="Season"/> decides what happens when.</summary>
+public sealed class BattlePassSave : IPersistent
 {
     static readonly DateTime NotSet = DateTime.FromFileTimeUtc(0);
 
@@ -18,30 +15,18 @@ public sealed partial class BattlePassSave : IPersistent
 
     public void Load(DataGame data)
     {
-        (Present, _remembered) = (data.battle_pass_progress, [.. data.battle_pass_earlier]);
-        if (data.battle_pass_other.roll_timestamp != 0 || _remembered.Count == 0)
-            _remembered.Add(data.battle_pass_other);            // older versions saved it beside the list
+        _progress = data.battle_pass_progress;
+        _progress.collected = [.. _progress.collected];
+        (RollTimestamp, StartTimestamp, EndTimestamp) = (Time(_progress.roll_timestamp), Time(_progress.start_timestamp), Time(_progress.end_timestamp));
         if (_progress.id != 0 && G.Configs.Find<ConfBattlePass>(_progress.id) == null)
             GameData.LeaveOut($"There is no season {_progress.id}");
     }
 
-    public void Save(DataGame data) =>
-        (data.battle_pass_progress, data.battle_pass_other, data.battle_pass_earlier) = (Present, new(), [.. _remembered]);
-
-    /// <summary>The season that runs, with its times, as it is saved and remembered.</summary>
-    DataBattlePassProgress Present
+    public void Save(DataGame data) => data.battle_pass_progress = _progress with
     {
-        get => _progress with
-        {
-            collected = [.. _progress.collected], roll_timestamp = RollTimestamp.ToFileTimeUtc(),
-            start_timestamp = StartTimestamp.ToFileTimeUtc(), end_timestamp = EndTimestamp.ToFileTimeUtc(),
-        };
-        set
-        {
-            _progress = value with { collected = [.. value.collected] };
-            (RollTimestamp, StartTimestamp, EndTimestamp) = (Time(value.roll_timestamp), Time(value.start_timestamp), Time(value.end_timestamp));
-        }
-    }
+        collected = [.. _progress.collected], roll_timestamp = RollTimestamp.ToFileTimeUtc(),
+        start_timestamp = StartTimestamp.ToFileTimeUtc(), end_timestamp = EndTimestamp.ToFileTimeUtc(),
+    };
 
     /// <summary>Begins a season, or goes on with one whose tiers may have changed.</summary>
     public void SetBattlePass(ConfBattlePass config, DateTime roll, DateTime start, DateTime end, bool resetProgress)
@@ -58,9 +43,7 @@ public sealed partial class BattlePassSave : IPersistent
 
     public void SetEndTimestamp(DateTime time) => EndTimestamp = time;
 
-    public bool IsPause => StartTimestamp == NotSet;
-
-    public bool IsActiveState() => !IsPause && DateTime.UtcNow > StartTimestamp && DateTime.UtcNow < EndTimestamp;
+    public bool IsActiveState() => StartTimestamp != NotSet && DateTime.UtcNow > StartTimestamp && DateTime.UtcNow < EndTimestamp;
 
     public bool IsEnded() => EndTimestamp != NotSet && DateTime.UtcNow > EndTimestamp;
 

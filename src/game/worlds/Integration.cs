@@ -29,8 +29,6 @@ public static class Integration
         .Add(new CreateAimSystem())
         .Add(new JoystickInputSystem())
         .Add(new InputJoystickSystem())
-        .Add(new NavAgentMovementSystem())
-        .Add(new UnitAimSystem())
         .Add(new FilterUnitsSystem())
         .Add(new NeedDestroySystem())
         .Add(new TTLSystem())

@@ -140,27 +140,20 @@ public sealed class MotionTests : IDisposable
     }
 
     [Fact]
-    public void Units_go_where_the_stick_says_and_turn_to_whom_they_attack()
+    public void The_stick_is_the_input_of_whoever_follows_it()
     {
-        Entity driven = Walker(), pushed = Walker(), aiming = Thing();
+        Entity driven = Follower(), pushed = Follower();
         driven.Add<ecs.JoystickInputComponent>();
         pushed.Add<ecs.InputJoystickTargetTag>();
-        aiming.Add<ecs.Unit>();
-        aiming.Get<ecs.UnitAimComponent>().aimSpeed = 90;
-        aiming.Get<ecs.Combatant>().Target = Thing(new(5, 3, 0));
         (JoystickInput.Instance.IsPressed, JoystickInput.Instance.Axis) = (true, Vector2.UnitX);
         _level.NewEntity().Get<ecs.InputJoystickEvent>().axis = -Vector2.UnitY;
-        Frames(25);
-        Assert.Equal((1, -1), (MathF.Sign(driven.Get<ecs.TRS>().pos.X), MathF.Sign(pushed.Get<ecs.TRS>().pos.Z)));
-        Assert.InRange(Maths.Angle(aiming.Get<ecs.TRS>().forward, Vector3.UnitZ), 43, 47);
+        G.ECS!.Update();
+        Assert.Equal((Vector2.UnitX, -Vector2.UnitY), (driven.Get<ecs.MovementInputComponent>().axis, pushed.Get<ecs.MovementInputComponent>().axis));
         JoystickInput.Instance.IsPressed = false;
-        Frames(2);
-        var there = driven.Get<ecs.TRS>().pos;
-        Frames(25);
-        Assert.Equal(there, driven.Get<ecs.TRS>().pos);
-        Assert.Equal(Vector3.UnitX, aiming.Get<ecs.TRS>().forward, Near);
+        G.ECS!.Update();
+        Assert.Equal(Vector2.Zero, driven.Get<ecs.MovementInputComponent>().axis);
 
-        Entity Walker()
+        Entity Follower()
         {
             var unit = Thing();
             unit.Get<ecs.TRS>().tfm!.Object.AddComponent<Korvel.Engine.NavAgent>();
@@ -168,20 +161,8 @@ public sealed class MotionTests : IDisposable
             unit.Add<ecs.Unit>();
             unit.Add<ecs.Combatant>();
             unit.Add<ecs.MovementInputComponent>();
-            unit.Add<ecs.NavAgentMovementComponent>();
             return unit;
         }
-
-        void Frames(int count)
-        {
-            for (int i = 0; i < count; i++)
-            {
-                _stage.Run(0.02f);
-                G.ECS!.Update();
-            }
-        }
-
-        static bool Near(Vector3 one, Vector3 other) => Vector3.Distance(one, other) < 0.01f;
     }
 
     [Fact]

@@ -48,8 +48,15 @@ public class ImprovementTests
         RoundTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
         Save.Tutorial.AddCompleted("Arsenal");
+        G.Character.Inventory.AddItem(LootSpawn.Create(G.Configs.Get<ConfBase>("@outfits/vest/tier_1").id, 1));
         driver.Press("MainWindow", "Menu/Arsenal");
         driver.Wait(1.5f);
+        driver.Press("MainWindow", "Pages/Content/Arsenal/Items/List/Grid/InventoryItem_0/Cell");
+        driver.Press("MainWindow", "Pages/Content/Arsenal/Chosen/InventoryItem_0/Selection/Info");
+        driver.Wait(0.5f);
+        driver.Press("ItemInfoWindow", "Card/Equip");                     // to put something on is no improvement
+        driver.Wait(1);
+        Assert.False(G.Character.Equipment.IsSlotEmpty(EnumUnitEquipmentSlot.BODY));
         for (uint time = 1; time <= 2; time++)
         {
             driver.Press("MainWindow", "Pages/Content/Arsenal/Pistol/Item/Cell");

@@ -56,8 +56,12 @@ public class PromiseTests
 
     static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
 
-    /// <summary>What it does, and after the next improvement: "Damage: 18–24  upgraded: 21–27".</summary>
-    static float[] Numbers(string text) => [.. Regex.Matches(text, @"\d+").Select(static number => Number(number.Value))];
+    /// <summary>What it does, and behind that what it does after the next improvement: "Damage: 18 + 3 - 24 + 4".</summary>
+    static float[] Numbers(string text)
+    {
+        var read = Regex.Matches(text, @"(\d+)(?: <[^>]+>\+ (\d+))?").ToList();
+        return [.. read.Select(static number => Number(number.Groups[1].Value)), .. read.Select(static number => Number(number.Groups[1].Value) + Number("0" + number.Groups[2].Value))];
+    }
 
     [Fact]
     public void Clothes_for_one_place_and_of_one_level_give_nearly_the_same_health()
@@ -122,8 +126,7 @@ public class PromiseTests
                 float[] damage = Numbers(shown["Main"]);
                 Expect(item, "least damage", StatsHelper.GetShotDamageMin(weapon), damage[0], 1);
                 Expect(item, "greatest damage", StatsHelper.GetShotDamageMax(weapon), damage[1], 1);
-                if (shown.TryGetValue("Speed", out string? pause))          // not of one with a single bolt
-                    Expect(item, "time between shots", weapon.Get<ecs.FireRateProgress>().Max, Number(pause), 0.006f);
+                Expect(item, "time between shots", weapon.Get<ecs.FireRateProgress>().Max, Number(shown["Speed"]), 0.006f);
                 Expect(item, "time to reload", weapon.Get<ecs.ReloadingProgress>().Max, Number(shown["DurationReload"]), 0.006f);
                 Expect(item, "critical chance", StatsHelper.GetShotCritChanceTotal(weapon) * 100, Number(shown["CritChance"]), 0.51f);
                 Expect(item, "magazine", weapon.Get<ecs.WeaponClip>().Max, Number(shown["Magazine"]));

@@ -111,18 +111,25 @@ public class VideoTests
     }
 
     [Theory]
-    [InlineData(true)]
-    [InlineData(false)]
-    public void A_second_life_is_free_also_where_there_are_videos(bool areVideos)
+    [InlineData(true, true)]
+    [InlineData(false, true)]
+    [InlineData(false, false)]
+    public void A_second_life_costs_a_video_but_the_first_time_and_where_there_are_none(bool isFirst, bool areVideos)
     {
         using var driver = new GameDriver();
-        OutsideServices.Current.Mediation = areVideos ? new LocalMediation(new Broken { IsReady = false }) : new FakeMediation(handsDataOn: true);
+        if (!areVideos)
+            OutsideServices.Current.Mediation = new FakeMediation(handsDataOn: true);
         driver.Press("GDPRWindow", "Card/Decline");
+        if (!isFirst)
+            Save.Tutorial.AddCompleted("SecondLife");
         driver.Play();
         Fall(driver);
         driver.Until("the offer", 2, () => GameDriver.Sees("ReviveWindow"));
-        Assert.False(GameDriver.Find("ReviveWindow", "Video").Object.ActiveInScene);
-        driver.Press("ReviveWindow", "Revive");
+        bool isFree = isFirst || !areVideos;
+        Assert.Equal(!isFree, GameDriver.Find("ReviveWindow", "Video").Object.ActiveInScene);
+        driver.Press("ReviveWindow", isFree ? "Revive" : "Video/Button");
+        if (!isFree)
+            Watch(driver);
         driver.Until("he stands", 2, () => GameDriver.Unit.Get<ecs.Health>().IsAlive);
         driver.Until("hits show their numbers again", 1, () => GameDriver.Sees("FloatTextWindow"));
     }

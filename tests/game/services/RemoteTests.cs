@@ -102,9 +102,9 @@ public class RemoteTests
     public void A_mistyped_value_leaves_the_built_in_one_and_a_line_says_what_is_wanted()
     {
         using var stage = new WindowStage();
-        string[] wrong = ["PushRequestLevel = soon", "AndroidQualitySettingDefault = 9", "BattlePassSeasonVariant = 1.5", "GameDifficulty = hard", "ReloadType = -1",
+        string[] wrong = ["PushRequestLevel = soon", "CameraAutoMoveSpeed = fast", "BattlePassSeasonVariant = 1.5", "GameDifficulty = hard",
             "HostageHP = 0", "BannerEnabled = maybe", "PushTime = 25:00", "BattlePassDuration = 99999999:00:00:00", "InterstitialSettings = {\"start\":2}"];
-        File.WriteAllLines(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), [.. wrong, "MissionsDifficulty = 2", "Hostages = 3"]);
+        File.WriteAllLines(Path.Combine(Storage.Current.Root, FileRemoteService.FileName), [.. wrong, "MissionsDifficulty = 5", "Hostages = 3"]);
         var told = new List<string>();
         Log.OnError = told.Add;
         G.RemoteConfigs = new();
@@ -115,9 +115,9 @@ public class RemoteTests
         Assert.Contains("nobody reads Hostages", told[^1]);
         Assert.Equal(wrong.Length + 1, told.Count);
         foreach (string key in G.RemoteConfigs.GetKeys())
-            Assert.Equal(key == "MissionsDifficulty" ? "2" : new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue, G.RemoteConfigs.GetValue(key)!.StringValue);
-        Assert.All(G.RemoteConfigs.GetKeys(), static key => Assert.True(RemoteConfigs.GetWanted(key)?.IsMet(new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue) ?? true, key));
-        Assert.True(RemoteConfigs.GetWanted("AndroidQualitySettingDefault")!.IsMet($"{new QualityPresetController().Presets.Count - 1}"));
+            Assert.Equal(key == "MissionsDifficulty" ? "5" : new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue, G.RemoteConfigs.GetValue(key)!.StringValue);
+        Assert.All(G.RemoteConfigs.GetKeys(), static key => Assert.True(RemoteConfigs.GetWanted(key)!.IsMet(new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue), key));
+        Assert.False(new QualityPresetController().TrySetPresetFromRemote());           // the file has no word about it
 
         // Keys and secrets are not told.
         told.Clear();

@@ -172,7 +172,6 @@ public sealed class ArsenalTests : WindowTests
     [Fact]
     public void An_improvement_costs_what_it_says_and_makes_the_worn_weapon_stronger()
     {
-        Advice.EndFreeImprovement();
         Use("Item", "Pistol/", "Info");
         var window = UI.GetWindow<ItemInfoWindow>()!;
         _stage.Tap(window, "Card/Upgrade");
@@ -298,65 +297,6 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void A_mark_leads_to_the_free_improvement_until_it_is_had()
-    {
-        uint Improved() => Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_2).CraftLevel;
-        for (int time = 0; time < 2; time++)                        // also when he looks, closes it and looks again at once
-        {
-            Assert.True(_stage.Tap(_menu, Page + "Rifle/Upgrade/View"));
-            Assert.Equal(Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_2).ProtoId, UI.GetWindow<ItemInfoWindow>()!.CurrentItem.ProtoId);
-            Assert.True(IsSeen(UI.GetWindow<ItemInfoWindow>()!, "Card/Free"));
-            if (time == 0)
-                _stage.Tap(UI.GetWindow<ItemInfoWindow>()!, "Card/Close");
-        }
-        _stage.Run(0.5f);
-        Give("@stocks/money", 5000);
-        Give("@stocks/upgrade_token", 50);
-        for (int press = 0; press < 2; press++)                     // what has to be paid is no matter of a key
-        {
-            Keyboard.Current.Press(Keyboard.Enter);
-            _stage.Run(0.5f);
-            Assert.Equal((1u, 5000), (Improved(), Owned.GetTotalAmount(Money)));
-        }
-        Assert.False(Advice.IsImprovementFree);
-    }
-
-    /// <summary>From the window of a result to the button that pays.</summary>
-    [Fact]
-    public void Marks_lead_to_whatever_he_wears_and_can_pay_for()
-    {
-        Save.Tutorial.AddCompleted("Arsenal");                      // he has found the page
-        Advice.EndFreeImprovement();
-        Give("@outfits/vest/tier_1");
-        Use(First, "Items/List/Grid/", "Equip");
-        Assert.Equal((false, false), Marks());
-        Give("@stocks/money", 5000);
-        Give("@stocks/upgrade_token", 50);
-        Assert.Equal((true, true), Marks());
-        Assert.True(_stage.Tap(_menu, Page + "Rifle/Upgrade/View"));
-        Assert.True(_stage.Tap(UI.GetWindow<ItemInfoWindow>()!, "Card/Upgrade"));
-        Assert.True(_stage.Tap(UI.GetWindow<ItemInfoWindow>()!, "Card/Close"));
-
-        // Only the vest is left to improve: the mark goes to the other side.
-        foreach (var type in (EnumUnitEquipmentSlot[])[EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2])
-            Worn.FindSlot(type)!.Item.SetCraftLevel((uint)ItemHelper.GetMaxCraftLevelByQuality(Worn.GetSlotItem(type).Grade));
-        Assert.Equal((true, true), Marks());
-        Assert.True(IsSeen(_menu, Page + "Chest/Upgrade/View"));
-        Owned.ConsumeItem(Money, (uint)Owned.GetTotalAmount(Money));
-        Assert.Equal((false, false), Marks());
-
-        (bool Menu, bool Defeat) Marks()
-        {
-            _stage.Run(1.1f);
-            var defeat = UI.Show<LoseWindow>();
-            defeat.ShowAppear(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, canBackToMap: true);
-            bool isMarked = IsSeen(defeat, "Ways/Arsenal/Pin");
-            defeat.CloseImmediate();
-            return (IsSeen(_menu, "Menu/Arsenal/Notify"), isMarked);
-        }
-    }
-
-    [Fact]
     public void A_free_improvement_is_one_and_leaves_its_twin_alone()
     {
         GivePistol(EnumColorMarkType.RED);
@@ -416,7 +356,6 @@ public sealed class ArsenalTests : WindowTests
     [InlineData(3)]
     public void Random_touches_lose_no_item_and_make_no_coin(int seed)
     {
-        Advice.EndFreeImprovement();
         var random = new Random(seed);
         foreach (string quality in (string[])["common", "uncommon", "rare", "epic", "legend"])
             for (int i = 0; i < 4; i++)

@@ -79,15 +79,16 @@ public sealed class ChestTests : WindowTests
     [Fact]
     public void Energy_costs_money_and_nothing_is_taken_when_that_is_missing()
     {
-        UI.Show<InfoBubbleWindow>();
         UI.Show<StockCountersWindow>();
         var window = UI.Show<EnergyAddWindow>();
         _stage.Run(0.1f);
         uint before = EnergyHelper.GetCurrentEnergy();
         _stage.Tap(window, "Card/Buy");
         Assert.Equal(before, EnergyHelper.GetCurrentEnergy());
-        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 150));
         _stage.Run(0.3f);                           // or it would be a double click
+        Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes"));
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 150));
+        _stage.Run(0.6f);
         _stage.Tap(window, "Card/Buy");
         Assert.Equal((before + 10, 30), (EnergyHelper.GetCurrentEnergy(), G.Character.Inventory.GetTotalAmount((uint)EnumStock.MONEY)));
         _stage.Run(0.6f);

@@ -306,10 +306,8 @@ public sealed class LevelWindowTests : WindowTests
         Assert.False(IsSeen(bar, "View/Gain"));
         Assert.False(IsSeen(bar, "View/Loss"));
 
-        bar.SetValue(1);                                // whoever lives does not look dead
-        Assert.InRange(Shown("Main"), 0.05f, 0.15f);
-        bar.SetValue(0);
-        Assert.Equal(0, Shown("Main"));
+        bar.SetValue(1);
+        Assert.Equal(0.01f, Shown("Main"));
     }
 
     [Fact]

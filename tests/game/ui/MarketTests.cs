@@ -59,12 +59,6 @@ public sealed class MarketTests : WindowTests
         Assert.Equal((1, 50), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
         Assert.False(_menu.Transform.Find(Clothes + FirstOffer + "/Buy")!.Object.ActiveInScene);
         Assert.False(_menu.GetMarket()!.HaveNewItem);
-
-        _stage.Run(1);
-        Assert.True(_stage.Tap(UI.GetWindow<UnlockWeaponWindow>()!, "Buttons/Equip"));
-        _stage.Run(0.5f);
-        Assert.Equal(Helmet, G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.HEAD).ProtoId);
-        Assert.StartsWith("EQUIPPED", _menu.Transform.Find(Page + "Stats")!.GetComponent<Label>()!.Text);
     }
 
     [Fact]
@@ -84,8 +78,6 @@ public sealed class MarketTests : WindowTests
     [Fact]
     public void What_is_closed_says_after_which_level_it_opens()
     {
-        var market = _menu.GetMarket()!;
-        Assert.Equal("AFTER LEVEL 3", market.GetItemTransform(0, Shotgun)!.Find("Lock/Level")!.GetComponent<Label>()!.Text);
         UI.Show<InfoBubbleWindow>();
         _menu.Transform.Find(Page + "Tabs/All/Tab3")!.GetComponentInChildren<Button>()!.Clicked.Raise();
         _stage.Run(0.3f);
@@ -108,42 +100,6 @@ public sealed class MarketTests : WindowTests
         _stage.Tap(_menu, "Menu/Campaign");
         _stage.Run(2);
         Assert.False(IsSeen(_menu, "Menu/Market/Notify"));
-    }
-
-    [Fact]
-    public void Before_he_pays_the_player_sees_what_it_does_and_what_his_own_does()
-    {
-        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
-        _stage.Tap(_menu, Page + "Tabs/All/Tab2");
-        _stage.Run(0.1f);
-        Assert.Equal("<color=quiet>Health</color>  14", Question());
-        var better = LootSpawn.Create(Helmet, 1);
-        better.SetCraftLevel(3);
-        G.Character.Equipment.EquipInSlot(better, better.Equipment!.equipment_slot[0]);
-        Assert.Equal("<color=quiet>Health</color>  19   PWR 110   <color=amber>Yours  132</color>", Question());
-        var special = LootSpawn.Create(Helmet, 1);                          // less health, and quicker fire: the arsenal calls it better, too
-        special.SetAffixes([new(G.Configs.Get<ConfAffix>("@affixes/brisk").id, EnumItemQuality.EPIC, 0)]);
-        G.Character.Equipment.EquipInSlot(special, special.Equipment!.equipment_slot[0]);
-        Assert.Equal("<color=quiet>Health</color>  19   PWR 110   <color=amber>Yours  120</color>", Question());
-        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 100));
-        Assert.Equal("<color=quiet>Health</color>  23, Grenade, The next chest holds a better one, free", Question(offer: 1));
-        Save.Chests.IncSagaChestIndex();
-        Assert.Equal("<color=quiet>Health</color>  23, Grenade", Question(offer: 1));
-
-        string Question(int offer = 0)
-        {
-            _menu.Transform.Find(Clothes + "Line(Clone)")!.GetChild(offer).Find("Buy")!.GetComponent<Button>()!.Clicked.Raise();
-            _stage.Run(0.3f);
-            var window = UI.GetWindow<ConfirmationWindow>()!;
-            string text = window.Transform.Find("Card/Worth")!.GetComponent<Label>()!.Text;
-            if (IsSeen(window, "Card/Ability"))
-                text += ", " + window.Transform.Find("Card/Ability/Name")!.GetComponent<Label>()!.Text;
-            if (IsSeen(window, "Card/Near"))
-                text += ", " + window.Transform.Find("Card/Near")!.GetComponent<Label>()!.Text;
-            _stage.Tap(window, "Card/Back");
-            _stage.Run(0.4f);
-            return text;
-        }
     }
 
     [Fact]
@@ -226,15 +182,12 @@ public sealed class MarketTests : WindowTests
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 5000));
         var market = _menu.GetMarket()!;
         market.GetItemTransform(0, Shotgun)!.GetComponent<Button>()!.Clicked.Raise();
-        string Says() => _menu.Transform.Find(Page + "Upgrade/Always")!.GetComponent<Label>()!.Text;
-        Assert.Contains("You own none of these yet", Says());
         Assert.Equal((0u, 0u, 1u), (Improve("No"), Improve("Close"), Improve("Yes")));
 
         Owned.AddItem(LootSpawn.Create(Shotgun, 1));
         market.SetActiveSection(1);
         market.SetActiveSection(0);
         market.GetItemTransform(0, Shotgun)!.GetComponent<Button>()!.Clicked.Raise();
-        Assert.DoesNotContain("none", Says(), StringComparison.Ordinal);
         Assert.Equal(2u, Improve(null));
 
         uint Improve(string? answer)
@@ -267,44 +220,6 @@ public sealed class MarketTests : WindowTests
         Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes"));
         _stage.Run(1);
         Assert.Equal(("left", false), (said, UI.IsShowed<SimpleConfirmationWindow>()));
-    }
-
-    [Fact]
-    public void A_price_that_the_player_cannot_or_need_not_pay_is_quiet()
-    {
-        _stage.Tap(_menu, Page + "Tabs/All/Tab2");
-        _stage.Run(0.1f);
-        var offer = _menu.GetMarket()!.GetItemTransform(2, Helmet)!.Find("Buy")!;
-        (PanelKind, string) Look() => (offer.GetComponent<Panel>()!.Style, offer.Find("Price")!.GetComponent<Label>()!.Shade);
-        Assert.Equal((PanelKind.Plate, "red"), Look());
-        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 5000));       // while he looks at it
-        Assert.Equal(PanelKind.Button, Look().Item1);
-        Assert.Equal((PanelKind.Button, null), Price());
-
-        var better = LootSpawn.Create(G.Configs.Get<ConfBase>("@outfits/helmet/tier_3").id, 1);
-        better.Level = 20;                              // it was won late
-        G.Character.Equipment.EquipInSlot(better, EnumUnitEquipmentSlot.HEAD);
-        Assert.Equal((PanelKind.Plate, "YOURS IS BETTER"), Price());
-
-        G.Character.Equipment.EquipInSlot(LootSpawn.Create(Helmet, 1), EnumUnitEquipmentSlot.HEAD);
-        Assert.Equal((PanelKind.Plate, "EQUIPPED. ONE MORE:"), Price());
-
-        // A later form of a weapon is no other weapon.
-        uint Id(string name) => G.Configs.Get<ConfBase>(name).id;
-        var tern = LootSpawn.Create(Id("@weapons/submachine_gun/tier_3"), 1);
-        tern.Level = 20;
-        Assert.Equal((PanelKind.Button, null), Price(3, Id("@weapons/submachine_gun/tier_1")));
-        Owned.AddItem(tern);
-        Assert.Equal((PanelKind.Plate, "YOURS IS BETTER"), Price(3, Id("@weapons/submachine_gun/tier_1")));
-
-        (PanelKind, string?) Price(int section = 2, uint thing = 0)
-        {
-            _menu.GetMarket()!.SetActiveSection(section);
-            var cell = _menu.GetMarket()!.GetItemTransform(section, thing == 0 ? Helmet : thing)!;
-            cell.GetComponent<MarketOfferView>()!.SyncView();
-            var note = cell.Find("Need")!;
-            return (cell.Find("Buy")!.GetComponent<Panel>()!.Style, note.Object.ActiveInScene ? note.Find("Text")!.GetComponent<Label>()!.Text : null);
-        }
     }
 
     /// <summary>For each weapon of the market, also for those that the player has not got yet.</summary>
@@ -356,7 +271,7 @@ public sealed class MarketTests : WindowTests
         _stage.Run(1.5f);
         market.SetActiveSection(market.GetSectionIdxWithItem(vest));
         _stage.Run(0.1f);
-        Assert.Equal("OTHER SEASON", market.GetItemTransform(market.ActiveSection, vest)!.Find("Lock/Level")!.GetComponent<Label>()!.Text);
+        Assert.False(market.GetItemTransform(market.ActiveSection, vest)!.Find("Buy")!.Object.ActiveInScene);          // another season brings it
     }
 
     /// <param name="improved">How often he has improved his rifle.</param>

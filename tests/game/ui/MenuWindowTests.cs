@@ -309,8 +309,8 @@ public sealed class MenuWindowTests : WindowTests
             }
         }
         Win(0, stars: 1);
-        var rewards = ShowMenu().Transform.Find(Page + "Card/Rewards")!;
-        Assert.Equal(("40–60", 3), (rewards.GetComponentInChildren<Label>()!.Text, rewards.ChildCount));        // the others stand behind "Info"
+        var rewards = ShowMenu().Transform.Find(Page + "Card/Rewards/Row")!;
+        Assert.Equal(("40–60", LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(WorldNavigator.Levels[1].reward_loot_table)).Count), (rewards.GetComponentInChildren<Label>()!.Text, rewards.ChildCount));
     }
 
     [Fact]

@@ -118,10 +118,9 @@ public static class Playable
         uint thing = offer.offer.proto_id;
         if (!IsForPlayer(data.Find(thing)))
             data.Fault(entry, "offer", $"{data.Find(thing)!.Name} is nothing for the player");
-        else if (data.Find(offer.won_with)?.Record is ConfLevelReward { item: > 0 and var item } && item != thing)
-            data.Fault(entry, "won_with", $"that brings {data.Find(item)?.Name}");
-        else if (offer is { type: EnumMarketItemType.DEFAULT, price.amount: 0, won_with: 0 } && !data.IsBroken("@characters/player") && !data.Entries.Exists(player => player is { Name: "@characters/player", Record: ProtoCharacter { default_equip: var has } } && has.Contains(thing)))
-            data.Fault(entry, "price", "nobody can come by it: it needs a price, or \"won_with\"");
+        else if (offer is { type: EnumMarketItemType.DEFAULT, price.amount: 0 } && !data.IsBroken("@level_rewards") && !data.Entries.Exists(reward => reward.Record is ConfLevelReward { item: var item } && item == thing)
+            && !data.IsBroken("@characters/player") && !data.Entries.Exists(player => player is { Name: "@characters/player", Record: ProtoCharacter { default_equip: var has } } && has.Contains(thing)))
+            data.Fault(entry, "price", "nobody can come by it: it has no price, and no level brings it");
         else if (offer.price.amount > 0 && data.Find(offer.price.proto_id)?.Record is ProtoItem)
             data.Fault(entry, "price", $"nobody pays with {data.Find(offer.price.proto_id)!.Name}");
         else if (offer.type == EnumMarketItemType.BATTLE_PASS && data.IsWhole && !data.Entries.Exists(season => season.Record is ConfBattlePass { tiers: var tiers } && tiers.Exists(tier => tier.pass_reward.proto_id == thing || tier.free_reward.proto_id == thing)))

@@ -19,10 +19,7 @@ public struct FloatTextEvent
     public float duration;
 }
 
-/// <summary>
-/// The number of each hit on somebody else than the player, and a word for a deadly one on the head. What his armour has stopped is a
-/// number with a shield.
-/// </summary>
+/// <summary>The number of each hit on somebody else than the player, and a word for a deadly one on the head.</summary>
 public sealed class SendDamageFloatTextEventsSystem : EntitySystem
 {
     static readonly Color Critical = new(1, 0.388124f, 0.0941176f), Ordinary = new(1, 0.7975f, 0), Headshot = new(1, 0.1650943f, 0.2129552f);
@@ -38,8 +35,6 @@ public sealed class SendDamageFloatTextEventsSystem : EntitySystem
         foreach (var hit in _hits)
         {
             var (receiver, data) = (hit.Get<DamageEvent>().receiver, hit.Get<DamageEvent>().data);
-            if (receiver.Has<WornTag>() && data.Amount >= 1)
-                hit.Set(new FloatTextEvent { fontSize = 55, color = Color.White, text = $"{(int)MathF.Round(data.Amount)}<sprite=armour>", worldPos = data.Point, duration = 0.7f });
             if (!receiver.Has<Unit>() || receiver.Has<IsPlayerControlTag>() || data.Amount == 0)
                 continue;
             var bar = receiver.Has<HealthView>() ? receiver.Get<HealthView>().GetHPBar().OrNull() : null;

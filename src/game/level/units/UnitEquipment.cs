@@ -45,9 +45,6 @@ public struct EquipmentData
         new() { Item = item, EquipmentSlot = slotType, Ammo = StatsHelper.GetWeaponFigures(item, worn).Magazine };
 }
 
-/// <summary>Somebody wears it, or has worn it.</summary>
-public struct WornTag;
-
 /// <summary>What a unit wears: each piece is an entity of its own, in the order in which they were put on.</summary>
 public struct Dresses
 {

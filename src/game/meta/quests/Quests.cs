@@ -85,8 +85,6 @@ public sealed class Quests : IPersistent
 {
     readonly List<LocationStarQuest> _quests = [];
 
-    public bool HasRewards => _quests.Exists(static quest => quest.HasReward);
-
     public void AddQuest(LocationStarQuest quest) => _quests.Add(quest);
 
     public LocationStarQuest? GetQuest(uint proto) => _quests.Find(quest => quest.ConfId == proto);

@@ -233,7 +233,6 @@ public static class UnitNatives
         piece.LocalPosition = proto.add_transform.t.GetVector();
         var entity = Worlds.Level.NewEntity();
         entity.Set(new ecs.TRS(piece));
-        entity.Add<ecs.WornTag>();
         if (proto.isBoneMerge && model.Skin is { } skin)
             foreach (var part in piece.GetComponentsInChildren<Engine.Animation.Skin>())
                 BoneMerge.MergeSkin(part, skin);

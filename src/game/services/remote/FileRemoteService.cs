@@ -17,6 +17,9 @@ public sealed class FileRemoteService : IRemoteService
     public IEnumerable<KeyValuePair<string, IConfigValue>> AllValues => _defaults.Select(pair =>
         KeyValuePair.Create(pair.Key, (IConfigValue)new RemoteConfigValue(_active.TryGetValue(pair.Key, out string? value) ? value : pair.Value)));
 
+    /// <summary>Whether the file has a value for it, and not only what is built in.</summary>
+    public bool Has(string key) => _active.ContainsKey(key);
+
     public Task<bool> CheckDependencies() => Task.FromResult(File.Exists(Path.Combine(Storage.Current.Root, FileName)));
 
     public Task SetDefaults(IReadOnlyDictionary<string, object> defaults)

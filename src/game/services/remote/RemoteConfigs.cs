@@ -28,49 +28,50 @@ public sealed class RemoteConfigs
         AUTOMATIC_FIRE_WITH_TARGET = "AutomaticFireWithTarget", BALANCE_TYPE = "balance_type",
         COVER_HEALTH_TYPE = "CoverHealthType", RELOAD_TYPE = "ReloadType", MELEE_IS_ENABLED = "MeleeEnabled";
 
-    const Wanted? Unused = null;
+    /// <summary>The game and its scripts ask for none of these. Other scripts may.</summary>
+    static readonly Wanted Unused = Wanted.Whole;
 
-    /// <summary>What counts while nothing came from outside, and what may come. Of those that are unused the game and its scripts ask for none.</summary>
-    static readonly OrderedDictionary<string, (object Value, Wanted? Wanted)> Table = new()
+    /// <summary>What counts while nothing came from outside, and what may come.</summary>
+    static readonly OrderedDictionary<string, (object Value, Wanted Wanted)> Table = new()
     {
         [BANNER_IS_ENABLED] = (true, Wanted.Switch),
         [DEADLY_BULLET_MODE] = (2, Unused),
         [CAMERA_AUTO_MOVE_SPEED] = (6, Unused),
         [PENETRATING_WOUND_TYPE] = (1, Unused),
-        [HOSTAGE_HP] = (1, Wanted.Whole(1, 1_000_000)),
+        [HOSTAGE_HP] = (1, Wanted.Positive),
         [UNSCOPE_ENV_KILLS] = (1, Unused),
         [UNSCOPE_EMPTY_SCREEN] = (1, Unused),
-        [UNSCOPE_SCREEN_CHECK_RADIUS] = (0.9, Unused),
+        [UNSCOPE_SCREEN_CHECK_RADIUS] = (0.9, Wanted.Number),
         [OPEN_BOSS_DESC_TYPE] = (0, Unused),
-        [GAME_DIFFICULTY] = (0, Wanted.Whole(0, 2)),                            // easy, normal, hard
-        [MISSIONS_DIFFICULTY] = (0, Wanted.Whole(0, 2)),
+        [GAME_DIFFICULTY] = (0, Wanted.Whole),                                  // 0 easy, 2 hard, others normal
+        [MISSIONS_DIFFICULTY] = (0, Wanted.Whole),
         [PUSH_NOTIFICATION_TIME] = ("20:00", Wanted.TimeOfDay),
-        [PUSH_REQUEST_LEVEL] = (3, Wanted.Whole(0, 1000)),                      // so many levels are won before the player is asked
-        [PUSH_NOTIFICATION_BATTLEPASS_END_SOON] = (3, Wanted.Whole(0, 365)),    // days
-        [BATTLE_PASS_SEASON_VARIANT] = (0, Wanted.Whole(0, 99)),                // of those that a season has; a higher one is the last
+        [PUSH_REQUEST_LEVEL] = (3, Wanted.Whole),                               // so many levels are won before the player is asked
+        [PUSH_NOTIFICATION_BATTLEPASS_END_SOON] = (3, Wanted.Days),
+        [BATTLE_PASS_SEASON_VARIANT] = (0, Wanted.Whole),                       // of those that a season has; a higher one is the last
         [TIME_UNTIL_FIRST_BATTLE_PASS] = ("0:00:10:00", Wanted.Length),
         [TIME_BETWEEN_BATTLE_PASSES] = ("2:00:00:00", Wanted.Length),
         [BATTLE_PASS_DURATION] = ("7:00:00:00", Wanted.LengthOfSome),
         [UNLOCK_MISSIONS_AFTER_LEVEL] = Fields<OperationRequireLevel>("""{"pistol":40,"sniper":50,"assault_riffle":60}"""),
         [REWARD_IN_WIN_WINDOW_MODE] = (0, Unused),
         [ITEM_PROGRESS_FOR_LEVEL] = (34, Unused),
-        [ANDROID_QUALITY_SETTING_DEFAULT] = (1, Wanted.Whole(0, 3)),            // from the full picture to the fastest
+        [ANDROID_QUALITY_SETTING_DEFAULT] = (1, Wanted.Whole),                  // from the full picture to the fastest
         [IOS_QUALITY_SETTING_DEFAULT] = (0, Unused),
-        [TIMEOUT_TO_CHECK_INTERNET_CONNECTION] = (30, Wanted.Whole(1, 86_400)), // seconds
+        [TIMEOUT_TO_CHECK_INTERNET_CONNECTION] = (30, Wanted.Whole),            // seconds
         [NEED_CHECK_INTERNET_CONNECTION] = (true, Wanted.Switch),
         [WIN_WINDOW_CLOSE_TYPE] = (0, Unused),
         [PERSON_VIEW_TYPE_VERSION_2] = (0, Unused),
-        [LEVELS_TYPE] = (0, Wanted.Whole(0, 999)),                              // the number of a campaign
+        [LEVELS_TYPE] = (0, Wanted.Whole),                                      // the number of a campaign
         [MISSION_REVIVE_TYPE] = (0, Unused),
         [CROSS_PROMO_CONFIG] = Fields<CrossPromoHalyardConfig>("""{"enabled":0,"level_start":50,"interval":5}"""),
         [INTERSTITIAL_SETTING] = Fields<InterstitialSettings>("""{"start_level":2,"interval":180,"max_level":50,"daily_cap":50}"""),
         [INTERSTITIAL_PLACEMENTS] = Fields<InterstitialPlacements>("""{"LevelEnd":true,"StartLevel":false,"WinExit":false,"LevelExit":false,"MenuButtons":false}"""),
         [TUTORIAL_AIM_FINGERS] = Fields<TutorialFingerEnabler.FingerRemoteSettings>("""{"hold":false,"release":false,"move":false}"""),
-        [HIGHLIGHT_MODE] = (1, Wanted.Whole(0, 4)),                             // a HighlightMode: how much is seen of the edge around a friend, or an enemy in a storm
+        [HIGHLIGHT_MODE] = (1, Wanted.Whole),                                   // a HighlightMode: how much is seen of the edge around a friend, or an enemy in a storm
         [AUTOMATIC_FIRE_WITH_TARGET] = (0, Unused),
         [BALANCE_TYPE] = (0, Unused),
         [COVER_HEALTH_TYPE] = (0, Unused),
-        [RELOAD_TYPE] = (2, Wanted.Whole(0, 2)),                                // 2 shows the button that reloads
+        [RELOAD_TYPE] = (2, Wanted.Whole),                                      // 2 shows the button that reloads
         [MELEE_IS_ENABLED] = (true, Wanted.Switch),                             // whether men with a blade strike; Havrik always does
     };
 
@@ -110,7 +111,7 @@ public sealed class RemoteConfigs
     /// <summary>What counts while nothing came from outside.</summary>
     public static object GetDefault(string key) => Defaults[key];
 
-    /// <summary>Returns what may come for a key, or null when nobody would read it.</summary>
+    /// <summary>Returns what may come for a key, or null when there is no such key.</summary>
     public static Wanted? GetWanted(string key) => Table.TryGetValue(key, out var known) ? known.Wanted : null;
 
     /// <summary>Returns the value of a key, or null for one that nobody knows.</summary>
@@ -118,5 +119,5 @@ public sealed class RemoteConfigs
 
     public IReadOnlyCollection<string> GetKeys() => Defaults.Keys;
 
-    static (object, Wanted?) Fields<T>(string builtIn) where T : struct => (builtIn, Wanted.Fields<T>(builtIn));
+    static (object, Wanted) Fields<T>(string builtIn) where T : struct => (builtIn, Wanted.Fields<T>(builtIn));
 }

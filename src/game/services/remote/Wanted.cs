@@ -15,14 +15,15 @@ public sealed record Wanted(string Text, Predicate<string> IsMet)
     const int MostDays = 3650;
 
     public static readonly Wanted
+        Whole = new("a whole number", static text => int.TryParse(text, CultureInfo.InvariantCulture, out _)),
+        Number = new("a number", static text => double.TryParse(text, CultureInfo.InvariantCulture, out _)),
+        Positive = new("a number above 0", static text => double.TryParse(text, CultureInfo.InvariantCulture, out double number) && number > 0),
+        Days = new($"a whole number from 0 to {MostDays}", static text => int.TryParse(text, CultureInfo.InvariantCulture, out int number) && number is >= 0 and <= MostDays),
         Switch = new("true or false", static text => new RemoteConfigValue(text).IsBoolean),
         TimeOfDay = new("a time of day like 20:00", static text => TimeOnly.TryParseExact(text, "H:mm", CultureInfo.InvariantCulture, DateTimeStyles.None, out _)),
         Length = new("days, hours, minutes and seconds like 7:00:00:00", static text => LengthOf(text) >= TimeSpan.Zero),
         LengthOfSome = new("longer than nothing, in days, hours, minutes and seconds like 7:00:00:00", static text => LengthOf(text) > TimeSpan.Zero),
         Token = new("one word without quotation marks", static text => text.Length > 0 && !text.AsSpan().ContainsAny(" \t\"'"));
-
-    public static Wanted Whole(int least, int most) => new($"a whole number from {least} to {most}",
-        text => long.TryParse(text, CultureInfo.InvariantCulture, out long number) && number >= least && number <= most);
 
     /// <summary>Several fields, written as JSON.</summary>
     public static Wanted Fields<T>(string example) where T : struct => new("like " + example, RemoteRule.CanRead<T>);

@@ -215,8 +215,6 @@ public sealed class ArsenalSection : Component
         int index = IndexOf(cell, item, _inventory.GetShownItems());
         if (!_owner.Inventory.SellSlot(item))
             return;
-        if (!ItemHelper.CanBeHadAgain(item))
-            MarketOffer.RememberGone(item);
         G.SaveGameState();
         window.RestSelling();
         G.Metrics.AddEvent("Equipment", "item_sold");

@@ -53,7 +53,7 @@ public sealed class EquipmentView : Component
         _preview.Source = _ownerModel.Picture;
         _previewArea.Pressed += _ => _ownerModel.OnStartDrag();
         _previewArea.Released += _ => _ownerModel.OnEndDrag();
-        var panel = new SelectPanelData(new("ItemView/Info"), new("ItemView/Unequip", CanUnequip), IsWorn: true);
+        var panel = new SelectPanelData(new("ItemView/Info"), new("ItemView/Unequip", CanUnequip));
         foreach (var slot in _slotViews)
         {
             slot.View.Init();

@@ -3,8 +3,7 @@ namespace Korvel.Vosk;
 /// <summary>A button that an item shows while it is selected.</summary>
 public readonly record struct SelectPanelButtonData(string Text, Predicate<Item>? IsInteractable = null);
 
-/// <param name="IsWorn">What lies in the list is not to be improved before it is used.</param>
-public readonly record struct SelectPanelData(SelectPanelButtonData FirstButton, SelectPanelButtonData SecondButton, bool IsWorn = false);
+public readonly record struct SelectPanelData(SelectPanelButtonData FirstButton, SelectPanelButtonData SecondButton);
 
 /// <summary>
 /// An item of the arsenal: in the list, or worn. While it is selected it lies above all others, with its two buttons; an empty
@@ -36,7 +35,7 @@ public sealed class InventoryItemView : Component
 
     public void Init()
     {
-        _firstButton.Clicked.Add(ShowInfo);
+        _firstButton.Clicked.Add(() => _onClickInfo?.Invoke(this));
         _secondButton.Clicked.Add(() => _onClickEquip?.Invoke(this));
         _itemButton.Clicked.Add(() => _onClick?.Invoke(this));
         _fakeElement.SizeDelta = ((RectTransform)Transform).Size;
@@ -75,9 +74,7 @@ public sealed class InventoryItemView : Component
             _fakeElement.Object.SetActive(true);
             if (_selectPanelData is { } data)
             {
-                // The improvement is found there, and most players look for nothing else.
-                bool canImprove = data.IsWorn && Owner.Equipment is { upgrade_resource: not 0 } && G.Character.CanImprove(Owner, Advice.IsImprovementFree);
-                _firstButtonText.Text = Localization.Translate(canImprove ? "Arsenal/Upgrade" : data.FirstButton.Text);
+                _firstButtonText.Text = Localization.Translate(data.FirstButton.Text);
                 _secondButtonText.Text = Localization.Translate(data.SecondButton.Text);
                 _firstButton.Interactable = data.FirstButton.IsInteractable?.Invoke(Owner) ?? true;
                 _secondButton.Interactable = data.SecondButton.IsInteractable?.Invoke(Owner) ?? true;
@@ -94,8 +91,6 @@ public sealed class InventoryItemView : Component
         _fakeElement.SetParent(Transform, keepWorldPose: false);
         _fakeElement.Object.SetActive(false);
     }
-
-    public void ShowInfo() => _onClickInfo?.Invoke(this);
 
     public void SetupSelectPanel(SelectPanelData data) => _selectPanelData = data;
 

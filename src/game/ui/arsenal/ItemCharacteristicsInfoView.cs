@@ -37,20 +37,19 @@ public sealed class ItemCharacteristicsInfoView : Component
         var next = item;
         next.SetCraftLevel(item.CraftLevel + 1);
         if (item.OutfitEquipment != null)
-            return Say("Health", $"{RoundUp(StatsHelper.GetOutfitHealth(item))}", $"{RoundUp(StatsHelper.GetOutfitHealth(next))}");
+            return $"{Localization.Translate("Health")}: {Gain(StatsHelper.GetOutfitHealth(item), StatsHelper.GetOutfitHealth(next))}";
         if (item.Weapon == null)
             return "";
         var (now, then) = (StatsHelper.GetWeaponFigures(item, G.Character.Equipment), StatsHelper.GetWeaponFigures(next, G.Character.Equipment));
-        return Say("Damage", DamageOf(now), DamageOf(then));
+        return $"{Localization.Translate("Damage")}: {Gain(now.DamageMin, then.DamageMin)} - {Gain(now.DamageMax, then.DamageMax)}";
 
-        string Say(string term, string now, string then) => $"{Localization.Translate(term)}: {now}"
-            + (item.IsMaxCraftLevel() ? "" : "  " + UiText.Colored("good", $"{Localization.Translate("Characteristic/Upgraded")}: {then}"));
-
-        static string DamageOf(WeaponFigures figures) => UiText.Range(RoundUp(figures.DamageMin), RoundUp(figures.DamageMax));
+        // The difference of the two numbers that are read, one after the other.
+        string Gain(float now, float then) => item.IsMaxCraftLevel() ? $"{RoundUp(now)}"
+            : $"{RoundUp(now)} {UiText.Colored("good", $"+ {RoundUp(then) - RoundUp(now)}")}";
     }
 
     /// <summary>Fifteen percent are no sixteen because a float holds a little more.</summary>
-    internal static int RoundUp(float value) => (int)MathF.Ceiling(value - 0.001f);
+    static int RoundUp(float value) => (int)MathF.Ceiling(value - 0.001f);
 }
 
 public class CharacteristicInfoBlock : Component
@@ -74,12 +73,8 @@ public sealed class AdditionalInfoBlock : LayoutElementKeeper<CharacteristicInfo
     {
         var figures = StatsHelper.GetWeaponFigures(data, G.Character.Equipment);
         Add("dps", (int)figures.Dps);
-        if (figures.Magazine > 1)           // or each shot waits for the next bolt
-            Add("Speed", figures.ShotDuration, "0.##");
-        if (figures.Bullets > 1)
-            Add("BulletsPerShot", figures.Bullets);
-        if (figures is { Bullets: > 1, IsRow: false })
-            AddElement().Init("Characteristic/Range", Localization.Translate("Characteristic/Range/Short"));      // they scatter
+        Add("Speed", figures.ShotDuration, "0.##");
+        Add("BulletsPerShot", figures.Bullets);
         Add("Magazine", figures.Magazine);
         Add("DurationReload", figures.ReloadDuration, "0.##");
         var last = Add("CritChance", figures.CritChance * 100);

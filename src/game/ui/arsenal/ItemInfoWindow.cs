@@ -11,9 +11,6 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
 
     /// <summary>How often it has been improved, and can be.</summary>
     [Authored] Label _upgradeCount = null!;
-
-    /// <summary>What this improvement adds, and what that of the market does, as long as there are both.</summary>
-    [Authored] Localize _comparison = null!;
     [Authored] ItemCharacteristicsInfoView _characteristics = null!;
     [Authored] RewardsInfo _craftInfo = null!;
     [Authored] Transform _arrowCollection = null!;
@@ -79,7 +76,6 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     protected override void OnShow(InventoryItemView cell, bool inInventory)
     {
         (_itemView, _inInventory, _currentItem, _playerPower) = (cell, inInventory, cell.Owner, G.Character.GetTotalPower());
-        _isUpgradeFree |= Advice.IsImprovementFree;
         _powerPopup.ForceStop();
         _header.Text = $"{UiText.Colored("quiet", Localization.Translate($"Grade/{_currentItem.Grade}").InCapitals())} "
             + Localization.Translate(_currentItem.Equipment!.name).InCapitals();
@@ -94,7 +90,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         if (!G.Character.Improve(ref _currentItem, IsEquipped(), _isUpgradeFree))
             return;
         if (_isUpgradeFree)
-            Advice.EndFreeImprovement();
+            Save.Tutorial.AddCompleted("FreeImprovement");
         _isUpgradeFree = false;
         G.SaveGameState();
         G.Metrics.AddEvent("Equipment Upgrade", $"{_currentItem.Conf!.strid}_{_currentItem.Grade}_base_level_{_currentItem.UILevel}");
@@ -117,7 +113,6 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         _previewContainer.SetItem(_itemView, _currentItem);
         _characteristics.Clear();
         _characteristics.Init(_currentItem);
-        Compare();
         int most = ItemHelper.GetMaxCraftLevelByQuality(_currentItem.Grade);
         float part = most == 0 ? 1 : (float)_currentItem.CraftLevel / most;
         _upgradeCount.Text = $"{_currentItem.CraftLevel}/{most}";
@@ -129,7 +124,7 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
             _upgradeProgress.Normalized = part;
         ShowPrice();
         _upgradeButton.Interactable = CanUpgrade();
-        if (_upgradeButton.Interactable && IsEquipped())        // nobody is urged to improve what he does not use
+        if (_upgradeButton.Interactable)
         {
             StartArrowPulseSequence();
             return;
@@ -137,27 +132,6 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         _arrowSequence?.Kill();
         _arrowSequence = null;
         _arrowCollection.LocalScale = Vector3.One;
-    }
-
-    void Compare()
-    {
-        float all = _currentItem.Weapon is { } weapon ? StatsHelper.GetNextImprovement(weapon, EnumStatType.DAMAGE) : 0;
-        _comparison.Object.SetActive(all > 0 && !_currentItem.IsMaxCraftLevel());
-        if (!_comparison.Object.ActiveSelf)
-            return;
-        var next = _currentItem;
-        next.SetCraftLevel(next.CraftLevel + 1);
-        _comparison.SetParameter("ONE", Gain(DamageOf(next) - DamageOf(_currentItem)));
-        _comparison.SetParameter("ALL", Gain(all));
-
-        // As it is read above.
-        static float DamageOf(Item item)
-        {
-            var figures = StatsHelper.GetWeaponFigures(item, G.Character.Equipment);
-            return (ItemCharacteristicsInfoView.RoundUp(figures.DamageMin) + ItemCharacteristicsInfoView.RoundUp(figures.DamageMax)) / 2f;
-        }
-
-        static string Gain(float value) => UiText.Colored("good", "+" + UiText.Decimal(value, "0.#"));
     }
 
     void ShowPrice()

@@ -8,14 +8,11 @@ public sealed class MainWindowArsenalScreen : MainWindowBaseScreen
 
     public ArsenalSection Arsenal => _arsenal;
 
-    /// <summary>Nobody has led the player there yet, and he has not found it.</summary>
-    public static bool IsNew => !Save.Tutorial.IsCompleted("Arsenal");
-
     public override string GetUnlockText() => $"{Localization.Translate("UnlockAt")} {_requiredLevels}";
 
     public override bool IsUnlocked() => Save.Progress.GetCompletedLevels() >= _requiredLevels;
 
-    public override bool IsAvailable() => IsUnlocked() && (IsNew || _arsenal.NeedAvailableMark() || Advice.FindSlotToImprove() != null);
+    public override bool IsAvailable() => IsUnlocked() && _arsenal.NeedAvailableMark();
 
     protected override void OnInit()
     {

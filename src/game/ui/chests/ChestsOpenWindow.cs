@@ -1,9 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// Opens a chest: its things jump out one after another, by themselves or sooner by a touch, then lie side by side. They already belong to
-/// the player.
-/// </summary>
+/// <summary>Opens a chest: each touch brings out the next thing, then all lie side by side. They already belong to the player.</summary>
 [ScriptType]
 public sealed class ChestsOpenWindow : ParameterlessWindow
 {
@@ -23,7 +20,6 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
     RewardItemView? _currentShowItem;
     int _currentItemIndex;
     bool _isViewClosed;
-    Tween? _rest;
 
     public override int ZOrder => -10;
 
@@ -35,7 +31,6 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
 
     public void Next()
     {
-        _rest?.Kill();
         if (_currentItemIndex == -1)
         {
             Close();
@@ -92,8 +87,6 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
             _chestImage.Sprite = Resources.Load<Sprite>(_chestConf.opened_icon);
         }
         _currentShowItem = CreateItemView(_items[_currentItemIndex], _bigItemView, 0.25f);
-        _rest?.Kill();
-        _rest = Tweens.Later(RewardOpenWindow.SecondsEach, Next).OwnedBy(this);
         Sound.PlayOneShot("star");
     }
 

@@ -132,26 +132,18 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
     }
 
     /// <summary>Shows everything that the level can give, an open boss level also its chest: what matters first, or as its sheet has it.</summary>
-    /// <param name="most">Where there is no room for all: coins, and whatever cannot be had everywhere.</param>
-    public void SetRewards(ConfLevel level, bool isLevelCompleted, bool isSorted = true, int most = int.MaxValue)
+    public void SetRewards(ConfLevel level, bool isLevelCompleted, bool isSorted = true)
     {
         var rewards = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table));
         if (level.is_boss && !isLevelCompleted)
             rewards = rewards.ConvertAll(static possible => (Surpass(possible.Least), Surpass(possible.Most)));
         if (level.is_boss && level.boss_chest != 0 && !isLevelCompleted)
             rewards.Add((LootSpawn.Create(level.boss_chest, 1), LootSpawn.Create(level.boss_chest, 1)));
-        if (rewards.Count > most)
-        {
-            var chosen = rewards.OrderBy(static possible => RankOf(possible.Most)).Take(most).ToHashSet();
-            rewards.RemoveAll(possible => !chosen.Contains(possible));
-        }
         AddPossible(isSorted ? rewards.OrderBy(static possible => possible.Most.Priority) : rewards);
     }
 
     /// <summary>Whoever beats a boss for the first time gets it as good as this.</summary>
     static Item Surpass(Item item) => G.Character.Inventory.Surpass(item, G.Character.Equipment);
-
-    static int RankOf(Item item) => item.Stock == null && item.Equipment == null ? 0 : item.ProtoId == (uint)EnumStock.MONEY ? 1 : item.Equipment != null ? 2 : 3;
 
     /// <summary>What can come, with the limits of what is drawn.</summary>
     public void AddPossible(IEnumerable<(Item Least, Item Most)> loot)

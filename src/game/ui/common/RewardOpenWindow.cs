@@ -1,11 +1,8 @@
 namespace Korvel.Vosk;
 
-/// <summary>Shows what the player has just been given: one thing after another, by themselves or sooner by a touch, then all of them.</summary>
+/// <summary>Shows what the player has just been given: each touch brings the next thing, then all of them.</summary>
 public sealed class RewardOpenWindow : ParameterlessWindow
 {
-    /// <summary>To read what it is.</summary>
-    public const float SecondsEach = 0.9f;
-
     [Authored] Button? _closeButton, _nextButton;
     [Authored] Button _claimButton = null!;
     [Authored] SceneObject? _tipText;
@@ -19,7 +16,6 @@ public sealed class RewardOpenWindow : ParameterlessWindow
     List<int> _worn = [];
     RewardItemView? _currentShowItem;
     int _currentItemIndex;
-    Tween? _rest;
 
     public override int ZOrder => -10;
 
@@ -38,7 +34,6 @@ public sealed class RewardOpenWindow : ParameterlessWindow
 
     public void Next()
     {
-        _rest?.Kill();
         if (_currentItemIndex == -1)
         {
             Close();
@@ -47,7 +42,6 @@ public sealed class RewardOpenWindow : ParameterlessWindow
         if (++_currentItemIndex < _items.Count)
         {
             ShowNextItem();
-            Rest();
             return;
         }
         _currentItemIndex = -1;
@@ -74,22 +68,13 @@ public sealed class RewardOpenWindow : ParameterlessWindow
         _closeButton.OrNull()?.Object.SetActive(true);
         _tipText.OrNull()?.SetActive(false);
         if (_items.Count > 1)
-        {
             ShowNextItem();                 // the first
-            Rest();
-        }
         else
             Next();
     }
 
     /// <summary>The player sees what was given arrive.</summary>
     protected override void OnHidden() => UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
-
-    void Rest()
-    {
-        _rest?.Kill();
-        _rest = Tweens.Later(SecondsEach, Next).OwnedBy(this);
-    }
 
     void ShowNextItem()
     {

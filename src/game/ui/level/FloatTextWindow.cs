@@ -83,7 +83,7 @@ public sealed class FloatTextUIItem : Component
 
     [Authored] Label _text = null!;
     [Authored] TakenPlace _place = null!;
-    [Authored] FloatTextStyle _number = new(), _numberWithSign = new(), _criticalNumber = new(), _caption = new(), _captionWithSign = new();
+    [Authored] FloatTextStyle _number = new(), _criticalNumber = new(), _caption = new(), _captionWithSign = new();
 
     Vector3 _worldPosition, _target;
     Vector2 _end;
@@ -124,7 +124,7 @@ public sealed class FloatTextUIItem : Component
     public void SetStyle(bool isCritical)
     {
         int sign = _text.Text.IndexOf('<');
-        var style = IsNumber ? isCritical ? _criticalNumber : sign < 0 ? _number : _numberWithSign : sign < 0 ? _caption : _captionWithSign;
+        var style = IsNumber ? isCritical ? _criticalNumber : _number : sign < 0 ? _caption : _captionWithSign;
         if (style.IsInCapitals)
             _text.Text = sign < 0 ? _text.Text.InCapitals() : _text.Text[..sign].InCapitals() + _text.Text[sign..];
         _text.Size *= style.Scale;

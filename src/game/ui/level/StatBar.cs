@@ -19,9 +19,6 @@ public sealed class StatBar : BaseStatBar
 
     const float Near = 0.001f;
 
-    /// <summary>Whoever lives is seen to: a bar is empty only at nothing.</summary>
-    const float Least = 0.1f;
-
     [Authored] float _waitDelay = 0.3f, _fillSpeed = 1;
     [Authored] Slider _mainFillImage = null!, _decreaseFillImage = null!, _increaseFillImage = null!;
     [Authored] Label _textComponent = null!;
@@ -79,8 +76,7 @@ public sealed class StatBar : BaseStatBar
 
     public void SetBarInstant(float value)
     {
-        _decreaseFillImage.Value = _increaseFillImage.Value = value;
-        Fill(value);
+        _mainFillImage.Value = _decreaseFillImage.Value = _increaseFillImage.Value = value;
         HideGhosts();
         (_barProgress, _state) = (value, EnumBarState.IDLE);
     }
@@ -116,12 +112,12 @@ public sealed class StatBar : BaseStatBar
             if (grows)
             {
                 _state = waits ? EnumBarState.IN_INCREASING_DELAY : EnumBarState.INCREASING;
-                Fill(next);
+                _mainFillImage.Value = next;
             }
             else
             {
                 _state = EnumBarState.IN_DECREASING_DELAY;
-                Fill(_barTarget);
+                _mainFillImage.Value = _barTarget;
                 _decreaseFillImage.Value = next;
             }
             _barProgress = next;
@@ -129,8 +125,6 @@ public sealed class StatBar : BaseStatBar
         }
         SetBarInstant(_barTarget);
     }
-
-    void Fill(float value) => _mainFillImage.Value = value > 0 ? MathF.Max(value, Least) : 0;
 
     void HideGhosts()
     {

@@ -19,7 +19,7 @@ public sealed class UIFollowItem : Component
 
     public void SetClueActive(bool isActive) => _clueText.Object.SetActive(isActive);
 
-    protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, -_icon.Rect.AnchoredPosition, 0.6f)
+    protected override void OnCreated() => Tweens.MoveAnchored(_icon.Rect, _icon.Rect.AnchoredPosition with { Y = -22 }, 0.6f)
         .Looped(backAndForth: true).OwnedBy(this);
 
     /// <summary>

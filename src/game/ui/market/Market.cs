@@ -96,50 +96,10 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
     /// <summary>Something of its kind, not necessarily this.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);
 
-    /// <summary>Sold for coins, and the player has a better one: of clothes any for the same place, of weapons one of that name.</summary>
-    public bool IsOutdone
-    {
-        get
-        {
-            if (config.price.amount == 0)
-                return false;
-            int power = Sold.CalculatePower();
-            return Own.Any(item => item.Equipment is { } own && item.CalculatePower() > power
-                && (Proto is ProtoWeapon ? own.name == Proto.name : own.equipment_slot.Exists(Proto.equipment_slot.Contains)));
-        }
-    }
-
-    /// <summary>The text which says that better clothes for the same place come soon and cost nothing; null when none are near.</summary>
-    public string? NearGift
-    {
-        get
-        {
-            const int Near = 2;
-            if (Proto is ProtoWeapon)
-                return null;
-            if (G.Season.GetNext(Near).Exists(IsForSamePlace))
-                return "Market/Near/Pass";
-            int power = Sold.CalculatePower();
-            var chests = G.Configs.Get<ConfSagaChests>("@loot/saga_chests").chests;
-            var chest = G.Configs.Get<ConfLootChest>(chests[(int)Math.Min(Save.Chests.SagaChestIndex, chests.Count - 1)].chest);
-            if (GetCertain(chest.loot_sheet).Exists(item => IsForSamePlace(item) && item.CalculatePower() > power))
-                return "Market/Near/Chest";
-            uint level = Save.Progress.EnsureLocation(WorldNavigator.GetCurrentLocation().id).GetEnabledLevel();
-            return WorldNavigator.Levels.SkipWhile(next => next.id != level).Take(Near).Any(next => next.is_boss && GetCertain(next.reward_loot_table).Exists(IsForSamePlace))
-                ? "Market/Near/Boss" : null;
-        }
-    }
-
     /// <summary>The player has none of the weapons that the market improves together with this one.</summary>
     public bool IsKindMissing => StatsHelper.FindImprovements(Proto) is { } table && !Own.Any(item => item.Equipment?.type == table.type);
 
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;
-
-    /// <summary>The level that completes it, for what is won bit by bit; otherwise 0.</summary>
-    public uint WonWith => config.won_with == 0 ? 0 : G.Configs.Get<ConfLevelReward>(config.won_with).LastLevel();
-
-    /// <summary>Whether the player has sold his only one: no level brings another.</summary>
-    public bool IsGone => G.LMemory.GetOrBool(Gone(config.offer.proto_id), false);
 
     static IEnumerable<Item> Worn => G.Character.Equipment.Slots.Select(static slot => slot.Item);
 
@@ -147,21 +107,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     static Inventory Inventory => G.Character.Inventory;
 
-    /// <summary>Something has been sold that cannot be had again.</summary>
-    public static void RememberGone(Item item)
-    {
-        if (item.Color == EnumColorMarkType.NONE)
-            G.LMemory.SetBool(Gone(item.ProtoId), true);
-    }
-
-    static VarName Gone(uint protoId) => new($"MarketGone{protoId}");
-
-    static List<Item> GetCertain(uint sheet) =>
-        [.. LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(sheet)).Where(static possible => possible.Least.Amount > 0).Select(static possible => possible.Least)];
-
     bool IsSold(Item item) => item.ProtoId == config.offer.proto_id;
-
-    bool IsForSamePlace(Item item) => item.Equipment is { } other && other.equipment_slot.Exists(Proto.equipment_slot.Contains);
 
     public MarketItemState GetState() =>
         IsOwned ? IsEquipped ? MarketItemState.EQUIPMENT : MarketItemState.PURCHASED
@@ -193,8 +139,6 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
 public static class ConfMarketExtensions
 {
-    public static uint LastLevel(this ConfLevelReward reward) => reward.first_level + (uint)MathF.Ceiling(1 / reward.progress_per_level) - 1;
-
     /// <summary>When enough levels are won its script decides; without one it is open.</summary>
     public static bool Available(this ConfMarketSection section)
     {

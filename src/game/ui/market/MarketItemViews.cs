@@ -35,26 +35,16 @@ public sealed class MarketTitleView : MarketItemView
 /// <summary>Something to buy: a tap shows it, its button buys it.</summary>
 public sealed class MarketOfferView : MarketItemView
 {
-    const float NoteHeight = 32;
     const string COMMON_ITEM_PATH = "Market/ShopItems/CommonItem", LEGENDARY_ITEM_PATH = "Market/ShopItems/LegendaryItem";
 
     [Authored] SceneObject _equipmentIcon = null!, _lockIcon = null!, _dot = null!, _chevron = null!, _selection = null!;
 
     /// <summary>Seen while the player has it, but does not wear it.</summary>
     [Authored] SceneObject _purchasedIcon = null!;
-
-    /// <summary>Above a price that he need not pay: he wears one, or has something better. The price is quiet then, as it is where he cannot pay it.</summary>
-    [Authored] SceneObject _need = null!;
-    [Authored] Localize _needText = null!;
-    [Authored] Panel _pricePanel = null!;
     [Authored] Image _itemIcon = null!;
     [Authored] Button _button = null!, _buyButton = null!;
     [Authored] Label _priceText = null!, _nameText = null!;
 
-    /// <summary>Why it can neither be bought nor improved.</summary>
-    [Authored] Localize _lockText = null!;
-
-    (Vector2 Size, Vector2 Position)? _picture;
     Tween? _shake;
 
     public event Action<MarketOfferView>? OnClick, OnBuyClick;
@@ -97,17 +87,7 @@ public sealed class MarketOfferView : MarketItemView
         };
         _equipmentIcon.SetActive(!isMissing && Offer.IsWorn);
         _purchasedIcon.SetActive(!isMissing && !Offer.IsWorn);
-        bool isNeeded = !isMissing || !Offer.IsWorn && !Offer.IsOutdone;
-        _need.SetActive(!isNeeded);
-        _needText.Term = Offer.IsWorn ? "Market/Another" : "Market/Outdone";
-        _picture ??= (_itemIcon.Rect.SizeDelta, _itemIcon.Rect.AnchoredPosition);
-        var above = new Vector2(0, isNeeded ? 0 : NoteHeight);                  // the note lies below it
-        (_itemIcon.Rect.SizeDelta, _itemIcon.Rect.AnchoredPosition) = (_picture.Value.Size - above, _picture.Value.Position + above / 2);
-        bool isLit = isNeeded && state != MarketItemState.NO_MONEY;
-        (_pricePanel.Style, _priceText.Shade) = isLit ? (PanelKind.Button, "06312d") : (PanelKind.Plate, isNeeded ? "red" : "text");
-        _lockIcon.SetActive(isMissing && isLit);            // the quiet plate lets it through
-        _lockText.SetParameter("LEVEL", $"{Offer.WonWith}");
-        _lockText.Term = Offer.IsGone ? "Market/Sold" : Offer.Config.type == EnumMarketItemType.BATTLE_PASS ? "Market/Season" : "Market/Won";
+        _lockIcon.SetActive(isMissing);
     }
 
     public override void UpdateLocalization() => _nameText.Text = Localization.Translate(Offer.Proto.name);
@@ -142,17 +122,6 @@ public sealed class MarketOfferView : MarketItemView
     }
 
     public Transform GetButtonTransform() => _button.Transform;
-
-    protected override void OnEnabled() => G.Character.Inventory.OnChange += OnInventoryChange;
-
-    protected override void OnDisabled() => G.Character.Inventory.OnChange -= OnInventoryChange;
-
-    /// <summary>Training, energy and videos change what he can pay while he looks at it.</summary>
-    void OnInventoryChange(Inventory inventory, InventoryEvent change)
-    {
-        if (change.Item.ProtoId == Offer?.Config.price.proto_id)
-            SyncView();
-    }
 
     VarName Seen => new("MarketSeen" + Offer.Proto.strid);
 

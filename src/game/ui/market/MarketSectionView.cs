@@ -164,26 +164,14 @@ public sealed class MarketSectionView : Component
         ChangeSelectedItem(view);
     }
 
-    void Refresh(MarketOfferView view)
-    {
-        if (!view.IsAlive())
-            return;
-        SyncShopItemsView();
-        if (view.IsSelected && Object.ActiveSelf)
-            ChangeSelectedItem(view);
-    }
-
     void Purchase(MarketOfferView view)
     {
         if (!view.Offer.CanBuy)
             return;
-        var bought = view.Offer.Buy();
+        view.Offer.Buy();
         Sound.PlayOneShot("rewards_window");
         SyncShopItemsView();
         UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
-        var window = UI.Prepare<UnlockWeaponWindow>();
-        window.ShowBought(bought);
-        window.OnClose += _ => Refresh(view);            // he may have put it on
     }
 }
 

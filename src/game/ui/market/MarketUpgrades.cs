@@ -10,9 +10,6 @@ public sealed class MarketUpgradeSectionView : Component
 
     /// <summary>Says all that becomes better: some kinds have their goods in several sections.</summary>
     [Authored] Localize _kind = null!;
-
-    /// <summary>For how long it counts; or that he has nothing yet that would become better.</summary>
-    [Authored] Localize _worth = null!;
     [Authored] MarketUpgradeLevelView _level = null!;
     [Authored] MarketUpgradeButtonSection _button = null!;
 
@@ -39,7 +36,6 @@ public sealed class MarketUpgradeSectionView : Component
         if (_itemUpgrades == null)
             return;
         _kind.Term = $"Market/Improve/{_itemUpgrades.type}";
-        _worth.Term = offer.IsKindMissing ? "Market/NoneYet" : "Market/Always";
         _stats.Init(_itemUpgrades, offer.Shown);
         _level.Init(_itemUpgrades.levels.Count);
         UpdateView();

@@ -81,7 +81,7 @@ public sealed class EnergyAddWindow : ParameterlessWindow
     {
         if (_conf.hard_price.proto_id != 0 && !G.Character.Inventory.ConsumeItem(_conf.hard_price.proto_id, (uint)_conf.hard_price.amount))
         {
-            InfoBubbleWindow.ShowBubble(Localization.Translate("not enough money"), _card.Position + new Vector3(0, _card.Height / 2, 0));
+            WindowsHelper.ShowConfirmationWindow("not enough money");
             return;
         }
         UI.GetWindow<StockCountersWindow>()?.SyncCoinsCounter(false);

@@ -7,8 +7,6 @@ namespace Korvel.Vosk;
 [ScriptType]
 public sealed class LevelInfoSection : Component
 {
-    const int RewardsOnCard = 3;
-
     [Authored] Label _title = null!;
     [Authored] Button _playButton = null!;
     [Authored] Localize _playerPower = null!, _requiredPower = null!;
@@ -45,7 +43,7 @@ public sealed class LevelInfoSection : Component
         _enemiesInfo.Clear();
         _enemiesInfo.SetEnemies(level);
         _rewardsInfo.Clear();
-        _rewardsInfo.SetRewards(level, isLevelCompleted: id == 0, most: RewardsOnCard);        // all of them stand in the level's window
+        _rewardsInfo.SetRewards(level, isLevelCompleted: id == 0);
         SyncChestProgress();
         _energyCost = level.energy_cost;
         ShowEnergy();

@@ -2,8 +2,6 @@ namespace Korvel.Vosk;
 
 public sealed class MainWindowOperationsScreen : MainWindowBaseScreen
 {
-    static readonly VarName WasOpened = new("OperationsOpened");
-
     [Authored] OperationsSection _operations = null!;
 
     /// <summary>The number from afar is for more levels than there are; this one counts.</summary>
@@ -15,15 +13,11 @@ public sealed class MainWindowOperationsScreen : MainWindowBaseScreen
 
     public override bool IsUnlocked() => Save.Progress.GetCompletedLevels() >= _requiredLevels;
 
-    /// <summary>Until the player has found the page.</summary>
-    public override bool IsAvailable() => IsUnlocked() && !G.LMemory.GetOrBool(WasOpened, false);
-
     protected override void OnInit() => _operations.Init();
 
     protected override void OnOpen()
     {
         G.Metrics.AddEvent("UI", "MISSIONS", "Opened");
-        G.LMemory.SetBool(WasOpened, true);
         _operations.Refresh();
         _operations.PreparePictures();
     }

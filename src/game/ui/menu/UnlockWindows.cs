@@ -37,7 +37,7 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
     [Authored] Button _claimButton = null!, _equipButton = null!, _laterButton = null!;
     [Authored] RewardItemWithProgressView _rewardItemWithProgressView = null!;
     [Authored] Label _headerProgress = null!, _unlockedWeaponHeader = null!, _lockedWeaponHeader = null!;
-    [Authored] Label _name = null!, _worth = null!;
+    [Authored] Label _name = null!;
     [Authored] CanvasGroup _buttons = null!;
 
     Sequence? _appearance;
@@ -51,7 +51,20 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
     /// <param name="prev_progress">0 to 1, as the other.</param>
     public void ShowAppear(float prev_progress, float current_progress, Item item)
     {
-        var group = Begin(item, prev_progress);
+        _isPart = false;
+        _appearance?.Tween.Kill();
+        _item = item;
+        _rewardItemWithProgressView.SetReward(item, prev_progress);
+        string name = Localization.Translate(item.Equipment?.name ?? "");
+        bool isColored = item.Color != EnumColorMarkType.NONE;          // he may have the same in no color
+        _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).InCapitals();
+        _name.Color = isColored ? EquipmentExtension.GetColorByColorMark(item.Color) : Color.White;
+        var group = Object.GetOrCreate<CanvasGroup>();
+        (group.IgnoresParents, group.Alpha) = (true, 0);
+        Show();
+        _buttons.Object.SetActive(false);
+        _unlockedWeaponHeader.Object.SetActive(false);
+        _lockedWeaponHeader.Object.SetActive(true);
         ShowPercent(prev_progress);
         Sound.Play("picture_fill");
 
@@ -66,20 +79,6 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
             _appearance.Pause(Rest).Call(CloseAndTell);
     }
 
-    /// <summary>What was paid for is there at once.</summary>
-    [NotForScripts]
-    public void ShowBought(Item item)
-    {
-        var group = Begin(item, 1);
-        _lockedWeaponHeader.Object.SetActive(false);
-        _headerProgress.Object.SetActive(false);
-        _rewardItemWithProgressView.HideProgress();
-        _unlockedWeaponHeader.GetComponent<Localize>()!.Term = "Market/Bought";
-        _claimButton.Transform.Find("Caption")!.GetComponent<Localize>()!.Term = "Market/Yes";
-        _appearance = new Sequence().OwnedBy(this).Append(Tweens.Fade(group, 1, Fade));
-        Offer();
-    }
-
     protected override void OnUpdate()
     {
         if (!_isPart || !Pointer.Current.WentDown)
@@ -87,26 +86,6 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
         _isPart = false;
         _appearance!.Tween.Kill();
         CloseAndTell();
-    }
-
-    CanvasGroup Begin(Item item, float progress)
-    {
-        _isPart = false;
-        _appearance?.Tween.Kill();
-        _item = item;
-        _rewardItemWithProgressView.SetReward(item, progress);
-        string name = Localization.Translate(item.Equipment?.name ?? "");
-        bool isColored = item.Color != EnumColorMarkType.NONE;          // he may have the same in no color
-        _name.Text = (isColored ? $"{Localization.Translate($"{item.Color}")} {name}" : name).InCapitals();
-        _name.Color = isColored ? EquipmentExtension.GetColorByColorMark(item.Color) : Color.White;
-        var group = Object.GetOrCreate<CanvasGroup>();
-        (group.IgnoresParents, group.Alpha) = (true, 0);
-        Show();
-        _buttons.Object.SetActive(false);
-        _unlockedWeaponHeader.Object.SetActive(false);
-        _worth.Text = "";
-        _lockedWeaponHeader.Object.SetActive(true);
-        return group;
     }
 
     /// <summary>Then it is his, to put on at once or to take.</summary>
@@ -120,19 +99,8 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow
             _equipButton.Object.SetActive(isBetter);
             _laterButton.Object.SetActive(isBetter);
             _claimButton.Object.SetActive(!isBetter);
-            _worth.Text = isBetter ? CompareWithOwn() : "";
             (_unlockedWeaponHeader.Color, _buttons.Alpha) = (_unlockedWeaponHeader.Color.WithAlpha(0), 0);
         }).Append(Tweens.Fade(_unlockedWeaponHeader, 1, Fade)).Join(Tweens.Fade(_buttons, 1, Fade));
-
-    /// <summary>Its power, and how much that is above what it would take the place of.</summary>
-    string CompareWithOwn()
-    {
-        int power = _item.CalculatePower();
-        string text = Localization.Translate("ItemView/Pwr", new Dictionary<string, string> { ["VALUE"] = UiText.Number(power) });
-        return G.Character.Equipment.FindSlotsFor(_item) is [{ Occupied: true } slot, ..]
-            ? $"{text}  {UiText.Colored("good", $"+{UiText.Number(power - slot.Item.CalculatePower())}")}"
-            : text;
-    }
 
     protected override void OnInit()
     {
@@ -175,8 +143,6 @@ public sealed class RewardItemWithProgressView : Component
             _shape.Sprite = _picture.Sprite = Resources.Load<Sprite>(proto.icon + "-slant") ?? Assets.Load<Sprite>(proto.icon);
         Fill(progress);
     }
-
-    public void HideProgress() => _progress.Object.SetActive(false);
 
     public void FillProgress(float prevProgress, float currentProgress, float duration)
     {

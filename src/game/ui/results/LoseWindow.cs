@@ -11,7 +11,7 @@ public sealed class LoseWindow : ParameterlessWindow
 
     [Authored] SceneObject _arsenalContainer = null!;
     [Authored] Button _restartButton = null!, _mapButton = null!, _arsenalButton = null!;
-    [Authored] SceneObject _arsenalPin = null!, _mapPin = null!;
+    [Authored] SceneObject _arsenalPin = null!;
     [Authored] Label _cost = null!, _place = null!, _who = null!, _hint = null!, _wayText = null!;
     [Authored] Image _face = null!, _wayBar = null!;
     [Authored] RectTransform _card = null!;
@@ -33,10 +33,7 @@ public sealed class LoseWindow : ParameterlessWindow
         _arsenalContainer.SetActive(canBackToMap);
         _arsenalButton.Object.SetActive(MainWindow.IsPageOpen<MainWindowArsenalScreen>());
         if (canBackToMap)
-        {
-            _arsenalPin.SetActive(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment) || Advice.FindSlotToImprove() != null);
-            _mapPin.SetActive(G.Quests.HasRewards || G.Season.HasRewards);
-        }
+            _arsenalPin.SetActive(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
         var sequence = new Sequence().OwnedBy(this);
         if (canBackToMap)
             sequence.Pause(1);

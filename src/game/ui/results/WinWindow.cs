@@ -195,8 +195,7 @@ public sealed class WinWindow : ParameterlessWindow
 
     void ShowCost() => _cost.Text = LevelInfoWindow.EnergyText(_energyCost);
 
-    void ShowPin() => _arsenalPin.SetActive(MainWindowArsenalScreen.IsNew || G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment)
-        || Advice.FindSlotToImprove() != null);
+    void ShowPin() => _arsenalPin.SetActive(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
 
     void OpenChest()
     {

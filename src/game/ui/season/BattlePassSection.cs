@@ -16,9 +16,6 @@ public sealed class BattlePassSection : Component
     [Authored] BattlePassTimerView _timer = null!;
     [Authored] SceneObject _quests = null!;
 
-    /// <summary>What points are for.</summary>
-    [Authored] Localize _sum = null!;
-
     /// <summary>What waits in the last tier.</summary>
     [Authored] Localize _prizeTier = null!;
     [Authored] Label _prizeName = null!;
@@ -119,16 +116,6 @@ public sealed class BattlePassSection : Component
         }
     }
 
-    /// <summary>What further points bring once all tiers are reached; nothing before that.</summary>
-    public void SetBeyond(ConfBattlePassTier? beyond)
-    {
-        _sum.Term = beyond == null ? "Pass/Sum" : "Pass/Beyond";
-        if (beyond == null)
-            return;
-        _sum.SetParameter("POINTS", $"{beyond.exp_required}");
-        _sum.SetParameter("COINS", $"{beyond.free_reward.amount}");
-    }
-
     public void SetUI(ConfBattlePassUI uiConf)
     {
         _title.Sprite = Assets.Load<Sprite>(uiConf.title);
@@ -149,13 +136,11 @@ public sealed class BattlePassSection : Component
 
     public void SetTimeStampForActivateBattlePass(DateTime timeStamp) => _inactiveBattlePassSection.SetTimerEndTimeStamp(timeStamp);
 
-    public void SetPromise(List<Item> rewards) => _inactiveBattlePassSection.SetPromise(rewards);
-
-    public void SetResult(int tier, int tiers, List<Item> given) => _inactiveBattlePassSection.SetResult(tier, tiers, given);
+    public void SetFirstSeason(bool isFirst) => _inactiveBattlePassSection.SetFirst(isFirst);
 
     public void SetRewardsAvailableToCollect(bool state) => _rewardsAvailableToCollect = state;
 
-    public void ShowCollectAnimation(int tier, bool isFree, Item item, bool isWorn) => _rewardsSection.ShowCollectAnimation(tier, isFree, item, isWorn);
+    public void ShowCollectAnimation(int tier, bool isFree, Item item) => _rewardsSection.ShowCollectAnimation(tier, isFree, item);
 
     protected override void OnUpdate()
     {
@@ -212,38 +197,10 @@ public sealed class BattlePassTimerView : Component
 public sealed class InactiveBattlePassSection : Component
 {
     [Authored] BattlePassTimerView _timerView = null!;
-    [Authored] Localize _title = null!, _text = null!, _reached = null!;
-    [Authored] RewardsInfo _given = null!;
+    [Authored] Localize _title = null!, _text = null!;
 
     public void SetTimerEndTimeStamp(DateTime endStamp) => _timerView.Init(endStamp);
 
-    /// <summary>Before the first season: what a season is for, and all that this one can give.</summary>
-    public void SetPromise(List<Item> rewards)
-    {
-        (_title.Term, _text.Term, _reached.Term) = ("Pass/First", "Pass/FirstIn", "Pass/First/Info");
-        _reached.Object.SetActive(true);
-        Show(rewards);
-    }
-
-    /// <summary>How far the player came in the last season, and what it gave him.</summary>
-    public void SetResult(int tier, int tiers, List<Item> given)
-    {
-        (_title.Term, _text.Term, _reached.Term) = ("Pass/Closed", "Pass/Next", "Pass/Reached");
-        _reached.Object.SetActive(tier > 0);
-        _reached.SetParameter("TIER", $"{tier}");
-        _reached.SetParameter("TIERS", $"{tiers}");
-        Show(given);
-    }
-
-    /// <summary>The cells are too small for the level and the power of what can be worn.</summary>
-    void Show(List<Item> rewards)
-    {
-        _given.Clear();
-        foreach (var item in rewards)
-        {
-            var cell = _given.AddElement(item);
-            if (item.Equipment != null)
-                cell.SetBottomText("");
-        }
-    }
+    /// <summary>Whether no season has been yet, so that none is over.</summary>
+    public void SetFirst(bool isFirst) => (_title.Term, _text.Term) = isFirst ? ("Pass/First", "Pass/FirstIn") : ("Pass/Closed", "Pass/Next");
 }

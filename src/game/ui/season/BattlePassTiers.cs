@@ -5,14 +5,10 @@ public sealed class BattlePassRewardsSection : Component
 {
     const float Scrolling = 0.7f;
 
-    /// <summary>Seconds until the next reward follows one that was taken; a thing to wear has a name to be read.</summary>
-    const float Following = 0.25f, Reading = 0.9f;
-
     [Authored] RectTransform _content = null!;
     [Authored] BattlePassTierView _tierTemplate = null!;
 
     readonly List<BattlePassTierView> _tiers = [];
-    bool _isNew, _isTaking;
 
     public void Init(ConfBattlePass config)
     {
@@ -31,22 +27,19 @@ public sealed class BattlePassRewardsSection : Component
             view.OnPassRewardCollected += () => Claim(number, false);
             _tiers.Add(view);
         }
-        _isNew = true;
     }
 
-    /// <summary>A new list goes to the first tier with something that was not taken yet; later it stays where the player has it.</summary>
+    /// <summary>Goes to the first tier with something that was not taken yet.</summary>
     public void UpdateProgress(int currentLevel)
     {
         for (int i = 0; i < _tiers.Count; i++)
             _tiers[i].SetRewardsView(Save.BattlePass.IsFreeRewardCollected(i + 1), Save.BattlePass.IsPassRewardCollected(i + 1), i >= currentLevel);
         int first = Enumerable.Range(0, _tiers.Count)
             .FirstOrDefault(i => !Save.BattlePass.IsFreeRewardCollected(i + 1) || !Save.BattlePass.IsPassRewardCollected(i + 1), -1);
-        if (_isNew && first >= 0 && first < _tiers.Count - 1)
+        if (first >= 0 && first < _tiers.Count - 1)
             ScrollTo(first);
-        _isNew = false;
     }
 
-    /// <summary>Nothing in the list takes taps on the way: under the finger there would be another reward than a moment ago.</summary>
     public void ScrollTo(int id)
     {
         float height = ((RectTransform)_tiers[0].Transform).Height, from = _content.AnchoredPosition.Y;
@@ -54,57 +47,23 @@ public sealed class BattlePassRewardsSection : Component
         float most = MathF.Max(0, height * _tiers.Count - ((RectTransform)_content.Parent!).Height);
         float to = Math.Clamp((id - 0.5f) * height, 0, most);
         Tweens.KillAll(this);
-        var taps = Object.GetOrCreate<CanvasGroup>();
-        taps.Interactable = MathF.Abs(to - from) < 1;
-        Tweens.Float(from, to, Scrolling, y => _content.AnchoredPosition = _content.AnchoredPosition with { Y = y }).OwnedBy(this)
-            .OnCompleted(() => taps.Interactable = true);
+        Tweens.Float(from, to, Scrolling, y => _content.AnchoredPosition = _content.AnchoredPosition with { Y = y }).OwnedBy(this);
     }
 
     public BattlePassTierView? GetBattleBassTierView(int index) => _tiers.GetOr(index, null);
 
-    /// <summary>Lets what was collected fly to its counter; what is worn has none and says what it is.</summary>
-    /// <param name="isWorn">He had nothing in its place, and has it on already.</param>
-    public void ShowCollectAnimation(int tier, bool isFree, Item item, bool isWorn)
+    /// <summary>Lets what was collected fly to its counter.</summary>
+    public void ShowCollectAnimation(int tier, bool isFree, Item item)
     {
         if (item.Stock is { } stock && item.Equipment == null)
             UI.GetWindow<StockCountersWindow>()?.ShowScreenStocksImmediate(stock, item.Amount);
         else
             UI.GetWindow<StockCountersWindow>()?.SyncCoinsCounter(false);       // something may have been sold to make room
-        if (item.Equipment is { } equipment)
-        {
-            string worn = isWorn ? $" · {Localization.Translate("Equipped")}" : "";
-            string kept = isWorn && item.CraftLevel > 0 ? $" · {Localization.Translate("Pass/Kept")}" : "";       // it came improved until it beat his own
-            InfoBubbleWindow.ShowBubble(Localization.Translate(equipment.name) + worn + kept, _tiers[tier - 1].PlaceOf(isFree));
-        }
     }
-
-    /// <summary>Whatever has not followed yet can still be taken.</summary>
-    protected override void OnDisabled() => _isTaking = false;
 
     protected override void OnDestroyed() => Tweens.KillAll(this);
 
-    /// <summary>Whoever has several to take touches one, and the others follow.</summary>
-    void Claim(int tier, bool isFree)
-    {
-        Take(tier, isFree);
-        if (_isTaking)
-            return;
-        _isTaking = true;
-        StartRoutine(TakeOthers(tier, isFree));
-    }
-
-    IEnumerator TakeOthers(int tier, bool isFree)
-    {
-        while (G.Season.FindWaiting() is { } next)
-        {
-            yield return new WaitSeconds(_tiers[tier - 1].IsWorn(isFree) ? Reading : Following);
-            (tier, isFree) = next;
-            Take(tier, isFree);
-        }
-        _isTaking = false;
-    }
-
-    static void Take(int tier, bool isFree)
+    static void Claim(int tier, bool isFree)
     {
         GameEventsService.MakeEvent("BattlePass_CollectReward", quill.Val.NewInt(G.VM, tier), quill.Val.NewBool(G.VM, isFree));
         G.Season.Collect(tier, isFree);
@@ -127,11 +86,6 @@ public sealed class BattlePassTierView : Component
         _freeReward.OnCollected += () => OnFreeRewardCollected?.Invoke();
         _premiumReward.OnCollected += () => OnPassRewardCollected?.Invoke();
     }
-
-    /// <summary>It is no money, and has a name.</summary>
-    public bool IsWorn(bool isFree) => (isFree ? _freeReward : _premiumReward).IsWorn;
-
-    public Vector3 PlaceOf(bool isFree) => (isFree ? _freeReward : _premiumReward).Transform.Position;
 
     public void SetLevel(int i) => _levelText.Text = $"{i}";
 
@@ -168,8 +122,6 @@ public class BattlePassRewardView : Component
 
     public event Action? OnCollected;
 
-    public bool IsWorn { get; private set; }
-
     public void Init()
     {
         _button.Clicked.Add(() => OnCollected?.Invoke());
@@ -181,10 +133,10 @@ public class BattlePassRewardView : Component
     public void SetReward(Item item)
     {
         _icon.Sprite = item.GetIcon();
-        IsWorn = item.Equipment != null;
-        _text.Object.SetActive(!IsWorn);
+        bool isWorn = item.Equipment != null;
+        _text.Object.SetActive(!isWorn);
         _text.Text = $"{item.Amount}";
-        if (IsWorn && _settings != null && _back.IsAlive())
+        if (isWorn && _settings != null && _back.IsAlive())
             _back.Color = item.Grade == EnumItemQuality.COMMON ? _commonColor : _settings.GetGradeSettings(item.Grade).BottomGlowColor;
     }
 
