@@ -108,8 +108,16 @@ public sealed class Season
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        if (Saved.StartTimestamp > now)
+        if (Saved.IsLastRunning(now))
+        {
+            GiveWhatIsLeft();
+            Saved.TakeLast();
+        }
+        else if (Saved.StartTimestamp > now)
+        {
+            Saved.Remember();
             (Saved.RollTimestamp, Saved.StartTimestamp, Saved.EndTimestamp) = (now + Duration + Pause, now, now + Duration);
+        }
         else if (!Saved.IsActiveState())
         {
             GiveWhatIsLeft();
@@ -130,7 +138,10 @@ public sealed class Season
         var (duration, round) = (Duration, Duration + Pause);
         var start = Saved.RollTimestamp + new TimeSpan((now - Saved.RollTimestamp).Ticks / round.Ticks * round.Ticks);
         if (now < start + duration)
+        {
+            Saved.Remember();
             Saved.SetBattlePass(Next, start + round, start, start + duration, resetProgress: true);
+        }
         else
             Saved.RollTimestamp = start + round;
     }

@@ -7,6 +7,9 @@ public sealed class BattlePassSave : IPersistent
 
     DataBattlePassProgress _progress = new() { collected = [] };
 
+    /// <summary>What another season took the place of, or the own times of one that was moved: the clock may have been wrong.</summary>
+    DataBattlePassProgress _last = new() { collected = [] };
+
     public DateTime RollTimestamp { get; set; } = NotSet;
 
     public DateTime StartTimestamp { get; set; } = NotSet;
@@ -15,18 +18,37 @@ public sealed class BattlePassSave : IPersistent
 
     public void Load(DataGame data)
     {
-        _progress = data.battle_pass_progress;
-        _progress.collected = [.. _progress.collected];
-        (RollTimestamp, StartTimestamp, EndTimestamp) = (Time(_progress.roll_timestamp), Time(_progress.start_timestamp), Time(_progress.end_timestamp));
+        (Present, _last) = (data.battle_pass_progress, data.battle_pass_last with { collected = [.. data.battle_pass_last.collected] });
         if (_progress.id != 0 && G.Configs.Find<ConfBattlePass>(_progress.id) == null)
             GameData.LeaveOut($"There is no season {_progress.id}");
     }
 
-    public void Save(DataGame data) => data.battle_pass_progress = _progress with
+    public void Save(DataGame data) => (data.battle_pass_progress, data.battle_pass_last) = (Present, _last with { collected = [.. _last.collected] });
+
+    DataBattlePassProgress Present
     {
-        collected = [.. _progress.collected], roll_timestamp = RollTimestamp.ToFileTimeUtc(),
-        start_timestamp = StartTimestamp.ToFileTimeUtc(), end_timestamp = EndTimestamp.ToFileTimeUtc(),
-    };
+        get => _progress with
+        {
+            collected = [.. _progress.collected], roll_timestamp = RollTimestamp.ToFileTimeUtc(),
+            start_timestamp = StartTimestamp.ToFileTimeUtc(), end_timestamp = EndTimestamp.ToFileTimeUtc(),
+        };
+        set
+        {
+            _progress = value with { collected = [.. value.collected] };
+            (RollTimestamp, StartTimestamp, EndTimestamp) = (Time(value.roll_timestamp), Time(value.start_timestamp), Time(value.end_timestamp));
+        }
+    }
+
+    /// <summary>The present season with its own times, also while it runs at others.</summary>
+    DataBattlePassProgress Own => _last.id != _progress.id ? Present
+        : Present with { roll_timestamp = _last.roll_timestamp, start_timestamp = _last.start_timestamp, end_timestamp = _last.end_timestamp };
+
+    /// <summary>The time of the last one is there again.</summary>
+    public bool IsLastRunning(DateTime now) => Time(_last.start_timestamp) < now && now < Time(_last.end_timestamp);
+
+    public void Remember() => _last = Own;
+
+    public void TakeLast() => (Present, _last) = _last.id == _progress.id ? (Own, new() { collected = [] }) : (_last, Present);
 
     /// <summary>Begins a season, or goes on with one whose tiers may have changed.</summary>
     public void SetBattlePass(ConfBattlePass config, DateTime roll, DateTime start, DateTime end, bool resetProgress)
