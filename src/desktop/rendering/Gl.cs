@@ -11,6 +11,7 @@ static unsafe class Gl
     public const uint Triangles = 4, UnsignedInt = 0x1405, DepthBit = 0x100, ColorBit = 0x4000;
     public const uint Nearest = 0x2600, Linear = 0x2601, PolygonOffsetFill = 0x8037, RendererName = 0x1F01;
     public const uint Renderbuffer = 0x8D41, Rgba8 = 0x8058, Depth24Stencil8 = 0x88F0;
+    public const uint MaxSamples = 0x8D57, NoBuffer = 0;
     public const uint Framebuffer = 0x8D40, ReadFramebuffer = 0x8CA8, DrawFramebuffer = 0x8CA9;
     public const uint ColorAttachment = 0x8CE0, DepthStencilAttachment = 0x821A;
     public const uint Texture2D = 0x0DE1, CompareMode = 0x884C, Rgba = 0x1908, Red = 0x1903, R8 = 0x8229, UnsignedByte = 0x1401, LastLevel = 0x813D;
@@ -34,7 +35,8 @@ static unsafe class Gl
     public static delegate* unmanaged<int, int, int, int, uint, uint, void*, void> ReadPixels;
     public static delegate* unmanaged<uint, byte*> GetString;
     public static delegate* unmanaged<void> Finish;
-    public static delegate* unmanaged<uint, void> Clear, DepthFunc;
+    public static delegate* unmanaged<uint, void> Clear, DepthFunc, DrawBuffer, ReadBuffer;
+    public static delegate* unmanaged<uint, int*, void> GetIntegerv;
     public static delegate* unmanaged<uint, int, uint, void> StencilFunc;
     public static delegate* unmanaged<uint, uint, uint, void> StencilOp;
     public static delegate* unmanaged<byte, byte, byte, byte, void> ColorMask;
@@ -91,6 +93,14 @@ static unsafe class Gl
 
     /// <summary>What draws: the name of the graphics card, or of the software that stands in for one.</summary>
     public static string Renderer => Marshal.PtrToStringAnsi((nint)GetString(RendererName)) ?? "";
+
+    /// <summary>So many samples a pixel as are wanted, or one, where the driver has no more.</summary>
+    public static int SamplesOf(int wanted)
+    {
+        int most = 0;
+        GetIntegerv(MaxSamples, &most);
+        return wanted <= most ? wanted : 0;
+    }
 
     /// <summary>Software stands in for a graphics card.</summary>
     public static bool IsSoftware => Renderer.Contains("llvmpipe", StringComparison.Ordinal);

@@ -36,7 +36,7 @@ sealed unsafe class WorldPainter : IDisposable
 
     public WorldPainter(Quality quality)
     {
-        _quality = quality;
+        _quality = quality = quality with { Samples = Gl.SamplesOf(quality.Samples) };
         Scale = quality.Scale;
         _outlines = new(quality.Simple);
         _smoother = quality.Samples == 0 ? new() : null;
@@ -157,6 +157,11 @@ sealed unsafe class WorldPainter : IDisposable
         Gl.TexParameteri(Gl.Texture2D, Gl.CompareMode, Gl.CompareToTexture);    // a read is then the mean of four comparisons
         uint framebuffer = Rlgl.LoadFramebuffer();
         Rlgl.FramebufferAttach(framebuffer, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
+        // OpenGL 3.3 refuses a framebuffer without colors unless it is told that there are none; many drivers do not mind.
+        Gl.BindFramebuffer(Gl.Framebuffer, framebuffer);
+        Gl.DrawBuffer(Gl.NoBuffer);
+        Gl.ReadBuffer(Gl.NoBuffer);
+        Gl.BindFramebuffer(Gl.Framebuffer, 0);
         return (framebuffer, depth);
     }
 

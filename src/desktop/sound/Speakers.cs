@@ -13,6 +13,9 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
 {
     const int BufferFrames = 1024;
 
+    /// <summary>Milliseconds.</summary>
+    const int LongestGoodbye = 1000;
+
     static readonly Mixer Mixer = new();
 
     readonly Dictionary<string, Task<SoundData>> _sounds = [];
@@ -82,8 +85,12 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         if (_output.Device != this)
             return;
         _output.Device = null;
-        Raylib.UnloadAudioStream(_stream);
-        Raylib.CloseAudioDevice();
+        // A sound server that has gone never answers, and the window would stay for ever.
+        Task.Run(() =>
+        {
+            Raylib.UnloadAudioStream(_stream);
+            Raylib.CloseAudioDevice();
+        }).Wait(LongestGoodbye);
     }
 
     /// <summary>Whether there can be a device for sound. On a Linux without any the attempt alone would fill the terminal with complaints.</summary>
