@@ -49,7 +49,9 @@ static class WindowOpening
         if (!Array.Exists(last, part => line.Contains(part, StringComparison.Ordinal)))
             return;
         string reason = _hasNoDesktop
-            ? "Vosk needs a desktop to open its window on, and here is none."
+            ? Environment.GetEnvironmentVariable("WAYLAND_DISPLAY") is { Length: > 0 }
+                ? "Vosk opens its window through X11. Please install Xwayland, or switch it on."
+                : "Vosk needs a desktop to open its window on, and here is none."
             : "Vosk needs a screen with OpenGL 3.3; a newer driver for the graphics card may help.";
         Console.Error.WriteLine(reason);
         if (OperatingSystem.IsWindows())

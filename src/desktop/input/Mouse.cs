@@ -19,6 +19,17 @@ sealed unsafe class Mouse
     (Vector2 Corner, Vector2 Size, Vector2 Screen)? _lay;
     bool _isHidden;
 
+    /// <summary>
+    /// On Wayland an arrow that jumps is lost once it is past the window's edge. There the library holds it and counts the way of the hand, from
+    /// the middle of the window on: so much further the finger is.
+    /// </summary>
+    Vector2? _held;
+
+    /// <summary>It was let go in the frame before, and the library told since that it stands in the middle of the window.</summary>
+    bool _comesBack;
+
+    static readonly bool IsWayland = OperatingSystem.IsLinux() && Environment.GetEnvironmentVariable("WAYLAND_DISPLAY") is { Length: > 0 };
+
     /// <summary>Steps of the wheel that the library has told and the system's layer has not heard yet.</summary>
     float _wheelAhead;
 
@@ -37,8 +48,11 @@ sealed unsafe class Mouse
     /// <param name="screen">Size of the game's picture in pixels.</param>
     public void Read(Pointer pointer, Vector2 screen)
     {
+        if (_comesBack && !pointer.IsHidden)
+            ComeBack();
+        _comesBack = false;
         Hide(pointer.IsHidden);
-        if (_isHidden)
+        if (_isHidden && _held == null)
         {
             var lies = (Raylib.GetWindowPosition(), Window, screen);
             if (_lay is { } before && before != lies)
@@ -48,11 +62,15 @@ sealed unsafe class Mouse
             }
             _lay = lies;
         }
-        var position = _isHidden ? _arrow.Follow(Raylib.GetMousePosition(), Jump) : Raylib.GetMousePosition();
+        var position = Raylib.GetMousePosition();
+        if (_held is { } held)
+            position += held;
+        else if (_isHidden)
+            position = _arrow.Follow(position, Jump);
         var change = _clicks.Next(Raylib.IsMouseButtonDown(MouseButton.Left), position - _arrow.Jumps, out bool isComplete);
         if (change is { } button)
         {
-            _told = ToPixel(_arrow.PlaceOf(button.Position));
+            _told = ToPixel(_held != null ? position : _arrow.PlaceOf(button.Position));
             if (button.IsDown)
                 pointer.Press(_told);
             else
@@ -89,6 +107,11 @@ sealed unsafe class Mouse
         if (hides == _isHidden)
             return;
         _isHidden = hides;
+        if (IsWayland)
+        {
+            Hold(hides);
+            return;
+        }
         if (OperatingSystem.IsLinux())
             X11Button.ShowArrow(!hides);
         else if (hides)
@@ -101,10 +124,30 @@ sealed unsafe class Mouse
             KeepInReach();
             return;
         }
-        var back = _hiddenAt * Window;
-        Raylib.SetMousePosition((int)MathF.Round(back.X), (int)MathF.Round(back.Y));
+        ComeBack();
         _arrow.Forget();
         _lay = null;
+    }
+
+    void Hold(bool holds)
+    {
+        if (holds)
+        {
+            var position = Raylib.GetMousePosition();
+            _hiddenAt = position / Window;
+            Raylib.DisableCursor();
+            _held = position - Raylib.GetMousePosition();
+            return;
+        }
+        (_held, _comesBack) = (null, true);
+        Raylib.EnableCursor();
+        ComeBack();
+    }
+
+    void ComeBack()
+    {
+        var back = _hiddenAt * Window;
+        Raylib.SetMousePosition((int)MathF.Round(back.X), (int)MathF.Round(back.Y));
     }
 
     /// <summary>The arrow stays in the window, and on its screen: a part of the window may lie past the edge.</summary>
