@@ -14,7 +14,7 @@ namespace Korvel.Bench;
 [MemoryDiagnoser, Config(typeof(Short))]
 public class ScriptBench
 {
-    const int Waiting = 10_000;
+    const int Waiting = 1000;         // MoonSharp keeps 2 MB for each
 
     /// <summary>One function for each work.</summary>
     const string Quill = """
@@ -81,7 +81,7 @@ public class ScriptBench
         function Fibers()
           if not waiting then
             waiting = {}
-            for i = 1, 10000 do waiting[i] = coroutine.create(function() while true do coroutine.yield() end end) end
+            for i = 1, 1000 do waiting[i] = coroutine.create(function() while true do coroutine.yield() end end) end
           end
           for i = 1, #waiting do coroutine.resume(waiting[i]) end
           return #waiting

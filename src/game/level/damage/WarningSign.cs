@@ -16,16 +16,21 @@ public sealed class WarningSign : Component
     const float Plates = 190;
 
     Vector3 _place, _size;
+    Renderer _arrows = null!;
+    Box _box;
 
-    protected override void OnCreated() => (_place, _size) = (Transform.LocalPosition, Transform.LocalScale);
+    protected override void OnCreated()
+    {
+        (_place, _size, _arrows) = (Transform.LocalPosition, Transform.LocalScale, GetComponent<Renderer>()!);
+        _box = _arrows.ShapeBox!.Value;         // reads and builds the whole shape, so only once
+    }
 
     protected override void OnLateUpdate()
     {
         (Transform.LocalPosition, Transform.LocalScale) = (_place, _size);
-        var arrows = GetComponent<Renderer>()!;
-        if (!arrows.Enabled || CameraManager.Main is not { } camera || camera.WorldToViewport(Transform.Position).Z is not (> 0 and var away))
+        if (!_arrows.Enabled || CameraManager.Main is not { } camera || camera.WorldToViewport(Transform.Position).Z is not (> 0 and var away))
             return;
-        var area = Area(arrows.ShapeBox!.Value, camera);
+        var area = Area(_box, camera);
         var way = new Vector2(MathF.Min(0, UI.Canvas.Size.X / 2 - Gap - area.Right) + MathF.Max(0, -UI.Canvas.Size.X / 2 + Gap - area.X), 0);
         if (UI.GetWindow<PointAimWindow>() is { } aim)
             way += aim.FindWayBesideSight(Moved(area, way), aside => HasRoom(Moved(area, way + aside)));
