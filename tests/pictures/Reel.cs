@@ -73,13 +73,15 @@ sealed class Reel(int level, int seed, float longest, Vector2 screen)
     public static int Make(string[] words, IReadOnlyDictionary<string, string> options)
     {
         if (words is ["views", ..])
-            return Views.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
+            return Views.Report(words[1..], options);
         if (words is ["runs", ..])
             return Runs.Report(words[1..], options);
         if (words is ["aims", ..])
             return Aims.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
         if (words is ["falls", ..])
             return Fallen.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
+        if (words is ["ends", ..])
+            return Endings.Report(words[1..], options, Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
         if (words is ["firsts", ..])
             return FirstTimes.List(words[1..], options);
         if (words.Length == 0)

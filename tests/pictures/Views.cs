@@ -5,7 +5,6 @@
 //   hidden     in which part of them an enemy stands behind the player's own body
 //   weapon on  in which part of them his weapon covers the head or the chest of an enemy who would be seen
 //   covered    in which part of the time at his post an enemy who has come to his own stands behind the abilities or outside the picture
-//   victory    whether he is seen above the window; all of these pictures come into views-victory.png
 //
 // and names the seconds that tests/reel LEVEL SECOND stands=yes shows. It fails where he is lost. seconds=60 ends each fight sooner.
 using Korvel.Autogen;
@@ -19,16 +18,14 @@ namespace Korvel.Pictures;
 
 sealed class Views(int level, int seed, float longest, string weapon)
 {
-    /// <summary>Seconds after a run in which the view still moves, and after which the picture of a victory stands.</summary>
-    const float Arriving = 0.4f, Standing = 1.2f;
+    /// <summary>Seconds after a run in which the view still moves.</summary>
+    const float Arriving = 0.4f;
 
     /// <summary>From its middle to its side.</summary>
     const float Helmet = 0.15f;
 
     /// <summary>While he stands one frame of so many is enough.</summary>
     const int Apart = 8;
-
-    const int Width = 270, Height = 480;
 
     /// <summary>He is in the picture while his head, his chest or two of the others are seen.</summary>
     static readonly Bone[] Body = [Bone.Head, Bone.Chest, Bone.Hips, Bone.LeftForearm, Bone.RightForearm, Bone.LeftShin, Bone.RightShin];
@@ -42,27 +39,16 @@ sealed class Views(int level, int seed, float longest, string weapon)
 
     int _fired, _weapon, _hidden, _behindWeapon, _covered, _stands, _cut;
     float _second;
-    int _won = -1;
-    bool _isSeenAtEnd;
-    byte[]? _victory;
 
-    public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)
+    public static int Report(string[] words, IReadOnlyDictionary<string, string> options)
     {
         int[] levels = words.Length > 0 ? [.. words.Select(int.Parse)] : [.. LevelList.Numbers];
         int seed = int.Parse(options.GetValueOrDefault("seed", "1"));
         float longest = float.Parse(options.GetValueOrDefault("seconds", "300"));
-        var victories = new List<byte[]>();
         bool isGood = true;
-        Console.WriteLine("level  runs                       weapon seen  enemies hidden  weapon on  covered  helmet cut  victory");
+        Console.WriteLine("level  runs                       weapon seen  enemies hidden  weapon on  covered  helmet cut");
         foreach (int level in levels)
-        {
-            var views = new Views(level, seed, longest, options.GetValueOrDefault("weapon", ""));
-            isGood &= views.Play();
-            if (views._victory != null)
-                victories.Add(views._victory);
-        }
-        if (victories.Count > 0)
-            PictureCamera.Save(victories, Width, Height, Path.Combine(folder, "views-victory.png"), 9);
+            isGood &= new Views(level, seed, longest, options.GetValueOrDefault("weapon", "")).Play();
         return isGood ? 0 : 1;
     }
 
@@ -70,20 +56,21 @@ sealed class Views(int level, int seed, float longest, string weapon)
     {
         Sight? sight = null;                        // needs the running game
         new Reel(level, seed, longest, new(360, 640)) { Stands = true, Weapon = weapon }.Play(frame => Look(frame, sight ??= new()));
+        sight?.Dispose();
         Console.WriteLine($"{level,5}  {string.Join(' ', _runs.Select(static run => $"{run:0.0}")),-26} {Part(_weapon, _fired)} of {_fired,-5} {Part(_hidden, _fired)}"
-            + $"          {Part(_behindWeapon, _fired)}     {Part(_covered, _stands)}   {Part(_cut, _stands)}     {(_won < 0 ? "not won" : _isSeenAtEnd ? "seen" : "NOT SEEN")}");
+            + $"          {Part(_behindWeapon, _fired)}     {Part(_covered, _stands)}   {Part(_cut, _stands)}");
         foreach (var (post, (count, second)) in _posts.Where(post => post.Value.Count * 100 > _stands).OrderByDescending(static post => post.Value.Count))
             Console.WriteLine($"       {Part(count, _stands)} {post}, first in {second:0.00}");
         foreach (string lost in _lost)
             Console.WriteLine($"       not in the picture: {lost}");
-        return _lost.Count == 0 && (_isSeenAtEnd || _won < 0);
+        return _lost.Count == 0;
 
         static string Part(int some, int all) => $"{100f * some / Math.Max(all, 1),4:0} %";
     }
 
     void Look(int frame, Sight sight)
     {
-        if (_victory != null || !G.ECS!.Has(EnumWorld.LEVEL) || GameDriver.Unit is not { IsAlive: true } unit || unit.Get<ecs.UnitView>().Model is not { Skin: { } body } model)
+        if (GameDriver.Sees("WinWindow") || !G.ECS!.Has(EnumWorld.LEVEL) || GameDriver.Unit is not { IsAlive: true } unit || unit.Get<ecs.UnitView>().Model is not { Skin: { } body } model)
             return;
         _second = frame * GameDriver.Frame;
         string state = GameDriver.State(unit);
@@ -95,21 +82,12 @@ sealed class Views(int level, int seed, float longest, string weapon)
         var gun = unit.Get<ecs.ActiveWeapon>().Entity;
         bool isEyeAtGlass = CameraManager.GetActiveCamera()?.type == EnumCameraType.FIRST_PERSON;
         bool fires = state == "fire" && isFollowed && !isEyeAtGlass && !unit.Has<ecs.BlockShotTag>() && gun.IsAlive && gun.Get<ecs.WeaponClip>().Current > 0;
-        _won = _won < 0 && GameDriver.Sees("WinWindow") ? frame : _won;
-        bool isEnd = _won >= 0 && frame == _won + (int)(Standing / GameDriver.Frame);
         bool hides = state == "cover" && isFollowed && !runs;
-        if (!runs && !isEnd && !((fires || hides) && frame % Apart == 0))
+        if (!runs && !((fires || hides) && frame % Apart == 0))
             return;
         var weapon = gun.IsAlive ? gun.Get<ecs.WeaponFirePoint>().Point!.Parent : null;
         sight.Look(model.Transform, weapon);
         bool[] seen = [.. Body.Select(bone => sight.Sees(body.Bones[(int)bone].Position))];
-        if (isEnd)
-        {
-            _isSeenAtEnd = seen[0] && seen[1];
-            sight.Dispose();
-            using var camera = new PictureCamera(Width, Height, 2);
-            _victory = camera.Take();
-        }
         if (isFollowed && runs && !seen[0] && !seen[1] && seen.Count(static part => part) < 2)
             _lost.Add($"{_second:0.00}");
         if (fires || hides)

@@ -66,7 +66,8 @@ sealed class Referee
             && hit.Collider!.Name != "Door" && !Drives(hit.Collider) && !IsLoose(hit.Collider))       // a shield, a truck that came by
             Faults.Add($"{NameOf(unit)} walked through {hit.Collider!.Name} at {hit.Point:0.0} in state \"{GameDriver.State(unit)}\"");
         walk.Length += way.Length();
-        if (way.Length() > MostPlaced && GameDriver.State(unit) != "jump" && walk.At.Y > Unseen)
+        // Who is beaten kneels down elsewhere, as the view cuts to him.
+        if (way.Length() > MostPlaced && GameDriver.State(unit) is not ("jump" or "beaten") && walk.At.Y > Unseen)
             Faults.Add($"{NameOf(unit)} jumped from {walk.At:0.0} to {at:0.0}");
         if (walk.Runs && !runs && walk.Length > Vector3.Distance(walk.From, at) + LongestDetour)
             Faults.Add($"{NameOf(unit)} ran {walk.Length:0} m from {walk.From:0.0} to {at:0.0}");

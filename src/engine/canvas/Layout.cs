@@ -52,6 +52,9 @@ public sealed class RowLayout : LayoutGroup
     /// <summary>Makes the children smaller when they would not fit side by side.</summary>
     [Authored] public bool Shrinks;
 
+    /// <summary>Those that shrink stand in up to so many rows, if they are larger so.</summary>
+    [Authored] public int MostRows = 1;
+
     /// <summary>A column that becomes a row on a screen that is wider than high.</summary>
     [Authored] public bool TurnsWhenWide;
 
@@ -84,15 +87,26 @@ public sealed class RowLayout : LayoutGroup
 
     Vector2 ArrangeSmaller(RectTransform rect, List<RectTransform> children, float length, float thickness)
     {
-        float scale = MathF.Min(1, (rect.Width - MarginLeft - MarginRight) / MathF.Max(length, 1));
-        float at = MarginLeft + (rect.Width - MarginLeft - MarginRight - length * scale) * (int)Alignment / 2;
-        foreach (var child in children)
+        float width = rect.Width - MarginLeft - MarginRight, row = length, scale = MathF.Min(1, width / MathF.Max(length, 1));
+        int inRow = children.Count;
+        for (int rows = 2; rows <= MostRows; rows++)
         {
-            child.LocalScale = new(scale);
-            Put(child, at, MarginTop + thickness * (1 - scale) / 2, scale);
-            at += (child.SizeDelta.X + Spacing.X) * scale;
+            int fewer = (children.Count + rows - 1) / rows;
+            float shorter = (length + Spacing.X) * fewer / children.Count - Spacing.X;
+            float larger = MathF.Min(width / shorter, rect.Height / (rows * (thickness + Spacing.Y) - Spacing.Y));
+            if (larger > scale)
+                (inRow, row, scale) = (fewer, shorter, larger);
         }
-        return new(length * scale, thickness);
+        float at = 0, top = MarginTop + (row == length ? thickness * (1 - scale) / 2 : 0);
+        for (int i = 0; i < children.Count; i++)
+        {
+            if (i % inRow == 0)
+                (at, top) = (MarginLeft + (width - row * scale) * (int)Alignment / 2, i == 0 ? top : top + (thickness + Spacing.Y) * scale);
+            children[i].LocalScale = new(scale);
+            Put(children[i], at, top, scale);
+            at += (children[i].SizeDelta.X + Spacing.X) * scale;
+        }
+        return new(row * scale, thickness);
     }
 
     protected override void Fit(RectTransform rect, Vector2 needed) =>

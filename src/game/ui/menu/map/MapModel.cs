@@ -15,17 +15,15 @@ public enum EnumMapPlate
 
 public sealed class MapModel : Component
 {
-    const float DotDistance = 0.17f, PlateRadius = 0.42f, GoesDark = 0.3f, GetsLight = 0.4f;
+    const float DotDistance = 0.17f, PlateRadius = 0.42f, GetsLight = 0.4f;
 
     [Authored] Place _place = null!;
     [Authored] SceneObject _player = null!;
 
     [Authored] RoadTruck? _truck;
 
-    /// <summary>What is still seen while the model of another location is being made.</summary>
-    Place? _former;
-
-    ColorGrade? _night;
+    /// <summary>Is seen as soon as it is ready: the model of another location, or the finer one of the same.</summary>
+    Place? _next;
 
     readonly List<Plate> _levels = [];
     readonly List<List<Transform>> _ways = [];
@@ -86,42 +84,54 @@ public sealed class MapModel : Component
     /// <summary>He has on what was chosen in the arsenal.</summary>
     public void DressPlayer() => _player.GetComponent<FigureBody>()!.Look = G.Character.Equipment.GetLook();
 
-    /// <summary>
-    /// Another location: the same plates and dots on another road. The light of a model has its name. As long as it is still being made,
-    /// whatever covers the menu stays; a player who looks on sees the former model go into the dark, and the next one come out of it.
-    /// </summary>
+    /// <summary>Whether another location can be seen now. If not, it is being made from now on, and a player who looks on keeps the former one.</summary>
+    public bool CanChange(string place)
+    {
+        if (!_place.IsReady || G.MainLoaderIsVisible || UI.IsShowed<FadeWindow>())
+            return true;                            // what covers the menu stays until all of it is there
+        bool isHere = place == _place.File;
+        if (_next?.File != place && (!isHere || _place.IsSketch))
+            Prepare(place, isSketch: !isHere);
+        return isHere || _next!.IsReady;
+    }
+
+    /// <summary>Another location: the same plates and dots on another road. The light of a model has its name.</summary>
     public void Change(string place)
     {
         if (place == _place.File)
             return;
-        var before = _place;
-        bool isSeen = !G.MainLoaderIsVisible && !UI.IsShowed<FadeWindow>();
-        if (_former != null && !isSeen)
-            LeaveFormer();
-        if (_former == null && before.IsReady && isSeen)
-            _former = before;
-        Prepare(place, isSketch: _former != null);
-        if (_former != before)
-            Leave(before);
-        if (_former != null && _night == null)
-            _night = Darken(comes: GoesDark, goes: 0);
+        bool isSeen = _next?.File == place && _next.IsReady;
+        if (!isSeen)
+            Prepare(place, isSketch: false);
+        TakeNext();
+        if (isSeen)
+            ComeOutOfTheDark();
         BuildRoad();
     }
 
-    /// <summary>Makes a model that is seen as soon as it is ready, or at once where there is no former one.</summary>
     void Prepare(string place, bool isSketch)
     {
+        if (_next != null)
+            Leave(_next);
         var model = new SceneObject(place);
         model.SetActive(false);
         model.SetParent(Transform);
-        var next = model.AddComponent<Place>();
-        (next.File, next.Light, next.IsSolid, next.IsSketch) = (place, place, false, isSketch);
-        (next.Grain, next.Reach, next.Cells, next.Shadows) = (_place.Grain, _place.Reach, _place.Cells, _place.Shadows);
-        next.Enabled = _former == null;
-        if (_former != null)
-            Upcoming.Add(next);
-        _place = next;
+        _next = model.AddComponent<Place>();
+        (_next.File, _next.Light, _next.IsSolid, _next.IsSketch) = (place, place, false, isSketch);
+        (_next.Grain, _next.Reach, _next.Cells, _next.Shadows) = (_place.Grain, _place.Reach, _place.Cells, _place.Shadows);
+        _next.Enabled = false;
+        Upcoming.Add(_next);
         model.SetActive(true);
+    }
+
+    void TakeNext()
+    {
+        Leave(_place);
+        Upcoming.Remove(_next!);
+        (_place, _next) = (_next!, null);
+        _place.Enabled = true;
+        if (_place.IsSketch)
+            Prepare(_place.File, isSketch: false);
     }
 
     void Leave(Place model)
@@ -139,41 +149,27 @@ public sealed class MapModel : Component
 
     protected override void OnUpdate()
     {
-        if (_former == null || !_place.IsReady)
-            return;
-        Upcoming.Remove(_place);
-        _place.Enabled = true;
-        LeaveFormer();
-        if (!_place.IsSketch)
-            return;
-        _former = _place;
-        Prepare(_place.File, isSketch: false);
-    }
-
-    void LeaveFormer()
-    {
-        Leave(_former!);
-        _former = null;
-        if (_night == null)
-            return;
-        Destroy(_night.Object);
-        _night = null;
-        Destroy(Darken(comes: 0, goes: GetsLight).Object, GetsLight);
+        if (_next is { IsReady: true } && _next.File == _place.File)
+            TakeNext();
     }
 
     /// <summary>The whole picture; the interface stays.</summary>
-    ColorGrade Darken(float comes, float goes)
+    void ComeOutOfTheDark()
     {
         var night = new SceneObject("Night");
         night.SetActive(false);
         night.SetParent(Transform);
         var grade = night.AddComponent<ColorGrade>();
-        (grade.Veil, grade.Comes, grade.Goes) = (Shades.One("night"), comes, goes);
+        (grade.Veil, grade.Comes, grade.Goes) = (Shades.One("night"), 0, GetsLight);
         night.SetActive(true);
-        return grade;
+        Destroy(night, GetsLight);
     }
 
-    protected override void OnDestroyed() => Upcoming.Remove(_place);
+    protected override void OnDestroyed()
+    {
+        if (_next != null)
+            Upcoming.Remove(_next);
+    }
 
     void BuildRoad()
     {

@@ -14,6 +14,9 @@ public sealed class MapSection : Component
     readonly Dictionary<int, MapView> _maps = [];
     int _currentMap;
 
+    /// <summary>Its model is still being made; until then the former map stays.</summary>
+    MapView? _awaited;
+
     public uint GetCurrentLocationId() => WorldNavigator.Locations[_currentMap].id;
 
     /// <summary>Makes the maps anew and shows that of the current location.</summary>
@@ -70,6 +73,7 @@ public sealed class MapSection : Component
 
     protected override void OnUpdate()
     {
+        ShowAwaited();
         _nextMapButton.OrNull()?.Object.SetActive(_maps.ContainsKey(_currentMap + 1));
         _previousMapButton.OrNull()?.Object.SetActive(_maps.ContainsKey(_currentMap - 1));
         _nextMapDot.OrNull()?.SetActive(_maps.Keys.Any(map => map > _currentMap && HasReward(map)));
@@ -91,17 +95,24 @@ public sealed class MapSection : Component
     {
         if (!_maps.TryGetValue(map, out var shown))
             return;
-        if (_maps.TryGetValue(_currentMap, out var before))
-            before.Object.SetActive(false);
-        _currentMap = map;
-        shown.Object.SetActive(true);
-        shown.Init(Save.Progress.EnsureLocation(GetCurrentLocationId()), blocked: false);
+        (_currentMap, _awaited) = (map, shown);
+        ShowAwaited();
         UpdateLocalization();
         foreach (var location in WorldNavigator.Locations.Skip(map).Take(2))      // a boss who is beaten opens the next one
             LocationPicture.Prepare(location);
         uint quest = WorldNavigator.GetLocationConf(GetCurrentLocationId())!.quest_id;
         if (_locationQuestView.IsAlive() && G.Quests.GetQuest(quest) is { } stars)
             _locationQuestView.SetQuest(stars);
+    }
+
+    void ShowAwaited()
+    {
+        if (_awaited == null || Scenes.FindFirst<MapModel>()?.CanChange(_awaited.Model) == false)
+            return;
+        foreach (var map in _maps.Values)
+            map.Object.SetActive(map == _awaited);
+        _awaited.Init(Save.Progress.EnsureLocation(GetCurrentLocationId()), blocked: false);
+        _awaited = null;
     }
 
     void ShowLevel()

@@ -1,0 +1,107 @@
+// Whether the player is seen when he has won: tests/reel ends [LEVEL..] brings him to the last hiding place of these levels, or of all of
+// them, and lets the last enemy fall there while he does each of Ways; a boss it leaves to the person who plays, each time in another
+// fight. It names those after which his head or his chest is not in the picture, and fails where there are any. All of these pictures come
+// into ends.png, a row for each level.
+//
+//   ways=hidden,left    only these             seed=0             size=640x360    of the screen
+using Korvel.Autogen;
+using Korvel.Engine.Animation;
+using Korvel.Engine.Entities;
+using Korvel.Vosk;
+using Korvel.Vosk.Core;
+using Korvel.Vosk.Tests;
+
+namespace Korvel.Pictures;
+
+sealed class Endings(int level, string way, int seed, Vector2 screen)
+{
+    static readonly string[] Ways = ["hidden", "reloading", "left", "right"];
+
+    /// <summary>Seconds from the window on: its picture stands, and no card lies over it yet.</summary>
+    const float Standing = 0.7f;
+
+    string _state = "";
+    float _time;                // in this state
+    bool _hasShot;
+    float _won;
+    byte[]? _picture;
+    string _seen = "NOT WON";
+
+    public static int Report(string[] words, IReadOnlyDictionary<string, string> options, string folder)
+    {
+        int[] levels = words.Length > 0 ? [.. words.Select(int.Parse)] : [.. LevelList.Numbers];
+        int[] size = [.. options.GetValueOrDefault("size", "360x640").Split('x').Select(int.Parse)];
+        string[] ways = options.TryGetValue("ways", out string? some) ? some.Split(',') : Ways;
+        var pictures = new List<byte[]>();
+        int seed = int.Parse(options.GetValueOrDefault("seed", "0"));
+        bool isGood = true;
+        foreach (int level in levels)
+            foreach (string way in ways)
+            {
+                var ending = new Endings(level, way, ++seed, new(size[0], size[1]));
+                ending.Play();
+                Console.WriteLine($"{level,5}  {way,-10} {ending._seen}");
+                isGood &= ending._seen == "seen";
+                pictures.Add(ending._picture ?? new byte[size[0] / 2 * (size[1] / 2) * 4]);
+            }
+        PictureCamera.Save(pictures, size[0] / 2, size[1] / 2, Path.Combine(folder, "ends.png"), ways.Length);
+        return isGood ? 0 : 1;
+    }
+
+    void Play() => new Reel(level, seed, 300, screen) { Stands = true, Control = Control }.Play(Look);
+
+    /// <summary>Whoever is there falls as soon as the player does what he has to do meanwhile.</summary>
+    bool Control(GameDriver driver)
+    {
+        var unit = GameDriver.Unit;
+        string state = GameDriver.State(unit);
+        (_time, _state) = (state == _state ? _time + GameDriver.Frame : 0, state);
+        if (LevelList.IsBoss(level) || state is not ("cover" or "fire") || !GameDriver.Sees("PointAimWindow"))
+            return false;
+        bool isDue = way switch
+        {
+            "hidden" => Hides(1.5f),
+            "reloading" => HasShot() && Hides(1),
+            "left" => ComesOut(1, -0.4f),
+            "right" => ComesOut(1, 0.4f),
+            _ => throw new ArgumentException($"Nobody knows how a fight ends \"{way}\": {string.Join(", ", Ways)}"),
+        };
+        if (!isDue)
+            return true;
+        foreach (var enemy in GameDriver.Enemies.Concat(GameDriver.RedParts))
+            GameDriver.Strike(enemy, unit);
+        _hasShot = false;
+        return true;
+
+        bool HasShot() => _hasShot || (_hasShot = ComesOut(0.8f, 0));
+
+        bool Hides(float seconds)
+        {
+            if (driver.IsDown)
+                driver.Hide();
+            return state == "cover" && _time > seconds;
+        }
+
+        bool ComesOut(float seconds, float aside)
+        {
+            driver.ComeOut();
+            var eye = CameraManager.Main.Transform;
+            driver.AimAt(eye.Position + (eye.Forward + eye.Right * aside) * 20);
+            return state == "fire" && _time > seconds;
+        }
+    }
+
+    void Look(int frame)
+    {
+        if (_picture != null || !GameDriver.Sees("WinWindow") || (_won += GameDriver.Frame) < Standing
+            || GameDriver.Unit is not { IsAlive: true } unit || unit.Get<ecs.UnitView>().Model is not { Skin: { } body } model)
+            return;
+        using (var sight = new Sight())
+        {
+            sight.Look(model.Transform, null);
+            _seen = sight.Sees(body.Bones[(int)Bone.Head].Position) && sight.Sees(body.Bones[(int)Bone.Chest].Position) ? "seen" : "NOT SEEN";
+        }
+        using var camera = new PictureCamera((int)screen.X / 2, (int)screen.Y / 2, 2);
+        _picture = camera.Take();
+    }
+}
