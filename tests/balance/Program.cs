@@ -38,6 +38,7 @@ const string Help = """
       trial FOLDER LEVELS [RUNS [WEAPON|slow]]
                                     They fight these levels again, with what they had or with this weapon alone (burst_rifle); or as slowly as
                                     most players aim, who should win at least four of five.
+      pairs FOLDER                  Of two things for one place that they held side by side, how often the better one has the greater power.
     """;
 
 return args switch
@@ -62,6 +63,7 @@ return args switch
     [("life" or "evenings") and var what, var buyer, var people, var folder] =>
         Life.Run(Enum.Parse<Buyer>(buyer, ignoreCase: true), int.Parse(people), folder, isOver: what == "evenings"),
     ["trial", var folder, var levels, .. var more] => Trial.Run(folder, Levels(levels), Number(more, 0, 20), more.ElementAtOrDefault(1)),
+    ["pairs", var folder] => Pairs.Run(folder),
     [[>= '0' and <= '9', ..] levels, .. var more] => Wins.Run(Levels(levels), Number(more, 0, 50), more.Length > 1 ? float.Parse(more[1]) : 0),
     _ => Explain(),
 };

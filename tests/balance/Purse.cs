@@ -36,7 +36,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
 
     public static Item BestWeapon => Worn.Where(static slot => slot.Item.Weapon != null).MaxBy(static slot => Worth(slot.Item))!.Item;
 
-    public static int BestDamage => StatsHelper.GetPlayerWeaponDps(BestWeapon);
+    public static int BestDamage => (int)Worth(BestWeapon);
 
     public static IEnumerable<EquipmentSlot> Worn => G.Character.Equipment.Slots.Where(static slot => slot.Occupied && slot.Item.Equipment is ProtoWeapon or ProtoOutfitEquipment);
 
@@ -96,11 +96,11 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         // A weapon is worth more to him than clothes of the same price.
         static float Price(EquipmentSlot slot) => slot.Item.GetCurrentCraftPrice().Money * (slot.Item.Weapon != null ? 0.7f : 1);
 
-        // Nearly as good as what he has is enough: it can still be improved.
+        // What he has can be improved as well.
         static bool IsWanted(ConfMarketOffer offer)
         {
             var item = new MarketOffer(offer).Sold;
-            return !Owns(offer) && Worth(item) > Worth(G.Character.Equipment.FindSlot(item.Equipment!.equipment_slot[0])!.Item) * 0.8f;
+            return !Owns(offer) && Worth(item) > Worth(G.Character.Equipment.FindSlot(item.Equipment!.equipment_slot[0])!.Item);
         }
     }
 
@@ -190,5 +190,5 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         }
     }
 
-    static float Worth(Item item) => item.Weapon != null ? StatsHelper.GetPlayerWeaponDps(item) : StatsHelper.GetOutfitHealth(item);
+    static float Worth(Item item) => item.Weapon != null ? StatsHelper.GetWeaponFigures(item).Dps : StatsHelper.GetOutfitHealth(item);
 }

@@ -13,22 +13,22 @@ static class Belongings
         new(0, "pistol", 0, "rifle", 0, 100),
         new(1, "pistol", 1, "rifle", 0, 100),
         new(2, "pistol", 2, "rifle", 1, 119),
-        new(3, "shotgun", 2, "rifle", 1, 119),
-        new(4, "shotgun", 2, "rifle", 1, 132),
-        new(5, "shotgun", 2, "rifle", 1, 138),
-        new(6, "shotgun", 2, "rifle", 2, 154),
-        new(8, "shotgun", 2, "rifle", 2, 161),
-        new(9, "shotgun", 2, "machine_gun", 1, 173),
-        new(10, "shotgun", 2, "machine_gun", 2, 173),
-        new(12, "shotgun", 3, "machine_gun", 3, 222),
-        new(15, "revolver", 2, "machine_gun", 3, 227),
-        new(16, "revolver", 3, "burst_rifle", 3, 245),
-        new(18, "revolver", 4, "burst_rifle", 4, 262),
-        new(19, "revolver", 4, "burst_rifle", 4, 266),
-        new(23, "revolver", 4, "automatic_shotgun", 2, 274),
-        new(24, "revolver", 4, "automatic_shotgun", 3, 275),
-        new(25, "revolver", 4, "automatic_shotgun", 3, 288),
-        new(26, "revolver", 4, "automatic_shotgun", 4, 294),
+        new(3, "shotgun", 5, "rifle", 1, 119),
+        new(4, "shotgun", 5, "rifle", 1, 132),
+        new(5, "shotgun", 5, "rifle", 1, 138),
+        new(6, "shotgun", 5, "rifle", 2, 154),
+        new(8, "shotgun", 5, "rifle", 2, 161),
+        new(9, "shotgun", 5, "machine_gun", 6, 173),
+        new(10, "shotgun", 5, "machine_gun", 7, 173),
+        new(12, "shotgun", 6, "machine_gun", 8, 222),
+        new(15, "revolver", 10, "machine_gun", 8, 227),
+        new(16, "revolver", 11, "burst_rifle", 9, 245),
+        new(18, "revolver", 12, "burst_rifle", 10, 262),
+        new(19, "revolver", 12, "burst_rifle", 10, 266),
+        new(23, "revolver", 12, "automatic_shotgun", 14, 274),
+        new(24, "revolver", 12, "automatic_shotgun", 15, 275),
+        new(25, "revolver", 12, "automatic_shotgun", 15, 288),
+        new(26, "revolver", 12, "automatic_shotgun", 16, 294),
     ];
 
     static readonly string[] Clothes = ["vest", "trousers", "helmet", "belt", "gloves", "charm"];
@@ -60,8 +60,6 @@ static class Belongings
 
     static void Arm(string weapon, uint level)
     {
-        var item = LootSpawn.Create(G.Configs.Get<ProtoEquipment>($"@weapons/{weapon}/tier_1").id, 1);
-        item.SetCraftLevel(level);
-        G.Character.Equipment.Equip(item);
+        G.Character.Equipment.Equip(new Item(G.Configs.Get<ProtoEquipment>($"@weapons/{weapon}/tier_1").id, 1) { Level = level });
     }
 }

@@ -121,15 +121,6 @@ public sealed partial class Equipment
     public bool EquipFromInventoryOnFreeSlot(Item item, Inventory inventory) =>
         GetEmptySlot(TypesOf(item)) is { } slot && EquipFromInventory(item, slot, inventory);
 
-    /// <summary>
-    /// Puts on those things of which the player had nothing in their place, one may bring his first ability, and clothes that beat what
-    /// he wears. Which weapon lies better in his hands he finds out himself. Answers with their numbers.
-    /// </summary>
-    public List<int> WearNew(List<Item> items, Inventory inventory) => [.. Enumerable.Range(0, items.Count).Where(i => items[i].Equipment != null
-        && (EquipFromInventoryOnFreeSlot(items[i], inventory) || IsBetterDress(items[i]) && EquipFromInventory(items[i], inventory)))];
-
-    bool IsBetterDress(Item item) => item.OutfitEquipment != null && FindSlotsFor(item) is [var slot, ..] && item.CalculatePower() > slot.Item.CalculatePower();
-
     public bool UnequipToInventory(EquipmentSlot slot, Inventory inventory)
     {
         if (slot.Empty)

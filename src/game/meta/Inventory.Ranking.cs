@@ -17,22 +17,6 @@ public sealed partial class Inventory
         return best;
     }
 
-    /// <summary>
-    /// What is won or bought comes improved until it clearly beats what the player has in its place: so it is worth trying at once, and what
-    /// he has paid for the other one is not lost. What the market has improved for all of its kind comes on top.
-    /// </summary>
-    /// <param name="price">Of something bought: no more improvements come with it than that would pay.</param>
-    public Item Surpass(Item item, Equipment equipment, long price = long.MaxValue)
-    {
-        const float Clearly = 1.1f;
-        if (item.Equipment is not { } proto)
-            return item;
-        float aim = Clearly * proto.equipment_slot.Select(slot => GetBestItemForEquip(slot, equipment).CalculatePower()).DefaultIfEmpty().Max();
-        while (StatsHelper.CalculateEquipmentPower(item, isImproved: false) < aim && !item.IsMaxCraftLevel() && (price -= item.GetCurrentCraftPrice().Money) >= 0)
-            item.SetCraftLevel(item.CraftLevel + 1);
-        return item;
-    }
-
     public bool IsBestItemForEquip(Item item, Equipment equipment) => IsBest(item, equipment, []);
 
     public bool HasBestItemForEquip(Equipment equipment)

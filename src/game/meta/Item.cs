@@ -24,7 +24,7 @@ public struct Item
     AffixInfo[]? _affixes;
     long _amount;
     Sprite? _overridenIcon;
-    int _cachedPower, _improvements;
+    int _cachedPower;
 
     public Item(uint protoId, long amount)
     {
@@ -126,21 +126,20 @@ public struct Item
 
     public bool RequiresSlot() => ProtoId != 0 && TypeRequiresSlot();
 
-    /// <summary>Level, craft level, quality and what its kind begins with together: the row of the item's figures.</summary>
-    public uint GetEffectiveLevel() =>
-        (uint)Math.Max(0, (int)Level + (int)CraftLevel + ItemHelper.ConvertQualityToLevel(Grade) + (int)(OutfitEquipment?.first_level ?? 0));
+    /// <summary>Level, craft level and quality together: the row of the item's figures.</summary>
+    public readonly uint GetEffectiveLevel() =>
+        (uint)Math.Max(0, (int)Level + (int)CraftLevel + ItemHelper.ConvertQualityToLevel(Grade));
 
-    /// <summary>It is reckoned once, and again after the market has improved something.</summary>
     public int CalculatePower()
     {
-        if (_cachedPower == 0 || _improvements != Korvel.Vosk.Save.Upgrades.Changes)
-            SetPower(StatsHelper.CalculateEquipmentPower(this));
+        if (_cachedPower == 0)
+            _cachedPower = StatsHelper.CalculateEquipmentPower(this);
         return _cachedPower;
     }
 
-    public void SetPower(int power) => (_cachedPower, _improvements) = (power, Korvel.Vosk.Save.Upgrades.Changes);
+    public void SetPower(int power) => _cachedPower = power;
 
-    public readonly uint GetSellCost() => StatsHelper.GetPrice(this);
+    public uint GetSellCost() => (uint)(CalculatePower() * 0.1f);
 
     /// <summary>Returns the value of the first affix that changes this.</summary>
     public readonly float TryGetAffixValue(EnumModifier type)

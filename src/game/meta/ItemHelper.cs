@@ -18,7 +18,7 @@ public static class ItemHelper
     /// Whether the player could come by another one: the market sells it, or it is among the clothes that are found. Weapons are won
     /// once, and so is what a season gives.
     /// </summary>
-    public static bool CanBeHadAgain(Item item) => item.Equipment == null || item.Color == EnumColorMarkType.NONE && IsSold(item.ProtoId)
+    public static bool CanBeHadAgain(Item item) => item.Equipment == null || item.Color == EnumColorMarkType.NONE && item.Level == 0 && IsSold(item.ProtoId)
         || G.Configs.Find<ConfEquipmentOutfitTiersInfo>("@equipment/outfit/equipment_tiers_info")?.equipments_info
             .Exists(kind => kind.tiers_info.Exists(tier => tier.proto == item.ProtoId)) == true;
 

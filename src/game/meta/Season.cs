@@ -155,7 +155,6 @@ public sealed class Season
         Mark(tier, isFree);
         var item = Make(conf.tiers[tier - 1], isFree);
         G.Character.Inventory.AddItem(item);
-        G.Character.Equipment.WearNew([item], G.Character.Inventory);
         G.SaveGameState();
         _page.OrNull()?.ShowCollectAnimation(tier, isFree, item);
         Refresh(isAnimate: true);
@@ -191,9 +190,7 @@ public sealed class Season
         .Where(reward => (reward.IsFree ? reward.Tier.free_reward : reward.Tier.pass_reward).proto_id == protoId)
         .Select(static reward => Make(reward.Tier, reward.IsFree)).FirstOrDefault(LootSpawn.Create(protoId, 1));
 
-    /// <summary>Who comes late, or has improved much, gets it as good as he needs it.</summary>
-    public static Item Make(ConfBattlePassTier tier, bool isFree) =>
-        G.Character.Inventory.Surpass(Make(isFree ? tier.free_reward : tier.pass_reward, tier.level), G.Character.Equipment);
+    public static Item Make(ConfBattlePassTier tier, bool isFree) => Make(isFree ? tier.free_reward : tier.pass_reward, tier.level);
 
     /// <summary>Equipment has the quality and the affixes of its record, and the color that is among its tags.</summary>
     public static Item Make(ConfItemAmount config, uint level = 0)

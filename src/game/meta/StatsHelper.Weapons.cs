@@ -52,23 +52,13 @@ public static partial class StatsHelper
         float Sum(EnumModifier type) => item.TryGetAffixValue(type) + (worn == null ? 0 : GetAffixesOwnerTypeInfluence(worn, type, ownSlot));
     }
 
-    /// <summary>Damage in a second, reloading included. With a character, what that wears counts too.</summary>
-    public static int GetPlayerWeaponDps(Item item, Character? character = null, bool isImproved = true) =>
-        item.Weapon == null ? 0 : Numbers.ToInt32(GetWeaponFigures(item, character?.Equipment, isImproved).Dps);
-
     /// <summary>
-    /// A tenth more of a small magazine is no bullet. Then an affix does nothing for a weapon, and clothes with it nothing for whoever
-    /// has only such weapons.
+    /// Damage in a second, reloading included. Without a character it is the weapon's own, with each bullet of a row counted as a shot; with
+    /// one it is what he does with it.
     /// </summary>
-    public static bool IsOfUse(AffixInfo affix, Item item, Equipment worn)
-    {
-        if (affix.Conf?.type != EnumModifier.MAGAZINE_INCREASE)
-            return true;
-        float increase = affix.GetAffixModifier().value;
-        return item.Weapon != null ? Gains(item.Weapon) : worn.Slots.Exists(slot => slot.Item.Weapon is { } weapon && Gains(weapon));
-
-        bool Gains(ProtoWeapon weapon) => GetMagazineTotal((int)weapon.tech_stats.magazine, increase) > (int)weapon.tech_stats.magazine;
-    }
+    public static int GetPlayerWeaponDps(Item item, Character? character = null) =>
+        item.Weapon == null ? 0
+        : Numbers.ToInt32((character != null ? GetWeaponFigures(item, character.Equipment) : GetWeaponFigures(item, isImproved: false) with { IsRow = false }).Dps);
 
     /// <summary>What the market has improved for a whole kind of weapon: by how much the saved level is above the first one.</summary>
     public static float GetImprovement(ProtoWeapon weapon, EnumStatType stat)

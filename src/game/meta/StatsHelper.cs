@@ -5,65 +5,23 @@ namespace Korvel.Vosk;
 public static partial class StatsHelper
 {
     public const float MultiplierDamageCrit = 0.3f, MultiplierDamageHead = 0.5f, MultiplierDamageElement = 0.5f;
-    public const float KtShareWeapon = 6, KtShareWeaponStep = 6, KtShareEquipment = 5, KtShareEquipmentStep = 2.5f;
+    public const float KtShareWeapon = 0.05f, KtShareWeaponStep = 275, KtShareEquipment = 0.3f, KtShareEquipmentStep = 71;
     public const float KtShareAffix = 0.05f, KtShareAbility = 0.2f;
 
-    readonly record struct Weights(float Damage, float WeaponLevel, float Health, float OutfitLevel, float Affix);
-
-    static readonly Weights Power = new(KtShareWeapon, KtShareWeaponStep, KtShareEquipment, KtShareEquipmentStep, KtShareAffix);
-
-    /// <summary>A merchant looks at the level, and hardly at what a thing does.</summary>
-    static readonly Weights Price = new(0.05f, 275, 0.3f, 71, 0.05f);
-
-    /// <summary>The one number by which items are compared: nearly all of it is what they do in a fight.</summary>
-    /// <param name="isImproved">With what the market has improved for all of its kind.</param>
-    public static int CalculateEquipmentPower(Item item, Character? character = null, bool isImproved = true) =>
-        Numbers.ToInt32(Weigh(item, item.Weapon != null ? GetPlayerWeaponDps(item, character, isImproved) : GetOutfitWorth(item), Power));
-
-    /// <summary>What the market has improved for a whole kind is not the item's own, and of a row a merchant takes each bullet for a shot.</summary>
-    public static uint GetPrice(Item item)
-    {
-        float does = item.Weapon != null ? (int)(GetWeaponFigures(item, isImproved: false) with { IsRow = false }).Dps : GetOutfitHealth(item);
-        return (uint)(Numbers.ToInt32(Weigh(item, does, Price)) * 0.1f);
-    }
-
-    static float Weigh(Item item, float does, Weights weights)
+    /// <summary>
+    /// The one number by which items are compared and sold. Nearly all of it is the level, so all weapons for the same hand do as much at
+    /// the same level, and so do clothes: see content/configs/weapons.
+    /// </summary>
+    public static int CalculateEquipmentPower(Item item, Character? character = null)
     {
         uint level = item.GetEffectiveLevel() + 1;
-        float sum = item.Equipment switch
+        float power = item.Equipment switch
         {
-            ProtoOutfitEquipment => does * weights.Health + level * weights.OutfitLevel,
-            ProtoWeapon => does * weights.Damage + level * weights.WeaponLevel,
+            ProtoOutfitEquipment => GetOutfitHealth(item) * KtShareEquipment + level * KtShareEquipmentStep,
+            ProtoWeapon => GetPlayerWeaponDps(item, character) * KtShareWeapon + level * KtShareWeaponStep,
             _ => 0,
         };
-        return sum * (item.Affixes.Length * weights.Affix + 1);
-    }
-
-    /// <summary>The health that would help a player as much as a piece of clothing does with its affixes.</summary>
-    static float GetOutfitWorth(Item item)
-    {
-        float worth = GetOutfitHealth(item);
-        foreach (var affix in item.Affixes)
-        {
-            var modifier = affix.GetAffixModifier();
-            worth += modifier.value * HealthFor(modifier.type);
-        }
-        return worth;
-
-        // For somebody of about 200 health it is as good to do a tenth more damage as to have 20 more of that.
-        static float HealthFor(EnumModifier type) => type switch
-        {
-            EnumModifier.HP_BOOST => 1,
-            EnumModifier.SHOOT_ACCELERATION => 140,
-            EnumModifier.RELOAD_ACCELERATION => 75,
-            EnumModifier.SHOT_CRIT_CHANCE_INCREASE => 60,
-            EnumModifier.MAGAZINE_INCREASE => 55,
-            EnumModifier.DAMAGE_MULTIPLIER_HEAD_INCREASE => 45,
-            EnumModifier.HP_COVER_INCREASE => 30,
-            EnumModifier.ABILITY_RELOAD_ACCELERATION => 20,
-            EnumModifier.DAMAGE_MULTIPLIER_ELEMENT_INCREASE => 15,
-            _ => 0,
-        };
+        return Numbers.ToInt32(power * (item.Affixes.Length * KtShareAffix + 1));
     }
 
     /// <summary>What a piece of clothing adds to the health of who wears it, before its affixes.</summary>

@@ -36,12 +36,8 @@ public sealed class Upgrades : IPersistent
 {
     readonly List<DataUpgrade> _upgrades = [];
 
-    /// <summary>Rises with each change, for whoever keeps a number that follows from the levels.</summary>
-    public int Changes { get; private set; }
-
     public void Load(DataGame data)
     {
-        Changes++;
         _upgrades.Clear();
         _upgrades.AddRange(data.upgrades.upgrades);
     }
@@ -52,7 +48,6 @@ public sealed class Upgrades : IPersistent
 
     public void SetLevel(uint id, uint level)
     {
-        Changes++;
         int known = _upgrades.FindIndex(upgrade => upgrade.id == id);
         var changed = new DataUpgrade { id = id, level = level };
         if (known >= 0)

@@ -47,15 +47,20 @@ public class ItemsTests
         using var host = new ModelHost();
         var pistol = new Item(Pistol, 1);
         Assert.Equal(22, StatsHelper.GetPlayerWeaponDps(pistol));
-        Assert.Equal((138, 27u), (pistol.CalculatePower(), pistol.GetSellCost()));
+        Assert.Equal((276, 27u), (pistol.CalculatePower(), pistol.GetSellCost()));
         pistol.SetAffixes([new(Affix, EnumItemQuality.COMMON, 0)]);
         Assert.Equal(33, StatsHelper.GetPlayerWeaponDps(pistol));
         pistol.SetCraftLevel(40);       // far beyond the last row
         Assert.Equal((44, 40u), (StatsHelper.GetPlayerWeaponDps(pistol), pistol.Affixes[0].Level));
         var helmet = new Item(Helmet, 1);
         helmet.SetAffixes([new(Affix, 0, 0), new(Affix, 0, 0)]);
-        Assert.Equal((552, 11u, (20, 0)), (helmet.CalculatePower(), helmet.GetSellCost(), helmet.GetCurrentCraftPrice()));
+        Assert.Equal((111, 11u, (20, 0)), (helmet.CalculatePower(), helmet.GetSellCost(), helmet.GetCurrentCraftPrice()));
         Assert.Equal((0, (0, 0)), (new Item(Money, 5).CalculatePower(), new Item(Money, 5).GetCurrentCraftPrice()));
+        pistol.SetPower(25);
+        Assert.Equal(2u, pistol.GetSellCost());
+        var row = pistol.Weapon!.level_stats[0];
+        row.damage_min = row.damage_max = 136;
+        Assert.Equal((200, 285), (StatsHelper.GetPlayerWeaponDps(new(Pistol, 1)), new Item(Pistol, 1).CalculatePower()));
     }
 
     [Fact]

@@ -16,7 +16,7 @@ public class AffixTests
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
         var stats = G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").tech_stats;
-        Assert.Equal(25, weapon.Get<ecs.WeaponClip>().Max);                             // 24, and 5 %
+        Assert.Equal(28, weapon.Get<ecs.WeaponClip>().Max);                             // 24, and 20 %
         Assert.Equal(stats.shot_duration * 0.98f, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
         Assert.Equal(stats.duration_reload * 0.97f, weapon.Get<ecs.ReloadingProgress>().Max, 0.0001f);
         Assert.Equal(0.54f, StatsHelper.GetMultiplierDamageHeadTotal(weapon), 0.0001f);
@@ -27,8 +27,8 @@ public class AffixTests
 
     /// <summary>A gun that stands there and a rifle that is lent for an operation hold more for whoever wears a roomy vest, from the first shot on.</summary>
     [Theory]
-    [InlineData(false, "@weapons/chain_gun", "84 / 84")]
-    [InlineData(true, "@weapons/rifle/tier_1", "25 / 25")]
+    [InlineData(false, "@weapons/chain_gun", "96 / 96")]
+    [InlineData(true, "@weapons/rifle/tier_1", "28 / 28")]
     public void A_weapon_that_is_not_his_own_begins_full(bool isLent, string weapon, string shown)
     {
         using var driver = new GameDriver(scene: isLent ? null : new("thing-gun", "level.Level")) { Prepare = static () => Dress("roomy") };

@@ -120,7 +120,7 @@ public class EarnedTests
 
     /// <summary>The map says what it will be, and so does the offer of a second life: one thing has one number.</summary>
     [Fact]
-    public void The_first_boss_gives_the_helmet_that_the_map_promised_and_it_beats_what_he_wears()
+    public void The_first_boss_gives_the_helmet_that_the_map_promised()
     {
         string promised = "";
         using var driver = new GameDriver(_folder)
@@ -140,13 +140,8 @@ public class EarnedTests
         driver.Until("the second life", 10, static () => GameDriver.Sees("ReviveWindow"));
         Assert.Equal(promised, PowerIn(UI.GetWindow<ReviveWindow>()!));
 
-        var worn = G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.HEAD);
-        var won = G.Character.Inventory.Surpass(LootHelper.GenerateLoot(G.Configs.Get<ConfLootSheet>("@loot/yard_boss")).Single(static item => item.OutfitEquipment != null), G.Character.Equipment);
+        var won = LootHelper.GenerateLoot(G.Configs.Get<ConfLootSheet>("@loot/yard_boss")).Single(static item => item.OutfitEquipment != null);
         Assert.Contains($"{won.CalculatePower()}", promised);
-        G.Character.Inventory.AddItem(won);
-        Assert.Equal([0], G.Character.Equipment.WearNew([won], G.Character.Inventory));
-        Assert.True(G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.HEAD).IsSame(won));
-        Assert.Empty(G.Character.Equipment.WearNew([worn], G.Character.Inventory));
 
         static string PowerIn(Component part) =>
             part.GetComponentsInChildren<Label>().Select(static label => label.Text).Single(static text => text.Contains("PWR", StringComparison.Ordinal));
@@ -166,7 +161,7 @@ public class EarnedTests
                 type = EnumLootType.EQUIPMENT_GENERATOR_SHEET, item = G.Configs.Get<ConfBase>("@loot/generate_sheet/uncommon_trousers").id, drop_chance = 100,
             });
             var own = LootSpawn.Create(G.Configs.Get<ConfBase>("@outfits/trousers/tier_1").id, 1);
-            own.SetCraftLevel(4);                       // better than the others, which he would put on
+            own.SetCraftLevel(4);
             G.Character.Inventory.AddItem(own);
             G.Character.Equipment.EquipFromInventoryOnFreeSlot(own, G.Character.Inventory);
             driver.Play();

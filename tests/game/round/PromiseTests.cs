@@ -219,92 +219,43 @@ public class PromiseTests
     }
 
     /// <summary>
-    /// Two things of the same kind are drawn, one is worn and the other found. The better one is with which a player lasts longer and
-    /// does more: of his shots a quarter hit heads and one in twelve the color of its weapon, and a tenth of the damage is done by abilities.
+    /// Power is nearly the level, so data have to keep to that: a new weapon does as much as the others of its hand at the same level. Of two
+    /// things that are drawn the better one does more damage a second, or gives more health.
     /// </summary>
     [Fact]
-    public void What_the_arsenal_marks_as_better_is_better()
+    public void The_better_thing_has_the_greater_power()
     {
         using var stage = new WindowStage();
         WindowStage.BeginCampaign();
-        var rifle = new Item(G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").id, 1);
-        var weapons = All<ProtoWeapon>().ToList();
+        var weapons = All<ProtoWeapon>().Where(static weapon => weapon.script.fn == "weapon.Player").ToList();
         string[] grades = ["common", "uncommon", "rare", "epic", "legend"];
-        var series = new (string Sheet, EnumItemTier Tier, uint Level)[]
-            { ("generate_item_any_", EnumItemTier.TIER_1, 0), ("tier_2_", EnumItemTier.TIER_2, 3), ("tier_3_", EnumItemTier.TIER_3, 6) };
-        int right = 0, drawn = 0;
-        foreach (var (sheet, tier, level) in series)
-        {
-            foreach (var slot in Worn.Slots)
-                if (slot.Conf.name is EnumUnitEquipmentSlot.HEAD or EnumUnitEquipmentSlot.BODY or EnumUnitEquipmentSlot.BELT or EnumUnitEquipmentSlot.GLOVES
-                    or EnumUnitEquipmentSlot.PANTS or EnumUnitEquipmentSlot.ACCESSORY)
-                    slot.Item = new(ConfQuillExtensions.GetOutfitProtoByTier(slot.Conf.name, tier).id, 1) { Level = level };
-            for (int i = 0; i < 1000; i++)
+        var things = new List<Item>();
+        foreach (string sheet in (string[])["generate_item_any_", "tier_2_", "tier_3_"])
+            for (int i = 0; i < 150; i++)
             {
-                Item found = Draw(), worn;
-                do
-                    worn = Draw();
-                while (worn.Equipment!.equipment_slot[0] != found.Equipment!.equipment_slot[0]);
-                var slot = Worn.FindSlot(worn.Equipment!.equipment_slot[0])!;
-                var before = slot.Item;
-                slot.Item = found;
-                double worthFound = Worth(found);
-                slot.Item = worn;
-                double worthWorn = Worth(worn);
-                G.Character.Inventory.Reset();
-                G.Character.Inventory.AddItem(found);
-                bool isMarked = G.Character.Inventory.IsBestItemForEquip(found, Worn);
-                slot.Item = before;
-                if (worthFound == worthWorn)
-                    continue;
-                drawn++;
-                right += isMarked == worthFound > worthWorn ? 1 : 0;
-            }
-
-            Item Draw()
-            {
-                Item item;
-                if (Dice.Int(0, 4) == 0)
-                    item = new(weapons[Dice.Int(0, weapons.Count)].id, 1) { Level = level };
-                else
-                {
-                    var made = G.Configs.Get<ConfLootSheet>($"@loot/generate_sheet/{sheet}{grades[Dice.Int(0, grades.Length)]}");
-                    item = new LootGenerator(made).GenerateEquipment(made, 0);
-                }
+                var made = G.Configs.Get<ConfLootSheet>($"@loot/generate_sheet/{sheet}{grades[i % grades.Length]}");
+                var item = i % 3 == 0 ? new(weapons[Dice.Int(0, weapons.Count)].id, 1) { Level = (uint)Dice.Int(0, 15) } : new LootGenerator(made).GenerateEquipment(made, 0);
                 item.SetCraftLevel((uint)Dice.Int(0, ItemHelper.GetMaxCraftLevelByQuality(item.Grade) + 1));
-                return item;
+                things.Add(item);
             }
-        }
-        Assert.True(drawn > 2500);
-        Assert.InRange((double)right / drawn, 0.95, 1);
+        var pairs = (from one in things from other in things
+            where one.Equipment!.equipment_slot[0] == other.Equipment!.equipment_slot[0] && Worth(one) > Worth(other) * 1.05
+            select one.CalculatePower() > other.CalculatePower()).ToList();
+        Assert.True(pairs.Count > 5000);
+        Assert.InRange(pairs.Average(static isRight => isRight ? 1 : 0), 0.95, 1);
 
-        double Worth(Item item)
-        {
-            if (item.Weapon != null)
-                return StatsHelper.GetWeaponFigures(item, Worn).Dps;
-            double heads = StatsHelper.MultiplierDamageHead + Sum(EnumModifier.DAMAGE_MULTIPLIER_HEAD_INCREASE);
-            double colors = StatsHelper.MultiplierDamageElement + Sum(EnumModifier.DAMAGE_MULTIPLIER_ELEMENT_INCREASE);
-            double damage = StatsHelper.GetWeaponFigures(rifle, Worn).Dps * (1 + heads / 4) * (1 + colors / 12) * (1 + 0.1 / (1 - Sum(EnumModifier.ABILITY_RELOAD_ACCELERATION)));
-            return damage * (G.Character.GetTotalHealth() + StatsHelper.GetHpCoverTotal(Worn) / 5);
-        }
-
-        static double Sum(EnumModifier type) => StatsHelper.GetAffixesOwnerTypeInfluence(Worn, type);
+        static double Worth(Item item) =>
+            item.Weapon != null ? StatsHelper.GetWeaponFigures(item).Dps : StatsHelper.GetOutfitHealth(item) + item.TryGetAffixValue(EnumModifier.HP_BOOST);
     }
 
+    /// <summary>What is rolled does not ask what the player carries. A crossbow holds one bolt.</summary>
     [Fact]
-    public void Nothing_is_made_with_a_bonus_that_gives_no_bullet()
+    public void A_larger_magazine_has_room_for_a_bullet_more()
     {
         using var stage = new WindowStage();
-        WindowStage.BeginCampaign();
-        uint roomy = G.Configs.Get<ConfAffix>("@affixes/roomy").id;
-        var sheet = G.Configs.Get<ConfLootSheet>("@loot/generate_sheet/generate_item_any_rare");
-        Assert.True(CountRoomy() > 20);                                 // the rifle gains
-        foreach (string small in (string[])["@weapons/crossbow/tier_1", "@weapons/sniper_rifle/tier_1"])
-            Worn.Equip(new Item(G.Configs.Get<ProtoWeapon>(small).id, 1));
-        Assert.Equal(0, CountRoomy());
-
-        int CountRoomy() => Enumerable.Range(0, 300).Select(_ => new LootGenerator(sheet).GenerateEquipment(sheet, 0).Affixes.ToArray())
-            .Count(affixes => affixes.Length == 2 ? affixes.Any(affix => affix.ID == roomy) : throw new InvalidOperationException("It has two bonuses"));
+        float least = G.Configs.Get<ConfAffix>("@affixes/roomy").affixes_info.Min(static row => row.value);
+        foreach (int magazine in All<ProtoWeapon>().Select(static weapon => (int)weapon.tech_stats.magazine).Where(static magazine => magazine > 1))
+            Assert.True(StatsHelper.GetMagazineTotal(magazine, least) > magazine);
     }
 
     [Fact]

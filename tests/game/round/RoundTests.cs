@@ -242,7 +242,7 @@ public class RoundTests
             driver.Wait(0.5f);
             driver.Press("ChestsOpenWindow", "Next");
         }
-        Assert.NotEmpty(G.Character.GetAbilities());        // its vest is worn already
+        Assert.Contains(G.Character.Inventory.GetAllItems(), static item => item.OutfitEquipment != null);
         driver.Press("ChestsOpenWindow", "Claim");
     }
 

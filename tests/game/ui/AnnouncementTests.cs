@@ -144,9 +144,10 @@ public sealed class AnnouncementTests : WindowTests
     {
         WindowStage.BeginCampaign();
         uint id = G.Configs.Get<ProtoWeapon>(name).id;
-        G.Character.Inventory.AddItem(LootSpawn.Create(id, 1));
+        var won = new Item(id, 1) { Level = isBetter ? 1u : 0 };
+        G.Character.Inventory.AddItem(won);
         var window = UI.GetOrCreate<UnlockWeaponWindow>();
-        window.ShowAppear(0.5f, 1, LootSpawn.Create(id, 1));
+        window.ShowAppear(0.5f, 1, won);
         _stage.Run(2);
         Assert.Equal(isBetter, IsSeen(window, "Buttons/Equip"));
         Assert.True(_stage.Tap(window, isBetter ? "Buttons/Equip" : "Buttons/Take"));

@@ -56,7 +56,7 @@ public sealed class MarketTests : WindowTests
         _stage.Run(0.3f);
         Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Buy"));
         _stage.Run(0.1f);
-        Assert.Equal((1, 50), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
+        Assert.Equal((1, 140), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
         Assert.False(_menu.Transform.Find(Clothes + FirstOffer + "/Buy")!.Object.ActiveInScene);
         Assert.False(_menu.GetMarket()!.HaveNewItem);
     }
@@ -72,7 +72,7 @@ public sealed class MarketTests : WindowTests
         _stage.Run(0.3f);
         Assert.True(_stage.Tap(UI.GetWindow<ConfirmationWindow>()!, "Card/Buy"));
         _stage.Run(1);
-        Assert.Equal((1, 350), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
+        Assert.Equal((1, 440), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
     }
 
     [Fact]
@@ -274,29 +274,15 @@ public sealed class MarketTests : WindowTests
         Assert.False(market.GetItemTransform(market.ActiveSection, vest)!.Find("Buy")!.Object.ActiveInScene);          // another season brings it
     }
 
-    /// <param name="improved">How often he has improved his rifle.</param>
-    [Theory, InlineData(0, 0, 0), InlineData(2, 0, 0), InlineData(5, 3, 2), InlineData(7, 5, 3)]
-    public void What_is_won_or_bought_beats_what_he_has(uint improved, uint won, uint bought)
+    [Fact]
+    public void What_is_bought_is_plain_and_lies_in_the_bag()
     {
-        var worn = G.Character.Equipment;
-        var rifle = LootSpawn.Create(G.Configs.Get<ProtoWeapon>("@weapons/rifle/tier_1").id, 1);
-        rifle.SetCraftLevel(improved);
-        worn.EquipInSlot(rifle, EnumUnitEquipmentSlot.WEAPON_2);
-        var lighthouse = Owned.Surpass(LootSpawn.Create(G.Configs.Get<ProtoWeapon>("@weapons/sniper_rifle/tier_1").id, 1), worn);
-        Assert.Equal(won, lighthouse.CraftLevel);
-        Assert.True(lighthouse.CalculatePower() >= rifle.CalculatePower() * 1.1f);
-        Assert.True(new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/sniper_rifle")).Shown.IsSame(lighthouse));
-
-        // What he has paid for all of its kind comes on top, and does not take a level from it.
-        Save.Upgrades.SetLevel(StatsHelper.FindImprovements(lighthouse.Weapon!)!.id, 2);
-        Assert.Equal(won, Owned.Surpass(LootSpawn.Create(lighthouse.ProtoId, 1), worn).CraftLevel);
-
-        // For 750 coins it could be improved three times.
-        var offer = new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/machine_gun"));
-        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 750));
-        var (shown, paid) = (offer.Sold, offer.Buy());
-        Assert.Equal(bought, paid.CraftLevel);
-        Assert.True(shown.IsSame(paid) && Owned.GetAllItems().Exists(paid.IsSame));
+        var worn = G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1);
+        var offer = new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/submachine_gun"));
+        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, offer.Config.price.amount));
+        var paid = offer.Buy();
+        Assert.Equal((0u, 0u, EnumItemQuality.COMMON), (paid.Level, paid.CraftLevel, paid.Grade));
+        Assert.True(Owned.GetAllItems().Exists(paid.IsSame) && G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).IsSame(worn));
     }
 
     [Fact]

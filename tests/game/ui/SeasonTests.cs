@@ -29,9 +29,6 @@ public sealed class SeasonTests : WindowTests
 
     static uint IdOf(string name) => G.Configs.Get<ConfBase>(name).id;
 
-    /// <summary>Also of what he wears.</summary>
-    static int CountOf(string name) => Owned.GetAllItems().Concat(G.Character.Equipment.Slots.Select(static slot => slot.Item)).Count(item => item.ProtoId == IdOf(name));
-
     public override void Dispose()
     {
         _menu.Close();
@@ -80,7 +77,7 @@ public sealed class SeasonTests : WindowTests
         Assert.True(Save.BattlePass.IsActiveState() || Save.BattlePass.RollTimestamp <= DateTime.UtcNow.AddDays(2));
         G.Season.Collect(1, isFree: true);
         G.Season.Collect(1, isFree: false);
-        Assert.Equal((50, 1), (Owned.GetTotalAmount(EnumStock.MONEY), CountOf("@outfits/charm/tier_1")));
+        Assert.Equal((50, 1), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(IdOf("@outfits/charm/tier_1"))));
     }
 
     /// <summary>The clock goes ahead when all that is saved goes back.</summary>
@@ -111,7 +108,7 @@ public sealed class SeasonTests : WindowTests
     }
 
     [Fact]
-    public void Clothes_from_the_season_beat_what_he_wears_and_are_put_on()
+    public void Clothes_from_the_season_are_as_good_as_their_tier_and_marked_not_put_on()
     {
         var own = LootSpawn.Create(IdOf("@outfits/helmet/market"), 1);
         own.SetCraftLevel(3);
@@ -120,9 +117,10 @@ public sealed class SeasonTests : WindowTests
         _stage.Run(2.5f);
         G.Season.AddExp(310);
         G.Season.Collect(8, isFree: false);
-        var worn = G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.HEAD);
-        Assert.Equal(IdOf("@outfits/helmet/tier_2"), worn.ProtoId);
-        Assert.True(worn.CalculatePower() >= own.CalculatePower() * 1.1f);
+        Assert.True(G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.HEAD).IsSame(own));
+        var given = G.Character.Inventory.GetAllItems().Find(static item => item.ProtoId == IdOf("@outfits/helmet/tier_2"));
+        Assert.Equal((7u, 0u), (given.Level, given.CraftLevel));
+        Assert.True(G.Character.Inventory.IsBestItemForEquip(given, G.Character.Equipment));
     }
 
     [Fact]
@@ -168,7 +166,7 @@ public sealed class SeasonTests : WindowTests
         Assert.Equal(("max", "20", 50), (Text("Progress/Count"), Text("Progress/Badge/Level"), Owned.GetTotalAmount(EnumStock.MONEY)));
         Save.BattlePass.EndTimestamp = DateTime.UtcNow.AddSeconds(-1);
         _stage.Run(2.5f);
-        Assert.Equal((840, 1), (Owned.GetTotalAmount(EnumStock.MONEY), CountOf("@outfits/vest/season")));
+        Assert.Equal((840, 1), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(IdOf("@outfits/vest/season"))));
         Assert.True(UI.IsShowed<RewardOpenWindow>());
         UI.GetWindow<RewardOpenWindow>()!.Close();
         _stage.Run(1.5f);

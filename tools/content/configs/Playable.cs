@@ -44,8 +44,8 @@ public static class Playable
                 case ConfMarket market when market.sections.Find(section => section.won_levels > levels.Count) is { } section:
                     data.Fault(entry, "sections", $"a section waits for {section.won_levels} won levels, and there are {levels.Count}");
                     break;
-                case ConfLevelReward { progress_per_level: > 0 } reward when reward.first_level + MathF.Ceiling(1 / reward.progress_per_level) - 1 is var last && last > levels.Count:
-                    data.Fault(entry, "first_level", $"level {last} would bring the last part, and there are {levels.Count}");
+                case ConfLevelReward { progress_per_level: > 0 } reward when LastLevel(data, reward) is var last && last > levels.Count:
+                    data.Fault(entry, "progress_per_level", $"level {last} would bring the last part, and there are {levels.Count}");
                     break;
                 case ConfMarketOffer offer: CheckOffer(data, entry, offer); break;
                 case ConfBattlePass season: CheckSeason(data, entry, season); break;
@@ -110,6 +110,13 @@ public static class Playable
             if (level.units_level < easier.units_level)
                 data.Fault(entry, "units_level", $"levels get harder: {before.Name}, which comes before, has {easier.units_level}");
         }
+    }
+
+    /// <summary>Rewards follow each other.</summary>
+    static int LastLevel(DesignData data, ConfLevelReward reward)
+    {
+        var all = data.Entries.Select(static entry => entry.Record).OfType<ConfLevelReward>().ToList();
+        return all.Take(all.IndexOf(reward) + 1).Where(static each => each.progress_per_level > 0).Sum(static each => (int)MathF.Ceiling(1 / each.progress_per_level));
     }
 
     /// <summary>What is not for sale is won, or the player has it from the beginning.</summary>

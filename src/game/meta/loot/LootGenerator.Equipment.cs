@@ -13,18 +13,11 @@ public sealed partial class LootGenerator
             item.Grade = G.Configs.Get<ConfEnumQuality>(grade.item).quality;
         if (First(EnumLootType.TAG_ELEMENT) is { } element)
             item.Color = G.Configs.Get<ConfEnumColorMarkType>(element.item).color_mark;
-        var affixes = AffixesIn(rows);
-        for (int attempt = 0; attempt < 20 && !affixes.TrueForAll(IsOfUse); attempt++)
-            affixes = AffixesIn(GetItems(sheet));
-        item.SetAffixes([.. affixes.Where(IsOfUse)]);
+        var (quality, level) = (item.Grade, item.GetEffectiveLevel());
+        item.SetAffixes([.. rows.Where(static row => row.type == EnumLootType.TAG_AFFIX).Select(row => new AffixInfo(row.item, quality, level))]);
         item.SetPower(0);
         item.CalculatePower();
         return item;
-
-        List<AffixInfo> AffixesIn(List<ConfLootItem> rows) =>
-            [.. rows.Where(static row => row.type == EnumLootType.TAG_AFFIX).Select(row => new AffixInfo(row.item, item.Grade, item.GetEffectiveLevel()))];
-
-        bool IsOfUse(AffixInfo affix) => StatsHelper.IsOfUse(affix, item, G.Character.Equipment);
 
         ConfLootItem? First(EnumLootType type) => rows.Find(row => row.type == type);
 

@@ -94,26 +94,16 @@ public static class LootHelper
             let levels = GetLootLevelsByTier(tier, (int)(level?.amount_min ?? 0), (int)(level?.amount_max ?? 0))
             select new MadeLoot
             {
-                Least = Make(proto, levels.Least, grades.DefaultIfEmpty().Min(), isBest: false),
-                Most = Make(proto, levels.Most, grades.DefaultIfEmpty().Max(), isBest: true),
+                Least = Make(proto, levels.Least, grades.DefaultIfEmpty().Min()),
+                Most = Make(proto, levels.Most, grades.DefaultIfEmpty().Max()),
                 type = EnumLootType.EQUIPMENT, item = proto, drop_chance = 100, weight = 100, amount_min = 1, amount_max = 1,
             }];
 
-        Item Make(uint proto, uint level, EnumItemQuality grade, bool isBest)
+        Item Make(uint proto, uint level, EnumItemQuality grade)
         {
             var item = new Item(proto, 1) { Level = level, Grade = grade };
-            var ranked = affixes.ConvertAll(id => new AffixInfo(id, grade, item.GetEffectiveLevel()))
-                .Where(affix => StatsHelper.IsOfUse(affix, item, G.Character.Equipment)).OrderBy(affix => PowerWith([affix])).ToArray();
-            int count = Math.Min(affixCount, ranked.Length);
-            item.SetAffixes(isBest ? ranked[^count..] : ranked[..count]);
+            item.SetAffixes([.. affixes.Take(affixCount).Select(id => new AffixInfo(id, grade, item.GetEffectiveLevel()))]);
             return item;
-
-            int PowerWith(AffixInfo[] affixes)
-            {
-                var with = item;
-                with.SetAffixes(affixes);
-                return StatsHelper.CalculateEquipmentPower(with);
-            }
         }
     }
 

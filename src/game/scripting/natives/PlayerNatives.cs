@@ -38,9 +38,6 @@ public static class PlayerNatives
 
     public static Item Loot_Create(uint id, uint amount) => LootSpawn.Create(id, amount);
 
-    /// <summary>Returns it improved as far as it takes to beat what the player has.</summary>
-    public static Item Loot_Surpass(Item item) => G.Character.Inventory.Surpass(item, G.Character.Equipment);
-
     /// <summary>Of what is worn; everything else has none.</summary>
     public static int Loot_Power(Item item) => item.CalculatePower();
 

@@ -13,9 +13,6 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
 
     List<Item> _items = [];
 
-    /// <summary>Numbers of those things that are put on at once.</summary>
-    List<int> _worn = [];
-
     ConfLootChest _chestConf = null!;
     RewardItemView? _currentShowItem;
     int _currentItemIndex;
@@ -69,7 +66,6 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
         _closeButton.Object.SetActive(true);
         _nextButton.Object.SetActive(true);
         _tipText.SetActive(false);
-        _worn = G.Character.Equipment.WearNew(_items, G.Character.Inventory);
         G.SaveGameState();
         _chestOpenAnimationEvents.OpenNext();
     }
@@ -93,12 +89,8 @@ public sealed class ChestsOpenWindow : ParameterlessWindow
     void ShowItems()
     {
         RewardItemView.FitRow(_container, _items.Count);
-        for (int i = 0; i < _items.Count; i++)
-        {
-            var view = CreateItemView(_items[i], _container, 0.5f);
-            if (_worn.Contains(i))
-                view.ShowWorn();
-        }
+        foreach (var item in _items)
+            CreateItemView(item, _container, 0.5f);
     }
 
     RewardItemView CreateItemView(Item item, Transform parent, float seconds)

@@ -80,9 +80,6 @@ public sealed class RewardItemView : Component
         _amountText.Text = text;
     }
 
-    /// <summary>It needs no way to the arsenal any more.</summary>
-    public void ShowWorn() => SetBottomText(Localization.Translate("Equipped"));
-
     static string Stats(string level, string power, string between) => Localization.Translate("ItemView/Lvl", new Dictionary<string, string> { ["VALUE"] = level })
         + between + Power(power);
 
@@ -119,31 +116,14 @@ public sealed class RewardsInfo : LayoutElementKeeper<RewardItemView, Item>
         return view;
     }
 
-    /// <summary>What has just become the player's; he wears at once what he had nothing of.</summary>
-    public void AddGiven(List<Item> items)
-    {
-        var worn = G.Character.Equipment.WearNew(items, G.Character.Inventory);
-        for (int i = 0; i < items.Count; i++)
-        {
-            var view = AddElement(items[i]);
-            if (worn.Contains(i))
-                view.ShowWorn();
-        }
-    }
-
     /// <summary>Shows everything that the level can give, an open boss level also its chest: what matters first, or as its sheet has it.</summary>
     public void SetRewards(ConfLevel level, bool isLevelCompleted, bool isSorted = true)
     {
         var rewards = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(level.reward_loot_table));
-        if (level.is_boss && !isLevelCompleted)
-            rewards = rewards.ConvertAll(static possible => (Surpass(possible.Least), Surpass(possible.Most)));
         if (level.is_boss && level.boss_chest != 0 && !isLevelCompleted)
             rewards.Add((LootSpawn.Create(level.boss_chest, 1), LootSpawn.Create(level.boss_chest, 1)));
         AddPossible(isSorted ? rewards.OrderBy(static possible => possible.Most.Priority) : rewards);
     }
-
-    /// <summary>Whoever beats a boss for the first time gets it as good as this.</summary>
-    static Item Surpass(Item item) => G.Character.Inventory.Surpass(item, G.Character.Equipment);
 
     /// <summary>What can come, with the limits of what is drawn.</summary>
     public void AddPossible(IEnumerable<(Item Least, Item Most)> loot)

@@ -13,7 +13,6 @@ public sealed class RewardOpenWindow : ParameterlessWindow
     [Authored] Localize _reason = null!;
 
     readonly List<Item> _items = [];
-    List<int> _worn = [];
     RewardItemView? _currentShowItem;
     int _currentItemIndex;
 
@@ -62,7 +61,6 @@ public sealed class RewardOpenWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         _container.DestroyChilds();
-        _worn = G.Character.Equipment.WearNew(_items, G.Character.Inventory);
         _currentItemIndex = 0;
         _claimButton.Object.SetActive(false);
         _closeButton.OrNull()?.Object.SetActive(true);
@@ -89,11 +87,9 @@ public sealed class RewardOpenWindow : ParameterlessWindow
     void ShowItems()
     {
         RewardItemView.FitRow(_container, _items.Count);
-        for (int i = 0; i < _items.Count; i++)
+        foreach (var item in _items)
         {
-            var view = CreateItemView(_items[i], _container);
-            if (_worn.Contains(i))
-                view.ShowWorn();
+            var view = CreateItemView(item, _container);
             view.Transform.LocalScale = Vector3.Zero;
             Tweens.Scale(view.Transform, Vector3.One, 0.5f).Eased(Ease.OutBack).OwnedBy(view);
         }

@@ -88,8 +88,7 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         .Append(Sold).First();
 
     /// <summary>What the money buys now, or what a season or a level brings.</summary>
-    public Item Sold => config.type == EnumMarketItemType.BATTLE_PASS ? Season.Preview(config.offer.proto_id)
-        : Inventory.Surpass(LootSpawn.Create(config.offer), G.Character.Equipment, config.price.amount > 0 ? config.price.amount : long.MaxValue);
+    public Item Sold => config.type == EnumMarketItemType.BATTLE_PASS ? Season.Preview(config.offer.proto_id) : LootSpawn.Create(config.offer);
 
     public bool IsWorn => Proto.equipment_slot.Exists(slot => G.Character.Equipment.GetSlotItem(slot).ProtoId == config.offer.proto_id);
 

@@ -24,7 +24,7 @@ public sealed class ProfileUpWindow : ParameterWindow<Character, int>
         character.EnergyRegeneration.SetEnergyToMax(character.ProfileLevel);
         character.RememberRewardedLevel();
         _rewards.Clear();
-        _rewards.AddGiven(Item.StackItems(loot));
+        Item.StackItems(loot).ForEach(item => _rewards.AddElement(item));
         G.SaveGameState();
     }
 

@@ -129,7 +129,7 @@ public sealed class WinWindow : ParameterlessWindow
             ShowStar(i, isHeld);
         }
         var all = Item.SortByPriority(Item.StackItems([.. loot, .. tasks.Select(row => row.Task.Reward)])).FindAll(item => item.Amount > 0);
-        _rewardsInfo.AddGiven(all);
+        all.ForEach(item => _rewardsInfo.AddElement(item));
         TotalReward = all.Where(item => item.ProtoId == (uint)EnumStock.MONEY).Sum(item => item.Amount);
         Appear(tasks, levelInLocation, counters);
         var level = G.Configs.Get<ConfLevel>(levelId);
