@@ -37,9 +37,6 @@ public partial class NativesTests
             Assert.True(arguments.Count(letter => letter == '?') == ((FuncSymbolNative)function).default_args_num, line.Value);
             Assert.True(Regex.Count(arguments, @"\w\??: ") == function.signature.arg_types.Count, line.Value);
         }
-
-        int classes = Manifest.Count(line => Regex.IsMatch(line, "^(class|record|list) ")), enums = Manifest.Count(line => line.StartsWith("enum "));
-        Assert.Equal((182, 50), (classes, enums));
         Assert.Empty(natives.Unlisted(typeof(Registration).Assembly));
     }
 

@@ -44,6 +44,16 @@ public sealed partial class VM
         ExecInit(module);
     }
 
+    /// <summary>Gives the variables of the module their first values again.</summary>
+    public void Renew(CompiledModule module)
+    {
+        var nothing = Val.New(this);
+        for (int i = 0; i < module.module.local_gvars_num; i++)
+            module.gvars.Assign(this, i, nothing);
+        nothing.Release();
+        ExecInit(module);
+    }
+
     public INamed? ResolveNamedByPath(string path)
     {
         foreach (var module in compiled_mods.Values)

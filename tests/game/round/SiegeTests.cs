@@ -57,7 +57,7 @@ public class SiegeTests
                 driver.Fight();
         });
         foreach (var enemy in GameDriver.Enemies)
-            enemy.Get<ecs.Health>().Current = 0;
+            GameDriver.Strike(enemy);
         driver.Wait(0.1f);
         Assert.False(IsCalled());
     }

@@ -304,11 +304,11 @@ public static class Playable
             else if (entry.Record is ProtoCharacter character && character.equipment_slots.Exists(slot => slot.name == EnumUnitEquipmentSlot.WEAPON_1)
                 && !character.default_equip.Exists(id => id == 0 || data.Find(id)?.Record is ProtoWeapon))       // 0: one that could not be read
                 data.Fault(entry, "default_equip", $"{entry.Name} has a slot for a weapon, and no weapon to hold");
-            else if (entry is { Name: not "@characters/player", Record: ProtoCharacter other } && other.default_equip.Select(data.Find).FirstOrDefault(static worn => worn?.Record is ProtoWeapon { capacity: 0 }) is { } weapon)
+            else if (entry is { Name: not "@characters/player", Record: ProtoCharacter other } && other.default_equip.Select(data.Find).FirstOrDefault(static worn => worn?.Record is ProtoWeapon { script.fn.Length: > 0, capacity: 0 }) is { } weapon)
                 data.Fault(entry, "default_equip", $"{weapon.Name} fires only for the player: for others it needs its \"capacity\", \"fireRate\" and \"reloadTime\"");
             else if (entry.Record is ProtoCharacter { default_equip: var worn } && worn.Select(data.Find).FirstOrDefault(static worn => worn?.Record is ProtoWeapon { level_stats.Count: 0 }) is { } harmless)
                 data.Fault(harmless, "", $"{harmless.Name} hurts nobody: it needs its level_stats");
-            else if (entry.Record is ProtoCharacter { default_equip: var held } && held.Select(data.Find).FirstOrDefault(static held => held is { Record: ProtoWeapon, Node: var node } && !node.Children.ContainsKey("shoot_sfx")) is { } silent)
+            else if (entry.Record is ProtoCharacter { default_equip: var held } && held.Select(data.Find).FirstOrDefault(static held => held is { Record: ProtoWeapon { script.fn.Length: > 0 }, Node: var node } && !node.Children.ContainsKey("shoot_sfx")) is { } silent)
                 data.Fault(silent, "", $"nobody hears {silent.Name}: it needs its shoot_sfx");
             else if (data.IsWhole && entry.Record is ProtoCharacter { default_equip: { Count: > 0 } whole } && !whole.Exists(id => data.Find(id)?.Record is ProtoUnit))
                 data.Fault(entry, "default_equip", $"{entry.Name} has no body: one of these has to be a ProtoUnit");

@@ -31,6 +31,14 @@ public static class ScriptNatives
         }
     }
 
+    /// <summary>The variables of all scripts have their first values again, but for those of the scripts named.</summary>
+    public static void ForgetAllBut(VM vm, ValList scripts)
+    {
+        var kept = Enumerable.Range(0, scripts.Count).Select(i => scripts[i].str).ToHashSet();
+        foreach (var module in vm.Modules.Where(module => !kept.Contains(module.name)))
+            vm.Renew(module);
+    }
+
     public static bool ScriptIsEmpty(ConfQuill fn) => QuillExtensions.IsEmpty(fn);
 
     public static Coroutine StartRunScriptCoroutine(VM vm, ConfQuill script, ValList args) =>
