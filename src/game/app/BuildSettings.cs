@@ -32,10 +32,10 @@ public static class BuildSettings
 
     public static string HALYARD_CLIENT_SECRET => LocalSettings.Services["CrossPromotion.secret"];
 
-    /// <summary>Only developers get rewards for coming back.</summary>
-    public static bool OFFLINE_REWARD_ENABLE => CHEATS_ENABLE;
+    /// <summary>This build has no rewards for coming back.</summary>
+    public static bool OFFLINE_REWARD_ENABLE => false;
 
-    public static bool DAILY_REWARD_ENABLE => CHEATS_ENABLE;
+    public static bool DAILY_REWARD_ENABLE => false;
 
     sealed class Switches
     {

@@ -12,9 +12,6 @@ public sealed class Season
     /// <summary>Scripts count operations that were won here.</summary>
     public static readonly VarName Operations = new("OperationsWon");
 
-    /// <summary>The season whose page the player has looked at last, or, below zero, the one whose end he has seen there.</summary>
-    static readonly VarName Seen = new("SeasonSeen");
-
     readonly List<Item> _given = [];
     readonly HashSet<string> _unreadable = [];
     BattlePassSection? _page;
@@ -45,9 +42,6 @@ public sealed class Season
 
     public bool HasRewards => Enumerable.Range(1, Level).Any(static tier => !IsCollected(tier, isFree: true) || !IsCollected(tier, isFree: false));
 
-    /// <summary>Whether a season has begun or ended since the player last looked.</summary>
-    public bool HasNews => Now != 0 && G.LMemory.GetOrInt(Seen, 0) != Now;
-
     /// <summary>The season after the one that ran last.</summary>
     static ConfBattlePass Next
     {
@@ -63,11 +57,6 @@ public sealed class Season
     /// <summary>False while another season runs, which gives other things.</summary>
     public bool MayBring(uint protoId) =>
         Conf is not { } conf || conf.tiers.Exists(tier => tier.free_reward.proto_id == protoId || tier.pass_reward.proto_id == protoId);
-
-    static long Now => Saved.IsActiveState() ? Saved.GetBattlePassId() : -(long)Saved.GetBattlePassId();
-
-    /// <summary>The player looks at the page.</summary>
-    public static void Look() => G.LMemory.SetInt(Seen, Now);
 
     /// <summary>Begins to follow the clock, once the game is loaded.</summary>
     public void Begin()

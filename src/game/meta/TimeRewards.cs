@@ -41,32 +41,13 @@ namespace Korvel.Vosk
         {
             if (BuildSettings.OFFLINE_REWARD_ENABLE)
             {
-                Offline = new OfflineReward(G.Configs.Get<ConfOfflineReward>("@time_rewards/offline_reward"));
+                Offline = new OfflineReward();
                 Log.Info("TimeRewards: Offline reward initiated.");
             }
             if (BuildSettings.DAILY_REWARD_ENABLE)
             {
                 Daily = new DailyReward(G.Configs.Get<ConfDailyReward>("@time_rewards/daily_reward"));
                 Log.Info("TimeRewards: Daily reward initiated.");
-            }
-        }
-
-        /// <summary>
-        /// Opens the window of the next reward that is due, in place of the menu, which comes back after it: first for the time
-        /// away, from an hour on, then that of the day.
-        /// </summary>
-        public void Offer()
-        {
-            if (Offline is OfflineReward offline && offline.GetBonus(Save.GlobalTime.TimeAway) is > 0 and var bonus)
-            {
-                UI.Hide<MainWindow>();
-                UI.Show<OfflineWindow, int>(bonus);
-                Save.GlobalTime.LastEntryTime = NetTime.Instance.Time;
-            }
-            else if (Daily is DailyReward daily && daily.IsDue())
-            {
-                UI.Hide<MainWindow>();
-                UI.Show<DailyWindow, DailyReward>(daily);
             }
         }
     }
@@ -106,14 +87,6 @@ namespace Korvel.Vosk
         {
             var items = _rewards.days[dayIndex].items;
             return items.uniqueItems.Find(reward => G.Character.Inventory.GetTotalAmount(reward.item.proto_id) <= 0) ?? items.reserveItem;
-        }
-
-        /// <summary>Who stayed away too long begins again, and gets the reward of the first day at once.</summary>
-        public bool IsDue()
-        {
-            if (RewardIsWasted())
-                ResetReward();
-            return HasRewardNotReceived();
         }
 
         /// <summary>Today's reward has been taken. The last day stays for whoever goes on coming.</summary>
@@ -166,19 +139,11 @@ namespace Korvel.Vosk
     /// <summary>Measures how long the player was away. It gives no item of its own: the window gives the coins.</summary>
     public sealed class OfflineReward : ITimeReward, IPersistent
     {
-        readonly ConfOfflineReward _config;
         DateTime? _lastEntryTime;
 
-        public OfflineReward(ConfOfflineReward config)
-        {
-            _config = config;
-            NetTime.Instance.IsAvailable.Watch(isAvailable => _lastEntryTime = isAvailable ? NetTime.Instance.Time : null);
-        }
+        public OfflineReward() => NetTime.Instance.IsAvailable.Watch(isAvailable => _lastEntryTime = isAvailable ? NetTime.Instance.Time : null);
 
         public bool IsAvailable => _lastEntryTime != null;
-
-        /// <summary>Coins for so long; none for less than an hour.</summary>
-        public int GetBonus(TimeSpan away) => away.TotalHours >= 1 ? (int)(away.TotalHours * _config.bonusPerHour) : 0;
 
         public TimeSpan CalculateOfflineTime() => NetTime.Instance.Time - _lastEntryTime ?? TimeSpan.Zero;
 

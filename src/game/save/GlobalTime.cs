@@ -49,12 +49,6 @@ public sealed class GlobalTime : IPersistent
 
     public DateTime LastFocusTime { get; set; }
 
-    /// <summary>When this run began, by the machine's own clock: it may be put right later, and what was played stays the same.</summary>
-    public DateTime StartedAt { get; set; } = DateTime.UtcNow;
-
-    /// <summary>From the last save of the run before to the start of this one.</summary>
-    public TimeSpan TimeAway => DeltaAfterLastEntry() - (DateTime.UtcNow - StartedAt);
-
     static DateTime Now => NetTime.Instance.Time;
 
     public void Load(DataGame data)

@@ -20,19 +20,11 @@ public class BotTests
         foreach (var test in G.Configs.Get<ConfBot>("@bot/bot").tests.AsEnumerable().Reverse())    // levels last: they leave windows open
             bot.Tests.Add(new(test));
         driver.Press("CheatsWindow", "Menu/Bot/Speed");
-        // What is due is offered again until somebody takes it.
-        var (last, next) = (NetTime.Instance.Time.AddHours(-30), NetTime.Instance.Time.AddHours(-6));
-        var due = new DataGame { timeRewards = new() { daily = new() { dayIndex = 1, lastEntryTime = $"{last:MM/dd/yyyy HH:mm:ss}", nextRewardTime = $"{next:MM/dd/yyyy HH:mm:ss}" } } };
-        NetTime.Instance.IsAvailable.Value = true;
-        var daily = (DailyReward)G.TimeRewards.Daily;
-        daily.Load(due);
-        G.TimeRewards.Offer();
-        Assert.True(GameDriver.Sees("DailyWindow"));
         driver.Press("CheatsWindow", "Menu/Bot/Start");
         Assert.True(bot.IsActivated);
         driver.Until("the bot is done", 300, () => !bot.IsActivated);
         Assert.All(bot.Tests, static test => Assert.Equal((test.Config.name, EnumResult.SUCCESS), (test.Config.name, test.Result)));
-        Assert.Equal((1, false), (Clock.Scale, daily.IsDue()));
+        Assert.Equal(1, Clock.Scale);
     }
 
     [Fact]
@@ -95,7 +87,7 @@ public class BotTests
         driver.Begin("yard_5");
         driver.Until("the second life", 200, static () => GameDriver.Sees("ReviveWindow"));
         driver.Until("the defeat", 20, static () => GameDriver.Sees("LoseWindow"));
-        Assert.Equal(Localization.Translate("Lose/Grenade/Hint"), GameDriver.Text("LoseWindow", "Side/Card/Hint"));
+        Assert.Equal(Localization.Translate("Lose/Grenade/Hint"), GameDriver.Text("LoseWindow", "Card/Hint"));
     }
 
     /// <summary>Havrik's armour would burst while the player is still asked whether he gets up.</summary>

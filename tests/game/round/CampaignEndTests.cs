@@ -13,12 +13,7 @@ public class CampaignEndTests
         Assert.True(driver.Begin(LevelList.Numbers.Last()));
         Assert.Equal(LevelList.Numbers.Count(), WorldNavigator.Levels.Count);
         RoundTests.Win(driver);
-        driver.Until("the boss's reward", 20, static () => GameDriver.Sees("BossDescriptionWindow"));
-        driver.Wait(1);
-        long coins = G.Character.Inventory.GetTotalAmount(Korvel.Autogen.EnumStock.MONEY);         // he has them all
-        Assert.Equal(coins - 500, Shown());
         driver.Press("BossDescriptionWindow", "Take", 20);
-        driver.Until("the counter goes up", 5, () => Shown() >= coins);
         driver.Press("ProfileUpWindow", "Take");
         driver.Press("WinWindow", "Customize", 20);
         Assert.False(GameDriver.Sees("LoadLevelWindow"));
@@ -40,8 +35,6 @@ public class CampaignEndTests
         driver.Until("the level", 15, GameDriver.IsInLevel);
         Assert.Equal("Yard2", Scenes.Active.Name);
     }
-
-    static long Shown() => long.Parse(string.Concat(GameDriver.Text("StockCountersWindow", "Money/Number").Where(char.IsDigit)), System.Globalization.CultureInfo.InvariantCulture);
 
     static void InMenu(GameDriver driver)
     {

@@ -148,9 +148,8 @@ public class MenuTests
         }
         driver.Step();
         Assert.True(GameDriver.Sees("SettingsWindow"));
-        UI.Show<DailyWindow, DailyReward>(new(G.Configs.Get<ConfDailyReward>("@time_rewards/daily_reward")));             // it was due just now
         driver.Until("the level", 15, GameDriver.IsInLevel);
-        Assert.False(GameDriver.Sees("SettingsWindow") || GameDriver.Sees("DailyWindow"));
+        Assert.False(GameDriver.Sees("SettingsWindow"));
     }
 
     [Fact]

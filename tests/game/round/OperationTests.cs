@@ -78,16 +78,13 @@ public class OperationTests
         uint energy = EnergyHelper.GetCurrentEnergy();
         foreach (string answer in (string[])["Restart", "Ways/Map"])
         {
-            driver.Until("enemies", 15, static () => GameDriver.Enemies.Count > 1);
-            var (victim, killer) = (GameDriver.Enemies[0], GameDriver.Enemies[1]);
+            driver.Until("enemies", 15, static () => GameDriver.Enemies.Count > 0);
+            var killer = GameDriver.Enemies[0];
             string name = Localization.Translate(killer.Get<ecs.Unit>().proto!.name);
-            GameDriver.Strike(victim);
-            driver.Wait(2);                         // whoever comes just then counts twice for a moment
             new ConfQuill { module = "goals", fn = "goals.HurtBy" }.Execute(killer.ToVal(G.VM)).Release();
             GameDriver.Strike(GameDriver.Unit, by: killer);
             driver.Until("the defeat", 10, static () => GameDriver.Sees("LoseWindow"), static () => Assert.False(GameDriver.Sees("ReviveWindow")));
-            Assert.Equal(("DEAD CALM · WAVE 1 / 6", name, "1 <color=quiet>/ 37</color>"),
-                (GameDriver.Text("LoseWindow", "Place"), GameDriver.Text("LoseWindow", "Side/Card/Who"), GameDriver.Text("LoseWindow", "Side/Card/Way/Count")));
+            Assert.Equal(("DEAD CALM · WAVE 1 / 6", name), (GameDriver.Text("LoseWindow", "Place"), GameDriver.Text("LoseWindow", "Card/Who")));
             driver.Press("LoseWindow", answer);
             if (answer == "Restart")
                 driver.Until("the next try", 20, static () => GameDriver.Sees("OperationWindow") && !GameDriver.Sees("LoadLevelWindow"), static () => Assert.False(GameDriver.Sees("MainWindow")));
@@ -135,7 +132,7 @@ public class OperationTests
         driver.Wait(30);
         GameDriver.Unit.Get<ecs.CurrentCover>().Entity.Get<ecs.Health>().Current = 0;
         driver.Until("the defeat", 10, static () => GameDriver.Sees("LoseWindow"));
-        Assert.Equal(Localization.Translate("Operations/HoldTheMast/Rule"), GameDriver.Text("LoseWindow", "Side/Card/Hint"));
+        Assert.Equal(Localization.Translate("Operations/HoldTheMast/Rule"), GameDriver.Text("LoseWindow", "Card/Hint"));
     }
 
     [Fact]

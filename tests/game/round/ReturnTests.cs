@@ -71,43 +71,5 @@ public class ReturnTests
         }
     }
 
-    /// <summary>Only developers get these, until the rewards are wanted for all.</summary>
-    [Fact]
-    public void A_developer_who_comes_back_is_paid_for_the_hours_and_the_day_and_plays_on()
-    {
-        string folder = Directory.CreateTempSubdirectory("away").FullName;
-        using (var driver = new GameDriver(folder))
-        {
-            BuildSettings.CHEATS_ENABLE = true;
-            RoundTests.Begin(driver);
-            driver.Wait(2);                                             // nothing for who comes for the first time
-            long money = Money();
-            driver.Press("CheatsWindow", "Open");
-            for (int i = 0; i < 3; i++)
-                driver.Press("CheatsWindow", "Menu/Coins");
-            Assert.Equal(money + 3000, Money());
-            driver.Quit();
-        }
-        using (var driver = new GameDriver(folder))
-        {
-            BuildSettings.CHEATS_ENABLE = true;
-            driver.Until("the saved game", 10, static () => G.ECS != null);
-            Save.GlobalTime.LastEntryTime = Save.GlobalTime.LastEntryTime.AddHours(-3.01);
-            long money = Money();
-            driver.Until("the menu", 15, static () => GameDriver.Sees("MainWindow"));
-            UI.Show<EnergyAddWindow>();
-            driver.Until("the menu stands", 15, static () => !G.MainLoaderIsVisible);
-            driver.Wait(1);
-            Assert.False(GameDriver.Sees("OfflineWindow"));             // one thing at a time
-            driver.Press("EnergyAddWindow", "Card/Close");
-            driver.Press("OfflineWindow", "Card/Choice/Video/Button", 15);
-            VideoTests.Watch(driver);
-            driver.Press("DailyWindow", "Card/Choice/Take/Button", 15);
-            Assert.Contains(Money() - money, new long[] { 150, 120 });  // thirty, five times or four
-            driver.Press("MainWindow", "Pages/Content/Level/Card/Play", 15);
-            driver.Until("the level", 15, GameDriver.IsInLevel);
-        }
-    }
-
     static long Money() => G.Character.Inventory.GetTotalAmount(EnumStock.MONEY);
 }

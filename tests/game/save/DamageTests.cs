@@ -72,11 +72,11 @@ public class DamageTests
 
     /// <summary>Whoever opens a pipe waits for somebody at its other end, and the player for the menu.</summary>
     [Fact]
-    public async Task Pipes_in_the_place_of_settings_and_messages_do_not_hold_up_the_start()
+    public async Task Pipes_in_the_place_of_settings_do_not_hold_up_the_start()
     {
         if (OperatingSystem.IsWindows())
             return;
-        string[] names = [LocalSettings.ServicesFile, Remote.FileRemoteService.FileName, "notifications.json"];
+        string[] names = [LocalSettings.ServicesFile, Remote.FileRemoteService.FileName];
         using (var make = Process.Start("mkfifo", names.Select(name => Path.Combine(_folder, name))))
             make.WaitForExit();
         var ended = TestContext.Current.CancellationToken;

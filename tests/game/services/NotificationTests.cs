@@ -11,9 +11,11 @@ namespace Korvel.Vosk.Tests;
 public sealed class NotificationTests : IDisposable
 {
     /// <summary>Somebody can be asked here, and takes his time.</summary>
-    sealed class Phone : INotificationPlatform
+    internal sealed class Phone : INotificationPlatform
     {
-        readonly LocalNotifications _kept = new();
+        readonly Dictionary<int, DateTime> _kept = [];
+        NotificationChannel? _channel;
+        int _last;
 
         public TaskCompletionSource<bool?> Answer { get; private set; } = new();
 
@@ -33,27 +35,33 @@ public sealed class NotificationTests : IDisposable
             return (Answer = new()).Task;
         }
 
-        public NotificationChannel? FindChannel(string id) => _kept.FindChannel(id);
+        public NotificationChannel? FindChannel(string id) => _channel;
 
         public void RegisterChannel(NotificationChannel channel)
         {
             Channels++;
-            _kept.RegisterChannel(channel);
+            _channel = channel;
         }
 
         public int Send(PlatformNotification notification, string channelId)
         {
             Sent.Add(notification);
-            return _kept.Send(notification, channelId);
+            _kept[++_last] = notification.FireTime;
+            return _last;
         }
 
-        public NotificationStatus GetStatus(int id) => _kept.GetStatus(id);
+        public NotificationStatus GetStatus(int id) => !_kept.TryGetValue(id, out var time) ? NotificationStatus.Unknown
+            : time > DateTime.Now ? NotificationStatus.Scheduled : NotificationStatus.Delivered;
 
-        public void Cancel(int id) => _kept.Cancel(id);
+        public void Cancel(int id) => _kept.Remove(id);
 
-        public void CancelScheduled() => _kept.CancelScheduled();
+        public void CancelScheduled()
+        {
+            foreach (int id in _kept.Keys.Where(id => GetStatus(id) == NotificationStatus.Scheduled).ToList())
+                Cancel(id);
+        }
 
-        public void CancelAll() => _kept.CancelAll();
+        public void CancelAll() => _kept.Clear();
     }
 
     readonly WindowStage _stage = new();
@@ -139,22 +147,19 @@ public sealed class NotificationTests : IDisposable
     }
 
     [Fact]
-    public void A_notification_takes_the_place_of_the_one_with_its_id_also_after_a_restart()
+    public void A_notification_takes_the_place_of_the_one_with_its_id()
     {
-        var local = new LocalNotifications();
-        new AndroidNotificationScheduler(local).ScheduleNotifications([Tomorrow("a", 1), Tomorrow("b", 1), Tomorrow("a", 2)]);
+        var scheduler = new AndroidNotificationScheduler(_phone);
+        scheduler.ScheduleNotifications([Tomorrow("a", 1), Tomorrow("b", 1), Tomorrow("a", 2)]);
         int first = Storage.Current.Preferences.GetInt(Key("a"));
         Assert.Equal((3, NotificationStatus.Unknown, NotificationStatus.Scheduled, NotificationStatus.Scheduled),
-            (first, local.GetStatus(1), local.GetStatus(2), local.GetStatus(3)));
+            (first, _phone.GetStatus(1), _phone.GetStatus(2), _phone.GetStatus(3)));
 
-        local = new();                                  // another run reads the file
-        Assert.Equal(NotificationStatus.Scheduled, local.GetStatus(first));
-        var scheduler = new AndroidNotificationScheduler(local);
         scheduler.ScheduleNotification(Tomorrow("a", -1));
         int shown = Storage.Current.Preferences.GetInt(Key("a"));
-        Assert.Equal((NotificationStatus.Unknown, NotificationStatus.Delivered), (local.GetStatus(first), local.GetStatus(shown)));
+        Assert.Equal((NotificationStatus.Unknown, NotificationStatus.Delivered), (_phone.GetStatus(first), _phone.GetStatus(shown)));
         scheduler.RemoveScheduledNotifications();
-        Assert.Equal((NotificationStatus.Unknown, NotificationStatus.Delivered), (local.GetStatus(2), local.GetStatus(shown)));
+        Assert.Equal((NotificationStatus.Unknown, NotificationStatus.Delivered), (_phone.GetStatus(2), _phone.GetStatus(shown)));
 
         static NotificationData Tomorrow(string id, int days) => new(new("title", "message"), DateTime.Now.AddDays(days), id);
     }
@@ -181,7 +186,7 @@ public sealed class NotificationTests : IDisposable
 
         // Nobody can be asked on a desktop, so nobody was.
         Save.Tech.WasAskedNotificationPermission = false;
-        OutsideServices.Current.Notifications = new LocalNotifications();
+        OutsideServices.Current.Notifications = null;
         G.InitNotifications();
         _stage.Run(0.1f);
         Assert.False(Save.Tech.WasAskedNotificationPermission);

@@ -1,5 +1,6 @@
 using Korvel.Engine;
 using Korvel.Vosk.Core;
+using Korvel.Vosk.Outside;
 using Orvano.Internal;
 using PublisherSettings = Orvano.Internal.Scripts.Settings;
 
@@ -27,11 +28,12 @@ public class PublisherTests
     public void The_publishers_notifications_come_daily_unless_they_are_skipped(string time, int wanted)
     {
         using var stage = new WindowStage();
+        var phone = new NotificationTests.Phone();
+        OutsideServices.Current.Notifications = phone;
         var behaviour = Assets.Create<SceneObject>(Template).GetComponent<OrvanoInternalBehaviour>()!;
         behaviour.StartRoutine(behaviour.InitNotifications(new() { pushNotificationTime = time }));
         stage.Run(0.1f);
-        string file = Path.Combine(Storage.Current.Root, "notifications.json");
-        Assert.Equal(wanted, File.Exists(file) ? File.ReadAllText(file).Split("T21:30:00").Length - 1 : 0);
+        Assert.Equal(wanted, phone.Sent.Count(static sent => sent.FireTime.TimeOfDay == new TimeSpan(21, 30, 0)));
         Assert.Empty(stage.Host.Errors);
     }
 

@@ -132,12 +132,6 @@ public sealed class SeasonTests : WindowTests
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
         Assert.False(_menu.Transform.Find(Page + "Closed")!.Object.ActiveInScene);
-        Assert.True(IsSeen(_menu, "Menu/Pass/Notify"));             // until he leaves the page
-        _menu.SetActiveScreen(0);
-        _stage.Run(1.5f);
-        Assert.False(IsSeen(_menu, "Menu/Pass/Notify"));
-        _menu.SetActiveScreen(4);
-        _stage.Run(0.5f);
         Assert.Equal(("0/10", "0", "6d 23h "), (Text("Progress/Count"), Text("Progress/Badge/Level"), Text("Season/Time/Text")));
 
         // A won operation, two stars and a won level bring it on by 40: the first two tiers take 10 each, the third 40.

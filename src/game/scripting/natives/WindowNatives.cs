@@ -117,11 +117,6 @@ public static class WindowNatives
         G.SaveGameState();
     }
 
-    /// <summary>What a victory has added to the next weapon, as long as that is not whole.</summary>
-    public static void ShowWeaponPart(float before, float now, Item item) => UI.GetWindow<WinWindow>()?.ShowWeaponPart(before, now, item);
-
-    public static void ExplainCharge() => UI.GetWindow<BoostersWindow>()?.ExplainCharge();
-
     public static void ExplainDefeat(string icon, string who, string hint) => UI.GetWindow<LoseWindow>()?.Explain(icon, who, hint);
 
     public static Window GetOperationWindow() => UI.GetOrCreate<OperationWindow>();
@@ -183,9 +178,6 @@ public static class WindowNatives
 
     /// <summary>The offer of a second chance is about somebody else than the player.</summary>
     public static void AskAboutFriend(string terms) => UI.GetOrCreate<ReviveWindow>().AskAboutFriend(terms);
-
-    /// <summary>Says it beside the offer of a second life.</summary>
-    public static void ExplainFall(string who, string hint) => UI.GetOrCreate<ReviveWindow>().Explain(who, hint);
 
     static Button ButtonOf(Transform? transform) => (transform ?? throw new NullReferenceException("There is no such object, and so no button")).GetComponent<Button>()
         ?? throw new NullReferenceException("Given transform have not Button component");

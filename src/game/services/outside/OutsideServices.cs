@@ -29,7 +29,7 @@ public sealed class OutsideServices
 
     public ICrossPromotion? CrossPromotion { get; set; }
 
-    public INotificationPlatform? Notifications { get; set; } = new LocalNotifications();
+    public INotificationPlatform? Notifications { get; set; }
 
     public IMessageService? Messages { get; set; }
 

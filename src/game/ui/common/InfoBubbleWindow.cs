@@ -19,25 +19,12 @@ public sealed class InfoBubbleWindow : ParameterlessWindow
     /// <summary>Shows a text above a point on the canvas, at the upper edge below it, so that a button stays in sight.</summary>
     public static void ShowBubble(string text, Vector3 position) => UI.GetWindow<InfoBubbleWindow>()!.MakeBubble(text, position);
 
-    /// <summary>Shows a text to the left of something, up to whose height it rises: in a fight nothing else is written there.</summary>
-    public static void ShowBeside(string text, RectTransform element)
-    {
-        var window = UI.GetWindow<InfoBubbleWindow>()!;
-        var bubble = window.GetBubble();
-        var edge = element.ToWorldPoint(new(element.Rect.X, element.Rect.Center.Y, 0));
-        window.Play(bubble, text, edge - new Vector3(Edge + ((RectTransform)bubble.Transform).Width / 2, bubble.Way, 0));
-    }
-
     public void MakeBubble(string text, Vector3 position)
     {
-        bool hasRoom = position.Y + Above + Rise < UI.Canvas.Size.Y / 2;
-        Play(GetBubble(), text, position with { Y = position.Y + (hasRoom ? Above : -Above - Rise) });
-    }
-
-    void Play(UIInfoBubble bubble, string text, Vector3 position)
-    {
+        var bubble = GetBubble();
         float half = ((RectTransform)bubble.Transform).Width / 2, free = MathF.Max(0, UI.Canvas.Size.X / 2 - half - Edge);
-        bubble.Transform.Position = position with { X = Math.Clamp(position.X, -free, free) };
+        bool hasRoom = position.Y + Above + Rise < UI.Canvas.Size.Y / 2;
+        bubble.Transform.Position = new(Math.Clamp(position.X, -free, free), position.Y + (hasRoom ? Above : -Above - Rise), position.Z);
         bubble.Play(text);
     }
 
@@ -65,9 +52,6 @@ public sealed class UIInfoBubble : Component
     float _totalPlayTime;
     Vector2 _initialPosition;
     Action? _onCompleteAction;
-
-    /// <summary>How far it goes up.</summary>
-    public float Way => _yOffset;
 
     public float GetPlayTime() => GetStartHideTime() + _hideTime;
 

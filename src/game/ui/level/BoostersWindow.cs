@@ -17,16 +17,11 @@ public sealed class BoostersWindow : ParameterlessWindow
     [Authored] Image _chargeBar = null!;
     [Authored] Label _chargeText = null!;
 
-    /// <summary>Beside the charge: what it is.</summary>
-    [Authored] SceneObject _note = null!;
-
     /// <summary>The buttons, and the charge below them.</summary>
     [Authored] CanvasGroup _buttonsGroup = null!, _chargeGroup = null!;
 
     /// <summary>Where boosters stand: at the other edge.</summary>
     [Authored] CanvasGroup _supplies = null!;
-
-    const float NoteSeconds = 6;
 
     /// <summary>What is left of the buttons to see while a finger aims. A touch that is shorter changes nothing.</summary>
     const float Faint = 0.12f, ShortTouch = 0.15f;
@@ -43,7 +38,7 @@ public sealed class BoostersWindow : ParameterlessWindow
     public BoosterView AddBoosterView(ProtoAbility config)
     {
         var view = Assets.Create(_boosterViewTemplate, _buttonsContainer);
-        view.Init(config, (RectTransform)_charge.Transform);
+        view.Init(config);
         view.Object.Name = "BoosterView_" + config.name;
         _boosters.Add(view);
         return view;
@@ -82,7 +77,7 @@ public sealed class BoostersWindow : ParameterlessWindow
         _charge.SetActive(true);
         _chargeBar.FillAmount = most > 0 ? (float)charge / most : 0;
         _chargeText.Text = $"{charge}";
-        _boosters.ForEach(view => view.ShowWhetherEnough(charge, view == _boosters[^1]));
+        _boosters.ForEach(view => view.ShowWhetherEnough(charge));
     }
 
     /// <summary>Late when a level begins, at once when the fight goes on after an offer.</summary>
@@ -93,23 +88,12 @@ public sealed class BoostersWindow : ParameterlessWindow
             group.GetComponent<Appearance>()!.Delay = delay;
     }
 
-    /// <summary>
-    /// The finger that aims cannot press a button: so long they make way for whoever stands behind them, unless the player is told what
-    /// the charge is.
-    /// </summary>
+    /// <summary>The finger that aims cannot press a button: so long they make way for whoever stands behind them.</summary>
     protected override void OnUpdate()
     {
-        _aims = UI.GetWindow<PointAimWindow>() is { IsAiming: true } && !_note.ActiveSelf ? _aims + Clock.UnscaledDeltaTime : 0;
+        _aims = UI.GetWindow<PointAimWindow>() is { IsAiming: true } ? _aims + Clock.UnscaledDeltaTime : 0;
         float step = (1 - Faint) * Clock.UnscaledDeltaTime, seen = _buttonsGroup.Alpha;
         _buttonsGroup.Alpha = _chargeGroup.Alpha = _supplies.Alpha = _aims > ShortTouch ? MathF.Max(Faint, seen - step / Fades) : MathF.Min(1, seen + step / Returns);
-    }
-
-    /// <summary>Says for some seconds what the charge is.</summary>
-    [NotForScripts]
-    public void ExplainCharge()
-    {
-        _note.SetActive(true);
-        Tweens.Later(NoteSeconds, () => _note.SetActive(false)).OwnedBy(this);
     }
 }
 
@@ -117,8 +101,6 @@ public sealed class BoostersWindow : ParameterlessWindow
 public sealed class BoosterView : Component
 {
     const float DISABLED_ALPHA = 0.2f, DisabledIcon = 0.1f;
-
-    static readonly Color NoCurrent = new(0.44f, 0.58f, 0.66f, 0.53f);
 
     [Authored] Button _button = null!;
     [Authored] Graphic _back = null!;
@@ -129,16 +111,13 @@ public sealed class BoosterView : Component
     [Authored] TouchArea _touchArea = null!;
     [Authored] Label _countText = null!, _costText = null!;
     [Authored] SceneObject _countTag = null!, _costTag = null!;
-    [Authored] Image _costSign = null!, _wire = null!, _lastWire = null!;
+    [Authored] Image _costSign = null!;
     [Authored] BoosterCooldownView _cooldown = null!;
     [Authored] BoosterActiveView _active = null!;
 
-    RectTransform _charge = null!;
     uint _configId;
     int _cost;
     float _startAlpha;
-    double _touched;
-    string _whyNot = "";
 
     public Transform transform => Transform;
 
@@ -157,16 +136,12 @@ public sealed class BoosterView : Component
         _countTag.SetActive(false);
     }
 
-    /// <summary>The cost is red as long as there is less, and the wire dark.</summary>
-    /// <param name="isLast">The charge is beside it.</param>
+    /// <summary>The cost is red as long as there is less.</summary>
     [NotForScripts]
-    public void ShowWhetherEnough(int charge, bool isLast)
+    public void ShowWhetherEnough(int charge)
     {
         _costText.Shade = charge < _cost ? "red" : "mint";
         _costSign.Color = Shades.One(_costText.Shade);
-        _wire.Object.SetActive(_cost > 0 && !isLast);
-        _lastWire.Object.SetActive(_cost > 0 && isLast);
-        _wire.Color = _lastWire.Color = charge < _cost ? NoCurrent : Shades.One("mint");
     }
 
     /// <summary>It is seen, and takes no taps now.</summary>
@@ -178,9 +153,6 @@ public sealed class BoosterView : Component
 
     /// <summary>Whether it takes taps; how it looks is another matter. Otherwise a finger that stays on it aims, as beside it.</summary>
     public void SetCanActive(bool can_active) => _button.Interactable = _touchArea.IsTarget = can_active;
-
-    /// <summary>What a short touch says while the button takes none, if the ring does not say it.</summary>
-    public void SetWhyNot(string term) => _whyNot = term;
 
     public void ShowCooldown()
     {
@@ -213,27 +185,14 @@ public sealed class BoosterView : Component
 
     /// <summary>Fills the button with its ability, also while the window is hidden.</summary>
     [NotForScripts]
-    public void Init(ProtoAbility config, RectTransform charge)
+    public void Init(ProtoAbility config)
     {
-        _charge = charge;
         SetIcon(config.icon_button);
         SetConfigId(config.id);
         _startAlpha = _back.Color.A;
         _cooldown.Hide();
         _active.Hide();
         _button.Clicked.Add(OnButtonClick);
-    }
-
-    protected override void OnUpdate()
-    {
-        const float Short = 0.3f;
-        if (_whyNot.Length == 0 || _button.Interactable || !(Pointer.Current.WentDown || Pointer.Current.WentUp)
-            || !Lies(Pointer.Current.Position))
-            return;
-        if (Pointer.Current.WentDown)
-            _touched = Clock.UnscaledTime;
-        if (Pointer.Current.WentUp && Clock.UnscaledTime - _touched < Short)
-            InfoBubbleWindow.ShowBeside(Localization.Translate(_whyNot), _charge);      // over the button it would lie on another one
     }
 
     void OnButtonClick()

@@ -17,7 +17,7 @@ public sealed class GoalsWindow : ParameterlessWindow
     [Authored] SceneObject _stageView = null!;
     [Authored] StageBanner _banner = null!;
 
-    const float StarsGlide = 0.25f, StarsStay = 1.2f, StarsTop = -176, ProgressStays = 2.2f;
+    const float StarsGlide = 0.25f, StarsStay = 1.2f, StarsTop = -176;
 
     /// <summary>The band shrinks into the corner where the short line then stands.</summary>
     const float HandOver = 0.3f, Shrunk = 0.3f;
@@ -104,10 +104,8 @@ public sealed class GoalsWindow : ParameterlessWindow
         const float Narrowest = 166, Margins = 26, Step = 40;       // of a mark and the gap behind it, which the last one does not have
         var plate = (RectTransform)_stageView.Transform;
         plate.Size = plate.Size with { X = MathF.Max(Narrowest, Margins + Step * count) };
-        if (stage == 1)
-            return;
-        _banner.Show($"{Localization.Translate("Fight/Stage")} {stage} / {count}");
-        ShowProgress();
+        if (stage > 1)
+            _banner.Show($"{Localization.Translate("Fight/Stage")} {stage} / {count}");
     }
 
     /// <summary>The health of a boss may come while they can still be read. When the view rides to him, they leave with the window.</summary>
@@ -133,39 +131,18 @@ public sealed class GoalsWindow : ParameterlessWindow
     /// <summary>The tasks of the level that is played, and which stars are held. What is announced above them needs no second line.</summary>
     void ShowStars()
     {
-        ClearStars(_starsHome);
+        _stars.DestroyChilds();
+        _stars.AnchoredPosition = _starsHome;
+        _stars.Object.GetOrCreate<CanvasGroup>().Alpha = 1;
+        _stars.Object.SetActive(true);
         if (G.TaskTracker is not { StarOneTask: { } one, StarTwoTask: { } two, StarThirdTask: { } three } tracker)
             return;
         foreach (var (task, isHeld) in new[] { one, two, three }.Zip(tracker.Held))
-            AddStar(task.GetDescription(), isHeld);
-    }
-
-    /// <summary>While he runs there is time to read how far he is with what nothing else on the screen counts.</summary>
-    void ShowProgress()
-    {
-        _starsGo?.Tween.Kill();
-        ClearStars(_starsHome with { Y = StarsTop });
-        var tracker = G.TaskTracker;
-        foreach (var (task, isHeld) in new[] { tracker.StarOneTask, tracker.StarTwoTask, tracker.StarThirdTask }.Zip(tracker.Held))
-            if (task is { Type: EnumGoalsType.KILL_ENEMY_HEADSHOT or EnumGoalsType.USED_ABILITY })
-                AddStar($"{task.GetDescription()}  <color=#FFD24A>{task.EvaluateProgressString(task.GetProgress())}</color>", isHeld || task.IsFull);
-        _starsGo = new Sequence().OwnedBy(this).Pause(ProgressStays).Append(Tweens.Fade(_stars.Object.GetOrCreate<CanvasGroup>(), 0, StarsGlide))
-            .Call(() => _stars.Object.SetActive(false));
-    }
-
-    void ClearStars(Vector2 position)
-    {
-        _stars.DestroyChilds();
-        _stars.AnchoredPosition = position;
-        _stars.Object.GetOrCreate<CanvasGroup>().Alpha = 1;
-        _stars.Object.SetActive(true);
-    }
-
-    void AddStar(string text, bool isHeld)
-    {
-        var line = Assets.Create(_starTemplate, _stars).Transform;
-        line.Find("Star")!.Object.SetActive(isHeld);
-        line.Find("Text")!.GetComponent<Label>()!.Text = text;
+        {
+            var line = Assets.Create(_starTemplate, _stars).Transform;
+            line.Find("Star")!.Object.SetActive(isHeld);
+            line.Find("Text")!.GetComponent<Label>()!.Text = task.GetDescription();
+        }
     }
 }
 

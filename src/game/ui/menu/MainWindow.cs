@@ -70,16 +70,12 @@ public sealed class MainWindow : ParameterlessWindow
     protected override void OnShowed()
     {
         Sound.Play(BACKGROUND_MUSIC);
-        var counters = UI.GetOrCreate<StockCountersWindow>();
-        counters.SetTokenCounterActive(true);           // nobody can spend any during a level
-        counters.HoldBackCoins(0);                      // whoever has left before he claimed them has them all the same
+        UI.GetOrCreate<StockCountersWindow>().SetTokenCounterActive(true);          // nobody can spend any during a level
         if (!G.MainLoaderIsVisible)
             Appear(BackSeconds);
         G.Character.UpdateProfileLevel();
         if (G.Character.GetLevelsToReward() is > 0 and var gained)
             UI.Show<ProfileUpWindow, Character, int>(G.Character, gained);
-        if (!Save.GlobalTime.IsFirstEntry)
-            StartRoutine(OfferTimeRewards());
     }
 
     protected override void OnHidden()
@@ -108,15 +104,6 @@ public sealed class MainWindow : ParameterlessWindow
             _menu.SetUnlockState(i, _screens[i].IsUnlocked());
             _menu.SetAvailability(i, _screens[i].IsAvailable());
         }
-    }
-
-    /// <summary>After all that the last level brought, and what is explained about it.</summary>
-    static IEnumerator OfferTimeRewards()
-    {
-        do
-            yield return new WaitSeconds(0.5f);
-        while (IsCovered());
-        G.TimeRewards.Offer();
     }
 
     /// <summary>Something lies over the menu that the player looks at, or he is on his way into a level.</summary>

@@ -75,8 +75,6 @@ public sealed class OperationView : Component
     /// <summary>Of the plate: what the sign of the lock takes at its left, and what stays free at both sides.</summary>
     const float Lock = 76, Edge = 40;
 
-    const float RecordLine = 40, RecordEdge = 12;
-
     [Authored] Button _button = null!;
     [Authored] Label _description = null!;
     [Authored] string _availableText = "START", _unavailableText = "Required lvl";
@@ -115,12 +113,8 @@ public sealed class OperationView : Component
         _coins.Text = $"<sprite=coin> {(isPaid ? config.coins / 4 : config.coins)}";
         _tokens.Text = $"<sprite=token> {(isPaid ? 1 : config.tokens)}";
         long best = G.LMemory.GetOrInt(new VarName($"Operation{config.name.Split('/')[^1]}"), 0);
-        long next = Math.Max(G.LMemory.GetOrInt(new VarName("PaidRecord" + config.strid), 0), config.waves) + 1;     // each beyond it pays
-        _recordPlate.SetActive(!isLocked);
-        string prize = $"{Localization.Translate("Operations/Wave")} {next}: +{config.coins / 2} <sprite=coin>";
-        _record.Text = best > 0 ? $"{Localization.Translate("Operations/Best")} {best}\n{prize}" : prize;
-        var plate = (RectTransform)_recordPlate.Transform;
-        plate.SizeDelta = plate.SizeDelta with { Y = RecordLine * (best > 0 ? 2 : 1) + RecordEdge };
+        _recordPlate.SetActive(best > 0);
+        _record.Text = $"{Localization.Translate("Operations/Best")} {best}";
     }
 
     public void SetSiblingIndex(int index)

@@ -6,12 +6,7 @@ public sealed class StockCountersWindow : ParameterlessWindow
 {
     const int MostIcons = 15;
 
-    /// <summary>Until all icons have arrived; bosses.quill waits as long.</summary>
-    const float FlySeconds = 1.3f;
-
     [Authored] StockCounter _energyCounter = null!, _soulsCounter = null!, _tokenCounter = null!;
-
-    double _paidOut;
 
     public override int ZOrder => -4;
 
@@ -23,23 +18,6 @@ public sealed class StockCountersWindow : ParameterlessWindow
     public Transform TokenFlyTarget => _tokenCounter.Transform;
 
     public Transform EnergyFlyTarget => _energyCounter.Transform;
-
-    /// <summary>
-    /// So many of his coins the counter does not show yet: the player has them, but is still to be told. Nobody can spend them before.
-    /// </summary>
-    public void HoldBackCoins(int amount) => _soulsCounter.HeldBack = amount;
-
-    /// <summary>Now he has been told: they fly to the counter.</summary>
-    public void PayOutCoins()
-    {
-        HoldBackCoins(0);
-        FlyCoins();
-        _paidOut = Clock.UnscaledTime + FlySeconds;
-    }
-
-    /// <summary>The player looks at the counter, so nothing new should come now.</summary>
-    [NotForScripts]
-    public bool IsPayingOut => Clock.UnscaledTime < _paidOut;
 
     /// <summary>Brings the counters to their values; only those that can be seen count up.</summary>
     public void SyncCounters(bool skip_animation)
@@ -133,11 +111,7 @@ public class StockCounter : Component
 
     public void EnableAddButton(bool enabled) => _addButton.OrNull()?.Object.SetActive(enabled);
 
-    /// <summary>Owned, and not shown yet.</summary>
-    public long HeldBack { get; set; }
-
-    public void UpdateFromSave(bool skipAnimation) =>
-        UpdateCounter((uint)Math.Max(0, G.Character.Inventory.GetTotalAmount(Stock.id) - HeldBack), skipAnimation, "");
+    public void UpdateFromSave(bool skipAnimation) => UpdateCounter((uint)G.Character.Inventory.GetTotalAmount(Stock.id), skipAnimation, "");
 
     public void SyncIcon(ProtoStock stock)
     {

@@ -1,4 +1,4 @@
-// Rewards for coming back. The menu offers them, one after the other; both windows stand in its place until they are answered.
+// Rewards for coming back, which this build does not open. Both windows stand in the place of the menu until they are answered.
 using Korvel.Vosk.Core.SDK;
 
 namespace Korvel.Vosk;

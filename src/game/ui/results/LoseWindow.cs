@@ -12,10 +12,8 @@ public sealed class LoseWindow : ParameterlessWindow
     [Authored] SceneObject _arsenalContainer = null!;
     [Authored] Button _restartButton = null!, _mapButton = null!, _arsenalButton = null!;
     [Authored] SceneObject _arsenalPin = null!;
-    [Authored] Label _cost = null!, _place = null!, _who = null!, _hint = null!, _wayText = null!;
-    [Authored] Image _face = null!, _wayBar = null!;
-    [Authored] RectTransform _card = null!;
-    [Authored] SceneObject _way = null!;
+    [Authored] Label _cost = null!, _place = null!, _who = null!, _hint = null!;
+    [Authored] Image _face = null!;
 
     /// <param name="level">Or an operation, which says by itself where it was.</param>
     public void ShowAppear(uint location, uint level, bool canBackToMap)
@@ -63,17 +61,6 @@ public sealed class LoseWindow : ParameterlessWindow
         if (who.Length > 0)
             _who.Text = Localization.Translate(who);
         _hint.Text = Localization.Find(hint) ?? _hint.Text;
-    }
-
-    /// <summary>Shows how near the end was: so many of all enemies had fallen.</summary>
-    public void SetWay(int fallen, int total)
-    {
-        _way.SetActive(total > 0);
-        if (total <= 0)
-            return;
-        _card.Size = _card.Size with { Y = _card.Height + ((RectTransform)_way.Transform).Height };
-        _wayBar.FillAmount = (float)fallen / total;
-        _wayText.Text = $"{fallen} {UiText.Colored("quiet", $"/ {total}")}";
     }
 
     protected override void OnInit()

@@ -7,7 +7,7 @@ namespace Korvel.Vosk;
 public sealed class ReviveWindow : ParameterlessWindow
 {
     [Authored] Slider _timerSlider = null!;
-    [Authored] Label _timerText = null!, _emptyLootText = null!, _advice = null!;
+    [Authored] Label _timerText = null!, _emptyLootText = null!;
     [Authored] SceneObject _lootCaption = null!;
     [Authored] RewardsInfo _loot = null!;
     [Authored] RewardButton _reviveButton = null!;
@@ -38,14 +38,6 @@ public sealed class ReviveWindow : ParameterlessWindow
                 text.Term = text.Term.Replace("Revive", terms, StringComparison.Ordinal);
     }
 
-    /// <summary>Who or what it was, if that has a name, and what would have helped; what is not known stays as it is.</summary>
-    [NotForScripts]
-    public void Explain(string who, string hint)
-    {
-        if (Localization.Find(hint) is { } help)
-            _advice.Text = who.Length > 0 ? $"{UiText.Colored("gold", Localization.Translate(who) + ":")} {help}" : help;
-    }
-
     protected override void OnInit()
     {
         _reviveButton.SetPlacement("ReviveWindow");
@@ -64,7 +56,6 @@ public sealed class ReviveWindow : ParameterlessWindow
         Object.GetOrCreate<CanvasGroup>().Alpha = 1;
         StartRoutine(CountDown());
         _noThanksButton.Object.SetActive(false);
-        _advice.Transform.Parent!.Object.SetActive(_advice.Text.Length > 0);
         _emptyLootText.Object.SetActive(_loot.IsEmpty);
         _lootCaption.SetActive(!_loot.IsEmpty);
         bool isFree = _isFreeRevive || !Ads.CanShow();

@@ -14,7 +14,7 @@ public sealed class WinWindow : ParameterlessWindow
 
     /// <summary>Each star is a third higher than the one before.</summary>
     const float Third = 1.26f;
-    const float ShakeBy = 6, ShakeSeconds = 0.2f, FlashSeconds = 0.35f, FlashSize = 2.2f, PartSeconds = 0.5f;
+    const float ShakeBy = 6, ShakeSeconds = 0.2f, FlashSeconds = 0.35f, FlashSize = 2.2f;
 
     /// <summary>How much faster the window counts while a finger is down.</summary>
     const float Hurry = 4;
@@ -28,10 +28,6 @@ public sealed class WinWindow : ParameterlessWindow
 
     [Authored] Localize _locationInfo = null!;
     [Authored] RewardsInfo _rewardsInfo = null!;
-
-    /// <summary>The last cell of the rewards; it fills once the stars have been counted.</summary>
-    [Authored] RewardItemWithProgressView _weaponPart = null!;
-    [Authored] Label _weaponPercent = null!;
 
     /// <summary>The map button goes on to the next level, the campaign button to the map.</summary>
     [Authored] Button _mapButton = null!, _campaignButton = null!, _arsenalButton = null!, _customizeButton = null!;
@@ -59,7 +55,6 @@ public sealed class WinWindow : ParameterlessWindow
 
     /// <summary>A chest opens over the whole window, so it waits until the stars were seen.</summary>
     bool _areStarsCounted, _isChestFilled;
-    (float Before, float Now)? _part;
     uint _energyCost;
     string _customizeButtonClickEvent = "";
 
@@ -72,17 +67,6 @@ public sealed class WinWindow : ParameterlessWindow
     {
         _transparentBackground.SetActive(transparent);
         _notTransparentBackground.SetActive(!transparent);
-    }
-
-    /// <summary>How much of the next weapon he had, and has now: 0 to 1.</summary>
-    [NotForScripts]
-    public void ShowWeaponPart(float before, float now, Item weapon)
-    {
-        _part = (before, now);
-        _weaponPart.SetReward(weapon, before);
-        _weaponPercent.Text = UiText.Percent(before);
-        _weaponPart.Object.SetActive(true);
-        _weaponPart.Transform.SiblingIndex = _weaponPart.Transform.Parent!.ChildCount - 1;
     }
 
     public void SetNotTransparentBackground() => SetBackground(false);
@@ -169,8 +153,8 @@ public sealed class WinWindow : ParameterlessWindow
     {
         if (!_isAppearing)
             return;
-        bool isCovered = UI.GetWindow<StockCountersWindow>() is { IsPayingOut: true }
-            || UI.GetVisibleStack().Any(window => window.ZOrder <= ZOrder && window is not (WinWindow or StockCountersWindow or InfoBubbleWindow or CheatsWindow or FadeWindow));
+        bool isCovered = UI.GetVisibleStack()
+            .Any(window => window.ZOrder <= ZOrder && window is not (WinWindow or StockCountersWindow or InfoBubbleWindow or CheatsWindow or FadeWindow));
         SetHurry(Pointer.Current.IsDown && !isCovered);
         _calm = isCovered || !_areStarsCounted ? 0 : _calm + Clock.DeltaTime;
         if (_calm >= Calm && _exits.Length > 0)
@@ -284,13 +268,12 @@ public sealed class WinWindow : ParameterlessWindow
                 if (_reward.Object.ActiveSelf)          // videos that come up only now are for the next level
                     _reward.Begin();
             })
-            .Call(FillWeaponPart)
             .Append(Tweens.Fade(GroupOf(_reward), 1, 0.35f))
-            .Call(() => Tweens.Later(_part == null ? 0 : PartSeconds, () =>
+            .Call(() =>
             {
                 _areStarsCounted = true;
                 OpenChest();
-            }).OwnedBy(this));
+            });
         _exits = _showCustomizeButtonOnly ? [_customizeButton] : hasArsenal ? [_mapButton, _campaignButton, _arsenalButton] : [_mapButton, _campaignButton];
     }
 
@@ -323,15 +306,6 @@ public sealed class WinWindow : ParameterlessWindow
         Tweens.Float(0, 1, FlashSeconds, part => (_flash.Alpha, _flash.Transform.LocalScale) = (1 - part, new(1 + (FlashSize - 1) * part))).Eased(Ease.OutQuad).OwnedBy(_flash);
         var window = (RectTransform)Transform;
         Tweens.Float(0, 1, ShakeSeconds, part => window.AnchoredPosition = new(0, ShakeBy * (1 - part) * MathF.Sin(part * 5 * MathF.PI))).OwnedBy(this);
-    }
-
-    void FillWeaponPart()
-    {
-        if (_part is not { } part)
-            return;
-        Sound.Play("picture_fill");
-        _weaponPart.FillProgress(part.Before, part.Now, PartSeconds);
-        Tweens.Float(part.Before, part.Now, PartSeconds, now => _weaponPercent.Text = UiText.Percent(now)).OwnedBy(this);
     }
 
     static void Tick(int number)

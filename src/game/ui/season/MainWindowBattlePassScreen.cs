@@ -10,7 +10,7 @@ public sealed class MainWindowBattlePassScreen : MainWindowBaseScreen
 
     public override bool IsUnlocked() => _battlePassSection.IsUnlocked();
 
-    public override bool IsAvailable() => G.Season.HasRewards || G.Season.HasNews;
+    public override bool IsAvailable() => G.Season.HasRewards;
 
     protected override void OnInit()
     {
@@ -22,11 +22,7 @@ public sealed class MainWindowBattlePassScreen : MainWindowBaseScreen
     {
         G.Metrics.AddEvent("UI", "SEASON", "Opened");
         _battlePassSection.Show();
-        Season.Look();
     }
-
-    /// <summary>A season may have ended or begun before his eyes.</summary>
-    protected override void OnClose() => Season.Look();
 
     protected override void UpdateLocalization()
     {
