@@ -5,6 +5,7 @@ using Korvel.Vosk;
 using Korvel.Vosk.Core;
 
 using var log = new LogFile(Korvel.Storage.Current);
+AppDomain.CurrentDomain.UnhandledException += static (_, end) => Log.InfoSafe(end.ExceptionObject);       // the terminal gets it anyway, but few players have one
 G.AddComponentTypes();
 using var host = new Host(new HostOptions { Content = FolderContent.OfGame(), Seed = Environment.TickCount, AskTime = NetTime.GetTimeAsync });
 G.Prepare();

@@ -13,9 +13,6 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
 {
     const int BufferFrames = 1024;
 
-    /// <summary>Milliseconds.</summary>
-    const int LongestGoodbye = 1000;
-
     static readonly Mixer Mixer = new();
 
     readonly Dictionary<string, Task<SoundData>> _sounds = [];
@@ -27,13 +24,13 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
     {
         if (!MayHaveDevice())
             return;
-        Raylib.InitAudioDevice();
-        if (!Raylib.IsAudioDeviceReady())
+        if (!Ends(Raylib.InitAudioDevice, 5000) || !Raylib.IsAudioDeviceReady())
             return;
         foreach (string file in Tables.Files(AudioClip.Table))
             foreach (var line in Tables.ReadFile(file).Below)
                 if (Resources.Load<AudioClip>(line.Word) is { } clip)
                     _sounds[clip.Name] = Prepare(clip, file);
+        MakeAll(_sounds.Values);
         Raylib.SetAudioStreamBufferSizeDefault(BufferFrames);
         _stream = Raylib.LoadAudioStream(Synthesizer.Rate, 32, 2);
         Raylib.SetAudioStreamCallback(_stream, &Fill);
@@ -85,12 +82,27 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         if (_output.Device != this)
             return;
         _output.Device = null;
-        // A sound server that has gone never answers, and the window would stay for ever.
-        Task.Run(() =>
+        Ends(() =>
         {
             Raylib.UnloadAudioStream(_stream);
             Raylib.CloseAudioDevice();
-        }).Wait(LongestGoodbye);
+        }, 1000);
+    }
+
+    /// <summary>
+    /// Linux has a server for sound that may have hung, or begun anew since: the library would wait for it for ever, and the game would
+    /// neither start nor end.
+    /// </summary>
+    static bool Ends(Action call, int milliseconds)
+    {
+        if (!OperatingSystem.IsLinux())
+        {
+            call();
+            return true;
+        }
+        var calling = new Thread(call.Invoke) { IsBackground = true, Name = "Sound device" };
+        calling.Start();
+        return calling.Join(milliseconds);
     }
 
     /// <summary>Whether there can be a device for sound. On a Linux without any the attempt alone would fill the terminal with complaints.</summary>
@@ -98,18 +110,36 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         || Environment.GetEnvironmentVariable("PULSE_SERVER") != null
         || Directory.Exists(Path.Combine(Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") ?? "/run", "pulse"));
 
-    /// <summary>Plays a sound that is ready, unless it was stopped before.</summary>
+    /// <summary>Plays a sound that is ready, unless it was stopped before, or is at this moment.</summary>
     void Begin(AudioSource source, string name, SoundData sound)
     {
-        if (_waiting.TryRemove(new(source, name)))
-            Mixer.Play(source, sound, source.Volume, source.Pitch, loops: true, overlapping: false);
+        if (!_waiting.TryRemove(new(source, name)))
+            return;
+        Mixer.Play(source, sound, source.Volume, source.Pitch, loops: true, overlapping: false);
+        if (!source.IsPlaying)
+            Mixer.Stop(source);
+    }
+
+    /// <summary>
+    /// On threads of their own. Whoever waits for the shared ones, as each <see cref="Parallel"/> does, would wait until all sounds are made:
+    /// at a first start the window would stand still for seconds.
+    /// </summary>
+    static void MakeAll(IEnumerable<Task<SoundData>> sounds)
+    {
+        var left = new ConcurrentQueue<Task<SoundData>>(sounds);
+        for (int i = 0; i < Math.Max(1, Environment.ProcessorCount - 1); i++)
+            new Thread(() =>
+            {
+                while (left.TryDequeue(out var sound))
+                    sound.RunSynchronously();
+            }) { IsBackground = true, Name = "Sounds", Priority = ThreadPriority.BelowNormal }.Start();
     }
 
     static Task<SoundData> Prepare(AudioClip clip, string file)
     {
         var recipe = Recipe.Read(clip);
         var kept = DiskCache.Find("sound-" + clip.Name, [Synthesizer.Version, "@" + file]);
-        return Task.Run(() => kept.Get(Read, () => Synthesizer.Make(recipe), Write));
+        return new(() => kept.Get(Read, () => Synthesizer.Make(recipe), Write));
 
         SoundData Read(BinaryReader reader)
         {

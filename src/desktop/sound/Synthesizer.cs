@@ -34,7 +34,7 @@ static class Synthesizer
         // Music gets its own end mixed into its beginning, so that one does not hear where it starts again.
         int tail = recipe.IsLoop ? 4 * Rate : 0;
         var mix = new float[(length + tail) * 2];
-        foreach (var part in recipe.Notes.Chunk(256))
+        foreach (var part in recipe.Notes.Chunk(32))        // all at once would take hundreds of MB
         {
             var played = new (int Start, float[] Samples)[part.Length];
             Parallel.For(0, part.Length, i => played[i] = Play(part[i], recipe, length + tail, take));

@@ -146,12 +146,16 @@ sealed class IconAtlas : IDisposable
         using var large = new Target(new(Pixels * 2), 0);
         var drawList = new DrawList();
         string[] first = [.. Tables.ReadFile(Tables.Files("icons").First()).Below.Select(static line => line.Word)];
-        var shapes = Shapes([.. lines.Where(line => !_parts.ContainsKey(line.Word))], _end.Token);
+        var (shapes, shaping) = Shapes([.. lines.Where(line => !_parts.ContainsKey(line.Word))], _end.Token);
         while (_parts.Count < lines.Length)
         {
             (TableLine Line, Mesh Shape) next;
             while (!shapes.TryTake(out next))
+            {
+                if (shaping.IsFaulted)
+                    shaping.GetAwaiter().GetResult();       // nobody else would say why the loading screen stands for ever
                 yield return true;
+            }
             var (line, shape) = next;
             drawList.Clear();
             drawList.SetLight(day, sky: 0);
@@ -190,11 +194,11 @@ sealed class IconAtlas : IDisposable
     }
 
     /// <summary>Shapes and their light are made on another thread, in a host of its own, a little ahead of the drawing.</summary>
-    BlockingCollection<(TableLine Line, Mesh Shape)> Shapes(TableLine[] lines, CancellationToken end)
+    (BlockingCollection<(TableLine Line, Mesh Shape)> Shapes, Task Shaping) Shapes(TableLine[] lines, CancellationToken end)
     {
         var shapes = new BlockingCollection<(TableLine, Mesh)>(2);
         var (content, root) = (Resources.Content, Storage.Current.Root);
-        Task.Factory.StartNew(() =>
+        var shaping = Task.Factory.StartNew(() =>
         {
             using var host = new Host(new HostOptions { Content = content, Storage = new Storage(root) });
             host.Store<LightBaking.Threads>().Most = Math.Max(1, Environment.ProcessorCount / 2);
@@ -207,7 +211,7 @@ sealed class IconAtlas : IDisposable
                 shapes.Add((line, line.TryGet("portrait", out var figure) ? FigureMesh.Build(figure) : Still(line, day)), end);
             }
         }, TaskCreationOptions.LongRunning);
-        return shapes;
+        return (shapes, shaping);
     }
 
     static Mesh Still(TableLine line, DaylightTable day)
