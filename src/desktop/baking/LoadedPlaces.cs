@@ -18,8 +18,9 @@ sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas, bool IsAtlas
     }
 }
 
+/// <param name="later">Makes what nobody waits for: a level that is begun must not wait for the place of the next video.</param>
 /// <param name="sketches">Makes sketches, which do not wait for whole places.</param>
-sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces)
+sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, PieceWork pieces)
 {
     readonly record struct Key(Place Place, string Light);
 
@@ -81,7 +82,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop sketches, PieceWork pieces
         if (isNew)
         {
             var order = OrderOf(place, light, IsPlain);
-            _making[key] = place.IsSketch ? sketches.Make(() => Prepare(PlaceModel.Sketch(order)), isWaitedFor) : workshop.Make(() => Prepare(PlaceModel.Get(order)), isWaitedFor);
+            _making[key] = place.IsSketch ? sketches.Make(() => Prepare(PlaceModel.Sketch(order)), isWaitedFor) : (isWaitedFor ? workshop : later).Make(() => Prepare(PlaceModel.Get(order)), isWaitedFor);
         }
         foreach (var (other, its) in _loaded)
             if (ReferenceEquals(other.Place, place))

@@ -23,7 +23,7 @@ sealed partial class DrawListBuilder : IDisposable
     static readonly Vector3 Night = new(11 / 255f, 24 / 255f, 34 / 255f);
     const float DawnSeconds = 0.4f;
 
-    readonly Workshop _workshop = new(0.5f), _sketches = new(0.5f);
+    readonly Workshop _workshop = new(0.5f), _later = new(0.5f), _sketches = new(0.5f);
     readonly PieceWork _pieces = new();
     readonly LoadedPlaces _places;
     readonly Models _models = new();
@@ -37,7 +37,7 @@ sealed partial class DrawListBuilder : IDisposable
     readonly DrawList _aside = new();
     int _backdropShadows = -2;
 
-    public DrawListBuilder() => (_places, _next) = (new(_workshop, _sketches, _pieces), new(_workshop));
+    public DrawListBuilder() => (_places, _next) = (new(_workshop, _later, _sketches, _pieces), new(_workshop));
 
     public DrawList DrawList { get; } = new();
 
@@ -62,12 +62,13 @@ sealed partial class DrawListBuilder : IDisposable
     /// <summary>What is made for later leaves the processors to it.</summary>
     public bool IsFight
     {
-        set => _workshop.IsFight = _skies.IsFight = _models.IsFight = value;
+        set => _workshop.IsFight = _later.IsFight = _skies.IsFight = _models.IsFight = value;
     }
 
     public void Dispose()
     {
         _workshop.Dispose();
+        _later.Dispose();
         _sketches.Dispose();
         _skies.Dispose();
         _models.Dispose();
