@@ -43,17 +43,16 @@ static class Records
         return made;
     }
 
-    public static string? Difference(object? a, object? b, string path = "")
+    public static string? Difference(object? a, object? b, string path = "") => Differences(a, b, path).FirstOrDefault();
+
+    public static IEnumerable<string> Differences(object? a, object? b, string path = "")
     {
         if (a is IList first && b is IList second)
-        {
-            if (first.Count != second.Count)
-                return $"{path}: {first.Count} and {second.Count} elements";
-            return Enumerable.Range(0, first.Count).Select(i => Difference(first[i], second[i], $"{path}[{i}]")).FirstOrDefault(found => found != null);
-        }
+            return first.Count != second.Count ? [$"{path}: {first.Count} and {second.Count} elements"]
+                : Enumerable.Range(0, first.Count).SelectMany(i => Differences(first[i], second[i], $"{path}[{i}]"));
         if (a is IMetaStruct && a.GetType() == b?.GetType())
-            return Fields(a.GetType()).Select(field => Difference(field.GetValue(a), field.GetValue(b), $"{path}.{field.Name}")).FirstOrDefault(found => found != null);
-        return Equals(a, b) ? null : $"{path}: {a} and {b}";
+            return Fields(a.GetType()).SelectMany(field => Differences(field.GetValue(a), field.GetValue(b), $"{path}.{field.Name}"));
+        return Equals(a, b) ? [] : [$"{path}: {a} and {b}"];
     }
 
     static IEnumerable<FieldInfo> Fields(Type type) =>

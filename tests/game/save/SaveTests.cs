@@ -1,4 +1,6 @@
 using System.Diagnostics;
+using System.Globalization;
+using System.Text.RegularExpressions;
 using Korvel.Autogen;
 using Korvel.Data.Tests;
 using Korvel.MetaData;
@@ -248,30 +250,55 @@ public class SaveTests
         _host.Dispose();
     }
 
-    /// <summary>A new field needs both halves of its section; without one, the player loses it with the next start.</summary>
+    /// <summary>
+    /// A new field needs both halves of its section, Load and Save; without one, the player loses it with the next start. Each is filled with
+    /// anything; one that holds the id of a record, or a time, gets it here.
+    /// </summary>
     [Fact]
-    public void Whatever_a_section_has_loaded_it_writes_again()
+    public void Every_saved_field_comes_back()
     {
+        string[] passed = ["ext_id", "player", "buffs", "questsData", "quests", "completed_tasks", "inventory.id", "globalTime.lastEntryTime"];  // nobody uses them, and the last is the time of saving
+        var lost = new SortedSet<string>();
         for (int seed = 0; seed < 8; seed++)
         {
-            var saved = Records.Filled<DataGame>(seed);
+            using var host = new ModelHost();
+            var (saved, written, tags) = (Records.Filled<DataGame>(seed), new DataGame(), new DataGame());
+            Save.Migration.Load(new());
+            Save.Migration.Save(tags);
+            saved.migration.tags = [.. tags.migration.tags, "one more"];
+            (saved.globalTime.firstEntryTime, saved.globalTime.lastEntryTime, saved.timeRewards.offline.lastEntryTime) = (Time(1), Time(2), Time(3));
+            (saved.timeRewards.daily.lastEntryTime, saved.timeRewards.daily.nextRewardTime, saved.timeRewards.daily.dayIndex) = (Time(4), Time(5), 1);
+            saved.energy.last_time_of_give = DateTime.UtcNow.AddSeconds(-5).ToFileTimeUtc();
+            saved.inventory.total_slots = 23;
             saved.chests.chests = [saved.chests.chests[0] with { proto_id = ModelHost.ChestId }];
-            saved.progress.locations = [new() { id = ModelHost.Location, levels = [new() { id = ModelHost.Level, is_completed = true, star_2 = seed % 2 == 0 }, new() { id = ModelHost.Level + 1 }] }];
-            var written = new DataGame();
-            foreach (var section in new IPersistent[] { Save.Tutorial, Save.Tech, Save.Upgrades, Save.Chests, Save.Progress, G.LMemory })
+            var location = saved.progress.locations[0];
+            saved.progress.locations = [location with { id = ModelHost.Location, boss_index = 1, levels = [location.levels[0] with { id = ModelHost.Level + 5 }, new() { id = ModelHost.Level + 4 }] }];
+            (saved.battle_pass_progress, saved.battle_pass_last) = (Season(saved.battle_pass_progress, 6), Season(saved.battle_pass_last, 7));
+            saved.lmemory.Add(new() { id = PVar.REWARDED_PROFILE_LEVEL.n, num = 1, str = "" });
+            saved.items = [ItemOf(1, ModelHost.Rifle, EnumItemList.INVENTORY), ItemOf(0, ModelHost.Body, EnumItemList.EQUIP), ItemOf(1, ModelHost.Pistol, EnumItemList.EQUIP)];
+            var before = new DataGame();
+            saved.CloneTo(ref before);
+
+            IPersistent[] sections = [.. G.SavedSections.Where(static section => section is not NullTimeReward), new DailyReward(new() { days = [new(), new()] }), new OfflineReward()];
+            Array.ForEach(sections, section => section.Load(saved));
+            Array.ForEach(sections, section => section.Save(written));
+            written.items.RemoveAll(static item => item.protoId == Item.RESERVED_SLOT_ID);      // places for what is worn
+            if (Math.Abs(written.energy.last_time_of_give - before.energy.last_time_of_give) < TimeSpan.TicksPerSecond)
+                written.energy.last_time_of_give = before.energy.last_time_of_give;         // seconds are counted as a float
+            lost.UnionWith(Records.Differences(before, written).Select(static difference => Regex.Replace(difference.Split(':')[0].TrimStart('.'), @"\[\d+\]", "")));
+
+            DataItem ItemOf(int i, uint proto, EnumItemList list) => saved.items[0] with
             {
-                section.Load(saved);
-                section.Save(written);
-            }
-            Assert.Null(Records.Difference(saved.tutorial, written.tutorial, "tutorial") ?? Records.Difference(saved.tech, written.tech, "tech")
-                ?? Records.Difference(saved.upgrades, written.upgrades, "upgrades") ?? Records.Difference(saved.chests, written.chests, "chests")
-                ?? Records.Difference(saved.progress, written.progress, "progress") ?? Records.Difference(saved.lmemory, written.lmemory, "lmemory"));
-            var item = saved.items[0] with
-            {
-                protoId = ModelHost.Rifle, amount = 1, level = 3, craft_level = 2, grade = EnumItemQuality.EPIC, color_mark = EnumColorMarkType.BLUE, affixes = [],
+                id = Item.Uid(i), protoId = proto, list = (uint)list, amount = 1, level = 3, craft_level = 2, grade = EnumItemQuality.EPIC, color_mark = EnumColorMarkType.BLUE,
+                affixes = [saved.items[0].affixes[0] with { proto_id = ModelHost.Affix, level = 1, quality = EnumItemQuality.RARE }],
             };
-            Assert.Null(Records.Difference(item, Item.Load(item, false).ToData() with { id = item.id, list = item.list }, "items"));
         }
+        lost.RemoveWhere(field => Array.Exists(passed, name => field == name || field.StartsWith(name + ".", StringComparison.Ordinal)));
+        Assert.True(lost.Count == 0, $"Load or Save of a section lacks {string.Join(", ", lost)}");
+
+        static string Time(int day) => new DateTime(2026, 1, day).ToString(CultureInfo.InvariantCulture);
+
+        static DataBattlePassProgress Season(DataBattlePassProgress season, long time) => season with { roll_timestamp = time, start_timestamp = time + 1, end_timestamp = time + 2 };
     }
 
     [Fact]
