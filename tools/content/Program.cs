@@ -27,7 +27,8 @@ if (!problems.HasMistakes)
 foreach (var problem in problems.All.OrderBy(problem => problem.File, StringComparer.Ordinal).ThenBy(problem => problem.Line))
 {
     // The form that builds and editors know; it has to be one line.
-    Console.Error.WriteLine($"{Path.Combine(content, problem.File)}({Math.Max(problem.Line, 1)},{problem.Column}): {(problem.IsMistake ? "error" : "warning")} CONTENT: {problem.Text.ReplaceLineEndings(" ")}");
+    Console.Error.WriteLine($"{Path.Combine(content, problem.File)}({Math.Max(problem.Line, 1)},{problem.Column}): "
+        + $"{(problem.IsMistake ? "error" : "warning")} CONTENT: {problem.Text.ReplaceLineEndings(" ")}");
     if (problem.Source.Length > 0)
         Console.Error.WriteLine("    " + problem.Source.Trim());
 }

@@ -22,7 +22,8 @@ static class Strangers
                 problems.Add(file, 0, "another file has this name in other capitals; on Windows and macOS only one of them would be there");
             else if (Fault(file) is { } fault)
                 problems.Add(file, 0, "nobody reads this file: " + fault);
-            else if (!file.StartsWith("pictures/", StringComparison.Ordinal) && Array.FindIndex(File.ReadAllLines(Path.Combine(content, file)), static line => line.Contains('\uFFFD')) is >= 0 and var line)
+            else if (!file.StartsWith("pictures/", StringComparison.Ordinal)
+                && Array.FindIndex(File.ReadAllLines(Path.Combine(content, file)), static line => line.Contains('\uFFFD')) is >= 0 and var line)
                 problems.Add(file, line + 1, "this letter is in another encoding; save the file as UTF-8");
     }
 

@@ -168,7 +168,8 @@ namespace Korvel.Generators
                     string type = Name(parameter.Type), local = "a" + parameter.Ordinal, value = "v" + parameter.Ordinal;
                     if (parameter.HasExplicitDefaultValue)
                     {
-                        body.Append($"{type} {local} = {Default(parameter)}; Val {value} = null; if (!args.IsDefaultArgUsed({i - arguments.Count + optional})) {{ {value} = stack.Pop(); {local} = {Read(parameter.Type, value)}; }} ");
+                        body.Append($"{type} {local} = {Default(parameter)}; Val {value} = null; ")
+                            .Append($"if (!args.IsDefaultArgUsed({i - arguments.Count + optional})) {{ {value} = stack.Pop(); {local} = {Read(parameter.Type, value)}; }} ");
                         if (Holds(parameter.Type)) held.Add(value); else body.Append($"{value}?.Release(); ");
                     }
                     else

@@ -10,7 +10,8 @@ namespace Korvel.Generators
     [Generator]
     public sealed class RecordGenerator : IIncrementalGenerator
     {
-        static readonly HashSet<string> Keywords = new HashSet<string> { "event", "params", "class", "object", "base", "default", "case", "lock", "ref", "in", "out", "is", "as", "new", "string", "static" };
+        static readonly HashSet<string> Keywords = new HashSet<string>
+            { "event", "params", "class", "object", "base", "default", "case", "lock", "ref", "in", "out", "is", "as", "new", "string", "static" };
 
         public void Initialize(IncrementalGeneratorInitializationContext context)
         {
@@ -135,7 +136,8 @@ namespace Korvel.Generators
                     string set = !isNumber ? "null" : $"static (r, v) => {name} = {FromDouble(field.Type, kind)}";
                     string getObject = isNumber ? "null" : IsStruct(field.Type) && !field.IsList ? $"static r => (object){name}" : $"static r => {name}";
                     string setObject = isNumber ? "null" : $"static (r, v) => {name} = ({TypeOf(field)})v";
-                    Line($"        new RecordField(\"{field.Name}\", FieldKind.{kind}, {(field.IsList ? "true" : "false")}, \"{field.Type}\", typeof({TypeOf(field)}), {get}, {set}, {getObject}, {setObject}),");
+                    Line($"        new RecordField(\"{field.Name}\", FieldKind.{kind}, {(field.IsList ? "true" : "false")}, \"{field.Type}\", "
+                        + $"typeof({TypeOf(field)}), {get}, {set}, {getObject}, {setObject}),");
                 }
                 Line("    };");
             }
@@ -159,7 +161,8 @@ namespace Korvel.Generators
                 Line("    static RecordType[] MakeTypes() => new RecordType[]");
                 Line("    {");
                 foreach (var record in _schema.Records.Values)
-                    Line($"        new RecordType(\"{record.Name}\", \"{record.Base}\", typeof({record.Name}), {ClassId(record.Name)}, static () => new {record.Name}(), {(record.IsStruct ? "System.Array.Empty<RecordField>()" : record.Name + ".OwnFields")}),");
+                    Line($"        new RecordType(\"{record.Name}\", \"{record.Base}\", typeof({record.Name}), {ClassId(record.Name)}, "
+                        + $"static () => new {record.Name}(), {(record.IsStruct ? "System.Array.Empty<RecordField>()" : record.Name + ".OwnFields")}),");
                 Line("    };");
                 Line("    static System.Type[] MakeEnums() => new System.Type[]");
                 Line("    {");

@@ -82,7 +82,8 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         if (isNew)
         {
             var order = OrderOf(place, light, IsPlain);
-            _making[key] = place.IsSketch ? sketches.Make(() => Prepare(PlaceModel.Sketch(order)), isWaitedFor) : (isWaitedFor ? workshop : later).Make(() => Prepare(PlaceModel.Get(order)), isWaitedFor);
+            _making[key] = place.IsSketch ? sketches.Make(() => Prepare(PlaceModel.Sketch(order)), isWaitedFor)
+                : (isWaitedFor ? workshop : later).Make(() => Prepare(PlaceModel.Get(order)), isWaitedFor);
         }
         foreach (var (other, its) in _loaded)
             if (ReferenceEquals(other.Place, place))

@@ -23,7 +23,8 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
 
     static DiskCache.Entry Kept(in PlaceOrder order)
     {
-        string[] inputs = [.. DiskCache.Table("places/" + order.File), order.ToString(), $"{MeshBuilder.NarrowSide} {MeshBuilder.SmallEnd}", .. DiskCache.ShapeTables, .. order.IsPlain ? [$"{PlainVersion}"] : Array.Empty<string>()];
+        string[] inputs = [.. DiskCache.Table("places/" + order.File), order.ToString(), $"{MeshBuilder.NarrowSide} {MeshBuilder.SmallEnd}",
+            .. DiskCache.ShapeTables, .. order.IsPlain ? [$"{PlainVersion}"] : Array.Empty<string>()];
         return DiskCache.Find($"place-{order.File}-{order.Light}{(order.IsPlain ? "-plain" : "")}", inputs);
     }
 

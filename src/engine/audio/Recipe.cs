@@ -14,7 +14,8 @@ public sealed record Layer(Wave Wave, float From, float To, float Glide, float A
     {
         bool noise = line.Word == "noise";
         float from = noise ? 0 : line.Number(1), low = line.Number("low", 0);
-        return new(noise ? Wave.Noise : Enum.TryParse<Wave>(line.Text(0), ignoreCase: true, out var wave) ? wave : throw line.Wrong($"there is no tone '{line.Text(0)}'"), from, noise ? 0 : line.Number(2, from),
+        return new(noise ? Wave.Noise : Enum.TryParse<Wave>(line.Text(0), ignoreCase: true, out var wave) ? wave : throw line.Wrong($"there is no tone '{line.Text(0)}'"),
+            from, noise ? 0 : line.Number(2, from),
             line.Number("glide", 0.05f), line.Number("at", 0), line.Number("attack", 0.001f), line.Number("fall", 0),
             line.Number("release", 0.03f), line.Number("volume", 1), low, line.Number("low-to", low), line.Number("low-glide", 0.1f),
             line.Number("high", 0), line.Number("peak", 0.7f), line.Number("drive", 0), line.Count("voices", 1), line.Number("spread", 0),

@@ -88,7 +88,8 @@ public sealed class Effects
                 else
                     effect.IsStopped = true;
             }
-            if (effect.Ground is { IsActiveAndEnabled: false } || effect.Age >= effect.Length && (!effect.Loops || effect.IsStopped) || effect.IsStopped && effect is { Loops: false, Follows: not null })
+            if (effect.Ground is { IsActiveAndEnabled: false } || effect.Age >= effect.Length && (!effect.Loops || effect.IsStopped)
+                || effect.IsStopped && effect is { Loops: false, Follows: not null })
                 _running.RemoveAt(i);
         }
     }

@@ -15,7 +15,8 @@ sealed partial class FunctionCompiler
                 if (_module.Function(name.Name) is { } own)
                     return CallScript(own, call);
                 return _module.Compiler.FindNative(name.Name) is { } native ? CallNative(native, call)
-                    : Mistake(name.Position, $"there is no function \"{name.Name}\"" + Spelling.Near(name.Name, _module.Compiler.Types.nfunc_index.index.Select(function => function.name).Where(known => known != name.Name)));
+                    : Mistake(name.Position, $"there is no function \"{name.Name}\""
+                        + Spelling.Near(name.Name, _module.Compiler.Types.nfunc_index.index.Select(function => function.name).Where(known => known != name.Name)));
             case MemberExpression member when FindFunction(member) is { } found:
                 return found is FuncSymbolNative function ? CallNative(function, call) : CallScript((FuncSymbolScript)found, call);
             case MemberExpression member when MemberOfName(member) == null:

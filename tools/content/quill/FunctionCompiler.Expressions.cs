@@ -171,7 +171,8 @@ sealed partial class FunctionCompiler
                 : Mistake(member.Position, $"module {name.Name} has no \"{member.Name}\"");
         }
         if (_module.Compiler.FindType(name.Name) is EnumSymbol type)
-            return type.Resolve(member.Name) is EnumItemSymbol item ? Member(type, item) : Mistake(member.Position, $"{type.name} has no member \"{member.Name}\"" + Spelling.OneOf(member.Name, NamesIn(type.members)));
+            return type.Resolve(member.Name) is EnumItemSymbol item ? Member(type, item)
+                : Mistake(member.Position, $"{type.name} has no member \"{member.Name}\"" + Spelling.OneOf(member.Name, NamesIn(type.members)));
         return null;
     }
 
