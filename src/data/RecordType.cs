@@ -1,4 +1,5 @@
 // What a program can ask about records while it runs: scripts and the reader of design data reach fields by name.
+using System.Collections;
 using sheaf;
 
 namespace Korvel.Autogen;
@@ -35,4 +36,16 @@ public static partial class AutogenBundle
     public static RecordType? Type(string name) => ByName.Value.GetValueOrDefault(name);
 
     public static Type? Enum(string name) => EnumsByName.Value.GetValueOrDefault(name);
+
+    /// <summary>"level_stats.duration" of a record: of a list, its first row has it. Of a list alone, how many rows there are. Null when there is no such number.</summary>
+    public static double? FindNumber(object? record, string path)
+    {
+        foreach (string name in path.Split('.'))
+        {
+            object? owner = record is IList rows ? rows.Count > 0 ? rows[0] : null : record;
+            var field = owner == null ? null : Type(owner.GetType().Name)?.Fields.FirstOrDefault(field => field.Name == name);
+            record = field?.GetNumber != null ? field.GetNumber(owner!) : field?.GetObject?.Invoke(owner!);
+        }
+        return record is IList all ? all.Count : record as double?;
+    }
 }

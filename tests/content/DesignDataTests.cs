@@ -134,7 +134,7 @@ public class DesignDataTests
             ("configs/spear.yaml", "class: ProtoWeapon"),
             ("configs/prize_3.yaml", "class: ConfLootSheet"),
             ("configs/sheet.yaml", "class: ConfLootSheet\nitems: [{type: EQUIPMENT, item: \"@cap\", drop_chance: 100, amount_min: 1, amount_max: 1}]"));
-        Playable.CheckGifts(data, ["@bow", "@prize_"]);
+        new Playable(data).CheckGifts(["@bow", "@prize_"]);
         Assert.Equal(["configs/blaster.yaml:1 nobody can ever have @blaster: no offer of configs/market, no loot, season or level reward names it",
                 "configs/sheet.yaml:1 players never meet @sheet: no other record, scene, template or script names it"],
             problems.All.Select(static problem => $"{problem.File}:{problem.Line} {problem.Text}"));

@@ -8,6 +8,7 @@ using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 using Korvel.Vosk.Core;
 using YamlDotNet.RepresentationModel;
+using static System.FormattableString;
 
 namespace Korvel.Content;
 
@@ -32,11 +33,11 @@ public sealed partial class ContentCheck
     readonly HashSet<string> _named = [];
 
     /// <summary>Names of all objects in scenes and templates.</summary>
-    readonly Lazy<HashSet<string>> _objects = new(static () => [.. Resources.Content.Files.Where(file => file.StartsWith("scenes/", StringComparison.Ordinal) || file.StartsWith("templates/", StringComparison.Ordinal))
+    readonly Lazy<HashSet<string>> _objects = new(static () => [.. Files("scenes/").Concat(Files("templates/"))
         .SelectMany(file => ObjectName().Matches(Resources.Content.ReadText(file)).Select(match => match.Groups[1].Value).Append(Path.GetFileNameWithoutExtension(file)))]);
 
     /// <summary>What paths of templates and terms begin with.</summary>
-    readonly Lazy<HashSet<string>> _families = new(static () => [.. Resources.Content.Files.Where(static file => file.StartsWith("templates/", StringComparison.Ordinal)).Select(static file => file.Split('/')[1])
+    readonly Lazy<HashSet<string>> _families = new(static () => [.. Files("templates/").Select(static file => file.Split('/')[1])
         .Concat(Localization.Current.Categories.Select(static term => term.Split('/')[0]))]);
 
     /// <summary>Texts in the game's own code: so it calls events, and the objects that it makes.</summary>
@@ -56,8 +57,7 @@ public sealed partial class ContentCheck
         Strangers.Check(content, check._problems);
         Vosk.G.AddComponentTypes();
         // Places take time to build, so that is done beside the rest, and only when something has changed there.
-        var records = check._data.Entries.Select(entry => entry.Record).ToList();
-        string[] scenes = [.. records.OfType<ConfLevel>().Select(level => level.prefab).Concat(records.OfType<ConfSpecialOperation>().Select(operation => operation.scene)).Distinct()];
+        string[] scenes = [.. check._data.All<ConfLevel>().Select(level => level.prefab).Concat(check._data.All<ConfSpecialOperation>().Select(operation => operation.scene)).Distinct()];
         var layout = Task.Run(() => Packing.OnceFor(content, packed, "layout", ["places", "scenes", "shapes"],
             (_, _) => LayoutCheck.Run(new FolderContent(content, packed), scenes), scenes));
         using var host = new Host(new HostOptions { Content = new FolderContent(content, packed) });
@@ -71,7 +71,7 @@ public sealed partial class ContentCheck
     {
         // Whatever goes wrong in one step, the others still tell what they find.
         Action[] steps = [ReadTexts, ReadTrees, CompareMaps, new TableCheck(_problems, _colorNames).Run, () => ShaderCheck.Run(_problems), LookForNames, CompareSounds, new Outliers(_problems).Run,
-            () => Counterparts.Check(_data, _scripts, [.. _named, .. _spoken.Value, .. _scripts.Parts]), LookForIdleFunctions, () => Playable.Check(_data),
+            () => Counterparts.Check(_data, _scripts, [.. _named, .. _spoken.Value, .. _scripts.Parts]), LookForIdleFunctions, new Playable(_data).Check,
             () => Copies.Check(_data, [.. _scripts.Texts.Where(static text => text.Function == "Sound_PlayOneShot").Select(static text => text.Text)], _spoken.Value)];
         foreach (var step in steps)
             _problems.Try("", step);
@@ -87,7 +87,8 @@ public sealed partial class ContentCheck
             foreach (string language in languages.Except(broken))
             {
                 if (Localization.MissingIn(language) is { Count: > 0 } missing)
-                    _problems.Add(new($"texts/{language}.txt", 0, $"English stands in for {string.Join(", ", missing.Take(MostNamed))}{(missing.Count > MostNamed ? $" and {missing.Count - MostNamed} more" : "")}", IsMistake: false));
+                    _problems.Add(new($"texts/{language}.txt", 0, $"English stands in for {string.Join(", ", missing.Take(MostNamed))}"
+                        + (missing.Count > MostNamed ? $" and {missing.Count - MostNamed} more" : ""), IsMistake: false));
                 if (Localization.FindIn(language, "Language/" + language) == null)
                     _problems.Add($"texts/{language}.txt", 0, $"the settings don't know what to call it; it needs a line \"Language/{language} = ...\"");
                 CheckLines(language);
@@ -109,7 +110,8 @@ public sealed partial class ContentCheck
                     _problems.Add(file, i + 1, $"'?' would stand for \"{string.Concat(unknown)}\"; Font.Letters in src/engine/canvas has the letters that are drawn");
                 if (lines[i].Split('=', 2) is [_, var said] && said.Trim().Length == 0)
                     _problems.Add(file, i + 1, $"{term} says nothing");
-                foreach (string name in Names(lines[i]).Select(static name => name.Trim('{', '}')).Where(name => !_spoken.Value.Contains(name) && !_scripts.Texts.Exists(text => text.Text == name)))
+                foreach (string name in Names(lines[i]).Select(static name => name.Trim('{', '}'))
+                    .Where(name => !_data.HasNumber(name) && !_spoken.Value.Contains(name) && !_scripts.Texts.Exists(text => text.Text == name)))
                     _problems.Add(file, i + 1, $"nothing ever fills in {{{name}}}" + Spelling.Near(name, _spoken.Value.Where(static text => text.All(char.IsAsciiLetterUpper))));
                 foreach (string mark in Marks().Matches(lines[i]).Select(static match => match.Groups[1].Value).Where(static mark => !Label.Marks.Contains(mark)))
                     _problems.Add(file, i + 1, $"a text knows no <{mark}>; it has {string.Join(", ", Label.Marks)}");
@@ -135,7 +137,7 @@ public sealed partial class ContentCheck
     [GeneratedRegex("<(color|sprite)=\"?#?([^\" >]+)")]
     private static partial Regex ValuesOfMarks();
 
-    [GeneratedRegex(@"\{\w+\}")]
+    [GeneratedRegex(@"\{(\w+|@[^}]+)\}")]
     private static partial Regex Placeholder();
 
     /// <summary>What a script has to stop goes on until then, and so begins again and again. How loud a sound is stands in its recipe; here it is only lowered.</summary>
@@ -184,8 +186,7 @@ public sealed partial class ContentCheck
         {
             string[] parts = function.Split('.');
             string file = Resources.Content.Files.First(file => file.StartsWith("scripts/", StringComparison.Ordinal) && Path.GetFileNameWithoutExtension(file) == parts[0]);
-            int line = Array.FindIndex(Resources.Content.ReadText(file).Split('\n'), line => line.StartsWith($"func {parts[1]}(", StringComparison.Ordinal)) + 1;
-            _problems.Add(new(file, line, $"nobody calls {function}", IsMistake: false));
+            _problems.Add(new(file, LineOf(file, $"func {parts[1]}("), $"nobody calls {function}", IsMistake: false));
         }
     }
 
@@ -209,8 +210,7 @@ public sealed partial class ContentCheck
                 LookForDeadButtons(file, template);
                 if (path.StartsWith("UI/Windows/", StringComparison.Ordinal))
                     LookForLostButtons(file, template);
-                CompareReload(file, path, template);
-                CompareRecords(path, template);
+                CompareRecords(file, path, template);
             }
             else if (folder == "assets")
                 LookForGaps(file, [Resources.Load<DataAsset>(path)!]);
@@ -228,17 +228,17 @@ public sealed partial class ContentCheck
     {
         var parts = Scenes.Check(path).GetComponentsInChildren<Component>(inactive: true);
         LookForGaps(file, parts);
-        string[] lines = Resources.Content.ReadText(file).Split('\n');
         foreach (var part in parts.Where(static part => part is Vosk.EntityConversion.ISpawnPostProcessor && part.GetComponent<Vosk.EntityConversion.ConvertToEntityBase>() == null))
-            _problems.Add(file, Array.FindIndex(lines, line => line.Contains($"name: {part.Object.Name}", StringComparison.Ordinal)) + 1,
+            _problems.Add(file, LineOf(file, $"name: {part.Object.Name}"),
                 $"{part.Object.Name} has a {part.GetType().Name}, which does nothing without the component ConvertToEntity");
         // What a spawner has below it only tells the script how somebody comes from there.
         var marks = _scripts.Texts.Where(static text => text.Function == "TRS_FindChild").Select(static text => text.Text).ToList();
         foreach (var child in parts.OfType<ecs.SpawnerAC>().SelectMany(static spawner => spawner.Transform).Where(child => !marks.Contains(child.Name)))
-            _problems.Add(file, Array.FindIndex(lines, line => line.Contains($"name: {child.Name}", StringComparison.Ordinal)) + 1, $"no script looks for \"{child.Name}\" below a spawner{Spelling.OneOf(child.Name, marks)}");
+            _problems.Add(file, LineOf(file, $"name: {child.Name}"),
+                $"no script looks for \"{child.Name}\" below a spawner{Spelling.OneOf(child.Name, marks)}");
         foreach (var unit in parts.OfType<Vosk.UnitObject>().Where(static unit => unit.WeaponAlias.Length > 0))
             if (!unit.NeedSpawnWeapon || _data.Entries.Exists(entry => entry.Name == unit.WeaponAlias && entry.Record is ProtoWeapon { capacity: 0 }))
-                _problems.Add(file, Array.FindIndex(lines, line => line.Contains($"name: {unit.Object.Name}", StringComparison.Ordinal)) + 1,
+                _problems.Add(file, LineOf(file, $"name: {unit.Object.Name}"),
                     !unit.NeedSpawnWeapon ? $"{unit.Object.Name} holds his _weaponAlias only with \"_needSpawnWeapon: true\"" : $"{unit.Object.Name} holds a weapon that fires only for the player");
         int standing = parts.OfType<Vosk.UnitObject>().Count(static unit => unit.Party == EnumParty.EVIL);
         if (standing > 0 && !parts.OfType<Vosk.UnitEntityCreator>().Any())
@@ -248,35 +248,49 @@ public sealed partial class ContentCheck
             (script, name) => ScriptNames.In(_scripts).Any(text => text.Name == name && Path.GetFileNameWithoutExtension(text.File) == script));
     }
 
-    void CompareMaps() => _data.Campaign.CheckMaps(map =>
+    /// <summary>The model on which a location is shown has to have a point for each of its levels.</summary>
+    void CompareMaps()
     {
-        (string, int)? points = null;
-        _problems.Try($"templates/{map}.yaml", () =>
+        var shown = new Dictionary<string, string> { [""] = "" };
+        foreach (var entry in _data.Campaign.Locations)
         {
+            var location = (ConfLocation)entry.Record;
+            string map = location.map_path;
+            if (!shown.TryAdd(map, entry.Name) && map.Length > 0)
+                _data.Fault(entry, "map_path", $"{shown[map]} is shown on this map, too");
             // A name that leads nowhere is told where it stands.
-            if (Resources.Content.Has($"templates/{map}.yaml") && Resources.Load<SceneObject>(map)?.GetComponent<Vosk.MapView>() is { } view && Tables.Has("places/" + view.Model))
-            {
-                var road = Tables.Read("places/" + view.Model)["road"];
-                points = (view.Model, new MapRoad(road).Levels.Count());
-                if (road.Below.Find(static point => point.Word == "level" && (MathF.Abs(point.Vector(0).X) > WidestMap || MathF.Abs(point.Vector(0).Z) > LongestMap)) is { } lost)
-                    throw lost.Wrong($"this level lies off the map, where nobody can touch it: X goes from -{WidestMap} to {WidestMap}, Z from -{LongestMap} to {LongestMap}");
-            }
-        });
-        return points;
-    });
+            else if (Resources.Content.Has($"templates/{map}.yaml"))
+                _problems.Try($"templates/{map}.yaml", () =>
+                {
+                    if (Resources.Load<SceneObject>(map)?.GetComponent<Vosk.MapView>() is not { } view || !Tables.Has("places/" + view.Model))
+                        return;
+                    var road = Tables.Read("places/" + view.Model)["road"];
+                    var (points, levels) = (new MapRoad(road).Levels.Count(), location.finish_level_index + 1 - location.start_level_index);
+                    if (points != levels)
+                        _data.Fault(entry, "levels", $"each level needs its point on the map: here are {levels}, and the road of places/{view.Model}.txt has {points} lines \"level X Y Z\"");
+                    if (road.Below.Find(static point => point.Word == "level" && (MathF.Abs(point.Vector(0).X) > WidestMap || MathF.Abs(point.Vector(0).Z) > LongestMap)) is { } lost)
+                        throw lost.Wrong($"this level lies off the map, where nobody can touch it: X goes from -{WidestMap} to {WidestMap}, Z from -{LongestMap} to {LongestMap}");
+                });
+        }
+    }
+
+    static IEnumerable<string> Files(string folder) => Resources.Content.Files.Where(file => file.StartsWith(folder, StringComparison.Ordinal));
+
+    /// <summary>From 1; 0 when the file has it from another one.</summary>
+    static int LineOf(string file, string text) =>
+        Array.FindIndex(Resources.Content.ReadText(file).Split('\n'), line => line.Contains(text, StringComparison.Ordinal)) + 1;
 
     /// <summary>A field that is never null in the code must be filled in the file that has the component.</summary>
     void LookForGaps(string file, IEnumerable<object> parts)
     {
-        string[] lines = Resources.Content.ReadText(file).Split('\n');
         foreach (object part in parts)
             foreach (string gap in part is Vosk.ShootableAC { CanBreak: false } ? ["_cols, and _health above 0, or no shot can break it"] : Authored.GapsIn(part))
-                if (Array.FindIndex(lines, line => line.Contains(part.GetType().Name, StringComparison.Ordinal)) is >= 0 and var line)
-                    _problems.Add(file, line + 1, $"{part.GetType().Name} needs its {gap}");
+                if (LineOf(file, part.GetType().Name) is > 0 and var line)
+                    _problems.Add(file, line, $"{part.GetType().Name} needs its {gap}");
         foreach (object part in parts)
             foreach (var (members, button) in Authored.TwinsIn(part))
-                if (Array.FindIndex(lines, line => line.Contains(part.GetType().Name, StringComparison.Ordinal)) is >= 0 and var line)
-                    _problems.Add(file, line + 1, $"{members} are one button, \"{button}\", and it can do only one thing");
+                if (LineOf(file, part.GetType().Name) is > 0 and var line)
+                    _problems.Add(file, line, $"{members} are one button, \"{button}\", and it can do only one thing");
     }
 
     /// <summary>Below "use" a child changes the part that has its name. With a slip in the name it would be a new one, and the part stay as it was.</summary>
@@ -302,13 +316,13 @@ public sealed partial class ContentCheck
     /// <summary>A button is pressed through what is drawn on it.</summary>
     void LookForDeadButtons(string file, SceneObject template)
     {
-        string[] lines = Resources.Content.ReadText(file).Split('\n');
         foreach (var button in template.GetComponentsInChildren<Button>(inactive: true))
             if (button.Object.GetComponentsInChildren<Graphic>(inactive: true).FindAll(static graphic => graphic.IsTarget) is var targets && targets.TrueForAll(HasNoSize)
-                && Array.FindIndex(lines, line => line.Contains($"name: {button.Object.Name}", StringComparison.Ordinal)) is >= 0 and var line)
-                _problems.Add(file, line + 1, $"nobody can press the button \"{button.Object.Name}\": " + (targets.Count > 0 ? "it has no size" : "a Panel or Image on it needs \"IsTarget: true\""));
+                && LineOf(file, $"name: {button.Object.Name}") is > 0 and var line)
+                _problems.Add(file, line, $"nobody can press the button \"{button.Object.Name}\": " + (targets.Count > 0 ? "it has no size" : "a Panel or Image on it needs \"IsTarget: true\""));
 
-        static bool HasNoSize(Graphic graphic) => graphic.Transform is RectTransform rect && (rect.SizeDelta.X <= 0 && rect.AnchorMin.X == rect.AnchorMax.X || rect.SizeDelta.Y <= 0 && rect.AnchorMin.Y == rect.AnchorMax.Y);
+        static bool HasNoSize(Graphic graphic) => graphic.Transform is RectTransform rect
+            && (rect.SizeDelta.X <= 0 && rect.AnchorMin.X == rect.AnchorMax.X || rect.SizeDelta.Y <= 0 && rect.AnchorMin.Y == rect.AnchorMax.Y);
     }
 
     /// <summary>Whoever cannot reach the button that closes a window has to end the game. Lists may be longer than the screen.</summary>
@@ -316,7 +330,6 @@ public sealed partial class ContentCheck
     {
         if (Resources.Load<SceneObject>("Main/Windows")?.Transform is not RectTransform canvas)
             return;
-        string[] lines = Resources.Content.ReadText(file).Split('\n');
         var usual = Host.Current.ScreenSize;
         window.Transform.SetParent(canvas, keepWorldPose: false);
         foreach (var screen in new[] { usual, new(usual.Y, usual.X) })
@@ -326,37 +339,31 @@ public sealed partial class ContentCheck
             window.GetComponentsInChildren<LayoutGroup>(inactive: true).ForEach(static group => group.Arrange());
             foreach (var button in window.GetComponentsInChildren<Button>(inactive: true).Where(static button => button.GetComponentInParent<ScrollView>() == null))
                 if (button.Transform.Position is var at && !canvas.Rect.Contains(new(at.X, at.Y)))
-                    _problems.Add(file, Array.FindIndex(lines, line => line.Contains($"name: {button.Object.Name}", StringComparison.Ordinal)) + 1,
+                    _problems.Add(file, LineOf(file, $"name: {button.Object.Name}"),
                         $"the button \"{button.Object.Name}\" lies outside some screens, where nobody can press it; \"wide: {{..}}\" in its rect places it on those that are wider than high");
         }
         Host.Current.ScreenSize = usual;
         window.Transform.SetParent(null, keepWorldPose: false);
     }
 
-    /// <summary>A faster reload needs a faster movement, or the weapon fires while the hands still hold the magazine.</summary>
-    void CompareReload(string file, string path, SceneObject template)
-    {
-        if (template.GetComponent<Demo.Scripts.Runtime.Base.Weapon>() is { ReloadClip: null })
-            foreach (var entry in _data.Entries)
-                if (entry.Record is ProtoWeapon { script.fn: "weapon.Player" } held && held.prefab == path)
-                    _data.Fault(entry, "prefab", FormattableString.Invariant($"nobody would see how it is reloaded: the Weapon in {file} needs \"_reloadClip: {{Seconds: {held.tech_stats.duration_reload}}}\""));
-        if (template.GetComponent<Demo.Scripts.Runtime.Base.Weapon>()?.ReloadClip is { Seconds: var seconds })
-            foreach (var entry in _data.Entries)
-                if (entry.Record is ProtoWeapon { tech_stats.duration_reload: var reload } weapon && weapon.prefab == path && seconds > reload)
-                    _data.Fault(entry, "tech_stats", FormattableString.Invariant($"it reloads in {reload} s, and _reloadClip in {file} takes {seconds}"));
-    }
-
-    /// <summary>A record and its template need each other's halves.</summary>
-    void CompareRecords(string path, SceneObject template)
+    /// <summary>A record and its template need each other's halves. A faster reload needs a faster movement, or the weapon fires while the hands still hold the magazine.</summary>
+    void CompareRecords(string file, string path, SceneObject template)
     {
         foreach (string thing in template.GetComponentsInChildren<Vosk.ShootableAC>(inactive: true).Select(static part => part.What))
             if (_data.Entries.Find(entry => entry.Name == thing) is { Record: ConfShootable { damage_resolver.fn: "" } } entry)
                 _data.Fault(entry, "", $"no shot can break {thing}: it needs \"damage_resolver: damage.Resolve\"");
+        var model = template.GetComponent<Demo.Scripts.Runtime.Base.Weapon>();
         foreach (var entry in _data.Entries)
-            if (entry.Record is ProtoWeapon { prefab: var weapon } && weapon == path && (template.GetComponent<Demo.Scripts.Runtime.Base.Weapon>() == null || template.GetComponent<Vosk.WeaponModelController>() == null))
-                _data.Fault(entry, "prefab", $"{path} is no weapon: it lacks what \"use: Weapons/Weapon\" brings");
-            else if (entry.Record is ProtoUnit { prefab: var body } && body == path && template.GetComponent<Vosk.UnitModelController>() == null)
+            if (entry.Record is ProtoUnit unit && unit.prefab == path && template.GetComponent<Vosk.UnitModelController>() == null)
                 _data.Fault(entry, "prefab", $"{path} is no body: it lacks the component UnitModelController");
+            else if (entry.Record is not ProtoWeapon weapon || weapon.prefab != path)
+                continue;
+            else if (model == null || template.GetComponent<Vosk.WeaponModelController>() == null)
+                _data.Fault(entry, "prefab", $"{path} is no weapon: it lacks what \"use: Weapons/Weapon\" brings");
+            else if (model.ReloadClip == null && Playable.IsPlayers(weapon))
+                _data.Fault(entry, "prefab", Invariant($"nobody would see how it is reloaded: the Weapon in {file} needs \"_reloadClip: {{Seconds: {weapon.tech_stats.duration_reload}}}\""));
+            else if (model.ReloadClip?.Seconds > weapon.tech_stats.duration_reload)
+                _data.Fault(entry, "tech_stats", Invariant($"it reloads in {weapon.tech_stats.duration_reload} s, and _reloadClip in {file} takes {model.ReloadClip.Seconds}"));
     }
 
     void Look(OutsideName name, SheafConfigAttribute? record)
@@ -379,7 +386,7 @@ public sealed partial class ContentCheck
             "script" => _scripts.Functions.Keys,
             "record" => _data.Entries.Select(entry => entry.Name),
             "state" => _data.States.Select(state => state.Name),
-            "template" or "path" => Resources.Content.Files.Where(static file => file.StartsWith("templates/", StringComparison.Ordinal)).Select(static file => file["templates/".Length..^".yaml".Length]),
+            "template" or "path" => Files("templates/").Select(static file => file["templates/".Length..^".yaml".Length]),
             "sound" => Resources.Load<SoundPack>("SoundPack")?.Clips.Select(static clip => clip.name) ?? [],
             "object" => _objects.Value,
             "event" => _spoken.Value,

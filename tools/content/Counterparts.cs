@@ -20,7 +20,8 @@ static class Counterparts
         // Into a state that he lacks nobody goes: he would stay where he is, and his level never end.
         foreach (var entry in data.Entries)
             if (entry.Record is ProtoUnit unit && unit.states.Select(static state => state.script.fn).Append(unit.script.fn).ToHashSet() is var own
-                && scripts.Texts.Find(text => text is { Function: "State_Set", Text: not "dead" } && own.Contains(text.Within) && !unit.states.Exists(state => state.name == text.Text)) is { Text: not null } lacking)
+                && scripts.Texts.Find(text => text is { Function: "State_Set", Text: not "dead" } && own.Contains(text.Within)
+                    && !unit.states.Exists(state => state.name == text.Text)) is { Text: not null } lacking)
                 data.Fault(entry, "states", $"{lacking.Within} sends {entry.Name} into the state \"{lacking.Text}\", which he lacks");
 
         foreach (var entry in data.Entries.Where(entry => entry.Record is ConfBooster && !texts.Contains(entry.Name)))
@@ -49,7 +50,7 @@ static class Counterparts
             if (entry.Record is ConfTask { type: not EnumGoalsType.LOCATION_COLLECT_STAR and var type } && !scripts.Calls.Any(call => call.Function == $"MakeTaskEvent({type})"))
                 data.Fault(entry, "type", $"no script says MakeTaskEvent({type}), so this is never counted");
 
-        Playable.CheckGifts(data, [.. texts, .. named]);
+        new Playable(data).CheckGifts([.. texts, .. named]);
 
         // What is counted outside of levels, by those who fight there, counts in each of them.
         string[] plays = [.. data.Entries.Select(static entry => PlayedBy(entry.Record)).Where(scripts.Functions.ContainsKey)];
@@ -62,7 +63,7 @@ static class Counterparts
                     if (data.Find(goal)?.Record is ConfTask { type: not EnumGoalsType.LOCATION_COLLECT_STAR and var type } && !scripts.Reaches([script, .. fighters], $"MakeTaskEvent({type})"))
                         data.Fault(entry, star, $"nobody can win this star: {script} never comes to MakeTaskEvent({type}), which level.End calls");
 
-        var rules = data.Entries.Select(entry => entry.Record).OfType<ConfAbility>().Select(rule => rule.name).ToHashSet();
+        var rules = data.All<ConfAbility>().Select(rule => rule.name).ToHashSet();
         foreach (var entry in data.Entries)
             if (entry.Record is ProtoAbility ability && !rules.Contains(ability.name))
                 data.Fault(entry, "name", $"no ConfAbility has the name \"{ability.name}\", by which this one would find what it does"

@@ -26,8 +26,8 @@ sealed partial class Outliers(Problems problems)
     /// <summary>The same for the smallest, which often stands for nothing, too.</summary>
     const int FewestAbove = 6;
 
-    /// <summary>Where things stand is no amount, and a number that names a record none either.</summary>
-    static readonly HashSet<string> Passed = ["position", "rotation", "scale", "rect", "id"];
+    /// <summary>Where things stand is no amount, and a number that names a record none either. What stars ask for is compared with what their level has.</summary>
+    static readonly HashSet<string> Passed = ["position", "rotation", "scale", "rect", "id", "star_1_value", "star_2_value", "star_3_value"];
 
     /// <summary>What says of which sort the numbers beside it are: coins are not compared with tokens.</summary>
     static readonly string[] Sorts = ["type", "item", "proto_id"];
@@ -76,8 +76,11 @@ sealed partial class Outliers(Problems problems)
         }
     }
 
-    void Ask(Found number, string others) => problems.Add(new(number.File, number.Line,
-        $"{number.Name} is {number.Text} here, and {others}: does a point miss, or is another unit meant?", IsMistake: false));
+    void Ask(Found number, string others)
+    {
+        if (!problems.All.Any(known => known.File == number.File && known.Line == number.Line && known.IsMistake))
+            problems.Add(new(number.File, number.Line, $"{number.Name} is {number.Text} here, and {others}: does a point miss, or is another unit meant?", IsMistake: false));
+    }
 
     void Read(string file)
     {

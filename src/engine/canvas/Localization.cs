@@ -1,8 +1,10 @@
 // Texts by their terms, so that no template and no code holds a word. A language is a file of content/texts, or a folder of them:
 // one term a line. What a language does not say yet stands there in English.
+using System.Text.RegularExpressions;
+
 namespace Korvel.Engine;
 
-public sealed class Localization
+public sealed partial class Localization
 {
     const string First = "en";
 
@@ -12,6 +14,9 @@ public sealed class Localization
     public static Localization Current => Host.Current.Store<Localization>();
 
     public event Action? LanguageChanged;
+
+    /// <summary>Tells what stands for "{@record.field}" in a text; null when there is no such number.</summary>
+    public Func<string, string?> NumberOf { get; set; } = static _ => null;
 
     public IReadOnlyList<string> Languages { get; } =
         [.. Resources.Content.Files.Where(file => file.StartsWith("texts/", StringComparison.Ordinal) && file.EndsWith(".txt", StringComparison.Ordinal))
@@ -36,11 +41,11 @@ public sealed class Localization
     public static bool Has(string term) => Current.Terms.ContainsKey(term);
 
     /// <summary>Returns the text of a term, or null when there is no translation; most callers then show the term.</summary>
-    public static string? Find(string term) => Current.Terms.GetValueOrDefault(term);
+    public static string? Find(string term) => Current.Fill(Current.Terms.GetValueOrDefault(term));
 
     /// <summary>Returns the text of a term in another language than the one that is spoken.</summary>
     public static string? FindIn(string language, string term) =>
-        language == Current._language ? Find(term) : Read(language).GetValueOrDefault(term);
+        language == Current._language ? Find(term) : Current.Fill(Read(language).GetValueOrDefault(term));
 
     /// <summary>What the first language says and this one does not. How a language is called is its own matter.</summary>
     public static IReadOnlyList<string> MissingIn(string language)
@@ -58,6 +63,12 @@ public sealed class Localization
                 text = text.Replace("{" + name + "}", value);
         return text;
     }
+
+    string? Fill(string? text) => text?.Contains("{@", StringComparison.Ordinal) != true ? text
+        : RecordNumber().Replace(text, found => NumberOf(found.Groups[1].Value) ?? found.Value);
+
+    [GeneratedRegex(@"\{(@[^}]+)\}")]
+    private static partial Regex RecordNumber();
 
     static Dictionary<string, string> ReadWithFirst(string language)
     {

@@ -36,7 +36,7 @@ public sealed partial class G
     public static Configs Configs
     {
         get => State.Configs ?? throw new InvalidOperationException("The design data are not loaded yet");
-        set => State.Configs = value;
+        set => (State.Configs, Localization.Current.NumberOf) = (value, UiText.OfRecord);
     }
 
     public static VM VM

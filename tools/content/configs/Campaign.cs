@@ -14,23 +14,26 @@ public sealed class Campaign
 
     readonly DesignData _data;
     readonly ConfUnitsList _cards = new();
-    readonly List<DesignData.Entry> _levels = [], _locations;
+    readonly List<DesignData.Entry> _levels = [];
+
+    /// <summary>In their order.</summary>
+    internal List<DesignData.Entry> Locations { get; }
 
     public Campaign(DesignData data)
     {
         _data = data;
-        _locations = [.. data.Entries.Select(entry => entry.Record).OfType<ConfGameLevels>().SelectMany(campaign => campaign.locations).Distinct().Select(data.Find).OfType<DesignData.Entry>()];
+        Locations = [.. data.All<ConfGameLevels>().SelectMany(campaign => campaign.locations).Distinct().Select(data.Find).OfType<DesignData.Entry>()];
         foreach (var entry in data.Entries.Where(entry => entry.Record is ConfLevel or ConfLocation))
             foreach (string key in Counted.Where(key => entry.Node.Children.ContainsKey(key)))
                 data.Fault(entry, key, $"{key} is counted from the lists \"{Levels}\" of the locations; leave it out");
-        foreach (var location in _locations)
+        foreach (var location in Locations)
             Count(location);
         if (_levels.Count > 0)
             data.Add("@levels/units_list", _cards, _levels[0].File, []);
         if (!data.IsWhole)
             return;
         foreach (var entry in data.Entries)
-            if (entry.Record is ConfLocation && !_locations.Contains(entry))
+            if (entry.Record is ConfLocation && !Locations.Contains(entry))
                 data.Fault(entry, "", $"{entry.Name} is in no campaign; add it to the list of configs/levels/game_levels_0.yaml");
             else if (entry.Record is ConfLevel && !_levels.Contains(entry))
                 data.Fault(entry, "", $"{entry.Name} is in no location; add it to the list \"{Levels}\" of one in configs/locations");
@@ -47,7 +50,7 @@ public sealed class Campaign
     {
         foreach (var level in _levels.Where(level => ((ConfLevel)level.Record).prefab == scene))
         {
-            Playable.CheckStars(_data, level, comers.Count + placed);
+            new Playable(_data).CheckStars(level, comers.Count + placed);
             var card = _cards.units_datas[_levels.IndexOf(level)].units.ConvertAll(id => _data.Find(id)!.Name);
             foreach (string twice in card.Where((name, i) => card.IndexOf(name) < i))
                 _data.Fault(level, Enemies, $"{twice} is named twice");
@@ -55,21 +58,6 @@ public sealed class Campaign
                 _data.Fault(level, Enemies, $"{missing} comes in scenes/{scene}.yaml and is not named here");
             foreach (string name in card.Except(comers).Where(name => !scripted(((ConfLevel)level.Record).script.module, name)))
                 _data.Fault(level, Enemies, $"{name} does not come in scenes/{scene}.yaml");
-        }
-    }
-
-    /// <summary>The model on which a location is shown has to have a point for each of its levels.</summary>
-    /// <param name="pointsOf">Tells the model of a map, and how many points it has; null for a map that cannot be read.</param>
-    public void CheckMaps(Func<string, (string Model, int Points)?> pointsOf)
-    {
-        foreach (var entry in _locations)
-        {
-            var location = (ConfLocation)entry.Record;
-            int levels = (int)(location.finish_level_index + 1 - location.start_level_index);
-            if (_locations.Find(other => ((ConfLocation)other.Record).map_path == location.map_path) is { } first && first != entry && location.map_path.Length > 0)
-                _data.Fault(entry, "map_path", $"{first.Name} is shown on this map, too");
-            else if (location.map_path.Length > 0 && pointsOf(location.map_path) is var (model, points) && points != levels)
-                _data.Fault(entry, Levels, $"each level needs its point on the map: here are {levels}, and the road of places/{model}.txt has {points} lines \"level X Y Z\"");
         }
     }
 

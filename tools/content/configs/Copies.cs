@@ -15,7 +15,8 @@ static class Copies
     public static void Check(DesignData data, HashSet<string> played, HashSet<string> spoken)
     {
         // Enemies share what they hold, and a level may have the scene of another.
-        var seen = data.Entries.FindAll(static entry => DesignData.Text(entry.Node, "name") is { Length: > 0 } && entry.Record is not (ConfLevel or ProtoWeapon { script.fn: not "weapon.Player" }));
+        var seen = data.Entries.FindAll(static entry => DesignData.Text(entry.Node, "name") is { Length: > 0 }
+            && entry.Record is not ConfLevel && (entry.Record is not ProtoWeapon held || Playable.IsPlayers(held)));
         foreach (string field in Looks)
             foreach (var same in seen.GroupBy(entry => DesignData.Text(entry.Node, field)).Where(static same => same.Key?.Length > 0))
                 // What three have is made for all.
@@ -29,11 +30,12 @@ static class Copies
             foreach (string button in new[] { "button_icon", "icon_button" })
                 if (DesignData.Text(entry.Node, button) is { } shown && DesignData.Text(entry.Node, "icon") is { } icon && shown != icon)
                     data.Ask(entry, button, $"its button shows {shown}, and everything else {icon}");
-            if (entry.Record is ProtoWeapon { shoot_sfx: var shot } weapon && entry.Node.Children.ContainsKey("shoot_sfx") && (spoken.Contains(shot) || weapon.script.fn == "weapon.Player" && played.Contains(shot)))
+            if (entry.Record is ProtoWeapon { shoot_sfx: var shot } weapon && entry.Node.Children.ContainsKey("shoot_sfx")
+                && (spoken.Contains(shot) || Playable.IsPlayers(weapon) && played.Contains(shot)))
                 data.Ask(entry, "shoot_sfx", $"{shot} is heard when something else happens: is it a shot?");
             if (entry.Record is ConfBosses { bosses: var bosses })
                 foreach (var boss in bosses)
-                    if (data.Entries.Select(static other => other.Record).OfType<ProtoUnit>().Where(unit => unit.name == boss.name).Select(static unit => unit.icon).ToList() is { Count: > 0 } icons && !icons.Contains(boss.icon))
+                    if (data.All<ProtoUnit>().Where(unit => unit.name == boss.name).Select(static unit => unit.icon).ToList() is { Count: > 0 } icons && !icons.Contains(boss.icon))
                         data.Ask(entry, "bosses", $"{boss.name} has {boss.icon} here, and {icons[0]} in a fight");
         }
         foreach (var twins in data.Entries.Where(static entry => entry.Record is ConfMarketOffer).GroupBy(static entry => ((ConfMarketOffer)entry.Record).offer.proto_id))

@@ -64,6 +64,10 @@ public sealed partial class DesignData
     /// <summary>Whether every file could be read, so that nothing is missing only for that.</summary>
     internal bool IsWhole => _broken.Count == 0;
 
+    /// <summary>Whether a text can say it: "@abilities/medkit.level_stats.heal".</summary>
+    internal bool HasNumber(string name) =>
+        name.Split('.') is [var record, .. var fields] && (IsBroken(record) || AutogenBundle.FindNumber(_byName.GetValueOrDefault(record)?.Record, string.Join('.', fields)) != null);
+
     /// <summary>Returns the class of a record, or null when there is no such record.</summary>
     public Type? ClassOf(string name) => _byName.GetValueOrDefault(name)?.Type.Type;
 
@@ -71,6 +75,9 @@ public sealed partial class DesignData
     internal bool IsNamed(uint id) => _named.Contains(id);
 
     internal Entry? Find(uint id) => _byId.GetValueOrDefault(id);
+
+    /// <summary>All records of a kind, and those derived from it.</summary>
+    internal IEnumerable<T> All<T>() => Entries.Select(static entry => entry.Record).OfType<T>();
 
     /// <summary>Adds a record that no file has as a whole; its fields stand in a part of one.</summary>
     internal void Add(string name, ConfBase record, string file, YamlMappingNode fields)
@@ -227,6 +234,8 @@ public sealed partial class DesignData
                     if (ReadValue(field, note, item, file) is { } read)
                         list.Add(read);
                 field.SetObject!(record, list);
+                if (field.Kind == FieldKind.Record && list.Count == items.Children.Count)
+                    CheckRows(AutogenBundle.Type(field.TypeName)!, list, items, file);
             }
             else if (field.Kind == FieldKind.Record && value is YamlMappingNode growth)
             {
@@ -251,6 +260,18 @@ public sealed partial class DesignData
                     Fault(file, node, $"{field.Name} is left out, and so {read(record)}, but has to be {rule}");
 
         double? NumberOf(string name) => type.Fields.FirstOrDefault(field => field.Name == name)?.GetNumber?.Invoke(record);
+    }
+
+    /// <summary>The first row that is wrong after the one before it: those behind it may be right.</summary>
+    void CheckRows(RecordType type, IList rows, YamlSequenceNode nodes, string file)
+    {
+        foreach (var field in type.OwnFields.Where(static field => field is { IsList: false, GetNumber: not null }))
+            for (int i = 0; i < rows.Count; i++)
+                if (SchemaNotes.MisfitInRow(_notes.Of(type.Name, field.Name), i, field.GetNumber!(rows[i]!), field.GetNumber(rows[Math.Max(i - 1, 0)]!)) is { } rule)
+                {
+                    Fault(file, nodes.Children[i], $"{field.Name} is {Text((YamlMappingNode)nodes.Children[i], field.Name) ?? "0"}, but has to be {rule}");
+                    break;
+                }
     }
 
     void ReadGrowth(object record, RecordField field, YamlMappingNode node, string file)
@@ -290,6 +311,8 @@ public sealed partial class DesignData
         switch (field.Kind)
         {
             case FieldKind.String:
+                if (note == "hours:minutes" && !TimeOnly.TryParseExact(text, "H:m", out _))
+                    Fault(file, node, $"{field.Name} takes a time of day, such as \"20:00\", not \"{text}\"");
                 NoteOutsideName(field, note, text, file, node);
                 return text;
             case FieldKind.UInt32 when text.StartsWith('@') || SchemaNotes.Targets(note).Length > 0:

@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Text.RegularExpressions;
+using static System.FormattableString;
 
 namespace Korvel.Content;
 
@@ -61,6 +62,17 @@ public sealed partial class SchemaNotes
         double? Read(Group bound) => !bound.Success ? null
             : double.TryParse(bound.Value, CultureInfo.InvariantCulture, out double plain) ? plain : fieldOf(bound.Value);
     }
+
+    /// <summary>"from 0", "rises", "never falls": returns what the number has to be in this row, or null when it is so.</summary>
+    public static string? MisfitInRow(string note, int row, double number, double before) =>
+        Clauses(note).Select(clause => clause switch
+        {
+            "from 0" when number != row => Invariant($"{row}: rows count from 0"),
+            "from 1" when number != row + 1 => Invariant($"{row + 1}: rows count from 1"),
+            "rises" when row > 0 && number <= before => Invariant($"above {before}, as the row before has it"),
+            "never falls" when number < before => Invariant($"{before} or more, as the row before has it"),
+            _ => null,
+        }).FirstOrDefault(static rule => rule != null);
 
     static string[] Clauses(string note) => note.Split("; ");
 

@@ -13,6 +13,10 @@ public static class UiText
     public static string Decimal(float number, string format) =>
         number.ToString(format, System.Globalization.CultureInfo.InvariantCulture).Replace(".", Localization.Translate("DecimalPoint"), StringComparison.Ordinal);
 
+    /// <summary>Writes what a text names as "@abilities/medkit.level_stats.heal": that number of the record. Null when there is none.</summary>
+    public static string? OfRecord(string name) =>
+        name.Split('.', 2) is [var record, var field] && AutogenBundle.FindNumber(G.Configs.Find<ConfBase>(record), field) is { } number ? Decimal((float)number, "0.##") : null;
+
     /// <summary>Writes a part, 0 to 1, and only a whole one as 100.</summary>
     public static string Percent(float part) => $"{(int)(part * 100)}%";
 
