@@ -58,7 +58,8 @@ public static class UI
 
     public static void Hide<T>() where T : Window => Controller.HideWindow<T>();
 
-    public static T? GetWindow<T>() where T : Window => Controller.GetWindow<T>();
+    /// <summary>Also asked while the game is loaded, when there is none yet.</summary>
+    public static T? GetWindow<T>() where T : Window => Host.Current.Store<State>().Controller.OrNull()?.GetWindow<T>();
 
     public static bool IsShowed<T>() where T : Window => Controller.IsWindowVisible<T>();
 

@@ -9,7 +9,6 @@ namespace Korvel.Desktop;
 sealed class Models : IDisposable
 {
     readonly Dictionary<(string Look, int Coarse), PendingMesh> _figures = [];
-    readonly Dictionary<ISkin, GpuMesh> _seen = [];
     readonly Dictionary<(string Shape, int Coarse, string Colors), PendingMesh> _things = [];
     readonly Dictionary<Engine.Renderer, (string Shape, bool IsPlain, PendingMesh Mesh, bool NeedsShadow)> _found = [];
 
@@ -26,10 +25,6 @@ sealed class Models : IDisposable
     public void Step() => _coming.Step();
 
     public void Dispose() => _coming.Dispose();
-
-    /// <summary>Null until it is made; whoever puts on something else is seen as before until then.</summary>
-    public GpuMesh? Figure(ISkin figure, int coarse) =>
-        Figure(figure.Look, coarse) is { } mesh ? _seen[figure] = mesh : _seen.GetValueOrDefault(figure);
 
     /// <summary>Null until it is made.</summary>
     public GpuMesh? Figure(string look, int coarse) =>
@@ -56,9 +51,6 @@ sealed class Models : IDisposable
         foreach (var renderer in _found.Keys)
             if (!renderer.IsAlive())
                 _found.Remove(renderer);
-        foreach (var figure in _seen.Keys)
-            if (!((Component)figure).IsAlive())
-                _seen.Remove(figure);
     }
 
     PendingMesh FindThing(Engine.Renderer renderer, bool isPlain)

@@ -275,7 +275,7 @@ sealed partial class DrawListBuilder : IDisposable
             }
             else if (renderer.GetComponent<ISkin>() is { } figure)
             {
-                if (_models.Figure(figure, IsPlain ? Math.Min(Models.CoarsenessOf(renderer) + 1, 2) : Models.CoarsenessOf(renderer)) is not { } body)
+                if (_models.Figure(figure.Look, IsPlain ? Math.Min(Models.CoarsenessOf(renderer) + 1, 2) : Models.CoarsenessOf(renderer)) is not { } body)
                     continue;
                 model = drawList.AddModel(body);
                 if (IsPlain)

@@ -50,7 +50,7 @@ public sealed partial class FigureBody : Component, ISkin
         public float Time, Strength;
     }
 
-    /// <summary>Who it is, in the table "figures"; see <see cref="ISkin.Look"/>.</summary>
+    /// <summary>Who it is, in the table "figures".</summary>
     [Authored] public string Look = "player";
 
     /// <summary>Both hands at the handle, for weapons without a hold for the left one.</summary>

@@ -13,14 +13,11 @@ public static class FigureMesh
     public const int Shadow = 3;
     const float ShadowDetail = 0.25f;
 
-    /// <param name="look">See <see cref="ISkin.Look"/>.</param>
-    public static Mesh Build(string look, int coarse = 0)
+    public static Mesh Build(string name, int coarse = 0)
     {
         var builder = new MeshBuilder { SmallestSolid = coarse < 2 ? 0 : coarse < Shadow ? CoarseDetail : ShadowDetail };
         builder.Brush.Coarse = coarse;
-        var figures = Tables.Read("figures");
-        string[] names = look.Split(' ');
-        new ShapeReader(builder).DrawFigure(figures[names[0]], names.Length > 1 ? figures[names[1]] : null);
+        new ShapeReader(builder).DrawFigure(Tables.Read("figures")[name]);
         var mesh = builder.Build(crease: 0.3f);
 
         // The body shades itself. This is baked in a pose with the arms away from it and serves all poses.

@@ -6,7 +6,7 @@ namespace Korvel.Engine.Animation;
 /// <summary>What is drawn with one bone for each of its parts: a figure, or a piece that it wears.</summary>
 public interface ISkin
 {
-    /// <summary>An entry of the table "figures"; a second one behind a blank gives the head its colors.</summary>
+    /// <summary>An entry of the table "figures".</summary>
     string Look { get; }
 
     /// <summary>The bones, by their numbers in <see cref="Bone"/>.</summary>

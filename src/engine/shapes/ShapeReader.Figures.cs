@@ -6,20 +6,14 @@ namespace Korvel.Engine.Shapes;
 public sealed partial class ShapeReader
 {
     float width = 1;    // how broad the figure is that is being drawn
-    Dictionary<string, Vector3> headColors = [];
 
-    /// <param name="head">Whose colors the head has, if they are another figure's.</param>
-    public void DrawFigure(TableLine look, TableLine? head = null)
+    public void DrawFigure(TableLine look)
     {
         width = look.Number("width", 1);
-        headColors = head == null ? [] : ColorsOf(head);
-        given.Push(ColorsOf(look));
+        given.Push(look["colors"].Options.ToDictionary(color => color.Name, color => Palette.Find(color.Text)));
         foreach (string part in look["wears"].Words)
             Draw((Shapes.GetValueOrDefault(part) ?? throw look["wears"].Wrong($"there is no shape \"{part}\"")).Below);
         given.Pop();
-
-        static Dictionary<string, Vector3> ColorsOf(TableLine figure) =>
-            figure["colors"].Options.ToDictionary(color => color.Name, color => Palette.Find(color.Text));
     }
 
     /// <summary>Parts of both arms or both legs, written for the right one.</summary>
@@ -35,9 +29,7 @@ public sealed partial class ShapeReader
         int before = mesh.Brush.Bone;
         mesh.Brush.Bone = (int)Enum.Parse<Bone>(name.Replace("-", ""), ignoreCase: true);
         bool broad = name is not ("head" or "neck" or "weapon" or "right-hand" or "left-hand");
-        given.Push(name == "head" ? headColors : []);
         Inside(broad ? side * Matrix4x4.CreateScale(width, 1, width) : side, parts);
-        given.Pop();
         mesh.Brush.Bone = before;
     }
 }

@@ -213,15 +213,6 @@ public static class EquipmentExtension
     /// <summary>The body that is worn, if there is one.</summary>
     public static ProtoUnit? GetUnitFromSlot(this Equipment equipment) => equipment.GetSlotEquipment(EnumUnitEquipmentSlot.SKIN) as ProtoUnit;
 
-    /// <summary>How somebody looks in his vest and his helmet: the name of a figure, or of two (see <see cref="Engine.Animation.ISkin.Look"/>).</summary>
-    public static string GetLook(this Equipment equipment)
-    {
-        var (body, head) = (LookOf(EnumUnitEquipmentSlot.BODY), LookOf(EnumUnitEquipmentSlot.HEAD));
-        return head == body ? body : $"{body} {head}";
-
-        string LookOf(EnumUnitEquipmentSlot slot) => (equipment.GetSlotEquipment(slot) as ProtoOutfitEquipment ?? new()).look;
-    }
-
     public static Color GetColorByColorMark(EnumColorMarkType colorMarkType) => colorMarkType switch
     {
         EnumColorMarkType.RED => new(1, 0.294f, 0.212f),

@@ -223,6 +223,7 @@ public sealed partial class Inventory
         if (!Take(ref item))
             return false;
         AddItemEx(LootSpawn.Create((uint)EnumStock.MONEY, item.GetSellCost()));
+        UI.GetWindow<StockCountersWindow>()?.SyncCoinsCounter(false);
         return true;
     }
 

@@ -67,8 +67,7 @@ public static partial class StatsHelper
     }
 
     public static float GetHpCoverTotal(Equipment equipment) =>
-        GetHpCoverTotal(GetBasePlayerInfo().hp_cover, GetModificatorFromAdditionalEquipmentAffixes(equipment, EnumModifier.HP_COVER_INCREASE)
-            + GetAffixesOwnerTypeInfluence(equipment, EnumModifier.HP_COVER_INCREASE));
+        GetHpCoverTotal(GetBasePlayerInfo().hp_cover, GetModificatorFromAdditionalEquipmentAffixes(equipment, EnumModifier.HP_COVER_INCREASE));
 
     public static ConfPlayerBase GetBasePlayerInfo() => EnergyHelper.GetStats().player_info;
 

@@ -7,16 +7,6 @@ public sealed class Migration : IPersistent
 {
     public const string MIGRATION_RESET_SAVE_STATE_TO_0_3_0 = "MIGRATION_RESET_SAVE_TO_0.3.0";
 
-    const string LevelsSayWhatThingsDo = "LEVELS_SAY_WHAT_THINGS_DO";
-
-    /// <summary>Of things that once did more than others from the first level on: by so much they are higher now, and do as much as before.</summary>
-    static readonly Dictionary<string, uint> LevelsMore = new()
-    {
-        ["@weapons/shotgun"] = 3, ["@weapons/submachine_gun"] = 4, ["@weapons/revolver"] = 8, ["@weapons/crossbow"] = 12,
-        ["@weapons/sniper_rifle"] = 3, ["@weapons/machine_gun"] = 5, ["@weapons/burst_rifle"] = 6, ["@weapons/automatic_shotgun"] = 12,
-        ["@outfits/helmet/market"] = 3, ["@outfits/vest/market"] = 3,
-    };
-
     List<string> _tags = [];
 
     public void Load(DataGame data)
@@ -29,9 +19,6 @@ public sealed class Migration : IPersistent
         }
         _tags = [.. data.migration.tags];
         _tags.AddUnique(MIGRATION_RESET_SAVE_STATE_TO_0_3_0);
-        if (_tags.AddUnique(LevelsSayWhatThingsDo))
-            data.items = data.items.ConvertAll(static item => G.Configs.Find<ConfBase>(item.protoId)?.strid is { } name
-                && LevelsMore.FirstOrDefault(more => name.StartsWith(more.Key, StringComparison.Ordinal)).Value is var more ? item with { level = item.level + more } : item);
     }
 
     public void Save(DataGame data) => data.migration.tags = [.. _tags];

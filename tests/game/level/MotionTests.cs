@@ -9,7 +9,22 @@ namespace Korvel.Vosk.Tests;
 public sealed class MotionTests : IDisposable
 {
     readonly WindowStage _stage = new();
-    readonly EntityWorld _level = G.ECS!.StartupWorld(EnumWorld.LEVEL, new() { UpdateData = new(ecs.Integration.MakeLevelSystems) });
+    readonly EntityWorld _level = G.ECS!.StartupWorld(EnumWorld.LEVEL, new() { UpdateData = new(MakeSystems) });
+
+    /// <summary>Those of a level, and others that no world of the game runs.</summary>
+    static SystemList MakeSystems(EntityWorld world) => new SystemList(world)
+        .Add(new ecs.CreateAimSystem())
+        .Add(new ecs.JoystickInputSystem())
+        .Add(new ecs.InputJoystickSystem())
+        .Add(new ecs.TTLSystem())
+        .Add(new ecs.MovementLinearDestinationSystem())
+        .Add(new ecs.MovementLinearDestinationBySpeedSystem())
+        .Add(new ecs.LookBezierSystem())
+        .Add(new ecs.RotationLinearSystem())
+        .Add(new ecs.PushSystem())
+        .Add(ecs.Integration.MakeLevelSystems(world))
+        .OneFrame<ecs.PushEvent>()
+        .OneFrame<ecs.InputJoystickEvent>();
 
     public void Dispose()
     {
@@ -31,14 +46,33 @@ public sealed class MotionTests : IDisposable
         string way = "";
         for (int i = 0; i < 3; i++)
         {
-            for (int frame = 0; frame < 25; frame++)
-            {
-                _stage.Run(0.02f);
-                G.ECS!.Update();
-            }
+            Step(25);
             way += $"{thing.Get<ecs.TRS>().pos.Z:0.#}{(thing.Has<T>() ? "" : ".")} ";
         }
         return way;
+    }
+
+    void Step(int frames)
+    {
+        for (; frames > 0; frames--)
+        {
+            _stage.Run(0.02f);
+            G.ECS!.Update();
+        }
+    }
+
+    [Fact]
+    public void What_has_its_time_goes_with_its_object_when_the_time_is_up_but_not_in_a_pause()
+    {
+        var brief = Thing();
+        brief.Set(new ecs.TTL { ttl = 0.2f });
+        var thing = brief.Get<ecs.TRS>().tfm!;
+        Clock.Scale = 0;
+        Step(50);
+        Assert.True(brief.IsAlive);
+        Clock.Scale = 1;
+        Step(15);
+        Assert.False(brief.IsAlive || thing.IsAlive());
     }
 
     [Fact]
@@ -150,8 +184,10 @@ public sealed class MotionTests : IDisposable
         G.ECS!.Update();
         Assert.Equal((Vector2.UnitX, -Vector2.UnitY), (driven.Get<ecs.MovementInputComponent>().axis, pushed.Get<ecs.MovementInputComponent>().axis));
         JoystickInput.Instance.IsPressed = false;
+        _level.NewEntity().Get<ecs.CreateAimRequest>().Owner = driven;
         G.ECS!.Update();
         Assert.Equal(Vector2.Zero, driven.Get<ecs.MovementInputComponent>().axis);
+        Assert.Equal((new(-25, 25), UI.GetWindow<AimWindow>()), (driven.Get<ecs.Aim>().MaxHorizontalAngle, driven.Get<ecs.AimView>().View));
 
         Entity Follower()
         {

@@ -205,21 +205,6 @@ public sealed class UnitCreationTests : IDisposable
     }
 
     [Fact]
-    public void What_has_its_time_goes_with_its_object_when_the_time_is_up_but_not_in_a_pause()
-    {
-        var brief = _level.NewEntity();
-        brief.Set(new ecs.TRS(new SceneObject("Brief").Transform));
-        brief.Set(new ecs.TTL { ttl = 0.2f });
-        var thing = brief.Get<ecs.TRS>().tfm!;
-        TimeService.Instance!.SetTimeScale(0);
-        _stage.Run(1);
-        Assert.True(brief.IsAlive);
-        TimeService.Instance.SetTimeScale(1);
-        _stage.Run(0.3f);
-        Assert.False(brief.IsAlive || thing.IsAlive());
-    }
-
-    [Fact]
     public void What_falls_or_flies_meets_units()
     {
         var enemy = Enemy();
@@ -288,22 +273,6 @@ public sealed class UnitCreationTests : IDisposable
         _stage.Run(0.1f);
         Assert.False(view.IsAlive());
         WindowNatives.HideHPBars();
-    }
-
-    [Fact]
-    public void Who_is_tied_to_the_stick_goes_where_it_is_pushed()
-    {
-        var unit = Enemy();
-        unit.Add<ecs.MovementInputComponent>();
-        unit.Add<ecs.JoystickInputComponent>();
-        (JoystickInput.Instance.IsPressed, JoystickInput.Instance.Axis) = (true, new(0.5f, -1));
-        _stage.Run(0.04f);
-        Assert.Equal(new(0.5f, -1), unit.Get<ecs.MovementInputComponent>().axis);
-        JoystickInput.Instance.IsPressed = false;
-        _level.NewEntity().Get<ecs.CreateAimRequest>().Owner = unit;
-        _stage.Run(0.04f);
-        Assert.Equal(default, unit.Get<ecs.MovementInputComponent>().axis);
-        Assert.Equal((new(-25, 25), UI.GetWindow<AimWindow>()), (unit.Get<ecs.Aim>().MaxHorizontalAngle, unit.Get<ecs.AimView>().View));
     }
 
     [Fact]

@@ -64,6 +64,20 @@ public class ItemsTests
     }
 
     [Fact]
+    public void A_cover_lasts_longer_by_what_all_of_a_kind_have_and_not_by_what_one_item_got()
+    {
+        using var host = new ModelHost();
+        Load(new());
+        G.Configs.Get<ConfAffix>(Affix).type = EnumModifier.HP_COVER_INCREASE;
+        var helmet = new Item(Helmet, 1);
+        helmet.SetAffixes([new(Affix, 0, 0)]);
+        Equipment.Equip(helmet);
+        Assert.Equal(50, StatsHelper.GetHpCoverTotal(Equipment));
+        helmet.Equipment!.affixes.Add(Affix);
+        Assert.Equal(75, StatsHelper.GetHpCoverTotal(Equipment));
+    }
+
+    [Fact]
     public void Alike_items_stay_apart()
     {
         using var host = new ModelHost();

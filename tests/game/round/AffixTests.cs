@@ -11,7 +11,7 @@ public class AffixTests
     [Fact]
     public void Each_affix_of_his_clothes_counts_in_the_fight()
     {
-        using var driver = new GameDriver { Prepare = static () => Dress("deft", "sharp", "roomy", "vivid", "brisk", "lively", "sturdy") };
+        using var driver = new GameDriver { Prepare = static () => Dress("deft", "sharp", "roomy", "vivid", "brisk", "lively") };
         Assert.True(driver.Begin(1));
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var weapon = GameDriver.Unit.Get<ecs.ActiveWeapon>().Entity;
@@ -22,7 +22,6 @@ public class AffixTests
         Assert.Equal(0.54f, StatsHelper.GetMultiplierDamageHeadTotal(weapon), 0.0001f);
         Assert.Equal(0.55f, StatsHelper.GetMultiplierDamageElementTotal(weapon), 0.0001f);
         Assert.Equal(0.25f / 0.95f, GameDriver.Unit.Get<ecs.StaminaRestore>().per_sec, 0.0001f);
-        Assert.Equal(150 * 1.06f, StatsHelper.GetHpCoverTotal(G.Character.Equipment), 0.01f);
     }
 
     /// <summary>A gun that stands there and a rifle that is lent for an operation hold more for whoever wears a roomy vest, from the first shot on.</summary>

@@ -12,7 +12,7 @@ namespace Korvel.Vosk.Tests;
 /// <summary>Whatever number a window shows of a thing, the fight keeps: for all things of all grades.</summary>
 public class PromiseTests
 {
-    static readonly string[] Helpful = ["tough", "deft", "keen", "roomy", "brisk", "sturdy"];
+    static readonly string[] Helpful = ["tough", "deft", "keen", "roomy", "brisk"];
 
     static Equipment Worn => G.Character.Equipment;
 

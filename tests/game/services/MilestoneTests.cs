@@ -170,6 +170,26 @@ public sealed class MilestoneTests : IDisposable
             "studio resources flow=SOURCES currency=gold amount=2.5 item_type=offline item_id=1"], _heard);
     }
 
+    /// <summary>The answer is a promise: nobody is counted against his will, not even in the log.</summary>
+    [Fact]
+    public void Who_declines_is_not_counted()
+    {
+        var lines = new List<string>();
+        Log.OnInfo = lines.Add;
+        Add<ImpressionAchivements>();
+        Add<PlaytimeAchivements>();
+        ConsentService.Answer(false);
+        for (int i = 0; i < 10; i++)
+        {
+            _network.Pay(3);
+            _host.Step(100);
+        }
+        _host.Pause(true);
+        Log.OnInfo = null;
+        Assert.Empty(lines);
+        Assert.False(new Saveable<int>("playTime", 0).IsSetted);
+    }
+
     [Fact]
     public void Each_full_minute_is_reported_and_no_second_is_lost()
     {

@@ -92,22 +92,6 @@ public sealed class ArsenalTests : WindowTests
     }
 
     [Fact]
-    public void He_is_seen_in_the_colors_of_his_vest_and_his_helmet()
-    {
-        Assert.Equal("player", Look());
-        Give("@outfits/vest/tier_2");
-        Use(First, "Items/List/Grid/", "Equip");
-        Assert.Equal("frost player", Look());
-        Give("@outfits/helmet/tier_3");
-        Use(First, "Items/List/Grid/", "Equip");
-        Assert.Equal("frost deep", Look());
-        Use("Item", "Chest/", "Equip");
-        Assert.Equal("player deep", Look());
-
-        static string Look() => Scenes.FindFirst<UnitModelController>()!.Skin!.Look;
-    }
-
-    [Fact]
     public void What_the_market_has_improved_is_seen_at_the_next_visit()
     {
         string Damage() => _menu.Transform.Find(Page + "Stats/Damage")!.GetComponent<Label>()!.Text;

@@ -421,7 +421,7 @@ public sealed partial class DesignData
     {
         string kind = note.Split([' ', ',', ';'])[0] switch
         {
-            "term" or "sprite" or "template" or "scene" or "sound" or "object" or "figure" => note.Split([' ', ',', ';'])[0],
+            "term" or "sprite" or "template" or "scene" or "sound" or "object" => note.Split([' ', ',', ';'])[0],
             _ => field.Name is "icon" or "tmp_icon" or "button_icon" or "icon_button" ? "sprite" : field.Name == "prefab" ? "template" : "",
         };
         if (kind.Length > 0 && text.Length > 0)

@@ -56,14 +56,10 @@ public abstract class BaseDamageEventSystem : EntitySystem
     protected abstract void Run(in DamageEvent hit, Entity target);
 }
 
-/// <summary>Bodies that show by themselves that they are hit do so; all others when their script says it.</summary>
+/// <summary>Holds its place in the list, and changes nothing: what is seen of a hit is up to the script of whom it meets.</summary>
 public sealed class UnitHitFeedbackSystem : BaseDamageEventSystem
 {
-    protected override void Run(in DamageEvent hit, Entity target)
-    {
-        if (target.IsAlive && target.Has<UnitFeedbacks>())
-            target.Add<VisualBlink>();
-    }
+    protected override void Run(in DamageEvent hit, Entity target) { }
 }
 
 public struct DamageRequest

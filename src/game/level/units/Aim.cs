@@ -64,6 +64,18 @@ public sealed class JoystickInputSystem : EntitySystem
     }
 }
 
+/// <summary>Nothing yet: scripts say where an agent goes.</summary>
+public sealed class NavAgentMovementSystem : EntitySystem
+{
+    public override void Run() { }
+}
+
+/// <summary>Nothing yet: scripts say where a unit aims.</summary>
+public sealed class UnitAimSystem : EntitySystem
+{
+    public override void Run() { }
+}
+
 /// <summary>The stick was pushed somewhere in this frame: not by the finger, but by a script or a test.</summary>
 public struct InputJoystickEvent
 {

@@ -30,14 +30,6 @@ public sealed partial class UnitModelController
         public HighlightMode Mode;
     }
 
-    /// <summary>Shows it in the colors of the vest and the helmet that are worn.</summary>
-    [NotForScripts]
-    public void Dress(Equipment worn)
-    {
-        if (_poser != null)
-            _poser.Figure.Look = worn.GetLook();
-    }
-
     public void EnableBody() => _bodyRenderers.ForEach(renderer => renderer.Object.Layer = VisibleBodyLayer);
 
     public void DisableBody() => _bodyRenderers.ForEach(renderer => renderer.Object.Layer = HiddenBodyLayer);

@@ -164,7 +164,7 @@ public static partial class Ads
     public static void ResetAdsTimer()
     {
         Own.LastAdsTime = NetTime.Instance.Time;
-        Log.Info("[Vosk] ads timer reset");
+        ConsentService.WhenGiven(static () => Log.Info("[Vosk] ads timer reset"));
     }
 
     /// <summary>Whoever showed something may have silenced the game; the player's own switch stays as it is.</summary>

@@ -72,7 +72,7 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
 
     public void ShowReward()
     {
-        Log.Info("[Korvel] ExchangeSDK.ShowReward");
+        ConsentService.WhenGiven(static () => Log.Info("[Korvel] ExchangeSDK.ShowReward"));
         if (HasReward())
             mediation.RewardedVideo.Show(_keysForMediation.RewardUnit);
     }
@@ -81,7 +81,7 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
 
     public void ShowInterstitial()
     {
-        Log.Info("[Korvel] Mediation.ShowInterstitial");
+        ConsentService.WhenGiven(static () => Log.Info("[Korvel] Mediation.ShowInterstitial"));
         if (HasInterstitial())
             mediation.Interstitial.Show(_keysForMediation.InterstitialUnit);
     }

@@ -2,6 +2,7 @@
 using System.Globalization;
 using Korvel.Vosk.Outside;
 using Orvano.Analytics.Attribution.Internal;
+using OrvanoSdk.Consent;
 
 namespace Orvano.Internal.Analytics;
 
@@ -62,7 +63,7 @@ public sealed class ImpressionAchivements : Component
         }
         Preferences.Flush();
         if (Services.Mediation is { } mediation)
-            mediation.ImpressionTracked += OnMediationImpressionTrackedEvent;
+            ConsentService.WhenGiven(() => mediation.ImpressionTracked += OnMediationImpressionTrackedEvent);
     }
 
     /// <summary>Counts an advertisement that was shown; one without a revenue has earned 0.</summary>

@@ -1,6 +1,7 @@
 using System.Globalization;
 using Korvel.Vosk.Outside;
 using Orvano.Analytics.Attribution.Internal;
+using OrvanoSdk.Consent;
 
 namespace Orvano.Internal.Analytics;
 
@@ -20,7 +21,7 @@ public static class DateTimeExtensions
 
 /// <summary>
 /// Counts the seconds in which the game runs, over all its runs, and reports each full minute. What is counted lies in memory until
-/// a minute is full or the game may be closed.
+/// a minute is full or the game may be closed. Who does not want to be counted is not.
 /// </summary>
 public sealed class PlaytimeAchivements : Component
 {
@@ -49,6 +50,8 @@ public sealed class PlaytimeAchivements : Component
                 Preferences.SetInt(Preference + mark.NumberOfAchivement, 0);
         Preferences.Flush();
         Persist(Object);
+        Enabled = false;
+        ConsentService.WhenGiven(() => Enabled = true);
         _toFullMinute = Minute - playTime % Minute;
     }
 

@@ -218,7 +218,6 @@ public sealed class ArsenalSection : Component
         G.SaveGameState();
         window.RestSelling();
         G.Metrics.AddEvent("Equipment", "item_sold");
-        UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
         ShowChanges();
         var left = _inventory.GetShownItems();
         if (left.Count == 0)

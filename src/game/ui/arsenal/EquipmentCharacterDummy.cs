@@ -87,10 +87,7 @@ public sealed class EquipmentCharacterDummy : IDisposable
 
     void OnEquipmentChange(EquipmentEvent change)
     {
-        if (change.Type is not (EquipmentEventType.EQUIP or EquipmentEventType.UNEQUIP) || !_characterModel.IsAlive())
-            return;
-        _characterModel.Dress(_character.Equipment);
-        if (change.Item.Weapon == null)
+        if (change.Type is not (EquipmentEventType.EQUIP or EquipmentEventType.UNEQUIP) || change.Item.Weapon == null || !_characterModel.IsAlive())
             return;
         Unequip();
         if ((change.Type == EquipmentEventType.EQUIP ? change.Slot : GetActiveEquippedWeapon()) is not { } slot)

@@ -1,5 +1,3 @@
-using Korvel.Engine.Animation;
-
 namespace Korvel.Vosk;
 
 /// <summary>
@@ -14,7 +12,6 @@ public sealed class LocationPicture : Component
 
     [Authored] Place _place = null!;
     [Authored] SceneObject _stage = null!;
-    [Authored] FigureBody _player = null!;
     [Authored] Camera _camera = null!;
 
     /// <summary>By the paths of scenes.</summary>
@@ -96,7 +93,6 @@ public sealed class LocationPicture : Component
             yield return null;
         var picture = LoadingPicture.NewPicture();
         (_camera.Target, _camera.Backdrop) = (picture, _place);
-        _player.Look = G.Character.Equipment.GetLook();
         _stage.SetActive(true);
         yield return new WaitFrames(3);
         while (Places.IsIncomplete && !UI.IsShowed<LoadLevelWindow>())  // there only the level is missing, and the picture is wanted now

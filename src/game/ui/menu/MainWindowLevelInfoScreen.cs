@@ -44,11 +44,7 @@ public sealed class MainWindowMapScreen : MainWindowBaseScreen
 
     protected override void OnInit() => _ui.Init();
 
-    protected override void OnOpen()
-    {
-        Scenes.FindFirst<MapModel>()?.DressPlayer();
-        G.Metrics.AddEvent("UI", "open_map");
-    }
+    protected override void OnOpen() => G.Metrics.AddEvent("UI", "open_map");
 
     protected override void UpdateLocalization() => _map.UpdateLocalization();
 }

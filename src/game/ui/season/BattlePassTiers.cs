@@ -57,8 +57,6 @@ public sealed class BattlePassRewardsSection : Component
     {
         if (item.Stock is { } stock && item.Equipment == null)
             UI.GetWindow<StockCountersWindow>()?.ShowScreenStocksImmediate(stock, item.Amount);
-        else
-            UI.GetWindow<StockCountersWindow>()?.SyncCoinsCounter(false);       // something may have been sold to make room
     }
 
     protected override void OnDestroyed() => Tweens.KillAll(this);

@@ -34,7 +34,6 @@ public static class Script_SpawnPlayer
 
         var model = player.GetComponentInChildren<UnitModelController>()!;
         UnitParts.SetView(unit, model, skin, EnumHighlightType.NONE);
-        model.Dress(worn);
         UnitParts.SetBody(unit, player, model);
         float health = useStats ? StatsHelper.GetPlayerHealth(ref unit.Get<ecs.Modifiers>(), StatsHelper.GetBasePlayerInfo().hp) : skin.maxHp;
         UnitParts.SetHealth(unit, health, health);

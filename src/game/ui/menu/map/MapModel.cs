@@ -1,6 +1,5 @@
 // The model of a location that the menu looks at. The place itself is drawn whole; here stand what changes with the player's
 // progress: a plate for each level, the dots of the way between them, and the player's figure; and a truck on the first way.
-using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Vosk;
@@ -80,9 +79,6 @@ public sealed class MapModel : Component
         _player.SetActive(true);
         _player.Transform.Position = PlaceOf(level).Position + new Vector3(aside, aside == 0 ? 0.2f : 0, 0);
     }
-
-    /// <summary>He has on what was chosen in the arsenal.</summary>
-    public void DressPlayer() => _player.GetComponent<FigureBody>()!.Look = G.Character.Equipment.GetLook();
 
     /// <summary>Whether another location can be seen now. If not, it is being made from now on, and a player who looks on keeps the former one.</summary>
     public bool CanChange(string place)
