@@ -41,7 +41,7 @@ public sealed class Character : IPersistent
     }
 
     /// <summary>Levels whose rewards the player still gets, also from a run that ended before the menu was seen.</summary>
-    public int GetLevelsToReward() => Math.Max(0, ProfileLevel - (int)Math.Clamp(G.LMemory.GetOrInt(PVar.REWARDED_PROFILE_LEVEL, ProfileLevel), 0, int.MaxValue));
+    public int GetLevelsToReward() => Math.Max(0, ProfileLevel - (int)Math.Clamp(G.LMemory.GetOrInt(PVar.REWARDED_PROFILE_LEVEL, 0), 0, int.MaxValue));
 
     /// <summary>The player has what the levels up to this one bring.</summary>
     public void RememberRewardedLevel() => G.LMemory.SetInt(PVar.REWARDED_PROFILE_LEVEL, ProfileLevel);
@@ -61,8 +61,6 @@ public sealed class Character : IPersistent
         Inventory.Load(data.items, data.inventory);
         Equipment.Load(data, Inventory);
         RaiseProfileLevel();
-        if (!G.LMemory.IsSet(PVar.REWARDED_PROFILE_LEVEL))      // a new game, or one from before this was remembered
-            RememberRewardedLevel();
         EnergyRegeneration.Load(data.energy);
         if (Equipment.Slots.Exists(slot => slot.Occupied))
             this.EquipWhatLevelsNeed(GetProtoCharacter());
