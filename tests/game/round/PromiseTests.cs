@@ -162,10 +162,14 @@ public class PromiseTests
             for (var item = Season.Make(tier, isFree: false); item.Equipment != null && !item.IsMaxCraftLevel(); steps++)
             {
                 int before = StatsHelper.GetBenefit(item);
+                var special = Special(item);
                 item.SetCraftLevel(item.CraftLevel + 1);
+                Assert.All(special.Zip(Special(item)), static affix => Assert.True(affix.Second > affix.First));
                 Assert.True(StatsHelper.GetBenefit(item) > before, $"Improvement {item.CraftLevel} of {item.Equipment!.strid} does nothing: its level_stats have no row {item.GetEffectiveLevel()}");
             }
         Assert.True(steps > 100);
+
+        static List<float> Special(Item item) => [.. item.Affixes.ToArray().Select(static affix => affix.GetAffixModifier().value)];
     }
 
     /// <summary>Numbers that stand in a sentence, and beside it in a script or a table.</summary>

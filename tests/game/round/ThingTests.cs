@@ -613,6 +613,7 @@ public class ThingTests
         float armourHealth = armour.Get<ecs.Health>().Current, health = breaker.Get<ecs.Health>().Current;
         driver.Until("he is hit", 20, () => armour.Get<ecs.Health>().Current < armourHealth || breaker.Get<ecs.Health>().Current < health, () => driver.Fight(part));
         Assert.Equal(stops, armour.Get<ecs.Health>().Current < armourHealth);
+        Assert.Equal(stops, breaker.Get<ecs.TRS>().FindChild("Plates")!.GetComponent<ParticleSystem>()!.IsPlaying);
         if (stops)
             driver.Until("the piece has come off", 30, () => !breaker.Get<ecs.Dresses>().Has(armour), () => driver.Fight(part));
 
