@@ -1,4 +1,5 @@
-// Which systems each world runs, and in which order: the order is the timing that scripts rely on.
+// Which systems each world runs, and in which order: the order is the timing that scripts rely on. Others stand ready beside their
+// components; none of the game's scripts needs them.
 namespace ecs;
 
 public static class Integration
