@@ -10,7 +10,7 @@ public struct LevelTag;
 /// <summary>game_main.quill sets it on an operation, which is no level to GetLevel; nobody asks.</summary>
 public struct OperationTag;
 
-/// <summary>Scripts may set it on who follows a pushed stick; InputJoystickSystem asks where it runs.</summary>
+/// <summary>Scripts may set it on who follows a pushed stick; InputJoystickSystem asks, where it runs.</summary>
 public struct InputJoystickTargetTag;
 
 /// <summary>Scripts may set it on who follows the player's stick; JoystickInputSystem asks, where it runs.</summary>
