@@ -198,18 +198,22 @@ public class WorldTests
     }
 
     [Fact]
-    public void An_agent_walks_round_a_wall()
+    public void An_agent_walks_round_a_wall_and_round_whoever_comes_to_stand_behind_it()
     {
         using var host = new Host();
+        var person = new Footprint(new(1.6f, 8), new(0.3f), 0);
         NavMesh.Current.Add(this, new(new(0, 5), new(3, 0.5f), 0));
         var agent = new SceneObject().AddComponent<NavAgent>();
         agent.Destination = new(0, 0, 10);
         float widest = 0;
         for (int i = 0; i < 600 && agent.HasPath; i++)
         {
+            if (i == 100)
+                NavMesh.Current.Add("a person", person, isPerson: true);
             host.Step(1 / 60f);
             var at = agent.Transform.Position;
             widest = MathF.Max(widest, MathF.Abs(at.X));
+            Assert.True(i < 100 || Vector2.Distance(new(at.X, at.Z), person.Center) > 0.5f, $"walked through a person at {at}");
             Assert.False(MathF.Abs(at.X) < 3.2f && MathF.Abs(at.Z - 5) < 0.7f, $"walked through the wall at {at}");
         }
         Assert.True(Vector3.Distance(agent.Transform.Position, new(0, 0, 10)) < 0.05f);

@@ -71,7 +71,9 @@ public sealed class NavMesh
     public void Add(object owner, Footprint shape, bool isPerson = false)
     {
         (isPerson ? _people : _walls).Add((owner, shape));
-        if (!isPerson)
+        if (isPerson)
+            Arrivals++;
+        else
             _floors.Clear();
     }
 
@@ -103,6 +105,9 @@ public sealed class NavMesh
         }
         return true;
     }
+
+    /// <summary>How often somebody has come to stand somewhere: a way that was found before may lead through him.</summary>
+    internal int Arrivals { get; private set; }
 
     /// <summary>Everybody who could walk now.</summary>
     internal List<NavAgent> Walkers { get; } = [];
