@@ -7,7 +7,7 @@ public sealed class NavAgent : Component
     const float Behind = 3.5f, Beside = 1, StepAside = 2;
 
     readonly List<Vector3> _path = [];
-    int _next, _arrivals;
+    int _next;
     Vector3 _destination;
 
     [Authored] public float Speed = 4, Acceleration = 20, TurningSpeed = 540, StoppingDistance;
@@ -27,7 +27,8 @@ public sealed class NavAgent : Component
         set
         {
             _destination = value;
-            Plan();
+            NavMesh.Current.FindPath(Transform.Position, value, _path);
+            _next = 1;
         }
     }
 
@@ -50,6 +51,18 @@ public sealed class NavAgent : Component
         Velocity = Vector3.Zero;
     }
 
+    /// <summary>Somebody has come to stand there: a way that leads through him is planned anew.</summary>
+    internal void GoRound(in Footprint person)
+    {
+        var from = Transform.Position;
+        for (int i = _next; i < _path.Count; from = _path[i++])
+            if (NavMesh.Blocks(person, new(from.X, from.Z), new(_path[i].X, _path[i].Z)))
+            {
+                Destination = _destination;
+                return;
+            }
+    }
+
     protected internal override void OnEnabled() => NavMesh.Current.Walkers.Add(this);
 
     protected internal override void OnDisabled()
@@ -63,8 +76,6 @@ public sealed class NavAgent : Component
         float time = Clock.DeltaTime;
         if (!HasPath || time <= 0)
             return;
-        if (_arrivals != NavMesh.Current.Arrivals)
-            Plan();
         float left = RemainingDistance - StoppingDistance;
         if (left <= 0.001f)
         {
@@ -90,12 +101,6 @@ public sealed class NavAgent : Component
         Transform.Position = left > Behind && ahead != default ? KeepApart(position, ahead.Normalized(), time) : position;
         if (TurnsObject && ahead.LengthSquared() > 1e-8f)
             Transform.Rotation = Maths.RotateToward(Transform.Rotation, Maths.LookRotation(ahead), TurningSpeed * time);
-    }
-
-    void Plan()
-    {
-        NavMesh.Current.FindPath(Transform.Position, _destination, _path);
-        (_next, _arrivals) = (1, NavMesh.Current.Arrivals);
     }
 
     Vector3 KeepApart(Vector3 position, Vector3 ahead, float time)

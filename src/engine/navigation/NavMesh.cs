@@ -72,7 +72,7 @@ public sealed class NavMesh
     {
         (isPerson ? _people : _walls).Add((owner, shape));
         if (isPerson)
-            Arrivals++;
+            Walkers.ForEach(walker => walker.GoRound(shape));
         else
             _floors.Clear();
     }
@@ -105,9 +105,6 @@ public sealed class NavMesh
         }
         return true;
     }
-
-    /// <summary>How often somebody has come to stand somewhere: a way that was found before may lead through him.</summary>
-    internal int Arrivals { get; private set; }
 
     /// <summary>Everybody who could walk now.</summary>
     internal List<NavAgent> Walkers { get; } = [];
@@ -203,13 +200,16 @@ public sealed class NavMesh
     static bool IsFree(List<Footprint> shapes, Vector2 from, Vector2 to)
     {
         foreach (var shape in shapes)
-        {
-            // Whoever stands closer to a box than his radius may leave it, but not walk through it.
-            float nearest = MathF.Min(shape.DistanceTo(from), shape.DistanceTo(to));
-            if (nearest > 0 && shape.Crosses(from, to, Math.Clamp(nearest - 0.01f, 0, Radius)))
+            if (Blocks(shape, from, to))
                 return false;
-        }
         return true;
+    }
+
+    /// <summary>Whoever stands closer to a box than his radius may leave it, but not walk through it.</summary>
+    internal static bool Blocks(in Footprint shape, Vector2 from, Vector2 to)
+    {
+        float nearest = MathF.Min(shape.DistanceTo(from), shape.DistanceTo(to));
+        return nearest > 0 && shape.Crosses(from, to, Math.Clamp(nearest - 0.01f, 0, Radius));
     }
 
     static bool IsOpen(List<Footprint> shapes, Vector2 point)
