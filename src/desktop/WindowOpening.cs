@@ -25,7 +25,8 @@ static class WindowOpening
         Raylib.SetTraceLogCallback(null);
         Gl.Load();
         Raylib.SetExitKey(KeyboardKey.Null);
-        SetIcon();
+        if (!OperatingSystem.IsMacOS())     // windows have no icons there
+            SetIcon();
         Raylib.SetWindowMinSize(SmallestWidth, SmallestHeight);
         var place = WindowPlace.Find();
         if (place.Height < SmallestHeight)

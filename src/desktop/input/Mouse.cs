@@ -25,7 +25,7 @@ sealed unsafe class Mouse
     /// </summary>
     Vector2? _held;
 
-    /// <summary>It was let go in the frame before, and the library told since that it stands in the middle of the window.</summary>
+    /// <summary>It was let go in the frame before, and the library may have told since where it was while it was held.</summary>
     bool _comesBack;
 
     static readonly bool IsWayland = OperatingSystem.IsLinux() && Environment.GetEnvironmentVariable("WAYLAND_DISPLAY") is { Length: > 0 };
@@ -140,7 +140,7 @@ sealed unsafe class Mouse
             return;
         }
         (_held, _comesBack) = (null, true);
-        Raylib.EnableCursor();
+        Raylib.ShowCursor();        // EnableCursor() would leave it in the middle of the window
         ComeBack();
     }
 
