@@ -1,11 +1,25 @@
 // Packs what people write under content/ into the resources that the game loads.
 //
-//   Content CONTENT PACKED     packs what has changed since the last time, and follows every name in the content
+//   Content CONTENT PACKED         packs what has changed since the last time, and follows every name in the content
+//   Content licences FILES TEXT    writes the licences of the files listed in FILES; those below the current folder are the game's own
 //
 // The build does this by itself. Alone it takes seconds: dotnet artifacts/bin/Content/release/Content.dll content artifacts/packed
 using Korvel.Content;
 using Korvel.Logs;
 
+if (args is ["licences", var list, var text])
+{
+    try
+    {
+        File.WriteAllText(text, Licences.OfFont(Korvel.Engine.Font.File) + Licences.Of(File.ReadLines(list), Directory.GetCurrentDirectory()));
+        return 0;
+    }
+    catch (InvalidDataException missing)
+    {
+        Console.Error.WriteLine($"licences : error LICENCE: {missing.Message}");
+        return 1;
+    }
+}
 if (args is not [var content, var packed])
 {
     Console.Error.WriteLine("Content CONTENT PACKED");

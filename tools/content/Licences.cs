@@ -1,0 +1,71 @@
+// Whoever hands the game on hands on a font and libraries, too, and has to pass on their licences. They are read from the packages themselves.
+using System.Buffers.Binary;
+using System.Text;
+using System.Xml.Linq;
+using Korvel.Engine;
+
+namespace Korvel.Content;
+
+public static class Licences
+{
+    /// <summary>Returns the licences of all packages that these files come from; those below the folder of the game's own are its own.</summary>
+    /// <exception cref="InvalidDataException">There is a file or a package whose licence nobody has told.</exception>
+    public static string Of(IEnumerable<string> files, string own)
+    {
+        var text = new StringBuilder();
+        foreach (string package in files.Select(file => PackageOf(file, own)).OfType<string>().Distinct().Order(StringComparer.OrdinalIgnoreCase))
+            AddPackage(text, package);
+        return text.ToString();
+    }
+
+    /// <summary>What the font's file says of itself: whose it is, and its licence. Its package has a licence of its own.</summary>
+    public static string OfFont(ReadOnlySpan<byte> font)
+    {
+        const int Owner = 0, Name = 4, Trademark = 7, Licence = 13;
+        int names = 0;
+        for (int table = 12; names == 0; table += 16)
+            if (font.Slice(table, 4).SequenceEqual("name"u8))
+                names = BinaryPrimitives.ReadInt32BigEndian(font[(table + 8)..]);
+        var said = new SortedDictionary<int, string>();
+        for (int i = 0, at = names + 6; i < Word(font, names + 2); i++, at += 12)
+            if (Word(font, at) == 3)        // in UTF-16, as every font has them
+                said[Word(font, at + 6)] = Encoding.BigEndianUnicode.GetString(font.Slice(names + Word(font, names + 4) + Word(font, at + 10), Word(font, at + 8)));
+        if (!said.ContainsKey(Licence))
+            throw new InvalidDataException($"The font {said[Name]} tells no licence");
+        return Title($"The font {said[Name]}") + string.Join('\n', new[] { Owner, Trademark, Licence }.Where(said.ContainsKey).Select(number => said[number])) + "\n\n";
+
+        static int Word(ReadOnlySpan<byte> font, int at) => BinaryPrimitives.ReadUInt16BigEndian(font[at..]);
+    }
+
+    static string? PackageOf(string file, string own)
+    {
+        for (string? folder = Path.GetDirectoryName(file); folder != null; folder = Path.GetDirectoryName(folder))
+            if (Directory.EnumerateFiles(folder, "*.nuspec").FirstOrDefault() is { } description)
+                return description;
+        return file.StartsWith(own, StringComparison.Ordinal) ? null : throw new InvalidDataException($"{file} comes from no package, and its licence is not known");
+    }
+
+    static void AddPackage(StringBuilder text, string description)
+    {
+        var about = XDocument.Load(description).Descendants().Where(element => !element.HasElements).ToLookup(element => element.Name.LocalName);
+        string name = $"{about["id"].First().Value} {about["version"].First().Value}", folder = Path.GetDirectoryName(description)!;
+        var licence = about["license"].FirstOrDefault();
+        bool isFile = licence?.Attribute("type")?.Value == "file";
+        var files = Directory.EnumerateFiles(folder).Where(file => IsLicence(Path.GetFileName(file))).ToHashSet();
+        if (isFile)
+            files.Add(Path.GetFullPath(Path.Combine(folder, licence!.Value)));
+        if (licence == null && files.Count == 0)
+            throw new InvalidDataException($"The package {name} tells no licence");
+
+        text.Append(Title(name)).Append((about["copyright"].FirstOrDefault() ?? about["authors"].First()).Value).Append('\n');
+        if (licence != null && !isFile)
+            text.Append($"Licence: {licence.Value}, {about["licenseUrl"].FirstOrDefault()?.Value}\n");
+        foreach (string file in files.Order(StringComparer.Ordinal))
+            text.Append('\n').Append(File.ReadAllText(file).ReplaceLineEndings("\n").Trim()).Append('\n');
+        text.Append('\n');
+    }
+
+    static bool IsLicence(string file) => file.StartsWith("LICEN", StringComparison.OrdinalIgnoreCase) || file.Contains("NOTICE", StringComparison.OrdinalIgnoreCase);
+
+    static string Title(string name) => $"{name}\n{new string('=', name.Length)}\n";
+}
