@@ -9,7 +9,7 @@ need_sdk() {
   have=$(dotnet --version 2>/dev/null || true)
   case "$have" in
     1[0-9].*) ;;
-    *) say "Vosk needs the .NET 10 SDK (dotnet --version says: ${have:-nothing})"; exit 1 ;;
+    *) say "Vosk needs the .NET 10 SDK, and here is ${have:-none}. It is to be had at https://dotnet.microsoft.com/download"; exit 1 ;;
   esac
 }
 
@@ -20,8 +20,12 @@ build() {
   for project in "$@"; do
     if ! dotnet build "$project" -c Release -m:"${JOBS:-4}" -nodeReuse:false -p:UseSharedCompilation=false \
          --tl:off -v quiet >"$log" 2>&1; then
-      # Without the project behind each line, and without the word that a command has failed.
-      grep -E 'error|warning' "$log" | grep -v MSB3073 | sed 's/ \[[^][]*proj\]$//' | sort -u | head -n 60 >&2 || cat "$log" >&2
+      if grep -q 'error NU1301' "$log"; then
+        say "The first build needs the internet, for the packages that Vosk is made with."
+      else
+        # Without the project behind each line, and without the word that a command has failed.
+        grep -E 'error|warning' "$log" | grep -v MSB3073 | sed 's/ \[[^][]*proj\]$//' | sort -u | head -n 60 >&2 || cat "$log" >&2
+      fi
       rm -f "$log"
       return 1
     fi
@@ -57,8 +61,8 @@ need_display() {
   # Another copy may be installing right now: wait for its lock.
   "${root[@]}" apt-get -o DPkg::Lock::Timeout=600 -qq update >/dev/null 2>&1 || true
   "${root[@]}" env DEBIAN_FRONTEND=noninteractive \
-    apt-get -o DPkg::Lock::Timeout=600 -qq install -y --no-install-recommends "${wanted[@]}" >/dev/null || {
-      say "Could not install: ${wanted[*]}"; exit 1; }
+    apt-get -o DPkg::Lock::Timeout=600 -qq install -y --no-install-recommends "${wanted[@]}" >/dev/null 2>&1 || {
+      say "That did not work. Whoever may install here, and has the internet, runs: apt-get install ${wanted[*]}"; exit 1; }
 }
 
 # start_display: a virtual display with a number that nobody uses; the caller ends $display_process.
