@@ -14,7 +14,7 @@ static class Journey
     [
         ("ChestsOpenWindow", "Claim"), ("ChestsOpenWindow", "Next"), ("UnlockWeaponWindow", "Buttons/Take"), ("UnlockWeaponWindow", "Buttons/Later"), ("UnlockFeaturesWindow", "Close"),
         ("BossDescriptionWindow", "Take"), ("BossDescriptionWindow", "Card/Close"), ("ProfileUpWindow", "Take"), ("RateUsWindow", "Card/Close"),
-        ("CampaignEndWindow", "Close"), ("WinWindow", "Arsenal"), ("WinWindow", "Customize"), ("LoseWindow", "Ways/Map"), ("EnergyAddWindow", "Card/Close"),
+        ("CampaignEndWindow", "Close"), ("WinWindow", "Map"), ("WinWindow", "Customize"), ("LoseWindow", "Ways/Map"), ("EnergyAddWindow", "Card/Close"),
     ];
 
     /// <summary>

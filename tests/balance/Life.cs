@@ -140,7 +140,11 @@ static class Life
                 Journey.BeginLevel(_driver, level);
                 bool isWon = Fight(level, canFall: tries < MostTries);
                 Pass(isWon ? AfterWin : AfterLoss);
+                if (buyer == Buyer.Never)
+                    _driver.FollowLesson();             // of a defeat
                 Journey.GoHome(_driver);
+                if (buyer == Buyer.Never)
+                    _driver.FollowLesson();
                 if (isWon)
                     return tries;
                 if (tries % 2 == 0)

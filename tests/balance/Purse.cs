@@ -10,6 +10,8 @@ enum Buyer
 
     /// <summary>After every other level whatever he happens to touch.</summary>
     Careless,
+
+    /// <summary>Opens the arsenal only where a lesson leads him there, and puts on what it points at.</summary>
     Never,
 }
 

@@ -116,6 +116,23 @@ sealed partial class GameDriver : IDisposable
         Step();
     }
 
+    /// <summary>What the finger of a lesson points at; none while nothing is taught, or only told.</summary>
+    public static Transform? Pointed => Sees("TutorialWindow") ? UI.GetWindow<TutorialWindow>()!.GetComponentInChildren<TutorialFinger>()?.Transform : null;
+
+    /// <summary>Touches whatever the lesson points at, until it points at nothing any more. Returns how often.</summary>
+    public int FollowLesson()
+    {
+        int touches = 0;
+        for (; Pointed is { } finger; touches++)
+        {
+            if (touches > 30)
+                throw new TimeoutException("The lesson leads nowhere");
+            Touch(finger);
+            Wait(1);
+        }
+        return touches;
+    }
+
     /// <summary>From the first start to the fight of a level, as if those before it had been won. False when there is no such level.</summary>
     /// <param name="harder">The enemies are as strong as if they were so many levels higher.</param>
     public bool Begin(int level, float harder = 0)

@@ -28,6 +28,10 @@ public static class UI
 
     public static IReadOnlyCollection<Window> GetAllWindows() => Controller.GetAllWindows();
 
+    /// <summary>What the player looks at in place of this window, the lowest first.</summary>
+    public static IEnumerable<Window> GetCovers(Window window) =>
+        GetVisibleStack().Where(other => other != window && other.ZOrder <= window.ZOrder && other is not IAside);
+
     public static void HideVisibleStack() => Controller.HideVisibleStack();
 
     public static int VisibleCount() => Controller.GetVisibleStack().Count;

@@ -189,6 +189,12 @@ public abstract class Window : Component
 
 public abstract class ParameterlessWindow : Window;
 
+/// <summary>A window that says something only once: the player closes it himself, and whatever comes next waits for that.</summary>
+public interface INews;
+
+/// <summary>A window that takes nothing from sight, wherever it lies: counters, bubbles, what lets everything through.</summary>
+public interface IAside;
+
 /// <summary>Shown again while it is visible, it takes the new arguments and does nothing else.</summary>
 public abstract class ParameterWindow<T> : Window
 {

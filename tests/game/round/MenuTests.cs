@@ -152,12 +152,72 @@ public class MenuTests
         Assert.False(GameDriver.Sees("SettingsWindow"));
     }
 
+    /// <summary>Whatever the menu can open: also a window that is made only tomorrow.</summary>
+    [Fact]
+    public void No_window_of_the_menu_lies_over_the_fight()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        RoundTests.Begin(driver);
+        driver.Wait(1);
+        GameEventsService.MakeEvent("Level_Play");
+        foreach (var type in typeof(MainWindow).Assembly.GetTypes().Where(static type => type.IsSubclassOf(typeof(Window)) && !type.IsAbstract && !type.IsAssignableTo(typeof(INews))))
+            if (UI.GetOrCreate(type) is { ZOrder: < -2 and > -19 } window)
+                window.Show(immediate: true);
+        var over = UI.GetCovers(UI.GetWindow<MainWindow>()!).ToList();
+        Assert.Contains(over, static window => window is ItemInfoWindow);
+        driver.Until("the level", 15, GameDriver.IsInLevel);
+        Assert.DoesNotContain(over, static window => window.IsAlive());
+    }
+
+    [Fact]
+    public void A_lesson_leads_to_what_is_better_once_and_after_a_defeat()
+    {
+        using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
+        RoundTests.Begin(driver);
+        Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
+        Own("@outfits/vest/tier_1", "@outfits/helmet/tier_1");
+        driver.Until("the lesson", 5, static () => GameDriver.Pointed != null);
+        Assert.Equal(5, driver.FollowLesson());                                         // the page; a thing and its button, twice
+        Assert.False(GameDriver.Sees("TutorialWindow"));
+        Assert.False(G.Character.Inventory.HasBestItemForEquip(G.Character.Equipment));
+
+        Own("@outfits/belt/tier_1");
+        driver.Press("MainWindow", "Menu/Campaign");
+        driver.Wait(3);
+        Assert.False(GameDriver.Sees("TutorialWindow"));
+        Lose();
+        driver.Press("LoseWindow", "Restart");
+        driver.Until("the level", 20, GameDriver.IsInLevel);
+        Lose();
+        Assert.Equal(1, driver.FollowLesson());
+        driver.Until("the lesson", 10, static () => GameDriver.Pointed != null);
+        driver.Touch(GameDriver.Pointed!);
+        driver.Wait(1);
+        driver.Press("MainWindow", "Menu/Campaign");                                    // he changes his mind
+        driver.Wait(3);
+        Assert.False(GameDriver.Sees("TutorialWindow"));
+
+        static void Own(params string[] things) => Array.ForEach(things, static thing => G.Character.Inventory.AddItem(LootSpawn.Create(G.Configs.Get<ConfBase>(thing).id, 1)));
+
+        void Lose()
+        {
+            if (!GameDriver.HasLevel)
+                driver.Play();
+            driver.AwaitEnemies();
+            GameDriver.Strike(GameDriver.Unit);
+            driver.Press("ReviveWindow", "No");
+            driver.Until("the way to what is better", 10, static () => GameDriver.Sees("LoseWindow") && GameDriver.Pointed != null);
+            driver.Wait(1);
+        }
+    }
+
     [Fact]
     public void Who_has_no_energy_for_a_level_goes_on_with_the_lesson()
     {
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
+        G.Character.Inventory.AddItem(LootSpawn.Create(G.Configs.Get<ConfBase>("@outfits/vest/tier_1").id, 1));
         G.Character.Inventory.ConsumeItem((uint)EnumStock.ENERGY, EnergyHelper.GetCurrentEnergy());
         foreach (float seconds in (float[])[0, 0, 0.8f, 3, 3])
         {
@@ -165,11 +225,7 @@ public class MenuTests
             driver.Press("EnergyAddWindow", "Card/Close");
             driver.Wait(seconds);
         }
-        Assert.True(GameDriver.Sees("TutorialWindow"));
-        driver.Press("MainWindow", "Menu/Arsenal");
-        driver.Wait(2);
-        Assert.False(GameDriver.Sees("TutorialWindow"));
-        Assert.True(Save.Tutorial.IsCompleted("Arsenal"));
+        Assert.Equal(3, driver.FollowLesson());
     }
 
     [Fact]

@@ -23,6 +23,21 @@ public static class WindowNatives
 
     public static void CloseWindow(string type) => GetWindow(type).Close();
 
+    /// <summary>The last window that the player has to see before anything else comes; none when he has seen all.</summary>
+    public static Window? GetNews() => UI.GetVisibleStack().LastOrDefault(static window => window is INews);
+
+    /// <summary>Closes whatever the player has looked at, up to the picture of the level that loads.</summary>
+    public static void ClearScreen()
+    {
+        foreach (var window in UI.GetVisibleStack().TakeWhile(static window => window is not LoadLevelWindow).Where(static window => window is not IAside).ToList())
+            window.Close();
+    }
+
+    public static bool IsMenuCovered() => UI.GetWindow<MainWindow>() is { IsCovered: true };
+
+    /// <summary>What to touch next in the arsenal to put on something better: the thing, then its button. None when he wears the best.</summary>
+    public static Transform? GetBetterItem() => UI.GetWindow<MainWindow>()?.GetScreen<MainWindowArsenalScreen>()?.Arsenal.FindBetterItem();
+
     public static int UIVisibleCount() => UI.VisibleCount();
 
     /// <summary>Presses a button, also one that takes no touches.</summary>

@@ -70,6 +70,13 @@ public sealed class ArsenalSection : Component
     public bool NeedShowItem(Item item) =>
         item.Equipment is { } equipment && !item.IsSkin() && !equipment.equipment_slot.Contains(EnumUnitEquipmentSlot.MELEE_WEAPON);
 
+    /// <summary>What to touch next to put on something better: its cell, then the button in it.</summary>
+    public Transform? FindBetterItem()
+    {
+        ShowChanges();
+        return _inventory.GetShownItems().Find(cell => _owner.Inventory.IsBestItemForEquip(cell.Owner, _owner.Equipment))?.WayOn;
+    }
+
     public bool NeedAvailableMark() => _inventory.HasBestItemForEquip();
 
     public void RefreshEquipment()

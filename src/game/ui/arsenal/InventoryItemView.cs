@@ -31,6 +31,9 @@ public sealed class InventoryItemView : Component
     /// <summary>What stands for it in its list: itself, or the empty element while it is selected.</summary>
     public SceneObject ElementInList => IsLifted ? _fakeElement.Object : Object;
 
+    /// <summary>What is touched next to put it on.</summary>
+    public Transform WayOn => IsSelected ? _secondButton.Transform : Transform;
+
     bool IsLifted => _selectPanel is not null && Transform.Parent == _selectPanel;
 
     public void Init()

@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 /// <summary>Opens a chest: each touch brings out the next thing, then all lie side by side. They already belong to the player.</summary>
 [ScriptType]
-public sealed class ChestsOpenWindow : ParameterlessWindow
+public sealed class ChestsOpenWindow : ParameterlessWindow, INews
 {
     [Authored] Image _chestImage = null!;
     [Authored] ChestOpenAnimationEvents _chestOpenAnimationEvents = null!;

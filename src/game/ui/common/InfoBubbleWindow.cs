@@ -1,7 +1,7 @@
 namespace Korvel.Vosk;
 
 /// <summary>Short texts that rise and fade, above every other window.</summary>
-public sealed class InfoBubbleWindow : ParameterlessWindow
+public sealed class InfoBubbleWindow : ParameterlessWindow, IAside
 {
     const string BUBBLE_PATH = "UI/Elements/UIInfoBubble";
 

@@ -1,7 +1,7 @@
 namespace Korvel.Vosk;
 
 /// <summary>Shows what the player has just been given: each touch brings the next thing, then all of them.</summary>
-public sealed class RewardOpenWindow : ParameterlessWindow
+public sealed class RewardOpenWindow : ParameterlessWindow, INews
 {
     [Authored] Button? _closeButton, _nextButton;
     [Authored] Button _claimButton = null!;

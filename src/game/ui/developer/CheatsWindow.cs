@@ -9,7 +9,7 @@ using quill;
 namespace Korvel.Vosk;
 
 [ScriptType]
-public sealed partial class CheatsWindow : ParameterlessWindow
+public sealed partial class CheatsWindow : ParameterlessWindow, IAside
 {
     /// <summary>Seconds that the line about a failure stays, and what fits into it; all of it stands in the log.</summary>
     const int TELLS_FOR = 20, MOST_LETTERS = 80;

@@ -1,7 +1,7 @@
 namespace Korvel.Vosk;
 
 /// <summary>Covers the whole screen with the loading screen's picture; while anything of it is seen, it takes the touches.</summary>
-public sealed class FadeWindow : ParameterlessWindow
+public sealed class FadeWindow : ParameterlessWindow, IAside
 {
     [Authored] CanvasGroup _group = null!;
     [Authored] Panel _plain = null!;

@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 /// <summary>Who holds a location: to be read, or with the reward for having beaten him. Whoever was beaten before has no reward left.</summary>
 [ScriptType]
-public sealed class BossDescriptionWindow : ParameterlessWindow
+public sealed class BossDescriptionWindow : ParameterlessWindow, INews
 {
     static readonly VarName WasShown = new("CLOSE_BOSS_DESCRIPTION_TUTORIAL");
 

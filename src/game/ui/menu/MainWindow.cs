@@ -5,7 +5,6 @@ namespace Korvel.Vosk;
 public sealed class MainWindow : ParameterlessWindow
 {
     const string BACKGROUND_MUSIC = "bgm_menu";
-    const int Order = -2;
     const float _updateTime = 1, BackSeconds = 0.35f;
 
     [Authored] MainWindowMenu _menu = null!;
@@ -13,7 +12,11 @@ public sealed class MainWindow : ParameterlessWindow
 
     float _currentUpdateTime;
 
-    public override int ZOrder => Order;
+    public override int ZOrder => -2;
+
+    /// <summary>The player looks at something else, or is on his way into a level.</summary>
+    [NotForScripts]
+    public bool IsCovered => G.MainLoaderIsVisible || UI.GetCovers(this).Any();
 
     public void SetActiveScreen(int screen, bool force = false) => _menu.SetActiveScreen(screen);
 
@@ -92,7 +95,7 @@ public sealed class MainWindow : ParameterlessWindow
             return;
         _currentUpdateTime = 0;
         G.Season.Roll();
-        if (!IsCovered())
+        if (!IsCovered)
             G.Season.ShowWhatWasLeft();
         ShowStates();
     }
@@ -105,10 +108,6 @@ public sealed class MainWindow : ParameterlessWindow
             _menu.SetAvailability(i, _screens[i].IsAvailable());
         }
     }
-
-    /// <summary>Something lies over the menu that the player looks at, or he is on his way into a level.</summary>
-    static bool IsCovered() => G.MainLoaderIsVisible || UI.IsShowed<TutorialWindow>()
-        || UI.GetVisibleStack().Any(static window => window.ZOrder < Order && window is not (StockCountersWindow or InfoBubbleWindow or CheatsWindow));
 
     void OpenScreen(int index)
     {

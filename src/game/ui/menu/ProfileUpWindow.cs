@@ -1,7 +1,7 @@
 namespace Korvel.Vosk;
 
 /// <summary>The player's profile has risen: what that brings.</summary>
-public sealed class ProfileUpWindow : ParameterWindow<Character, int>
+public sealed class ProfileUpWindow : ParameterWindow<Character, int>, INews
 {
     [Authored] RewardsInfo _rewards = null!;
     [Authored] Label _currentLevel = null!;

@@ -2,7 +2,7 @@
 namespace Korvel.Vosk;
 
 [ScriptType]
-public sealed class StockCountersWindow : ParameterlessWindow
+public sealed class StockCountersWindow : ParameterlessWindow, IAside
 {
     const int MostIcons = 15;
 

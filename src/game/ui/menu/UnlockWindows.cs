@@ -2,7 +2,7 @@ namespace Korvel.Vosk;
 
 /// <summary>Something new in the game: a picture and a sentence.</summary>
 [ScriptType]
-public sealed class UnlockFeaturesWindow : ParameterlessWindow
+public sealed class UnlockFeaturesWindow : ParameterlessWindow, INews
 {
     [Authored] Image _icon = null!;
     [Authored] Label _description = null!;
@@ -30,7 +30,7 @@ public sealed class UnlockFeaturesWindow : ParameterlessWindow
 /// since the next level may begin behind this window.
 /// </summary>
 [ScriptType]
-public sealed class UnlockWeaponWindow : ParameterlessWindow
+public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
 {
     const float Fade = 0.3f, Fill = 0.5f, Rest = 1.5f;
 

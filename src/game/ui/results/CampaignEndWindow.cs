@@ -1,7 +1,7 @@
 namespace Korvel.Vosk;
 
 /// <summary>The last level is won: what the player has done, and what is left for him.</summary>
-public sealed class CampaignEndWindow : ParameterlessWindow
+public sealed class CampaignEndWindow : ParameterlessWindow, INews
 {
     [Authored] Label _levels = null!, _stars = null!;
     [Authored] Localize _more = null!;

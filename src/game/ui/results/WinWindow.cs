@@ -153,8 +153,7 @@ public sealed class WinWindow : ParameterlessWindow
     {
         if (!_isAppearing)
             return;
-        bool isCovered = UI.GetVisibleStack()
-            .Any(window => window.ZOrder <= ZOrder && window is not (WinWindow or StockCountersWindow or InfoBubbleWindow or CheatsWindow or FadeWindow));
+        bool isCovered = UI.GetCovers(this).Any();
         SetHurry(Pointer.Current.IsDown && !isCovered);
         _calm = isCovered || !_areStarsCounted ? 0 : _calm + Clock.DeltaTime;
         if (_calm >= Calm && _exits.Length > 0)
