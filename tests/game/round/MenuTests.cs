@@ -217,7 +217,6 @@ public class MenuTests
         using var driver = new GameDriver(Directory.CreateTempSubdirectory("menu").FullName);
         RoundTests.Begin(driver);
         Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), WorldNavigator.Levels[0].id, true);
-        G.Character.Inventory.AddItem(LootSpawn.Create(G.Configs.Get<ConfBase>("@outfits/vest/tier_1").id, 1));
         G.Character.Inventory.ConsumeItem((uint)EnumStock.ENERGY, EnergyHelper.GetCurrentEnergy());
         foreach (float seconds in (float[])[0, 0, 0.8f, 3, 3])
         {
@@ -225,7 +224,9 @@ public class MenuTests
             driver.Press("EnergyAddWindow", "Card/Close");
             driver.Wait(seconds);
         }
-        Assert.Equal(3, driver.FollowLesson());
+        Assert.True(GameDriver.Sees("TutorialWindow"));
+        Assert.Equal(1, driver.FollowLesson());
+        Assert.False(GameDriver.Sees("TutorialWindow"));
     }
 
     [Fact]
