@@ -26,10 +26,10 @@ public static class WindowNatives
     /// <summary>The last window that the player has to see before anything else comes; none when he has seen all.</summary>
     public static Window? GetNews() => UI.GetVisibleStack().LastOrDefault(static window => window is INews);
 
-    /// <summary>Closes whatever the player has looked at, up to the picture of the level that loads.</summary>
+    /// <summary>Closes all that the player could see below what covers it now: the picture of a level that loads, or darkness.</summary>
     public static void ClearScreen()
     {
-        foreach (var window in UI.GetVisibleStack().TakeWhile(static window => window is not LoadLevelWindow).Where(static window => window is not IAside).ToList())
+        foreach (var window in UI.GetVisibleStack().TakeWhile(static window => window is not (LoadLevelWindow or FadeWindow)).Where(static window => window is not IAside).ToList())
             window.Close();
     }
 
