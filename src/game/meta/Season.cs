@@ -54,10 +54,6 @@ public sealed class Season
         }
     }
 
-    /// <summary>False while another season runs, which gives other things.</summary>
-    public bool MayBring(uint protoId) =>
-        Conf is not { } conf || conf.tiers.Exists(tier => tier.free_reward.proto_id == protoId || tier.pass_reward.proto_id == protoId);
-
     /// <summary>Begins to follow the clock, once the game is loaded.</summary>
     public void Begin()
     {
@@ -228,15 +224,12 @@ public sealed class Season
         if (conf == null)
         {
             _page.SetTimeStampForActivateBattlePass(Saved.RollTimestamp);
-            _page.SetFirstSeason(Saved.GetBattlePassId() == 0);
             return;
         }
         if (!isAnimate)
         {
             _page.Rewards.Init(conf);
             _page.SetUI(conf.ui);
-            _page.SetName(conf.name, All.FindIndex(season => season.variants.Contains(conf.id)) + 1);
-            _page.SetPrize(conf.tiers.Count, Make(conf.tiers[^1], isFree: false));
             _page.InitTimer();
         }
         int level = Level, exp = Saved.CurrentExp() - conf.tiers.Take(level).Sum(static tier => tier.exp_required);

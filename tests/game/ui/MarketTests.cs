@@ -267,11 +267,7 @@ public sealed class MarketTests : WindowTests
 
         var now = DateTime.UtcNow;
         Save.BattlePass.SetBattlePass(G.Configs.Get<ConfBattlePass>("@battle_passes/low_sun"), now.AddDays(8), now, now.AddDays(7), resetProgress: true);
-        _stage.Tap(_menu, "Menu/Market");
-        _stage.Run(1.5f);
-        market.SetActiveSection(market.GetSectionIdxWithItem(vest));
-        _stage.Run(0.1f);
-        Assert.False(market.GetItemTransform(market.ActiveSection, vest)!.Find("Buy")!.Object.ActiveInScene);          // another season brings it
+        Assert.Equal(MarketItemState.NOT_PURCHASED, new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/season_vest")).GetState());      // also while another season runs
     }
 
     [Fact]

@@ -127,12 +127,12 @@ public sealed class SeasonTests : WindowTests
     public void Every_reward_is_given_once_and_the_last_ones_when_the_season_ends()
     {
         string Text(string path) => _menu.Transform.Find(Page + path)!.GetComponent<Label>()!.Text;
-        Assert.StartsWith("9min ", Text("Closed/Time/Text"));         // ten minutes until the first one
+        Assert.StartsWith("9M ", Text("Closed/Time/Text"));         // ten minutes until the first one
 
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
         Assert.False(_menu.Transform.Find(Page + "Closed")!.Object.ActiveInScene);
-        Assert.Equal(("0/10", "0", "6d 23h "), (Text("Progress/Count"), Text("Progress/Badge/Level"), Text("Season/Time/Text")));
+        Assert.Equal(("0/10", "0", "6D 23H "), (Text("Progress/Count"), Text("Progress/Badge/Level"), Text("Season/Time/Text")));
 
         // A won operation, two stars and a won level bring it on by 40: the first two tiers take 10 each, the third 40.
         G.LMemory.SetInt(Season.Operations, 1);
@@ -169,7 +169,8 @@ public sealed class SeasonTests : WindowTests
 
         Save.BattlePass.RollTimestamp = DateTime.UtcNow.AddMinutes(-1);
         _stage.Run(2.5f);
-        Assert.Equal("DEEP TROUSERS", Text("Quests/Prize/Name"));      // each season ends with another thing
-        Assert.Equal((false, true), (G.Season.MayBring(IdOf("@outfits/vest/season")), G.Season.MayBring(IdOf("@outfits/trousers/season"))));
+        G.Season.AddExp(1000);
+        G.Season.Collect(20, isFree: false);
+        Assert.Equal(1, Owned.GetTotalAmount(IdOf("@outfits/trousers/season")));       // each season ends with another thing
     }
 }

@@ -110,7 +110,6 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public MarketItemState GetState() =>
         IsOwned ? IsEquipped ? MarketItemState.EQUIPMENT : MarketItemState.PURCHASED
-        : config.type == EnumMarketItemType.BATTLE_PASS && !G.Season.MayBring(config.offer.proto_id) ? MarketItemState.CANT_BUY
         : config.type != EnumMarketItemType.DEFAULT ? MarketItemState.NOT_PURCHASED
         : config.price.amount == 0 ? MarketItemState.CANT_BUY
         : CanBuy ? MarketItemState.NOT_PURCHASED : MarketItemState.NO_MONEY;

@@ -55,13 +55,8 @@ public sealed class StockCountersWindow : ParameterlessWindow, IAside
     public Routine ShowScreenEnergy(int count) =>
         Fly(Math.Min(count, MostIcons), EnergyHelper.GetEnergyConf(), _energyCounter, () => SyncCounter(_energyCounter, false));
 
-    public Routine ShowScreenStocksImmediate(ProtoStock conf) => ShowScreenStocksImmediate(conf, MostIcons);
-
-    /// <summary>Each thing flies to its own counter; what has none, to the money. Of a few, no more fly than there are.</summary>
-    [NotForScripts]
-    public Routine ShowScreenStocksImmediate(ProtoStock conf, long count) => Fly((int)Math.Min(count, MostIcons), conf,
-        new[] { _tokenCounter, _energyCounter }.FirstOrDefault(counter => counter.IsActiveAndEnabled && counter.Stock.id == conf.id) ?? _soulsCounter,
-        () => SyncCounters(true));
+    /// <summary>Anything flies to the money.</summary>
+    public Routine ShowScreenStocksImmediate(ProtoStock conf) => Fly(MostIcons, conf, _soulsCounter, () => SyncCounters(true));
 
     protected override void OnInit()
     {

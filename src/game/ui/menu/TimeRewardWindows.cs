@@ -104,7 +104,7 @@ public sealed class DailyWindow : ParameterWindow<DailyReward>
             _title.SetActive(false);
             var counters = UI.Show<StockCountersWindow>();
             counters.SetTokenCounterActive(true);
-            yield return counters.ShowScreenStocksImmediate(G.Configs.Get<ProtoStock>("@stocks/upgrade_token"), _given);
+            yield return counters.ShowScreenStocksImmediate(G.Configs.Get<ProtoStock>("@stocks/upgrade_token"));
             UI.Show<MainWindow>();
         }
         Close();

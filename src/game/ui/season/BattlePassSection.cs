@@ -11,15 +11,10 @@ public sealed class BattlePassSection : Component
     [Authored] MarketTabView _tabTemplate = null!;
     [Authored] BattlePassRewardsSection _rewardsSection = null!;
     [Authored] InactiveBattlePassSection _inactiveBattlePassSection = null!;
-    [Authored] Label _progressText = null!, _progressLevel = null!, _name = null!, _number = null!;
+    [Authored] Label _progressText = null!, _progressLevel = null!;
     [Authored] Image _progressFiller = null!, _title = null!, _back = null!;
     [Authored] BattlePassTimerView _timer = null!;
     [Authored] SceneObject _quests = null!;
-
-    /// <summary>What waits in the last tier.</summary>
-    [Authored] Localize _prizeTier = null!;
-    [Authored] Label _prizeName = null!;
-    [Authored] Image _prizeIcon = null!;
 
     readonly Dictionary<BattlePassTab, MarketTabView> _tabs = [];
     BattlePassTab _currentTab;
@@ -90,14 +85,13 @@ public sealed class BattlePassSection : Component
         if (progressText.Contains('/'))
         {
             int now = Read(progressText).Current;
-            bool isNextLevel = now < shown || int.Parse(_progressLevel.Text) < level;       // the bar fills up before it begins anew
-            Tweens.Float(shown, isNextLevel ? needed : now, Moving, value => _progressText.Text = $"{(int)value}/{needed}")
+            Tweens.Float(shown, now < shown ? needed : now, Moving, value => _progressText.Text = $"{(int)value}/{needed}")
                 .OwnedBy(this).OnCompleted(() => _progressText.Text = progressText);
         }
         else
             _progressText.Text = progressText;
-        bool isFull = _progressFiller.FillAmount > progress || int.Parse(_progressLevel.Text) < level;
-        Tweens.Float(_progressFiller.FillAmount, isFull ? 1 : progress, Moving, part => _progressFiller.FillAmount = part).OwnedBy(this).OnCompleted(() =>
+        float from = _progressFiller.FillAmount;
+        Tweens.Float(from, from > progress ? 1 : progress, Moving, part => _progressFiller.FillAmount = part).OwnedBy(this).OnCompleted(() =>
         {
             if (int.Parse(_progressLevel.Text) >= level)
             {
@@ -122,21 +116,9 @@ public sealed class BattlePassSection : Component
         _back.Sprite = Assets.Load<Sprite>(uiConf.back);
     }
 
-    public void SetName(string name, int number) =>
-        (_name.Text, _number.Text) = (Localization.Translate(name).InCapitals(), $"{Localization.Translate("Pass/Season")} {number}");
-
-    public void SetPrize(int tier, Item prize)
-    {
-        _prizeTier.SetParameter("TIER", $"{tier}");
-        _prizeName.Text = Localization.Translate(prize.Equipment?.name ?? "").InCapitals();
-        _prizeIcon.Sprite = prize.GetIcon();
-    }
-
     public void InitTimer() => _timer.Init(Save.BattlePass.EndTimestamp);
 
     public void SetTimeStampForActivateBattlePass(DateTime timeStamp) => _inactiveBattlePassSection.SetTimerEndTimeStamp(timeStamp);
-
-    public void SetFirstSeason(bool isFirst) => _inactiveBattlePassSection.SetFirst(isFirst);
 
     public void SetRewardsAvailableToCollect(bool state) => _rewardsAvailableToCollect = state;
 
@@ -156,7 +138,7 @@ public sealed class BattlePassSection : Component
     }
 }
 
-/// <summary>Says how long something lasts: "1D 2H ", "2H 5M ", "4M 9S ".</summary>
+/// <summary>Says how long something lasts: "1D 2H ", "2H 5M ", "4M 9S "; once a second.</summary>
 public sealed class BattlePassTimerView : Component
 {
     [Authored] Label _timerText = null!;
@@ -179,17 +161,15 @@ public sealed class BattlePassTimerView : Component
         }
         _refreshTime = 0;
         var left = _endTimestamp - DateTime.UtcNow;
-        if (left < TimeSpan.Zero)
-            left = TimeSpan.Zero;
         _str.Clear();
         if (left.Days > 0)
-            _str.Append(left.Days).Append(Localization.Translate("D")).Append(' ');
+            _str.Append(left.Days).Append("D ");
         if (left.Hours > 0)
-            _str.Append(left.Hours).Append(Localization.Translate("H")).Append(' ');
+            _str.Append(left.Hours).Append("H ");
         if (left.Days == 0)
-            _str.Append(left.Minutes).Append(Localization.Translate("M")).Append(' ');
+            _str.Append(left.Minutes).Append("M ");
         if (left.Days == 0 && left.Hours == 0)
-            _str.Append(left.Seconds).Append(Localization.Translate("S")).Append(' ');
+            _str.Append(left.Seconds).Append("S ");
         _timerText.Text = _str.ToString();
     }
 }
@@ -197,10 +177,6 @@ public sealed class BattlePassTimerView : Component
 public sealed class InactiveBattlePassSection : Component
 {
     [Authored] BattlePassTimerView _timerView = null!;
-    [Authored] Localize _title = null!, _text = null!;
 
     public void SetTimerEndTimeStamp(DateTime endStamp) => _timerView.Init(endStamp);
-
-    /// <summary>Whether no season has been yet, so that none is over.</summary>
-    public void SetFirst(bool isFirst) => (_title.Term, _text.Term) = isFirst ? ("Pass/First", "Pass/FirstIn") : ("Pass/Closed", "Pass/Next");
 }

@@ -52,11 +52,11 @@ public sealed class BattlePassRewardsSection : Component
 
     public BattlePassTierView? GetBattleBassTierView(int index) => _tiers.GetOr(index, null);
 
-    /// <summary>Lets what was collected fly to its counter.</summary>
+    /// <summary>Lets what was collected fly to the counters; something to wear has none.</summary>
     public void ShowCollectAnimation(int tier, bool isFree, Item item)
     {
         if (item.Stock is { } stock && item.Equipment == null)
-            UI.GetWindow<StockCountersWindow>()?.ShowScreenStocksImmediate(stock, item.Amount);
+            UI.GetWindow<StockCountersWindow>()?.ShowScreenStocksImmediate(stock);
     }
 
     protected override void OnDestroyed() => Tweens.KillAll(this);

@@ -10,7 +10,7 @@ public sealed class MainWindowBattlePassScreen : MainWindowBaseScreen
 
     public override bool IsUnlocked() => _battlePassSection.IsUnlocked();
 
-    public override bool IsAvailable() => G.Season.HasRewards;
+    public override bool IsAvailable() => false;
 
     protected override void OnInit()
     {
