@@ -36,9 +36,9 @@ sealed class Evenings(int seed)
         for (int fights = 0; fights < MostOperations && minutes < Length && Pay(_operations[fights % 3].energy_cost); fights++, minutes += Operation)
             WinOperation(_operations[fights % 3], isRecord: fights < 3 && evening <= LastRecord);
         energy.AddEnergy((uint)(Length * 60 / EnergyHelper.GetEnergyRegenInterval()));
-        var (location, last) = (WorldNavigator.Locations[^1], WorldNavigator.Levels[^1]);
+        var last = WorldNavigator.Levels[^1];
         for (; minutes < Length && Pay(last.energy_cost); minutes += AutoPlay)
-            LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(location.auto_loot_table));
+            LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(last.reward_loot_table));
         return Length;
     }
 

@@ -168,7 +168,7 @@ public class FaultTests
         ("configs/wait.yaml", "class: ConfSpecialOperation\nid: 86\nrequire_level: states.Opens\nscript: states.Fire\nscene: Levels/Hill\ncoins: 1", "3 states.Opens is a coro func int(); here it is called as a func int()"),
         ("configs/ability.yaml", "class: ProtoAbility\nid: 87\nname: Jump\nlevel_stats: []", "3 no ConfAbility has the name \"Jump\", by which this one would find what it does; did you mean \"Jumps\"?"),
         ("configs/empty.yaml", "", "0 a record, or a list of records, was expected"),
-        ("configs/slope.yaml", "class: ConfLocation\nmap_path: Slope\nid: 80\nquest_id: \"@quests\"\nlevels: [\"@hill\"]\nname: Jump\nauto_loot_table: \"@some\"", "5 each level needs its point on the map: here are 1, and the road of places/slope.txt has 2 lines \"level X Y Z\""),
+        ("configs/slope.yaml", "class: ConfLocation\nmap_path: Slope\nid: 80\nquest_id: \"@quests\"\nlevels: [\"@hill\"]\nname: Jump", "5 each level needs its point on the map: here are 1, and the road of places/slope.txt has 2 lines \"level X Y Z\""),
         ("configs/hill.yaml", "class: ConfLevel\nid: 81\nprefab: Levels/Hill\ndifficulty: {}\nenemies: [\"@cutter\"]\nname: Jump\nscript: states.Fire\nstar_1_goal: \"@goal\"\nstar_2_goal: \"@goal\"\nstar_3_goal: \"@goal\"\nreward_loot_table: \"@some\"\nstar_2_value: 2\nstar_3_value: 3\nstar_1_reward: 1\nstar_2_reward: 1\nstar_3_reward: 1\nreward_chest_points: 1\ntarget_power: 1", "5 @heavy comes in scenes/Levels/Hill.yaml and is not named here"),
         ("configs/dale.yaml", "class: ConfLevel\nid: 82\nprefab: Levels/Hill\ndifficulty: {}\nenemies: [\"@cutter\", \"@heavy\", \"@wasp\"]\nname: Leap\nscript: states.Fire\nstar_1_goal: \"@goal\"\nstar_2_goal: \"@goal\"\nstar_3_goal: \"@goal\"\nreward_loot_table: \"@some\"\nstar_2_value: 2\nstar_3_value: 3\nstar_1_reward: 1\nstar_2_reward: 1\nstar_3_reward: 1\nreward_chest_points: 1\ntarget_power: 1", "5 @wasp does not come in scenes/Levels/Hill.yaml"),
 
@@ -279,7 +279,7 @@ public class FaultTests
         ("icons/face.txt", "face 100 0 0\n  lidded 0 0 0 lid=ffffff"),
         ("templates/Levels/PlayerCover.yaml", "name: PlayerCover"),
         ("configs/seasons.yaml", "{class: ConfGameBattlePasses, all: [{variants: [\"@season\", \"@endless\"]}]}"),
-        ("configs/flat.yaml", "{class: ConfLocation, id: 83, name: Jump, map_path: Plain, auto_loot_table: \"@some\", quest_id: \"@abroad\", levels: [\"@dale\"]}"),
+        ("configs/flat.yaml", "{class: ConfLocation, id: 83, name: Jump, map_path: Plain, quest_id: \"@abroad\", levels: [\"@dale\"]}"),
         ("configs/people.yaml", "- {strid: \"@cutter\", class: ProtoCharacter}\n- {strid: \"@heavy\", class: ProtoCharacter}\n- {strid: \"@wasp\", class: ProtoCharacter}"),
         ("configs/fighter.yaml", "{class: ProtoUnit, id: 88, states: [{name: fire, script: states.Fire}]}"),
         ("configs/jump.yaml", "{class: ConfAbility, id: 89, name: Jumps, script: states.Leap}"),

@@ -27,16 +27,11 @@ public sealed class PlayerProgress : IPersistent
                 _unknown.Add(saved);
                 continue;
             }
-            var entry = saved;
-            ConfLevel[] visible = [.. WorldNavigator.GetLocationConf(saved.id) is { } conf ? LevelsOf(conf) : []];
-            var won = saved.levels.FindAll(level => Array.Exists(visible, known => known.id == level.id));
-            // Who had come to the end of all places there were goes on in the last of them when it has new levels.
-            bool hadNext = WorldNavigator.GetNextLocation(saved.id) is { } next && data.progress.locations.Exists(other => other.id == next.id);
-            entry.is_passed |= hadNext && won.Count > 0 && won.TrueForAll(static level => level.is_completed);
-            foreach (var level in visible)
-                if (!saved.levels.Exists(known => known.id == level.id))
-                    saved.levels.Add(new() { id = level.id });
-            _locations.Add(New(entry));
+            if (WorldNavigator.GetLocationConf(saved.id) is { } conf)
+                foreach (var level in LevelsOf(conf))
+                    if (!saved.levels.Exists(known => known.id == level.id))
+                        saved.levels.Add(new() { id = level.id });
+            _locations.Add(New(saved));
         }
     }
 
@@ -68,8 +63,7 @@ public sealed class PlayerProgress : IPersistent
 
     public Level? GetLevel(uint locationId, uint levelId) => EnsureLocation(locationId).GetLevel(levelId);
 
-    /// <summary>It stays so when a new version brings more levels: what was open stays open.</summary>
-    public bool IsLocationCompleted(uint locationId) => EnsureLocation(locationId) is var location && (location.IsPassed || location.IsAllLevelsCompleted());
+    public bool IsLocationCompleted(uint locationId) => EnsureLocation(locationId).IsAllLevelsCompleted();
 
     public int GetCompletedLevels() => _locations.Sum(location => location.GetCompletedLevels());
 

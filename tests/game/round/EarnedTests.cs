@@ -278,7 +278,7 @@ public class EarnedTests
             level.SetCompleted(true);
             (level.StarOne, level.StarTwo, level.StarThree) = (true, true, true);
             Save.Tutorial.AddCompleted("Arsenal");
-            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel()));
+            G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the level gives the rest
             UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
             driver.Press("LevelInfoWindow", "Card/Auto1");
             driver.Until("the loot", 5, () => GameDriver.Sees("RewardOpenWindow"));

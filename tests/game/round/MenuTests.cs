@@ -16,7 +16,7 @@ public class MenuTests
         driver.Until("the level", 15, GameDriver.IsInLevel);
         RoundTests.Win(driver);
         driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Next").Object.ActiveInScene);
-        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 600));
         uint energy = EnergyHelper.GetCurrentEnergy();
         driver.Press("StockCountersWindow", "Energy/Add");
         driver.Press("EnergyAddWindow", "Card/Buy");

@@ -19,14 +19,14 @@ public class PurseTests
         foreach (var offer in G.Configs.All<ConfMarketOffer>().Where(static offer => offer.price.amount > 0))
             trades.Add(($"the offer {offer.strid}", offer.price.amount, LootSpawn.Create(offer.offer).GetSellCost()));
 
-        // Energy becomes what levels give that play themselves. The best of many rounds is the best there is.
+        // Energy becomes what levels give that play themselves.
+        const int Rounds = 2000;
         var energy = G.Configs.Get<ConfAddEnergy>("@add_energy_parameters");
-        foreach (var location in WorldNavigator.Locations)
+        double EnergyPrice(double amount) => energy.hard_price.amount * amount / energy.energy_for_hard_amount;
+        foreach (var level in WorldNavigator.Levels)
         {
-            double cost = WorldNavigator.Levels.Skip((int)location.start_level_index).Take((int)(location.finish_level_index - location.start_level_index + 1)).Min(static level => level.energy_cost);
-            var sheet = G.Configs.Get<ConfLootSheet>(location.auto_loot_table);
-            double best = Enumerable.Range(0, 2000).Max(_ => LootHelper.GenerateLoot(sheet).Sum(BackFrom));
-            trades.Add(($"energy for {location.strid}", energy.hard_price.amount * cost / energy.energy_for_hard_amount, best));
+            var sheet = G.Configs.Get<ConfLootSheet>(level.reward_loot_table);
+            trades.Add(($"energy for {level.strid}", EnergyPrice(level.energy_cost), Enumerable.Range(0, Rounds).Sum(_ => LootHelper.GenerateLoot(sheet).Sum(BackFrom)) / Rounds));
         }
 
         // An improved thing sells for more: by less than the improvement cost, whatever it is.
@@ -47,7 +47,7 @@ public class PurseTests
                 }
         Assert.DoesNotContain(trades, static trade => trade.Back >= trade.Price);
 
-        // And what the menu's LOOT gives is that sheet, ten times in a row.
+        // And what the menu's LOOT gives is what the level gives, ten times in a row.
         var (place, played) = (WorldNavigator.Locations[^1], WorldNavigator.Levels[^1]);
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.ENERGY, 50));
         long had = Coins;
@@ -55,13 +55,14 @@ public class PurseTests
         GameEventsService.MakeEvent("Level_AutoPlay", quill.Val.NewInt(G.VM, 10), quill.Val.NewInt(G.VM, place.id), quill.Val.NewInt(G.VM, played.id));
         driver.Until("what it gave", 10, static () => GameDriver.Sees("RewardOpenWindow"));
         Assert.Equal(ready - 10 * played.energy_cost, EnergyHelper.GetCurrentEnergy());
-        Assert.InRange(Coins - had, 1, 10 * played.energy_cost * energy.hard_price.amount / energy.energy_for_hard_amount - 1);
+        var (least, most) = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(played.reward_loot_table)).Find(static possible => possible.Most.ProtoId == (uint)EnumStock.MONEY);
+        Assert.InRange(Coins - had, 10 * least.Amount, 10 * most.Amount);
 
         double BackFrom(Item item) => item.ProtoId switch
         {
             (uint)EnumStock.MONEY => item.Amount,
-            (uint)EnumStock.ENERGY => item.Amount * (double)energy.hard_price.amount / energy.energy_for_hard_amount,
-            Character.EXP_CONFIG => double.PositiveInfinity,        // the next level of the profile pays, and fills up the energy
+            (uint)EnumStock.ENERGY => EnergyPrice(item.Amount),
+            Character.EXP_CONFIG => 0,          // levels of the profile pay, too, but they come to an end
             _ => item.GetSellCost(),
         };
     }

@@ -4,13 +4,13 @@ using Korvel.Vosk.Core;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Saved games of the first versions, which had eleven levels, go on in this one. Their folders lie in <c>earlier</c>.</summary>
+/// <summary>Saved games of the first versions, which had eleven levels, go on in this one: first with the levels that are new. Their folders lie in <c>earlier</c>.</summary>
 public class EarlierGameTests
 {
     [Theory]
-    [InlineData("two-levels-of-the-town", 15, 2, "@levels/town_3", "Town3")]            // two levels of the yard have joined since
-    [InlineData("all-eleven-levels", 30, 3, "@levels/snow_5", "Snow6")]                 // two of the snow, too, and two places behind it
-    public void The_player_goes_on_where_he_stood_with_all_he_had(string game, int stars, int open, string next, string scene)
+    [InlineData("two-levels-of-the-town", 15, "@levels/yard_5", "Yard5")]            // two levels of the yard have joined since
+    [InlineData("all-eleven-levels", 30, "@levels/yard_5", "Yard5")]
+    public void The_player_goes_on_with_all_he_had(string game, int stars, string next, string scene)
     {
         string folder = Directory.CreateTempSubdirectory("earlier").FullName, saved = Path.Combine(AppContext.BaseDirectory, "save", "earlier", game);
         Directory.CreateDirectory(Path.Combine(folder, "data"));
@@ -20,7 +20,6 @@ public class EarlierGameTests
         using var driver = new GameDriver(folder);
         driver.Until("the menu", 10, static () => GameDriver.Sees("MainWindow") && !G.MainLoaderIsVisible);
         Assert.Equal(stars, Save.Progress.Locations.Sum(static location => location.GetStars()));
-        Assert.Equal(open, WorldNavigator.Locations.Count(static location => WorldNavigator.IsLocationUnlocked(location.id)));
         Assert.Equal(Enumerable.Range(0, 5), Save.Progress.Locations.Select(static location => BossHelper.GetBossIndex(location.BossConf)));
         Assert.Equal(next, G.Configs.Get<ConfLevel>(Save.Progress.EnsureLocation(WorldNavigator.GetCurrentLocation().id).GetEnabledLevel()).strid);
 

@@ -20,7 +20,6 @@ public sealed class Playable(DesignData data)
         Each<ConfLevel>((at, level) => CheckCost(at, level.energy_cost));
         Each<ConfSpecialOperation>((at, operation) => CheckCost(at, operation.energy_cost));
         Each<ConfLevel>((at, level) => CheckReward(at, "reward_loot_table", level.reward_loot_table));
-        Each<ConfLocation>((at, location) => CheckReward(at, "auto_loot_table", location.auto_loot_table));
         Each<ConfLootChest>((at, chest) => CheckReward(at, "loot_sheet", chest.loot_sheet));
         Each<ConfLootSheet>(CheckLoot);
         Each<ConfLevelReward>(CheckLevelReward);

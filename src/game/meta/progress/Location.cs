@@ -9,9 +9,6 @@ public sealed class Location
 
     public ConfBoss? BossConf { get; set; }
 
-    /// <summary>All its levels were won when the game was loaded; new ones may have joined them.</summary>
-    public bool IsPassed { get; private set; }
-
     public uint ProtoID => Conf.id;
 
     public int LevelsCount => _levels.Count;
@@ -21,7 +18,6 @@ public sealed class Location
         Conf = WorldNavigator.GetConf<ConfLocation>(data.id);
         int index = WorldNavigator.GetLocationSequenceNumber(data.id) - 1;
         BossConf = BossHelper.GetBossConf(data.boss_index == 0 && index > 0 ? index : data.boss_index);      // only the first location is held by the first boss
-        IsPassed = data.is_passed;
         _levels.Clear();
         foreach (var saved in data.levels)
         {
@@ -41,7 +37,7 @@ public sealed class Location
 
     public DataLocation Save() => new()
     {
-        id = ProtoID, boss_index = BossHelper.GetBossIndex(BossConf), levels = [.. _levels.Select(level => level.Save())], is_passed = IsPassed,
+        id = ProtoID, boss_index = BossHelper.GetBossIndex(BossConf), levels = [.. _levels.Select(level => level.Save())],
     };
 
     /// <summary>Chooses a boss that is not the one of a neighbour. A neighbour without a record has none yet.</summary>

@@ -80,10 +80,8 @@ public static class WorldNavigator
 
     public static uint GetFirstLocation() => Locations[0].id;
 
-    /// <summary>The first that is not finished; then one that got new levels since; or the last of all.</summary>
-    public static ConfLocation GetCurrentLocation() =>
-        Locations.Find(location => !Save.Progress.IsLocationCompleted(location.id))
-        ?? Locations.Find(location => !Save.Progress.EnsureLocation(location.id).IsAllLevelsCompleted()) ?? Locations[^1];
+    /// <summary>The first that is not finished, or the last of all.</summary>
+    public static ConfLocation GetCurrentLocation() => Locations.Find(location => !Save.Progress.IsLocationCompleted(location.id)) ?? Locations[^1];
 
     /// <summary>Returns the number of a location in the campaign from 1 on; 0 for one outside it.</summary>
     public static int GetLocationSequenceNumber(uint locationId) => Locations.FindIndex(conf => conf.id == locationId) + 1;
