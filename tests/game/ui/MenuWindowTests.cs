@@ -80,7 +80,7 @@ public sealed class MenuWindowTests : WindowTests
         var menu = ShowMenu();
         Assert.Equal("1. NORDKAI YARD", TextOf(menu, Page + "Title"));
         Assert.Equal("2 / 7", TextOf(menu, Page + "Stars/View/Way/Count"));
-        Assert.Contains("LEVEL 2", TextOf(menu, Page + "Card/Title"));
+        Assert.Equal("1 - NORDKAI YARD", TextOf(menu, Page + "Card/Title"));
         Assert.True(IsSeen(menu, Map + "Level1/Number"));
         Assert.True(IsSeen(menu, Map + "Level1/Stars/Two"));
         Assert.False(IsSeen(menu, Map + "Level1/Stars/Three"));
@@ -99,7 +99,7 @@ public sealed class MenuWindowTests : WindowTests
             int number = WorldNavigator.GetLocationSequenceNumber(conf.id);
             string map = Page + $"Map/{conf.map_path.Split('/')[^1]}(Clone)/";
             Assert.StartsWith($"{number}. ", TextOf(menu, Page + "Title"));
-            Assert.Contains($"LEVEL {conf.start_level_index + (number == 1 ? 2 : 1)}<", TextOf(menu, Page + "Card/Title"));
+            Assert.StartsWith($"{conf.start_level_index + (number == 1 ? 1 : 0)} - ", TextOf(menu, Page + "Card/Title"));
             Assert.True(IsSeen(menu, map + "Next"));
 
             var location = Save.Progress.EnsureLocation(conf.id);
@@ -109,6 +109,7 @@ public sealed class MenuWindowTests : WindowTests
         }
         menu.GetLevelSection()!.Init();
         _stage.Run(0.1f);
+        Assert.Equal($"{WorldNavigator.Levels.Count - 1} - HAVRIK DEEP", TextOf(menu, Page + "Card/Title"));
         Assert.False(IsSeen(menu, Page + $"Map/{WorldNavigator.Locations[^1].map_path.Split('/')[^1]}(Clone)/Next"));
     }
 
@@ -125,7 +126,7 @@ public sealed class MenuWindowTests : WindowTests
         Save.Progress.Load(data);
 
         var menu = ShowMenu();
-        Assert.Contains("LEVEL 6", TextOf(menu, Page + "Card/Title"));
+        Assert.StartsWith("5 - ", TextOf(menu, Page + "Card/Title"));
         Assert.Equal("LEVEL 6", TextOf(menu, Map + "Next/Text"));
         Assert.Equal((true, false), (IsSeen(menu, Map + "Level4/Number"), IsSeen(menu, Map + "Level4/Stars")));
         Assert.True(menu.Transform.Find(Map + "Level4")!.GetComponent<Button>()!.CanBePressed);
@@ -277,21 +278,43 @@ public sealed class MenuWindowTests : WindowTests
     }
 
     [Fact]
-    public void Several_rounds_of_loot_are_as_many_as_there_is_energy_for()
+    public void A_level_with_all_its_stars_plays_itself_once_or_ten_times()
     {
         Win(0, stars: 3);
         ShowMenu();
-        EnergyHelper.AddCurrentEnergy(37);
+        EnergyHelper.AddCurrentEnergy(30);
         UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(Location.ProtoID, (1, Location.GetLevel(WorldNavigator.Levels[0].id)!));
         _stage.Run(0.5f);
         var info = UI.GetWindow<LevelInfoWindow>()!;
-        Assert.Equal("LOOT x7", TextOf(info, "Card/Auto10/Caption"));
-        Assert.Contains(">35<", TextOf(info, "Card/Auto10/Cost"));
+        Assert.Equal((false, true, true), (IsSeen(info, "Card/Play"), IsSeen(info, "Card/Auto1"), IsSeen(info, "Card/Auto10")));
+        Assert.Equal("<color=on-amber>5</color>", TextOf(info, "Card/Auto1/Cost"));
+        Assert.Equal("<color=red-low>50</color>", TextOf(info, "Card/Auto10/Cost"));
         _stage.TakeEvents();
         Assert.True(_stage.Tap(info, "Card/Auto10"));
-        Assert.Equal([$"Level_AutoPlay 7 {Location.ProtoID} {WorldNavigator.Levels[0].id}"], _stage.TakeEvents());
-        EnergyHelper.DecreaseCurrentEnergy(30);
-        Assert.Equal((true, false), (IsSeen(info, "Card/Auto1"), IsSeen(info, "Card/Auto10")));
+        Assert.True(_stage.Tap(info, "Card/Auto1"));
+        string level = $"{Location.ProtoID} {WorldNavigator.Levels[0].id}";
+        Assert.Equal(["Level_AutoPlay 10 " + level, "Level_AutoPlay 1 " + level], _stage.TakeEvents());
+    }
+
+    /// <summary>Each color once; without one there is a sign of its own.</summary>
+    [Fact]
+    public void A_level_says_which_colors_it_asks_for()
+    {
+        foreach (var (colors, shown) in new (EnumColorMarkType[], string[])[]
+        {
+            ([], ["None"]), ([EnumColorMarkType.NONE], ["None"]),
+            ([EnumColorMarkType.RED, EnumColorMarkType.RED, EnumColorMarkType.BLUE], ["Red", "Blue"]), ([EnumColorMarkType.PURPLE, EnumColorMarkType.GREEN], ["Green", "Purple"]),
+        })
+        {
+            WorldNavigator.Levels[0].color_marks = [.. colors];
+            var menu = ShowMenu();
+            menu.GetLevelSection()!.Init();
+            Assert.True(_stage.Tap(menu, Page + "Card/Info"));
+            foreach (var labels in new[] { menu.Transform.Find(Page + "Card/Colors")!, UI.GetWindow<LevelInfoWindow>()!.Transform.Find("Card/Colors")! })
+                Assert.Equal(shown, from label in labels where label.Object.ActiveSelf select label.Object.Name);
+            UI.Close<LevelInfoWindow>();
+            _stage.Run(0.5f);
+        }
     }
 
     /// <summary>2,000 rolls of each sheet meet the least and the greatest amount, and nothing beyond them.</summary>

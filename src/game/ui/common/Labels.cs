@@ -4,16 +4,16 @@ namespace Korvel.Vosk;
 [AuthoredRecord]
 public sealed class ColorLabels
 {
-    [Authored] public SceneObject? _redLabel, _greenLabel, _blueLabel, _purpleLabel, _nonLabel;
+    [Authored] public SceneObject _redLabel = null!, _greenLabel = null!, _blueLabel = null!, _purpleLabel = null!, _nonLabel = null!;
 
     public void Init(IReadOnlyCollection<EnumColorMarkType> colors)
     {
-        Show(_redLabel, EnumColorMarkType.RED);
-        Show(_greenLabel, EnumColorMarkType.GREEN);
-        Show(_blueLabel, EnumColorMarkType.BLUE);
-        Show(_purpleLabel, EnumColorMarkType.PURPLE);
-        _nonLabel.OrNull()?.SetActive(colors.All(color => color == EnumColorMarkType.NONE));
-
-        void Show(SceneObject? label, EnumColorMarkType color) => label.OrNull()?.SetActive(colors.Contains(color));
+        SceneObject[] labels = [_nonLabel, _redLabel, _greenLabel, _blueLabel, _purpleLabel];
+        foreach (var color in colors)
+            if ((uint)color >= labels.Length)
+                throw new ArgumentOutOfRangeException(nameof(colors), color, "There is no label for this color");
+        for (int i = 1; i < labels.Length; i++)
+            labels[i].SetActive(colors.Contains((EnumColorMarkType)i));
+        _nonLabel.SetActive(colors.All(static color => color == EnumColorMarkType.NONE));
     }
 }

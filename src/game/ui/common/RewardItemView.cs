@@ -7,6 +7,9 @@ public sealed class RewardItemView : Component
     [Authored] Panel _back = null!;
     [Authored] Image _icon = null!;
     [Authored] Image? _colorMark;
+
+    /// <summary>Marks what improves things.</summary>
+    [Authored] SceneObject? _subIcon;
     [Authored] Label _amountText = null!;
     [Authored] Label? _statsText, _rangeText;
 
@@ -22,7 +25,7 @@ public sealed class RewardItemView : Component
         {
             _icon.Sprite = item.GetIcon();
             string power = UiText.Number(item.CalculatePower());
-            ShowStats(Stats(UiText.Number(item.GetEffectiveLevel() + 1), power, " "), power);
+            ShowStats(Stats(UiText.Number(item.Level + 1), power, " "), power);
         }
         else if (item.Stock != null || item.Booster != null)
         {
@@ -39,6 +42,7 @@ public sealed class RewardItemView : Component
             Object.SetActive(false);
             return;
         }
+        _subIcon.OrNull()?.SetActive(item.IsUpgradeToken());
         _back.Color = _settings.GetGradeSettings(item.Grade).BottomGlowColor;
         if (_colorMark.IsAlive())
         {
@@ -66,7 +70,7 @@ public sealed class RewardItemView : Component
         {
             HideStats();
             _rangeText.Object.SetActive(true);
-            _rangeText.Text = Stats(UiText.Range(least.GetEffectiveLevel() + 1, most.GetEffectiveLevel() + 1),
+            _rangeText.Text = Stats(UiText.Range(least.Level + 1, most.Level + 1),
                 UiText.Range(least.CalculatePower(), most.CalculatePower()), "\n");
         }
         else if (least.Amount < most.Amount)

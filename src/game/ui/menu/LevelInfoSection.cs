@@ -14,7 +14,7 @@ public sealed class LevelInfoSection : Component
     [Authored] EnemiesInfo _enemiesInfo = null!;
     [Authored] ColorLabels _labels = new();
     [Authored] RewardsInfo _rewardsInfo = null!;
-    [Authored] LocationProgressFiller? _locationProgress;
+    [Authored] LocationProgressFiller _locationProgress = null!;
     [Authored] MapSection? _map;
     [Authored] ChestProgressView? _chestProgressView;
     [Authored] ProfileLevelInfo _profileLevel = null!;
@@ -33,17 +33,15 @@ public sealed class LevelInfoSection : Component
         var level = G.Configs.Get<ConfLevel>(id != 0 ? id : location.GetLastCompletedLevel());
         int index = WorldNavigator.Levels.IndexOf(level);
 
-        string name = Localization.Translate(level.name.Length > 0 ? level.name : conf.name);
-        string number = Localization.Translate("Menu/Level", new Dictionary<string, string> { ["VALUE"] = $"{WorldNavigator.GetLevelNumber(level)}" });
-        _title.Text = $"{UiText.Colored("amber", number)}  {name.InCapitals()}";
+        _title.Text = $"{index} - {Localization.Translate(conf.name).InCapitals()}";
         LevelInfoWindow.ShowPower(_playerPower, _requiredPower, level);
         _map.OrNull()?.Init();
-        _locationProgress.OrNull()?.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), index - (int)conf.start_level_index);
+        _locationProgress.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), index - (int)conf.start_level_index);
         _labels.Init(level.color_marks);
         _enemiesInfo.Clear();
         _enemiesInfo.SetEnemies(level);
         _rewardsInfo.Clear();
-        _rewardsInfo.SetRewards(level, isLevelCompleted: id == 0);
+        _rewardsInfo.SetRewards(level, isLevelCompleted: false);
         SyncChestProgress();
         _energyCost = level.energy_cost;
         ShowEnergy();

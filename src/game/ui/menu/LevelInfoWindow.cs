@@ -8,19 +8,16 @@ namespace Korvel.Vosk;
 public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progress.Level Level)>
 {
     const int STARS_FOR_AUTOPLAY = 3;
-    const uint MostInARow = 10;
+    const uint InARow = 10;
     const string OnAmber = "on-amber";
 
     /// <summary>So many times the power that a level asks for makes it easy.</summary>
     const float Plenty = 1.5f;
 
     [Authored] Localize _locationInfo = null!, _playerPower = null!, _requiredPower = null!;
-    [Authored] Label? _energyInfo, _energyX1Info, _energyX10Info;
-    [Authored] Button _closeButton = null!, _playButton = null!;
-    [Authored] Button? _playAutoX1Button, _playAutoX10Button;
+    [Authored] Label _energyInfo = null!, _energyX1Info = null!, _energyX10Info = null!;
+    [Authored] Button _closeButton = null!, _playButton = null!, _playAutoX1Button = null!, _playAutoX10Button = null!;
 
-    /// <summary>Says how often it will play.</summary>
-    [Authored] Localize? _playAutoX10Text;
     [Authored] EnemiesInfo _enemiesInfo = null!;
     [Authored] ColorLabels _labels = new();
     [Authored] ChallengesInfo _challengesInfo = null!;
@@ -28,10 +25,6 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
 
     ConfLevel _showedLevel = null!;
     uint _locationId;
-    bool _playsItself;
-
-    /// <summary>As often as there is energy for.</summary>
-    uint TimesInARow => Math.Min(MostInARow, EnergyHelper.GetCurrentEnergy() / Math.Max(_showedLevel.energy_cost, 1));
 
     public override int ZOrder => -3;
 
@@ -44,8 +37,8 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
                 Ads.ShowInterstitialWindow("StartLevel");
             GameEventsService.MakeEvent("Level_Play", Number(_locationId), Number(_showedLevel.id));
         });
-        _playAutoX1Button.OrNull()?.Clicked.Add(() => AutoPlay(1));
-        _playAutoX10Button.OrNull()?.Clicked.Add(() => AutoPlay(TimesInARow));
+        _playAutoX1Button.Clicked.Add(() => AutoPlay(1));
+        _playAutoX10Button.Clicked.Add(() => AutoPlay(InARow));
     }
 
     protected override void OnShow(uint locationId, (int Number, Progress.Level Level) shown)
@@ -66,17 +59,15 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
             Challenge(_showedLevel.star_2_goal, _showedLevel.star_2_value, level.StarTwo),
             Challenge(_showedLevel.star_3_goal, _showedLevel.star_3_value, level.StarThree),
         ]);
-        _playsItself = level.GetStars() == STARS_FOR_AUTOPLAY;
-        _playButton.Object.SetActive(!_playsItself || !_playAutoX1Button.IsAlive());
-        _playAutoX1Button.OrNull()?.Object.SetActive(_playsItself);
+        bool playsItself = level.GetStars() == STARS_FOR_AUTOPLAY;
+        _playButton.Object.SetActive(!playsItself);
+        _playAutoX1Button.Object.SetActive(playsItself);
+        _playAutoX10Button.Object.SetActive(playsItself);
         ShowEnergy();
         _enemiesInfo.Clear();
         _enemiesInfo.SetEnemies(_showedLevel);
         _rewardsInfo.Clear();
-        if (_playsItself)
-            _rewardsInfo.AddPossible(LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(G.Configs.Get<ConfLocation>(locationId).auto_loot_table)));
-        else
-            _rewardsInfo.SetRewards(_showedLevel, level.IsCompleted, isSorted: false);
+        _rewardsInfo.SetRewards(_showedLevel, level.IsCompleted, isSorted: false);
     }
 
     protected override void OnHidden() => G.Character.Inventory.OnChange -= OnEnergyChange;
@@ -91,26 +82,10 @@ public sealed class LevelInfoWindow : ParameterWindow<uint, (int Number, Progres
 
     void OnEnergyChange(Inventory inventory, InventoryEvent change) => ShowEnergy();
 
-    /// <summary>Playing several times at once is only offered to whoever has the energy for two.</summary>
     void ShowEnergy()
     {
-        bool canRepeat = _playsItself && TimesInARow > 1;
-        if (_playAutoX10Button.IsAlive() && _playAutoX1Button.IsAlive())
-        {
-            _playAutoX10Button.Object.SetActive(canRepeat);
-            var (one, more) = ((RectTransform)_playAutoX1Button.Transform, (RectTransform)_playAutoX10Button.Transform);
-            one.AnchoredPosition = one.AnchoredPosition with { X = canRepeat ? -more.AnchoredPosition.X : 0 };
-        }
-        _playAutoX10Text.OrNull()?.SetParameter("COUNT", $"{TimesInARow}");
-        Write(_energyInfo, 1, OnAmber);
-        Write(_energyX1Info, 1, OnAmber);
-        Write(_energyX10Info, TimesInARow, "text");
-
-        void Write(Label? label, uint times, string color)
-        {
-            if (label.IsAlive())
-                label.Text = EnergyText(_showedLevel.energy_cost * times, color);
-        }
+        _energyInfo.Text = _energyX1Info.Text = EnergyText(_showedLevel.energy_cost);
+        _energyX10Info.Text = EnergyText(_showedLevel.energy_cost * InARow, "text");
     }
 
     /// <summary>

@@ -122,7 +122,7 @@ public sealed class WinWindow : ParameterlessWindow
         uint points = level.reward_chest_points;
         _chestProgress.Object.SetActive(points != 0);
         if (points != 0)
-            _chestProgress.Init(locationId, points);
+            _chestProgress.Init(WorldNavigator.GetCurrentLocation().id, points);        // an old level fills the chest of the place where the player is
         G.SaveGameState();      // from now on it counts as seen
     }
 
