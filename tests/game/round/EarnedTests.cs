@@ -204,6 +204,26 @@ public class EarnedTests
         }
     }
 
+    /// <summary>The first location was won before: its levels go on filling the chest of the second.</summary>
+    [Fact]
+    public void An_old_level_fills_the_chest_of_the_place_where_the_player_is()
+    {
+        using var driver = new GameDriver(_folder);
+        RoundTests.Begin(driver);
+        var (yard, town) = (WorldNavigator.Locations[0], WorldNavigator.Locations[1]);
+        for (uint i = yard.start_level_index; i <= yard.finish_level_index; i++)
+            Save.Progress.SetCompleted(yard.id, WorldNavigator.Levels[(int)i].id, true);
+        Save.Chests.SaveChest(EnumChestPlacement.SAGA_PROGRESS, G.Configs.Get<ConfLootChest>("@chests/town").id, town.id, 7, 30);
+        GameEventsService.MakeEvent("Level_Play", quill.Val.NewInt(G.VM, yard.id), quill.Val.NewInt(G.VM, WorldNavigator.Levels[0].id));
+        driver.Until("the level", 15, GameDriver.IsInLevel);
+        RoundTests.Win(driver);
+        driver.Until("the buttons", 20, () => GameDriver.Find("WinWindow", "Map").Object.ActiveInScene);
+        Assert.Equal("17 / 30", GameDriver.Text("WinWindow", "Card/Chest/View/Count"));
+        driver.Press("WinWindow", "Map");
+        InMenu(driver);
+        Assert.Equal("17 / 30", GameDriver.Text("MainWindow", "Pages/Content/Level/Chest/View/Count"));
+    }
+
     [Fact]
     public void What_the_menu_has_given_is_given_once()
     {

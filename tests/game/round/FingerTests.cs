@@ -52,7 +52,7 @@ public class FingerTests
         Save.Progress.EnsureLocation(WorldNavigator.GetFirstLocation()).SetLevelCompleted(WorldNavigator.Levels[0].id, true);
         foreach (string thing in new[] { "@weapons/pistol/tier_1", "@weapons/pistol/tier_1", "@weapons/rifle/tier_1", "@outfits/helmet/tier_1", "@outfits/helmet/tier_1", "@outfits/belt/tier_1" })
             G.Character.Inventory.AddItem(LootSpawn.Create(G.Configs.Get<ProtoEquipment>(thing).id, 1));
-        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 20000));
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 80000));
         G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));
         driver.Wait(2);
         var chest = G.Configs.Get<ConfLootChest>("@chests/yard");
