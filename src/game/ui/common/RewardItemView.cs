@@ -52,7 +52,7 @@ public sealed class RewardItemView : Component
         }
     }
 
-    /// <summary>Shows something that is not certain yet: the least of it, and the most where there is room for both.</summary>
+    /// <summary>Shows something that is not certain yet: the least of it, and the most.</summary>
     public void SetPossible(Item least, Item most)
     {
         SetReward(least);
@@ -60,21 +60,17 @@ public sealed class RewardItemView : Component
         {
             if (least.Amount < most.Amount)
                 SetBottomText(UiText.Range(least.Amount, most.Amount));
+            return;
         }
-        else if (least.Amount == most.Amount && !_rangeText.IsAlive() && least.CalculatePower() < most.CalculatePower())
-        {
-            string power = UiText.Range(least.CalculatePower(), most.CalculatePower());
-            ShowStats(Power(power), power);
-        }
-        else if (_rangeText.IsAlive() && least.CalculatePower() < most.CalculatePower())
+        string power = UiText.Range(least.CalculatePower(), most.CalculatePower());
+        if (_rangeText.IsAlive() && least.CalculatePower() < most.CalculatePower())
         {
             HideStats();
             _rangeText.Object.SetActive(true);
-            _rangeText.Text = Stats(UiText.Range(least.Level + 1, most.Level + 1),
-                UiText.Range(least.CalculatePower(), most.CalculatePower()), "\n");
+            _rangeText.Text = Stats(UiText.Range(least.Level + 1, most.Level + 1), power, "\n");
         }
-        else if (least.Amount < most.Amount)
-            SetBottomText(UiText.Range(least.Amount, most.Amount));
+        else if (least.CalculatePower() < most.CalculatePower())
+            ShowStats(Power(power), power);
     }
 
     public void SetBottomText(string text)
