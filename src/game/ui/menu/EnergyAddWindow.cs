@@ -39,8 +39,6 @@ public sealed class EnergyAddWindow : ParameterlessWindow
         _addByAdsButton.SetText($"{Localization.Translate("Claim")} {_conf.energy_for_ads_amount} <sprite=energy>");
         if (_amountText.IsAlive())
             _amountText.Text = $"+{_conf.energy_for_hard_amount} <sprite=energy>";
-        if (_priceText.IsAlive())
-            _priceText.Text = $"{_conf.hard_price.amount} <sprite=coin>";
     }
 
     protected override void OnShowed()
@@ -66,6 +64,9 @@ public sealed class EnergyAddWindow : ParameterlessWindow
 
     void UpdateInfo()
     {
+        if (_priceText.IsAlive())
+            _priceText.Text = UiText.Colored(G.Character.Inventory.GetTotalAmount(_conf.hard_price.proto_id) < _conf.hard_price.amount ? "red-low" : "on-amber",
+                _conf.hard_price.amount) + " <sprite=coin>";
         uint current = EnergyHelper.GetCurrentEnergy(), most = EnergyHelper.GetMaxEnergy();
         _currentEnergyText.Text = $"{current} / {most}";
         if (current >= most)
