@@ -151,7 +151,6 @@ public class FaultTests
         ("configs/stuck.yaml", "class: ProtoUnit\nid: 120\nstates: [{name: dead, script: states.Fire}]", "3 states.Fire sends @stuck into the state \"fire\", which he lacks"),
         ("configs/nowhere.yaml", "class: ConfMarketOffer\noffer: {proto_id: \"@pocket\", amount: 1}\ntype: DEFAULT", "1 nobody can come by it: it has no price, and no level brings it"),
         ("configs/late.yaml", "class: ConfLevelReward\nitem: \"@hat\"\nprogress_per_level: 0.25", "3 level 4 would bring the last part, and there are 2"),
-        ("configs/closed.yaml", "class: ConfMarket\nsections: [{won_levels: 9, name: Jump, icon: UI/Icons/face}]", "2 a section waits for 9 won levels, and there are 2"),
         ("configs/season.yaml", "class: ConfBattlePass\nid: 121\ntiers: [{exp_required: 50, free_reward: {proto_id: \"@hat\", amount: 60}}]\nname: Jump\nui: {}", "3 nobody needs 60 of @hat"),
         ("configs/endless.yaml", "class: ConfBattlePass\nid: 126\ntiers: [{exp_required: 60000, free_reward: {proto_id: \"@blunt/coin\", amount: 1}}]\nname: Jump\nui: {}", "3 exp_required is 60000, but has to be 1 to 1000"),
         ("configs/peaceful.yaml", "{class: ConfSpecialOperation, id: 127, coins: 1, require_level: states.Opened, script: states.Fire,\nscene: Levels/Peace}", "2 nobody would come: scenes/Levels/Peace.yaml has no spawner; it needs objects with \"use: Levels/Spawner\""),

@@ -35,7 +35,7 @@ sealed class GameWindows(Host host)
         ["Market"] = Menu with { Open = static () => Page(2) },
         ["MarketBest"] = Menu with { Open = static () => { Save.Upgrades.SetLevel(G.Configs.Get<ConfItemStats>("@upgrades/pistol").id, 7); Page(2); } },
         ["MarketClothes"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
-        ["MarketPoor"] = Menu with { Open = static () => { G.Character.Inventory.ConsumeItem((uint)EnumStock.MONEY, 2300); Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
+        ["MarketPoor"] = Menu with { Open = static () => { G.Character.Inventory.ConsumeItem((uint)EnumStock.MONEY, 2460); Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
         ["MarketWorn"] = Menu with { Open = static () => { Wear("@outfits/vest/market"); Wear("@outfits/helmet/tier_3"); Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); } },
         ["MarketNoneYet"] = Menu with { Open = static () => { Page(2); ChooseOffer("@weapons/crossbow/tier_1"); } },
         ["Operations"] = Menu with { Open = static () => { Reach(2); Page(3); } },

@@ -114,14 +114,9 @@ public sealed class ArsenalTests : WindowTests
         Assert.False(Worn.IsSlotEmpty(EnumUnitEquipmentSlot.WEAPON_1));
     }
 
-    [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void A_weapon_without_a_free_slot_asks_where_to_go_if_there_is_a_choice(bool hasChoice)
+    [Fact]
+    public void A_weapon_without_a_free_slot_waits_for_one_to_be_chosen()
     {
-        var pistol = G.Configs.Get<ProtoWeapon>("@weapons/pistol/tier_1");
-        if (hasChoice)
-            pistol.equipment_slot = [.. pistol.equipment_slot, EnumUnitEquipmentSlot.WEAPON_2];
         Give("@weapons/pistol/tier_1");
         var better = Owned.GetSlot(Owned.FindItemIdx(item => item.Weapon != null).Idx);
         better.SetCraftLevel(2);
@@ -131,22 +126,16 @@ public sealed class ArsenalTests : WindowTests
         int power = G.Character.GetTotalPower();
 
         Use(First, "Items/List/Grid/", "Equip");
-        if (!hasChoice)
+        Assert.True(_menu.Transform.Find(Page + "Items/Waiting")!.Object.ActiveInScene);
+        Assert.Equal((true, false), (IsSeen(_menu, Page + "Pistol/Glow"), IsSeen(_menu, Page + "Rifle/Glow")));
+        foreach (string elsewhere in (string[])["Rifle/Item/Cell", "Title"])         // a slot that cannot take it, and none: never mind
         {
-            Assert.Equal(2u, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).CraftLevel);
-            return;
+            _stage.Tap(_menu, Page + elsewhere);
+            _stage.Run(0.1f);
+            Assert.False(_menu.Transform.Find(Page + "Items/Waiting")!.Object.ActiveInScene);
+            Assert.Equal(power, G.Character.GetTotalPower());
+            Use(First, "Items/List/Grid/", "Equip");
         }
-        Assert.True(_menu.Transform.Find(Page + "Items/Waiting")!.Object.ActiveInScene);
-        Assert.Equal((true, false), (IsSeen(_menu, Page + "Pistol/Glow"), IsSeen(_menu, Page + "Head/Glow")));
-        _stage.Tap(_menu, Page + "Head");                           // says that it cannot take a weapon
-        _stage.Run(0.1f);
-        Assert.True(_menu.Transform.Find(Page + "Items/Waiting")!.Object.ActiveInScene);
-        _stage.Tap(_menu, Page + "Title");                          // elsewhere: never mind
-        _stage.Run(0.1f);
-        Assert.False(_menu.Transform.Find(Page + "Items/Waiting")!.Object.ActiveInScene);
-        Assert.Equal(power, G.Character.GetTotalPower());
-
-        Use(First, "Items/List/Grid/", "Equip");
         Assert.True(_stage.Tap(_menu, Page + "Pistol/Item/Cell"));
         _stage.Run(0.1f);
         Assert.Equal(2u, Worn.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).CraftLevel);
@@ -312,10 +301,10 @@ public sealed class ArsenalTests : WindowTests
             uint price = window.CurrentItem.GetSellCost();
             uint kind = window.CurrentItem.ProtoId;
             long before = Owned.GetTotalAmount(kind);
-            bool isDear = window.CurrentItem.Weapon != null || Owned.IsBestItemForEquip(window.CurrentItem, Worn);      // dear or never sold again, or what he needs
+            bool isLast = kind == IdOf("@weapons/revolver/tier_1");                 // it is won once, and all others can be had again
             Assert.True(_stage.Tap(window, "Card/Sell"));
             bool isAsked = UI.IsShowed<SimpleConfirmationWindow>();
-            Assert.Equal(isDear, isAsked);
+            Assert.Equal(isLast, isAsked);
             if (isAsked)
             {
                 Assert.Equal(before, Owned.GetTotalAmount(kind));

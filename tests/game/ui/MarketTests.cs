@@ -58,7 +58,6 @@ public sealed class MarketTests : WindowTests
         _stage.Run(0.1f);
         Assert.Equal((1, 140), (Owned.GetTotalAmount(Helmet), Owned.GetTotalAmount(EnumStock.MONEY)));
         Assert.False(_menu.Transform.Find(Clothes + FirstOffer + "/Buy")!.Object.ActiveInScene);
-        Assert.False(_menu.GetMarket()!.HaveNewItem);
     }
 
     [Fact]
@@ -76,30 +75,29 @@ public sealed class MarketTests : WindowTests
     }
 
     [Fact]
-    public void What_is_closed_says_after_which_level_it_opens()
+    public void Closed_sections_come_last_and_open_with_the_levels_that_are_won()
     {
-        UI.Show<InfoBubbleWindow>();
+        var market = _menu.GetMarket()!;
+        Assert.Equal((0, 2), (market.GetSectionIdxWithItem(Shotgun), market.GetSectionIdxWithItem(Helmet)));
         _menu.Transform.Find(Page + "Tabs/All/Tab3")!.GetComponentInChildren<Button>()!.Clicked.Raise();
-        _stage.Run(0.3f);
-        Assert.Contains(Scenes.FindAll<Label>(), static label => label.Text == "Opens after level 4");
-    }
-
-    [Fact]
-    public void The_mark_for_news_goes_out_when_the_player_looks()
-    {
-        Owned.AddItem(LootSpawn.Create(Helmet, 1));
+        Assert.Equal(0, market.ActiveSection);
+        foreach (var level in WorldNavigator.Levels.Take(4))
+            Save.Progress.SetCompleted(WorldNavigator.GetFirstLocation(), level.id, true);
         _menu.Close();
         _stage.Run(0.2f);
         _menu = UI.Show<MainWindow>();
         _stage.Run(0.1f);
-        Assert.True(IsSeen(_menu, "Menu/Market/Notify"));
-        _stage.Tap(_menu, "Menu/Market");
+        Assert.Equal(4, _menu.GetMarket()!.GetSectionIdxWithItem(Helmet));            // behind the two that have opened
+    }
+
+    [Fact]
+    public void A_mark_leads_to_what_lies_in_the_bag()
+    {
+        Assert.False(IsSeen(_menu, Page + "Tabs/All/Tab2/Dot"));
+        Owned.AddItem(LootSpawn.Create(Helmet, 1));
+        _stage.Tap(_menu, Page + "Tabs/All/Tab2");
         _stage.Run(2);
-        Assert.False(IsSeen(_menu, "Menu/Market/Notify"));
-        Assert.True(IsSeen(_menu, Page + "Tabs/All/Tab2/Dot"));         // it says where, until he leaves
-        _stage.Tap(_menu, "Menu/Campaign");
-        _stage.Run(2);
-        Assert.False(IsSeen(_menu, "Menu/Market/Notify"));
+        Assert.Equal((true, true, true), (IsSeen(_menu, "Menu/Market/Notify"), IsSeen(_menu, Page + "Tabs/All/Tab2/Dot"), IsSeen(_menu, Clothes + FirstOffer + "/Dot")));
     }
 
     [Fact]
@@ -108,35 +106,16 @@ public sealed class MarketTests : WindowTests
         var market = _menu.GetMarket()!;
         uint vest = G.Configs.Get<ConfBase>("@outfits/vest/market").id;
         Assert.Equal((0, 2, -1), (market.GetSectionIdxWithItem(Shotgun), market.GetSectionIdxWithItem(vest), market.GetSectionIdxWithItem(1)));
-        string Name() => _menu.Transform.Find(Page + "Name")!.GetComponent<Label>()!.Text;
-        string before = Name();
         int stages = Scenes.FindAll<PreviewContainer>().Count;
         Assert.True(_stage.Tap(_menu, Page + "Tabs/All/Tab2"));
         _stage.Run(0.1f);
-        Assert.NotEqual(before, Name());
+        Assert.Equal((false, true), (IsSeen(_menu, Page + "Sections/Section0"), IsSeen(_menu, Page + "Sections/Section2")));
         Assert.Equal((1, 1), (stages, Scenes.FindAll<PreviewContainer>().Count));
         Assert.NotNull(market.GetItemTransform(2, vest));
         _stage.Tap(_menu, "Menu/Campaign");
         _stage.Run(0.5f);
         Assert.Equal(-1, market.ActiveSection);
         Assert.Empty(Scenes.FindAll<PreviewContainer>());
-    }
-
-    [Fact]
-    public void The_list_of_things_without_improvements_is_as_long_when_the_screen_was_turned()
-    {
-        var list = (RectTransform)_menu.Transform.Find(Page + "Sections")!;
-        var market = _menu.GetMarket()!;
-        market.SetActiveSection(2);
-        var (size, upright) = (list.Size, Host.Current.ScreenSize);
-        market.SetActiveSection(0);
-        Assert.True(list.Size.Y < size.Y);
-        Host.Current.ScreenSize = new(upright.Y, upright.X);
-        _stage.Run(0.1f);
-        market.SetActiveSection(2);
-        Host.Current.ScreenSize = upright;
-        _stage.Run(0.1f);
-        Assert.Equal(size, list.Size);
     }
 
     [Fact]
@@ -149,7 +128,6 @@ public sealed class MarketTests : WindowTests
 
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 119));
         var button = _menu.Transform.Find(Panel + "Buy/Button")!.GetComponent<Button>()!;
-        Assert.False(button.Interactable);              // dimmed, but not dumb
         Assert.True(_stage.Tap(_menu, Panel + "Buy/Button"));
         Assert.True(UI.IsShowed<SimpleConfirmationWindow>());
         _stage.Run(0.3f);
@@ -161,7 +139,6 @@ public sealed class MarketTests : WindowTests
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 9000));
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));
         Assert.Equal((Color.White, true), (price.Color, button.Interactable));
-        Assert.Equal("EQUIPPED   Lvl 1   <color=quiet>Damage per second</color>  39", Text(Page + "Stats"));
         foreach (var row in table.levels.Skip(1))
         {
             Assert.True(_stage.Tap(_menu, Panel + "Buy/Button"));
@@ -170,36 +147,15 @@ public sealed class MarketTests : WindowTests
         }
         long Cost(EnumStock stock) => table.levels.SelectMany(static row => row.price).Where(part => part.proto_id == (uint)stock).Sum(static part => part.amount);
         Assert.Equal((9119 - Cost(EnumStock.MONEY), 200 - Cost(EnumStock.UPGRADE_TOKEN)), (Owned.GetTotalAmount(EnumStock.MONEY), Owned.GetTotalAmount(EnumStock.UPGRADE_TOKEN)));
-        Assert.Equal("MAX", Text(Panel + "Head/Level"));
+        Assert.Equal(("MAX", false), (Text(Panel + "Head/Level"), button.Interactable));
         Assert.False(_menu.Transform.Find(Gain)!.Object.ActiveInScene);
-        Assert.Equal("EQUIPPED   Lvl 1   <color=quiet>Damage per second</color>  87", Text(Page + "Stats"));
-    }
 
-    [Fact]
-    public void Whoever_owns_none_of_a_kind_is_asked_before_he_improves_it()
-    {
-        uint table = G.Configs.Get<ConfItemStats>("@upgrades/shotgun").id;
-        Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 5000));
-        var market = _menu.GetMarket()!;
-        market.GetItemTransform(0, Shotgun)!.GetComponent<Button>()!.Clicked.Raise();
-        Assert.Equal((0u, 0u, 1u), (Improve("No"), Improve("Close"), Improve("Yes")));
-
-        Owned.AddItem(LootSpawn.Create(Shotgun, 1));
+        var market = _menu.GetMarket()!;                // another kind, and a weapon that differs from the first of it
+        uint burst = G.Configs.Get<ConfBase>("@weapons/burst_rifle/tier_1").id;
         market.SetActiveSection(1);
-        market.SetActiveSection(0);
-        market.GetItemTransform(0, Shotgun)!.GetComponent<Button>()!.Clicked.Raise();
-        Assert.Equal(2u, Improve(null));
-
-        uint Improve(string? answer)
-        {
-            _menu.Transform.Find(Page + "Upgrade/Buy/Button")!.GetComponent<Button>()!.Clicked.Raise();
-            _stage.Run(0.3f);
-            Assert.Equal(answer != null, UI.IsShowed<SimpleConfirmationWindow>());
-            if (answer != null)
-                Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, answer == "Close" ? "Card/Close" : "Card/Answers/" + answer));
-            _stage.Run(0.6f);
-            return Save.Upgrades.GetLevel(table);
-        }
+        market.GetItemTransform(1, burst)!.GetComponent<Button>()!.Clicked.Raise();
+        _stage.Run(0.1f);
+        Assert.Equal(["10.6", "1.7", "2.2"], _menu.Transform.Find(Panel + "Stats")!.GetComponentsInChildren<StatView>().ConvertAll(static row => row.Transform.Find("Value")!.GetComponent<Label>()!.Text));
     }
 
     /// <summary>Whoever taps quickly asks while the question before still goes, or answers one that brings the next.</summary>
@@ -207,7 +163,7 @@ public sealed class MarketTests : WindowTests
     public void A_question_that_is_asked_while_the_one_before_closes_comes_after_it()
     {
         string said = "";
-        WindowsHelper.ShowConfirmationWindow("Arsenal/SellForGood", static () => WindowsHelper.ShowConfirmationWindow("Arsenal/SellBetter", static () => { }));
+        WindowsHelper.ShowConfirmationWindow("Arsenal/SellForGood", static () => WindowsHelper.ShowConfirmationWindow("Pause/Leave", static () => { }));
         _stage.Run(0.5f);
         foreach (string answer in new[] { "Yes", "No" })
         {
@@ -222,36 +178,6 @@ public sealed class MarketTests : WindowTests
         Assert.Equal(("left", false), (said, UI.IsShowed<SimpleConfirmationWindow>()));
     }
 
-    /// <summary>For each weapon of the market, also for those that the player has not got yet.</summary>
-    [Fact]
-    public void What_an_improvement_adds_is_what_is_read_after_it()
-    {
-        var panel = Scenes.FindFirst<MarketUpgradeSectionView>()!;
-        int steps = 0;
-        foreach (var offer in G.Configs.All<ConfMarketOffer>().Where(static offer => G.Configs.Get<ConfBase>(offer.offer.proto_id) is ProtoWeapon))
-        {
-            foreach (uint table in G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all)
-                Save.Upgrades.SetLevel(table, 0);
-            panel.SetItem(new(offer));
-            _stage.Run(0.02f);
-            for (; panel.HasUpgrade() && Save.Upgrades.GetLevel(StatsHelper.FindImprovements(new MarketOffer(offer).Proto)!.id) < 7; steps++)
-            {
-                Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 9000));
-                Owned.AddItem(LootSpawn.Create((uint)EnumStock.UPGRADE_TOKEN, 200));
-                var promised = Read().ConvertAll(static row => MathF.Round(row.Value + row.Gain, 1));
-                panel.Transform.Find("Buy/Button")!.GetComponent<Button>()!.Clicked.Raise();
-                if (new MarketOffer(offer).IsKindMissing)
-                    UI.GetWindow<SimpleConfirmationWindow>()!.Transform.Find("Card/Answers/Yes")!.GetComponent<Button>()!.Clicked.Raise();
-                Assert.Equal((offer.strid, string.Join(' ', promised)), (offer.strid, string.Join(' ', Read().ConvertAll(static row => row.Value))));
-            }
-        }
-        Assert.True(steps > 50);
-
-        List<(float Value, float Gain)> Read() => panel.GetComponentsInChildren<StatView>().ConvertAll(static row => (Number(row, "Value"), Number(row, "Gain")));
-
-        static float Number(StatView row, string name) => row.Transform.Find(name) is { Object.ActiveSelf: true } text ? float.Parse(text.GetComponent<Label>()!.Text, System.Globalization.CultureInfo.InvariantCulture) : 0;
-    }
-
     [Fact]
     public void What_a_season_pays_leads_to_its_page()
     {
@@ -262,8 +188,6 @@ public sealed class MarketTests : WindowTests
         market.GetItemTransform(market.ActiveSection, vest)!.Find("Buy")!.GetComponent<Button>()!.Clicked.Raise();
         _stage.Run(1.5f);
         Assert.True(_menu.GetScreen<MainWindowBattlePassScreen>()!.IsOpen);
-        var given = Season.Make(G.Configs.Get<ConfBattlePass>("@battle_passes/cold_harbour").tiers[^1], isFree: false);
-        Assert.True(new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/season_vest")).Shown.IsSame(given));
 
         var now = DateTime.UtcNow;
         Save.BattlePass.SetBattlePass(G.Configs.Get<ConfBattlePass>("@battle_passes/low_sun"), now.AddDays(8), now, now.AddDays(7), resetProgress: true);
@@ -276,9 +200,10 @@ public sealed class MarketTests : WindowTests
         var worn = G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1);
         var offer = new MarketOffer(G.Configs.Get<ConfMarketOffer>("@market/offers/submachine_gun"));
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, offer.Config.price.amount));
-        var paid = offer.Buy();
-        Assert.Equal((0u, 0u, EnumItemQuality.COMMON), (paid.Level, paid.CraftLevel, paid.Grade));
-        Assert.True(Owned.GetAllItems().Exists(paid.IsSame) && G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).IsSame(worn));
+        offer.Buy();
+        var bought = Owned.GetAllItems().Find(item => item.ProtoId == offer.Config.offer.proto_id);
+        Assert.Equal((0u, 0u, EnumItemQuality.COMMON), (bought.Level, bought.CraftLevel, bought.Grade));
+        Assert.True(G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).IsSame(worn));
     }
 
     [Fact]
@@ -291,12 +216,15 @@ public sealed class MarketTests : WindowTests
         });
         Assert.Equal(MarketItemState.NO_MONEY, Offer(EnumMarketItemType.DEFAULT, 10).GetState());
         Assert.Equal(MarketItemState.CANT_BUY, Offer(EnumMarketItemType.DEFAULT, 0).GetState());
-        Assert.Equal(MarketItemState.NOT_PURCHASED, Offer(EnumMarketItemType.CAMPAIGN, 10).GetState());
+        foreach (var elsewhere in (EnumMarketItemType[])[EnumMarketItemType.BATTLE_PASS, EnumMarketItemType.IN_APP, EnumMarketItemType.CAMPAIGN])
+            Assert.Equal(MarketItemState.NOT_PURCHASED, Offer(elsewhere, 0).GetState());
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 10));
         Assert.Equal(MarketItemState.NOT_PURCHASED, Offer(EnumMarketItemType.DEFAULT, 10).GetState());
         Offer(EnumMarketItemType.DEFAULT, 10).Buy();
         Offer(EnumMarketItemType.DEFAULT, 10).Buy();
         Assert.Equal((1, 0), (Owned.GetTotalAmount(Shotgun), Owned.GetTotalAmount(EnumStock.MONEY)));
-        Assert.Equal(MarketItemState.EQUIPMENT, Offer(EnumMarketItemType.DEFAULT, 10).GetState());
+        Assert.Equal(MarketItemState.EQUIPMENT, Offer(EnumMarketItemType.DEFAULT, 10).GetState());      // another one of its kind is worn
+        G.Character.Equipment.EquipFromInventory(Owned.GetAllItems().Find(static item => item.ProtoId == Shotgun), Owned);
+        Assert.Equal(MarketItemState.NO_MONEY, Offer(EnumMarketItemType.DEFAULT, 10).GetState());       // none in the bag: here is another one
     }
 }

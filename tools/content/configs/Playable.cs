@@ -129,8 +129,6 @@ public sealed class Playable(DesignData data)
         var offers = market.sections.SelectMany(static section => section.items).OfType<ConfMarketSectionOfferItem>();
         if (offers.GroupBy(static item => item.offer).FirstOrDefault(static same => same.Count() > 1) is { } same)
             data.Fault(at, "sections", $"{data.Find(same.Key)?.Name} is offered twice");
-        if (market.sections.Find(section => section.won_levels > _levels) is { } section)
-            data.Fault(at, "sections", $"a section waits for {section.won_levels} won levels, and there are {_levels}");
     }
 
     /// <summary>What is not for sale is won, or the player has it from the beginning.</summary>
@@ -140,7 +138,7 @@ public sealed class Playable(DesignData data)
         string? name = data.Find(thing)?.Name;
         if (!IsForPlayer(data.Find(thing)))
             data.Fault(at, "offer", $"{name} is nothing for the player");
-        else if (offer is { type: EnumMarketItemType.DEFAULT, price.amount: 0 } && !IsGiven())
+        else if (offer is { type: EnumMarketItemType.DEFAULT or EnumMarketItemType.CAMPAIGN, price.amount: 0 } && !IsGiven())
             data.Fault(at, "price", "nobody can come by it: it has no price, and no level brings it");
         else if (offer.price.amount > 0 && data.Find(offer.price.proto_id) is { Record: ProtoItem } paid)
             data.Fault(at, "price", $"nobody pays with {paid.Name}");

@@ -94,16 +94,6 @@ public sealed class ArsenalSection : Component
         if (_skipFrame)
             _skipFrame = false;
         else if (_state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM && Pointer.Current.WentUp && Object.Tag != "Tutorial")
-            Refuse();
-    }
-
-    /// <summary>A slot that cannot take the item says so; a touch anywhere else is a no.</summary>
-    void Refuse()
-    {
-        var touched = UI.Canvas.ScreenToCanvasPosition(Pointer.Current.Position);
-        if (_equipment.GetSlots().FirstOrDefault(slot => ((RectTransform)slot.Root).Contains(touched)) is { } wrong)
-            InfoBubbleWindow.ShowBubble(Localization.Translate("Arsenal/WrongSlot"), wrong.Root.Position);
-        else
             SetDefaultState();
     }
 
@@ -142,14 +132,13 @@ public sealed class ArsenalSection : Component
 
     void Equip(Item item)
     {
-        bool hasFreeSlot = _owner.Equipment.HasFreeSlotFor(item);
-        if (item.Weapon != null && !hasFreeSlot && _owner.Equipment.FindSlotsFor(item).Count > 1)
+        if (item.Weapon != null && !_owner.Equipment.HasFreeSlotFor(item))
         {
             SetEquipItemState(item);
             return;
         }
         G.Metrics.AddEvent("Equipment", "item_equipped");
-        if (item.Weapon != null && hasFreeSlot)
+        if (item.Weapon != null)
             _owner.Equipment.EquipFromInventoryOnFreeSlot(item, _owner.Inventory);
         else
             _owner.Equipment.EquipFromInventory(item, _owner.Inventory);
@@ -168,11 +157,12 @@ public sealed class ArsenalSection : Component
         if (_state != EnumInventoryViewState.EQUIP_CONFLICT_ITEM)
             return;
         var item = _inventory.ItemForEquipment;
-        if (!_owner.Equipment.CanEquipOnSlotType(item, slot.Name))
-            return;
-        G.Metrics.AddEvent("Equipment", "item_equipped");
-        _owner.Equipment.EquipFromInventory(item, slot.Name, _owner.Inventory);
-        EndChange();
+        if (_owner.Equipment.CanEquipOnSlotType(item, slot.Name))
+        {
+            G.Metrics.AddEvent("Equipment", "item_equipped");
+            _owner.Equipment.EquipFromInventory(item, slot.Name, _owner.Inventory);
+            EndChange();
+        }
         SetDefaultState();
     }
 
@@ -204,14 +194,10 @@ public sealed class ArsenalSection : Component
         });
         window.SetActionButtonClickAction(item =>
         {
-            if (!ItemHelper.CanBeHadAgain(item))
-                WindowsHelper.ShowConfirmationWindow("Arsenal/SellForGood", () => Sell(cell, item, window));
-            else if (_owner.Inventory.IsBestItemForEquip(item, _owner.Equipment))
-                WindowsHelper.ShowConfirmationWindow("Arsenal/SellBetter", () => Sell(cell, item, window));
-            else if (item.Weapon != null)
-                WindowsHelper.ShowConfirmationWindow("Arsenal/SellBought", () => Sell(cell, item, window));
-            else
+            if (ItemHelper.CanBeHadAgain(item))
                 Sell(cell, item, window);
+            else
+                WindowsHelper.ShowConfirmationWindow("Arsenal/SellForGood", () => Sell(cell, item, window));
         });
     }
 

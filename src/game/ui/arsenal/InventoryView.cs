@@ -70,9 +70,7 @@ public sealed class InventoryView : Component
         if (_inverseSortDirection)
             _itemsSortedByPower.Reverse();
         int count = _itemsSortedByPower.Count;
-        string taken = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";      // with what is worn: dressing changes neither
-        _capacityInfo.Text = inventory.CountBusySlots() < inventory.TotalSlots ? taken
-            : $"{UiText.Colored("amber", Localization.Translate("Arsenal/Full"))}  {taken}";
+        _capacityInfo.Text = $"{inventory.CountBusySlots()}/{inventory.TotalSlots}";        // with what is worn: dressing changes neither
         for (int i = 0; i < count; i++)
         {
             var cell = GetSlot(i);

@@ -8,9 +8,6 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     [Authored] Button _closeButton = null!, _equipButton = null!, _upgradeButton = null!;
     [Authored] ItemPreviewContainer _previewContainer = null!;
     [Authored] Slider _upgradeProgress = null!;
-
-    /// <summary>How often it has been improved, and can be.</summary>
-    [Authored] Label _upgradeCount = null!;
     [Authored] ItemCharacteristicsInfoView _characteristics = null!;
     [Authored] RewardsInfo _craftInfo = null!;
     [Authored] Transform _arrowCollection = null!;
@@ -115,7 +112,6 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
         _characteristics.Init(_currentItem);
         int most = ItemHelper.GetMaxCraftLevelByQuality(_currentItem.Grade);
         float part = most == 0 ? 1 : (float)_currentItem.CraftLevel / most;
-        _upgradeCount.Text = $"{_currentItem.CraftLevel}/{most}";
         _upgradeProgress.Fill!.Parts = most;
         _progress?.Kill();
         if (animated)

@@ -27,7 +27,4 @@ public static class UiText
 
     /// <summary>Writes what something is, quietly, and how much of it.</summary>
     public static string Fact(string term, long value) => $"{Colored("quiet", Localization.Translate(term))}  {Number(value)}";
-
-    /// <summary>What an item does for the player in a fight.</summary>
-    public static string Benefit(Item item) => Fact(item.Weapon != null ? "Characteristic/dps" : "Health", StatsHelper.GetBenefit(item));
 }

@@ -10,7 +10,7 @@ public sealed class MainWindowMarketScreen : MainWindowBaseScreen
 
     public override bool IsUnlocked() => true;
 
-    public override bool IsAvailable() => _market.HaveNewItem && _market.ActiveSection < 0;
+    public override bool IsAvailable() => _market.HaveNewItem;
 
     protected override void OnInit()
     {

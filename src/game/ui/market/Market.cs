@@ -43,8 +43,6 @@ public sealed class MarketSection(ConfMarketSection conf)
 
     public bool Locked { get; } = !conf.Available();
 
-    public uint WonLevels => conf.won_levels;
-
     public List<MarketSectionItem> Items { get; } = [.. conf.items.Select(Make)];
 
     static MarketSectionItem Make(ConfMarketSectionItem item) => item switch
@@ -79,34 +77,15 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>What is worn does not lie in the inventory, and can be bought again as long as it has a price.</summary>
-    public bool IsOwned => Inventory.GetTotalAmount(config.offer.proto_id) > 0 || config.price.amount == 0 && IsWorn;
-
-    /// <summary>The player's own one: what he wears, or the strongest. Without any, what he would get.</summary>
-    public Item Shown => Worn.Where(IsSold)
-        .Concat(Inventory.GetAllItems().Where(IsSold).OrderByDescending(static item => item.CalculatePower()))
-        .Append(Sold).First();
-
-    /// <summary>What the money buys now, or what a season or a level brings.</summary>
-    public Item Sold => config.type == EnumMarketItemType.BATTLE_PASS ? Season.Preview(config.offer.proto_id) : LootSpawn.Create(config.offer);
-
-    public bool IsWorn => Proto.equipment_slot.Exists(slot => G.Character.Equipment.GetSlotItem(slot).ProtoId == config.offer.proto_id);
+    /// <summary>What is worn does not lie in the inventory, and another one can be had.</summary>
+    public bool IsOwned => Inventory.GetTotalAmount(config.offer.proto_id) > 0;
 
     /// <summary>Something of its kind, not necessarily this.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);
 
-    /// <summary>The player has none of the weapons that the market improves together with this one.</summary>
-    public bool IsKindMissing => StatsHelper.FindImprovements(Proto) is { } table && !Own.Any(item => item.Equipment?.type == table.type);
-
     public bool CanBuy => Inventory.GetTotalAmount(config.price.proto_id) >= config.price.amount;
 
-    static IEnumerable<Item> Worn => G.Character.Equipment.Slots.Select(static slot => slot.Item);
-
-    static IEnumerable<Item> Own => Worn.Concat(Inventory.GetAllItems());
-
     static Inventory Inventory => G.Character.Inventory;
-
-    bool IsSold(Item item) => item.ProtoId == config.offer.proto_id;
 
     public MarketItemState GetState() =>
         IsOwned ? IsEquipped ? MarketItemState.EQUIPMENT : MarketItemState.PURCHASED
@@ -114,16 +93,15 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
         : config.price.amount == 0 ? MarketItemState.CANT_BUY
         : CanBuy ? MarketItemState.NOT_PURCHASED : MarketItemState.NO_MONEY;
 
-    /// <summary>Buys the offer and returns it; without the money nothing happens.</summary>
-    public Item Buy()
+    /// <summary>Without the money nothing happens.</summary>
+    public void Buy()
     {
-        var bought = Sold;
-        if (!CanBuy || !Inventory.ConsumeItem(config.price.proto_id, config.price.amount))
-            return default;
-        Inventory.AddItem(bought);
+        if (!CanBuy)
+            return;
+        Inventory.ConsumeItem(config.price.proto_id, config.price.amount);
+        Inventory.AddItem(LootSpawn.Create(config.offer));
         G.SaveGameState();
         G.Metrics.AddEvent("Market", "buy_" + Proto.strid);
-        return bought;
     }
 
     public override MarketItemView CreateView(Transform parent)
@@ -137,11 +115,9 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
 public static class ConfMarketExtensions
 {
-    /// <summary>When enough levels are won its script decides; without one it is open.</summary>
+    /// <summary>Its script decides; without one it is open.</summary>
     public static bool Available(this ConfMarketSection section)
     {
-        if (Save.Progress.GetCompletedLevels() < section.won_levels)
-            return false;
         if (ConfQuillExtensions.IsEmpty(section.available))
             return true;
         var fiber = section.available.Execute();

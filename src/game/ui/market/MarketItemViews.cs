@@ -5,7 +5,7 @@ public abstract class MarketItemView : Component
 {
     public abstract void SyncView();
 
-    /// <summary>Whether the player owns it; it then has a mark.</summary>
+    /// <summary>Whether it lies in the player's inventory; it then has a mark.</summary>
     public virtual bool IsNewItem() => false;
 
     public virtual void UpdateLocalization() { }
@@ -39,8 +39,6 @@ public sealed class MarketOfferView : MarketItemView
 
     [Authored] SceneObject _equipmentIcon = null!, _lockIcon = null!, _dot = null!, _chevron = null!, _selection = null!;
 
-    /// <summary>Seen while the player has it, but does not wear it.</summary>
-    [Authored] SceneObject _purchasedIcon = null!;
     [Authored] Image _itemIcon = null!;
     [Authored] Button _button = null!, _buyButton = null!;
     [Authored] Label _priceText = null!, _nameText = null!;
@@ -85,8 +83,9 @@ public sealed class MarketOfferView : MarketItemView
             EnumMarketItemType.CAMPAIGN => Localization.Translate("ClaimInMap"),
             _ => $"<sprite=0> {UiText.Number(Offer.Config.price.amount)}",
         };
-        _equipmentIcon.SetActive(!isMissing && Offer.IsWorn);
-        _purchasedIcon.SetActive(!isMissing && !Offer.IsWorn);
+        _priceText.Shade = state == MarketItemState.NO_MONEY ? "red-low" : "06312d";
+        _itemIcon.Color = Color.White with { A = isMissing ? 0.5f : 1 };
+        _equipmentIcon.SetActive(state == MarketItemState.EQUIPMENT);
         _lockIcon.SetActive(isMissing);
     }
 
@@ -98,17 +97,8 @@ public sealed class MarketOfferView : MarketItemView
 
     public override bool IsNewItem()
     {
-        bool isNew = Offer.IsOwned && Offer.Config.price.amount > 0         // what cannot be bought is no news
-            && !G.LMemory.GetOrBool(Seen, false);
-        _dot.SetActive(isNew);
-        return isNew;
-    }
-
-    /// <summary>The player looks at it, so it is no news from now on.</summary>
-    public void Look()
-    {
-        if (Offer.IsOwned)
-            G.LMemory.SetBool(Seen, true);
+        _dot.SetActive(Offer.IsOwned);
+        return Offer.IsOwned;
     }
 
     /// <summary>Shakes the price: there is too little money.</summary>
@@ -122,8 +112,6 @@ public sealed class MarketOfferView : MarketItemView
     }
 
     public Transform GetButtonTransform() => _button.Transform;
-
-    VarName Seen => new("MarketSeen" + Offer.Proto.strid);
 
     void SetSelected(bool isSelected)
     {

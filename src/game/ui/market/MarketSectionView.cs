@@ -47,13 +47,11 @@ public sealed class MarketSectionView : Component
         UpdateLocalization();
     }
 
-    /// <summary>Begins with what the player wears, so that he is not offered to improve what he does not use.</summary>
     public void Open()
     {
         Object.SetActive(true);
         Previewer.Object.SetActive(true);
-        var first = Offers.FirstOrDefault(view => view.Offer.IsWorn) ?? Offers.FirstOrDefault(view => view.Offer.GetState() == MarketItemState.EQUIPMENT) ?? Offers.FirstOrDefault();
-        if (first != null)
+        if ((Offers.FirstOrDefault(static view => view.Offer.GetState() == MarketItemState.EQUIPMENT) ?? Offers.FirstOrDefault()) is { } first)
             ChangeSelectedItem(first);
         SyncShopItemsView();
     }
@@ -76,19 +74,8 @@ public sealed class MarketSectionView : Component
         _items.ForEach(item => item.UpdateLocalization());
     }
 
-    /// <summary>What the player looks at just now is no news.</summary>
-    public bool CheckForNewItem()
-    {
-        if (Object.ActiveSelf)
-            Look();
-        return _items.Count(item => item.IsNewItem()) > 0;
-    }
-
-    public void Look()
-    {
-        foreach (var view in Offers)
-            view.Look();
-    }
+    /// <summary>Each item shows its own mark meanwhile.</summary>
+    public bool CheckForNewItem() => _items.Count(static item => item.IsNewItem()) > 0;
 
     public Transform? GetItemTransform(uint itemId) => Offers.FirstOrDefault(view => view.Offer.Config.offer.proto_id == itemId)?.Transform;
 
@@ -166,8 +153,6 @@ public sealed class MarketSectionView : Component
 
     void Purchase(MarketOfferView view)
     {
-        if (!view.Offer.CanBuy)
-            return;
         view.Offer.Buy();
         Sound.PlayOneShot("rewards_window");
         SyncShopItemsView();
@@ -180,16 +165,18 @@ public sealed class MarketSectionPageView : Component
 {
     [Authored] SceneObject _itemsLineTemplate = null!;
 
-    Transform? _line;
+    readonly List<SceneObject> _containers = [];
+    int _containerIndex;
 
-    public Transform GetOrCreateContainerForNextSlot() => _line ??= CreateContainer();
+    public Transform GetOrCreateContainerForNextSlot() => (_containers.GetOr(_containerIndex, null) ?? CreateContainer()).Transform;
 
-    public void CreateNewSlotsContainer() => _line = null;
+    public void CreateNewSlotsContainer() => _containerIndex++;
 
-    Transform CreateContainer()
+    SceneObject CreateContainer()
     {
         var line = Assets.Create(_itemsLineTemplate, Transform);
         line.SetActive(true);
-        return line.Transform;
+        _containers.Add(line);
+        return line;
     }
 }

@@ -1,5 +1,5 @@
 // Improves a whole kind of weapon: what it does now, what the next level adds, and what that costs. The level is saved by the
-// kind's table; what it does for a weapon is reckoned with all else that acts on it (meta/StatsHelper.Weapons.cs).
+// kind's table. What a weapon does beside that, by its own level and in these hands, the arsenal says.
 using quill;
 
 namespace Korvel.Vosk;
@@ -7,18 +7,11 @@ namespace Korvel.Vosk;
 public sealed class MarketUpgradeSectionView : Component
 {
     [Authored] MarketUpgradeStatsSection _stats = null!;
-
-    /// <summary>Says all that becomes better: some kinds have their goods in several sections.</summary>
-    [Authored] Localize _kind = null!;
     [Authored] MarketUpgradeLevelView _level = null!;
     [Authored] MarketUpgradeButtonSection _button = null!;
 
-    MarketOffer _offer = null!;
     ConfItemStats? _itemUpgrades;
     ConfUpgradeLevel? _nextLevelConfig;
-
-    /// <summary>With the offer that is shown: it now does more.</summary>
-    public event Action<MarketOffer>? Improved;
 
     public void Init()
     {
@@ -30,13 +23,11 @@ public sealed class MarketUpgradeSectionView : Component
     public void SetItem(MarketOffer offer)
     {
         _stats.Clear();
-        var proto = offer.Proto;
-        (_offer, _itemUpgrades, _nextLevelConfig) = (offer, StatsHelper.FindImprovements(proto), null);
+        _itemUpgrades = StatsHelper.FindImprovements(offer.Proto);
         Object.SetActive(HasUpgrade());
         if (_itemUpgrades == null)
             return;
-        _kind.Term = $"Market/Improve/{_itemUpgrades.type}";
-        _stats.Init(_itemUpgrades, offer.Shown);
+        _stats.Init(_itemUpgrades, (ProtoWeapon)offer.Proto);
         _level.Init(_itemUpgrades.levels.Count);
         UpdateView();
     }
@@ -59,28 +50,17 @@ public sealed class MarketUpgradeSectionView : Component
             _button.SetMaxView();
     }
 
-    /// <summary>Asks first whoever has nothing that would become better.</summary>
+    /// <summary>The whole price is paid, or nothing happens.</summary>
     void Buy()
     {
         if (_nextLevelConfig == null)
             return;
         if (!CanBuy())
         {
-            bool needsCoins = _nextLevelConfig.price.Exists(static part => part.proto_id == (uint)EnumStock.MONEY && !HasEnough(part));
-            WindowsHelper.ShowConfirmationWindow(needsCoins ? "DontHaveEnoughResources" : "DontHaveEnoughParts");
-        }
-        else if (_offer.IsKindMissing)
-            WindowsHelper.ShowConfirmationWindow("Market/NoneYet/Ask", Pay);
-        else
-            Pay();
-    }
-
-    /// <summary>For the next level: the whole price is paid, or nothing happens.</summary>
-    void Pay()
-    {
-        if (!CanBuy())
+            WindowsHelper.ShowConfirmationWindow("DontHaveEnoughResources");
             return;
-        foreach (var part in _nextLevelConfig!.price)
+        }
+        foreach (var part in _nextLevelConfig.price)
             G.Character.Inventory.ConsumeItem(part.proto_id, part.amount);
         uint level = Save.Upgrades.GetLevel(_itemUpgrades!.id) + 1;
         Save.Upgrades.SetLevel(_itemUpgrades.id, level);
@@ -89,7 +69,6 @@ public sealed class MarketUpgradeSectionView : Component
         G.Metrics.AddEvent("weapon_upgrades", _itemUpgrades.type.ToString(), $"{_itemUpgrades.strid}_lvl_{level}");
         GameEventsService.MakeEvent("Quests_InvokeTask", Val.NewStr(G.VM, "Task_WeaponUpgrade"), Val.NewInt(G.VM, 1));
         UpdateView();
-        Improved?.Invoke(_offer);
     }
 }
 
@@ -105,12 +84,12 @@ public sealed class MarketUpgradeStatsSection : Component
     readonly Dictionary<EnumStatType, StatView> _statViews = [];
     Dictionary<EnumStatType, ConfStat>? _allStats;
     ConfItemStats? _itemStats;
-    Item _weapon;
+    ProtoWeapon _protoWeapon = null!;
 
-    public void Init(ConfItemStats itemStats, Item weapon)
+    public void Init(ConfItemStats itemStats, ProtoWeapon protoWeapon)
     {
         _allStats ??= G.Configs.Get<ConfGameStats>("@game_stats").all.Select(G.Configs.Get<ConfStat>).ToDictionary(stat => stat.type);
-        (_itemStats, _weapon) = (itemStats, weapon);
+        (_itemStats, _protoWeapon) = (itemStats, protoWeapon);
     }
 
     public void Clear()
@@ -125,7 +104,6 @@ public sealed class MarketUpgradeStatsSection : Component
     {
         var now = _itemStats!.levels.Find(row => row.level == level) ?? throw new ContentException($"{_itemStats.strid} has no level {level}");
         var next = _itemStats.levels.Find(row => row.level == level + 1);
-        var figures = StatsHelper.GetWeaponFigures(_weapon, G.Character.Equipment);
         foreach (var stat in now.stats)
         {
             if (!_statViews.TryGetValue(stat.type, out var view))
@@ -133,17 +111,13 @@ public sealed class MarketUpgradeStatsSection : Component
                 _statViews[stat.type] = view = Assets.Create(_statTemplate, _container);
                 view.Init(_allStats![stat.type]);
             }
-            float value = figures.ValueOf(stat.type);
-            view.SetValue(Rounded(value));
+            view.SetValue((_protoWeapon.upgrades_delta.Find(delta => delta.type == stat.type)?.value ?? 0) + stat.value);
             if (next?.stats.Find(other => other.type == stat.type) is { } then && MathF.Abs(then.value - stat.value) > LeastGain)
-                view.SetUpgradeValue(Rounded(value + then.value - stat.value) - Rounded(value));       // both figures that are read agree with it
+                view.SetUpgradeValue(then.value - stat.value);
             else
                 view.HideUpgradeValue();
         }
     }
-
-    /// <summary>First to hundredths: a half that was reckoned in two ways would go up once and down once.</summary>
-    static float Rounded(float value) => MathF.Round(MathF.Round(value, 2), 1);
 }
 
 public sealed class StatView : Component
@@ -167,7 +141,7 @@ public sealed class StatView : Component
 
     public void HideUpgradeValue() => _upgradeText.Object.SetActive(false);
 
-    static string Written(float value) => UiText.Decimal(value, value - MathF.Floor(value) > 0 ? "F1" : "F0");
+    static string Written(float value) => UiText.Decimal(value, "0.#");
 }
 
 public sealed class MarketUpgradeLevelView : Component
@@ -202,26 +176,16 @@ public sealed class MarketUpgradeLevelItemView : Component
     public void SetUpgraded(bool isUpgraded) => _upgraded.SetActive(isUpgraded);
 }
 
-/// <summary>Dimmed while there is nothing to buy, or too little to pay with; then a touch still says what is missing.</summary>
+/// <summary>Dimmed when there is nothing more to buy. With too little to pay a touch says so.</summary>
 public sealed class MarketUpgradeButtonSection : Component
 {
     [Authored] Transform _priceContainer = null!;
     [Authored] MarketUpgradePriceItem _priceItemTemplate = null!;
     [Authored] Button _upgradeButton = null!;
 
-    /// <summary>Lies over the other one while the price is too high.</summary>
-    [Authored] Button _poorButton = null!;
-
-    List<ConfItemAmount> _price = [];
-
     public event Action? OnUpgradeBought;
 
-    public void Init()
-    {
-        _upgradeButton.Clicked.Add(() => OnUpgradeBought?.Invoke());
-        _poorButton.Clicked.Add(() => OnUpgradeBought?.Invoke());
-        G.Character.Inventory.OnChange += OnInventoryChange;
-    }
+    public void Init() => _upgradeButton.Clicked.Add(() => OnUpgradeBought?.Invoke());
 
     public void SetLevel(ConfUpgradeLevel nextLevelConfig) => SetPrice(nextLevelConfig.price);
 
@@ -230,23 +194,11 @@ public sealed class MarketUpgradeButtonSection : Component
         _priceContainer.DestroyChilds();
         foreach (var part in priceItems)
             Assets.Create(_priceItemTemplate, _priceContainer).SetPrice(part);
-        _price = priceItems;
-        ShowState();
+        _upgradeButton.Interactable = priceItems.Count > 0;
     }
 
     /// <summary>There is nothing more to buy.</summary>
     public void SetMaxView() => SetPrice([]);
-
-    protected override void OnDestroyed() => G.Character.Inventory.OnChange -= OnInventoryChange;
-
-    void OnInventoryChange(Inventory inventory, InventoryEvent change) => ShowState();
-
-    void ShowState()
-    {
-        bool isEnough = _price.TrueForAll(MarketUpgradeSectionView.HasEnough);
-        _upgradeButton.Interactable = isEnough && _price.Count > 0;
-        _poorButton.Object.SetActive(!isEnough);
-    }
 }
 
 /// <summary>Red for as long as the player has too little of it.</summary>
@@ -274,6 +226,5 @@ public sealed class MarketUpgradePriceItem : Component
             UpdateColor();
     }
 
-    void UpdateColor() =>
-        _amount.Color = G.Character.Inventory.GetTotalAmount(_priceConfig.proto_id) >= _priceConfig.amount ? Color.White : Shades.One("red");
+    void UpdateColor() => _amount.Color = MarketUpgradeSectionView.HasEnough(_priceConfig) ? Color.White : Shades.One("red");
 }

@@ -10,8 +10,10 @@ public sealed class MarketWindow : Component
     [Authored] PointerListener _previewArea = null!;
     [Authored] RawImage _previewImage = null!;
     [Authored] MarketTabView _tabViewUITemplate = null!;
-    [Authored] Label _itemName = null!, _itemStats = null!;
-    [Authored] MarketUpgradeSectionView _upgrades = null!;
+    [Authored] MarketUpgradeSectionView _upgradeSection = null!;
+
+    /// <summary>How high the picture stands while the panel for upgrades is below it.</summary>
+    [Authored] float _previewImageHasUpgradesY;
     [Authored] ScrollView _tabsScroll = null!;
 
     /// <summary>To the first and the last tab; seen while there are more of them on that side.</summary>
@@ -21,14 +23,10 @@ public sealed class MarketWindow : Component
     readonly List<MarketSectionView> _sections = [];
     Market _market = null!;
 
-    /// <summary>Of the list below the panel for upgrades.</summary>
-    (float Height, float Y)? _room;
-    bool _isWide;
-
     /// <summary>Number of the section that is shown, −1 while the market is closed.</summary>
     public int ActiveSection { get; private set; } = -1;
 
-    /// <summary>Something of what is sold here lies in the inventory, and the player has not been here since.</summary>
+    /// <summary>Something of what is sold here lies in the inventory.</summary>
     [NotForScripts]
     public bool HaveNewItem { get; private set; }
 
@@ -37,8 +35,7 @@ public sealed class MarketWindow : Component
     {
         _previewArea.Pressed += _ => OpenSection?.Previewer.StartDrag();
         _previewArea.Released += _ => OpenSection?.Previewer.StopDrag();
-        _upgrades.Init();
-        _upgrades.Improved += ShowStats;
+        _upgradeSection.Init();
         _leftArrow.Clicked.Add(() => _tabsScroll.GlideTo(0));
         _rightArrow.Clicked.Add(() => _tabsScroll.GlideTo(_tabsScroll.Longest));
     }
@@ -57,7 +54,6 @@ public sealed class MarketWindow : Component
             tab.SetSprite(section.Icon);
             tab.Header = section.Title;
             tab.SetLockedState(section.Locked);
-            tab.WonLevels = section.WonLevels;
             _tabs.Add(tab);
             var view = MarketSectionView.Create(section, _sectionsParent, market.ConfirmationForPurchase);
             view.Object.Name = "Section" + index;
@@ -72,15 +68,9 @@ public sealed class MarketWindow : Component
     [NotForScripts]
     public void Open() => SetActiveSection(0);
 
-    /// <summary>Tabs keep their marks until the player leaves: whoever was here has seen what there is.</summary>
     [NotForScripts]
     public void Close()
     {
-        if (ActiveSection >= 0)
-        {
-            _sections.ForEach(section => section.Look());
-            CheckForNewItems();
-        }
         for (int i = 0; i < _sections.Count; i++)
             HideSection(i);
         ActiveSection = -1;
@@ -121,8 +111,6 @@ public sealed class MarketWindow : Component
     {
         if (ActiveSection < 0)
             return;
-        if (Canvas.IsWide != _isWide)
-            MakeRoom();
         _leftArrow.Object.SetActive(_tabsScroll.Offset > _tabsScroll.Longest * Edge);
         _rightArrow.Object.SetActive(_tabsScroll.Offset < _tabsScroll.Longest * (1 - Edge));
     }
@@ -138,31 +126,9 @@ public sealed class MarketWindow : Component
 
     void ShowItem(MarketOffer offer)
     {
-        _itemName.Text = Localization.Translate(offer.Proto.name).InCapitals();
-        ShowStats(offer);
-        _upgrades.SetItem(offer);
+        _upgradeSection.SetItem(offer);
+        ((RectTransform)_previewImage.Transform).AnchoredPosition = new(0, _upgradeSection.HasUpgrade() ? _previewImageHasUpgradesY : 0);
         CheckForNewItems();
-        MakeRoom();
-    }
-
-    void ShowStats(MarketOffer offer)
-    {
-        var item = offer.Shown;
-        string level = Localization.Translate("ItemView/Lvl", new Dictionary<string, string> { ["VALUE"] = $"{item.GetEffectiveLevel() + 1}" });
-        string worn = offer.IsWorn ? $"{Localization.Translate("Equipped")}   " : "";
-        _itemStats.Text = $"{worn}{level}   {UiText.Benefit(item)}";
-    }
-
-    /// <summary>On an upright screen the list goes up to where the panel for upgrades would be; on a wide one it stands beside that.</summary>
-    void MakeRoom()
-    {
-        _isWide = Canvas.IsWide;
-        if (_isWide)
-            return;
-        var (panel, list) = ((RectTransform)_upgrades.Transform, (RectTransform)_sectionsParent);
-        _room ??= (list.SizeDelta.Y, list.AnchoredPosition.Y);
-        float more = _upgrades.HasUpgrade() ? 0 : panel.SizeDelta.Y + 16;
-        (list.SizeDelta, list.AnchoredPosition) = (list.SizeDelta with { Y = _room.Value.Height + more }, list.AnchoredPosition with { Y = _room.Value.Y + more / 2 });
     }
 
     void CheckForNewItems()
@@ -192,18 +158,13 @@ public sealed class MarketTabView : Component
     /// <summary>The term of the section's title.</summary>
     public string Header { get; set; } = "";
 
-    /// <summary>So many open it.</summary>
-    public uint WonLevels { get; set; }
-
     public void Init()
     {
         SetLockedState(false);
         SetAvailableState(false);
         _button.Clicked.Add(() =>
         {
-            if (_locked)
-                InfoBubbleWindow.ShowBubble(Localization.Translate("Market/Closed", new Dictionary<string, string> { ["LEVEL"] = $"{WonLevels}" }), Transform.Position);
-            else
+            if (!_locked)
                 _clickAction?.Invoke();
         });
     }
