@@ -38,7 +38,6 @@ public sealed class MarketOfferView : MarketItemView
     const string COMMON_ITEM_PATH = "Market/ShopItems/CommonItem", LEGENDARY_ITEM_PATH = "Market/ShopItems/LegendaryItem";
 
     [Authored] SceneObject _equipmentIcon = null!, _lockIcon = null!, _dot = null!, _chevron = null!, _selection = null!;
-
     [Authored] Image _itemIcon = null!;
     [Authored] Button _button = null!, _buyButton = null!;
     [Authored] Label _priceText = null!, _nameText = null!;
@@ -75,15 +74,15 @@ public sealed class MarketOfferView : MarketItemView
     {
         var state = Offer.GetState();
         bool isMissing = state is MarketItemState.NOT_PURCHASED or MarketItemState.NO_MONEY or MarketItemState.CANT_BUY;
+        string price = UiText.Number(Offer.Config.price.amount);
         _buyButton.Object.SetActive(isMissing && state != MarketItemState.CANT_BUY);
         _priceText.Text = Offer.Config.type switch
         {
             EnumMarketItemType.BATTLE_PASS => Localization.Translate("ClaimInQuests"),
             EnumMarketItemType.IN_APP => Localization.Translate("ClaimInMarket"),
             EnumMarketItemType.CAMPAIGN => Localization.Translate("ClaimInMap"),
-            _ => $"<sprite=0> {UiText.Number(Offer.Config.price.amount)}",
+            _ => $"<sprite=0> {(state == MarketItemState.NO_MONEY ? UiText.Colored("red-low", price) : price)}",
         };
-        _priceText.Shade = state == MarketItemState.NO_MONEY ? "red-low" : "06312d";
         _itemIcon.Color = Color.White with { A = isMissing ? 0.5f : 1 };
         _equipmentIcon.SetActive(state == MarketItemState.EQUIPMENT);
         _lockIcon.SetActive(isMissing);
