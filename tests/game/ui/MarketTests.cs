@@ -44,7 +44,10 @@ public sealed class MarketTests : WindowTests
         _stage.Run(0.3f);
         _stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes");
         _stage.Run(0.6f);
+        var price = _menu.Transform.Find(Clothes + FirstOffer + "/Buy/Price")!.GetComponent<Label>()!;
+        Assert.Contains("red", price.Text);
         Owned.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 200));
+        Assert.DoesNotContain("red", price.Text);
 
         _stage.Tap(_menu, Clothes + FirstOffer + "/Buy");
         _stage.Run(0.3f);

@@ -155,7 +155,6 @@ public sealed class MarketSectionView : Component
     {
         view.Offer.Buy();
         Sound.PlayOneShot("rewards_window");
-        SyncShopItemsView();
         UI.GetWindow<StockCountersWindow>()?.SyncCounters(false);
     }
 }

@@ -36,6 +36,7 @@ public sealed class MarketWindow : Component
         _previewArea.Pressed += _ => OpenSection?.Previewer.StartDrag();
         _previewArea.Released += _ => OpenSection?.Previewer.StopDrag();
         _upgradeSection.Init();
+        G.Character.Inventory.OnChange += OnInventoryChange;
         _leftArrow.Clicked.Add(() => _tabsScroll.GlideTo(0));
         _rightArrow.Clicked.Add(() => _tabsScroll.GlideTo(_tabsScroll.Longest));
     }
@@ -77,7 +78,11 @@ public sealed class MarketWindow : Component
     }
 
     [NotForScripts]
-    public void Dispose() => _sections.ForEach(section => section.Dispose());
+    public void Dispose()
+    {
+        G.Character.Inventory.OnChange -= OnInventoryChange;
+        _sections.ForEach(section => section.Dispose());
+    }
 
     [NotForScripts]
     public void UpdateLocalization() => _sections.ForEach(section => section.UpdateLocalization());
@@ -114,6 +119,9 @@ public sealed class MarketWindow : Component
         _leftArrow.Object.SetActive(_tabsScroll.Offset > _tabsScroll.Longest * Edge);
         _rightArrow.Object.SetActive(_tabsScroll.Offset < _tabsScroll.Longest * (1 - Edge));
     }
+
+    /// <summary>A video may have paid for what was too dear.</summary>
+    void OnInventoryChange(Inventory inventory, InventoryEvent change) => OpenSection?.SyncShopItemsView();
 
     MarketSectionView? OpenSection => _sections.GetOr(ActiveSection, null);
 
