@@ -257,7 +257,8 @@ public class PromiseTests
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
         var player = GameDriver.Unit;
         var faults = new List<string>();
-        foreach (var proto in All<ProtoWeapon>().Where(static proto => proto.shoot_type == EnumWeaponShootType.ALWAYS && proto.shootType != EnumShootType.IN_A_ROW && proto.strid.EndsWith("tier_1", StringComparison.Ordinal)))
+        foreach (var proto in All<ProtoWeapon>().Where(static proto =>
+            proto.shoot_type == EnumWeaponShootType.ALWAYS && proto.shootType != EnumShootType.IN_A_ROW && proto.strid.EndsWith("tier_1", StringComparison.Ordinal)))
         {
             var item = new Item(proto.id, 1);
             Worn.EquipInSlot(item, proto.equipment_slot[0]);

@@ -158,7 +158,8 @@ public sealed class MarketTests : WindowTests
         market.SetActiveSection(1);
         market.GetItemTransform(1, burst)!.GetComponent<Button>()!.Clicked.Raise();
         _stage.Run(0.1f);
-        Assert.Equal(["10.6", "1.7", "2.2"], _menu.Transform.Find(Panel + "Stats")!.GetComponentsInChildren<StatView>().ConvertAll(static row => row.Transform.Find("Value")!.GetComponent<Label>()!.Text));
+        Assert.Equal(["10.6", "1.7", "2.2"],
+            _menu.Transform.Find(Panel + "Stats")!.GetComponentsInChildren<StatView>().ConvertAll(static row => row.Transform.Find("Value")!.GetComponent<Label>()!.Text));
     }
 
     /// <summary>Whoever taps quickly asks while the question before still goes, or answers one that brings the next.</summary>
