@@ -70,10 +70,12 @@ public sealed class ArsenalSection : Component
     public bool NeedShowItem(Item item) =>
         item.Equipment is { } equipment && !item.IsSkin() && !equipment.equipment_slot.Contains(EnumUnitEquipmentSlot.MELEE_WEAPON);
 
-    /// <summary>What to touch next to put on something better: its cell, then the button in it.</summary>
+    /// <summary>What to touch next to put on something better: its cell, then the button in it, and for a weapon its slot.</summary>
     public Transform? FindBetterItem()
     {
         ShowChanges();
+        if (_state == EnumInventoryViewState.EQUIP_CONFLICT_ITEM)
+            return _equipment.FindSlotsFor(_owner.Equipment.FindSlotsFor(_itemForEquip))[0].View.Transform;
         return _inventory.GetShownItems().Find(cell => _owner.Inventory.IsBestItemForEquip(cell.Owner, _owner.Equipment))?.WayOn;
     }
 
