@@ -35,8 +35,11 @@ public static class ScriptNatives
     public static void ForgetAllBut(VM vm, ValList scripts)
     {
         var kept = Enumerable.Range(0, scripts.Count).Select(i => scripts[i].str).ToHashSet();
-        foreach (var module in vm.Modules.Where(module => !kept.Contains(module.name)))
-            vm.Renew(module);
+        foreach (var module in vm.Modules)
+            if (!kept.Remove(module.name))
+                vm.Renew(module);
+        if (kept.Count > 0)
+            throw new ArgumentException($"there is no script {string.Join(", ", kept)} that could remember anything");
     }
 
     public static bool ScriptIsEmpty(ConfQuill fn) => QuillExtensions.IsEmpty(fn);

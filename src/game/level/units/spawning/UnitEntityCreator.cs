@@ -79,8 +79,7 @@ public sealed class UnitEntityCreator : Component
         UnitParts.SetStates(weapon, proto.states);
         float scatter = owner.Get<ecs.Party>().type == EnumParty.PLAYER ? stats.aim_scatter : owner.Get<ecs.Unit>().GetClassStats().aim_scatter;
         weapon.Set(new ecs.Scatter { Min = scatter, Max = scatter });
-        if (!ConfQuillExtensions.IsEmpty(proto.script))         // a blade does nothing by itself
-            UnitParts.StartScript(proto.script, weapon);
+        UnitParts.StartScript(proto.script, weapon);
         return weapon;
     }
 

@@ -75,9 +75,11 @@ static class UnitParts
         state.owner = owner;
     }
 
-    /// <summary>Starts a script on an entity of its own, which ends with the script.</summary>
+    /// <summary>Starts a script on an entity of its own, which ends with the script. Whose record names none, a blade or a grenade, does nothing by itself.</summary>
     public static void StartScript(ConfQuill script, Entity self)
     {
+        if (ConfQuillExtensions.IsEmpty(script))
+            return;
         var fiber = script.Start(self.ToVal(G.VM));
         self.World!.NewEntity().Get<ecs.RunScript>().script = fiber;
     }
