@@ -91,6 +91,27 @@ public class ShootingTests
         Assert.InRange(seen, 1.8f, 3);
     }
 
+    /// <summary>It sounds like a shot at a wall, and the star for accuracy does not count it.</summary>
+    [Fact]
+    public void A_shot_that_does_nothing_to_somebody_is_no_hit()
+    {
+        using var driver = GameDriver.InFight("yard_2");
+        int Hits(bool isProof)
+        {
+            int left = Clip.Current, before = GameDriver.Unit.Get<ecs.UnitStats>().HitShots;
+            driver.Until("some shots", 10, () => Clip.Current < left - 3, () =>
+            {
+                GameDriver.Heal();
+                foreach (var enemy in GameDriver.Enemies)
+                    enemy.Get<ecs.Health>().IsImmortal = isProof;
+                driver.Fight();
+            });
+            return GameDriver.Unit.Get<ecs.UnitStats>().HitShots - before;
+        }
+        Assert.Equal(0, Hits(isProof: true));
+        Assert.NotEqual(0, Hits(isProof: false));
+    }
+
     [Fact]
     public void Whoever_has_reloaded_has_his_hands_free()
     {

@@ -1,4 +1,7 @@
+using Korvel.Autogen;
 using Korvel.Engine;
+using Korvel.Vosk.Bindings;
+using quill;
 
 namespace Korvel.Vosk.Tests;
 
@@ -60,5 +63,34 @@ public class SiegeTests
             GameDriver.Strike(enemy);
         driver.Wait(0.1f);
         Assert.False(IsCalled());
+    }
+
+    [Fact]
+    public void Nobody_is_told_to_hide_and_to_come_out_at_once()
+    {
+        using var driver = GameDriver.InFight("yard_2");
+        driver.Until("somebody has come to his post", 20, static () => GameDriver.Enemies.Exists(static e => GameDriver.State(e) == "cover"));
+        var enemy = GameDriver.Enemies.Find(static e => GameDriver.State(e) == "cover");
+        var vector = (IType)G.VM.types.ResolveNamedByPath("Vector3")!;
+        int red = 0, yellow = 0;
+        for (int attack = 0; attack < 4; attack++)
+        {
+            if (attack % 2 == 0)
+                Begin("laser.Aim", enemy.ToVal(G.VM), Val.NewFlt(G.VM, 0.6), Val.NewFlt(G.VM, 0.4));
+            else
+                Begin("turn.CallOut", Val.NewStr(G.VM, "Ground"), Val.NewObj(G.VM, GameDriver.Unit.Get<ecs.TRS>().pos, vector), Val.NewFlt(G.VM, 1));
+            for (float seconds = 0; seconds < 0.5f || attack == 3 && seconds < 4; seconds += driver.Pace)
+            {
+                GameDriver.Heal();
+                driver.Step();
+                bool isRed = Scenes.FindAll<GunLaser>().Count > 0, isYellow = Scenes.FindAll<WarningIndicator>().Exists(static sign => sign.IsWarning);
+                Assert.False(isRed && isYellow);
+                (red, yellow) = (red + (isRed ? 1 : 0), yellow + (isYellow ? 1 : 0));
+            }
+        }
+        Assert.True(red > 0 && yellow > 0, $"{red} {yellow}");
+
+        static void Begin(string function, params Val[] what) =>
+            GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = new ConfQuill { module = function.Split('.')[0], fn = function }.Start(what);
     }
 }
