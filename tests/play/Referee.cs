@@ -9,7 +9,7 @@ namespace Korvel.Vosk.Tests;
 
 /// <summary>
 /// Watches a fight for what no player should see: bodies that walk through walls or lose their way, shots at a visible enemy
-/// that do nothing, shots from somebody who cannot be seen.
+/// that do nothing, shots from somebody who cannot be seen, enemies who have nothing left to do.
 /// </summary>
 sealed class Referee
 {
@@ -72,6 +72,10 @@ sealed class Referee
         if (walk.Runs && !runs && walk.Length > Vector3.Distance(walk.From, at) + LongestDetour)
             Faults.Add($"{NameOf(unit)} ran {walk.Length:0} m from {walk.From:0.0} to {at:0.0}");
         (walk.At, walk.Runs) = (at, runs);
+        bool isLost = unit != GameDriver.Unit && unit.Get<ecs.State>() is { name: "fire", current_script_entity.IsAlive: false };
+        if (isLost && !walk.IsLost)
+            Faults.Add($"{NameOf(unit)} does nothing any more: the script of his state \"fire\" has ended without another state");
+        walk.IsLost = isLost;
         bool looksOn = !GameDriver.Sees("PointAimWindow");       // the view has left him for a while
         bool isUnseen = unit != GameDriver.Unit && !looksOn && unit.Has<ecs.IsAimTag>() && GameDriver.State(GameDriver.Unit) is "cover" or "fire" && GameDriver.Look(unit) == null && !IsBehindWhatMoves(unit);
         float before = walk.Unseen;
@@ -144,6 +148,6 @@ sealed class Referee
     {
         public Vector3 From, At;
         public float Length, Unseen;
-        public bool Runs;
+        public bool Runs, IsLost;
     }
 }

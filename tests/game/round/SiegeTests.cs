@@ -78,7 +78,7 @@ public class SiegeTests
             if (attack % 2 == 0)
                 Begin("laser.Aim", enemy.ToVal(G.VM), Val.NewFlt(G.VM, 0.6), Val.NewFlt(G.VM, 0.4));
             else
-                Begin("turn.CallOut", Val.NewStr(G.VM, "Ground"), Val.NewObj(G.VM, GameDriver.Unit.Get<ecs.TRS>().pos, vector), Val.NewFlt(G.VM, 1));
+                Begin("turn.CallOut", Val.NewStr(G.VM, "Objects/Warnings/Ground"), Val.NewObj(G.VM, GameDriver.Unit.Get<ecs.TRS>().pos, vector), Val.NewFlt(G.VM, 1));
             for (float seconds = 0; seconds < 0.5f || attack == 3 && seconds < 4; seconds += driver.Pace)
             {
                 GameDriver.Heal();
