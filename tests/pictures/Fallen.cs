@@ -89,7 +89,7 @@ sealed class Fallen(int level, int seed, Vector2 screen, bool hasPictures, bool 
         else if (_time > Standing && States.Contains(state) && _done.Add(Case(cover, state)))
         {
             (_now, _time) = (Case(cover, state), 0);
-            new ConfQuill { module = "second_life", fn = "second_life.Begin" }.Execute().Release();        // as if he had not fallen before
+            G.VM.Renew(G.VM.Modules.First(static script => script.name == "second_life"));                 // as if he had not fallen before
             unit.Get<ecs.Health>().IsImmortal = false;
             var from = GameDriver.Enemies.FirstOrDefault();
             Hit(unit, from.IsAlive ? (unit.Get<ecs.TRS>().pos - from.Get<ecs.TRS>().pos).Normalized() : -model.Transform.Forward);
