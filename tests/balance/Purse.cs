@@ -101,7 +101,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
         // What he has can be improved as well.
         static bool IsWanted(ConfMarketOffer offer)
         {
-            var item = new MarketOffer(offer).Sold;
+            var item = LootSpawn.Create(offer.offer);
             return !Owns(offer) && Worth(item) > Worth(G.Character.Equipment.FindSlot(item.Equipment!.equipment_slot[0])!.Item);
         }
     }
@@ -150,7 +150,7 @@ sealed class Purse(Buyer buyer = Buyer.Sensible, int seed = 0)
 
     void Buy(ConfMarketOffer offer)
     {
-        var item = new MarketOffer(offer).Sold;
+        var item = LootSpawn.Create(offer.offer);
         if (!Pay(offer.price.amount, 0))
             return;
         Inventory.AddItem(item);

@@ -27,6 +27,11 @@ public static partial class StatsHelper
     /// <summary>What a piece of clothing adds to the health of who wears it, before its affixes.</summary>
     public static float GetOutfitHealth(Item item) => item.OutfitEquipment?.level_stats.AtLevel(item.GetEffectiveLevel())?.hp ?? 0;
 
+    /// <summary>What a bonus is to whoever has it: what takes a tenth less time is done a ninth more often.</summary>
+    public static float GetGain(ConfModifier bonus) =>
+        bonus.type is EnumModifier.SHOOT_ACCELERATION or EnumModifier.RELOAD_ACCELERATION or EnumModifier.ABILITY_RELOAD_ACCELERATION
+            ? bonus.value / (1 - bonus.value) : bonus.value;
+
     /// <summary>What an item gives to the player: damage in a second, or health.</summary>
     public static int GetBenefit(Item item) => item.Weapon != null ? GetPlayerWeaponDps(item, G.Character)
         : (int)(GetOutfitHealth(item) + item.TryGetAffixValue(EnumModifier.HP_BOOST));

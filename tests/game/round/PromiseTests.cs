@@ -9,7 +9,7 @@ using quill;
 
 namespace Korvel.Vosk.Tests;
 
-/// <summary>Whatever number a window shows of a thing, the fight keeps, as long as nothing else that is worn helps: for all things of all grades.</summary>
+/// <summary>Whatever number a window shows of a thing, the fight keeps: for all things of all grades.</summary>
 public class PromiseTests
 {
     static readonly string[] Helpful = ["tough", "deft", "keen", "roomy", "brisk"];
@@ -33,6 +33,12 @@ public class PromiseTests
             item.SetAffixes([.. Helpful.Select(name => new AffixInfo(G.Configs.Get<ConfAffix>("@affixes/" + name).id, grade, 0))]);
         item.SetCraftLevel(craft);
         return item;
+    }
+
+    static void ImproveAllKinds(uint level)
+    {
+        foreach (uint table in G.Configs.Get<ConfGameUpgrades>("@game_upgrades").all)
+            Save.Upgrades.SetLevel(table, level);
     }
 
     /// <summary>The rows of the window for an item, by their terms; the first line as "Main".</summary>
@@ -79,13 +85,21 @@ public class PromiseTests
         var faults = new List<string>();
         int cases = 0;
         var spot = new SceneObject("Spot").Transform;
-        foreach (var weapon in All<ProtoWeapon>())
-            foreach (var item in Kinds(weapon))
-            {
-                Worn.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2).ForEach(static slot => slot.Reset());
-                Worn.EquipInSlot(item, weapon.equipment_slot[0]);
-                Check(item);
-            }
+        var clothes = Make(G.Configs.Get<ProtoEquipment>("@outfits/gloves/tier_1"), EnumItemQuality.RARE, 0, isSpecial: true);
+        foreach (uint improved in (uint[])[0, 3, 7])
+        {
+            ImproveAllKinds(improved);
+            foreach (var weapon in All<ProtoWeapon>())
+                foreach (var item in Kinds(weapon))
+                {
+                    if (cases % 2 == 0)
+                        Worn.EquipInSlot(clothes, EnumUnitEquipmentSlot.GLOVES);
+                    else
+                        Worn.FindSlot(EnumUnitEquipmentSlot.GLOVES)!.Reset();
+                    Worn.EquipInSlot(item, weapon.equipment_slot[0]);
+                    Check(item);
+                }
+        }
         foreach (var piece in All<ProtoOutfitEquipment>())
             foreach (var item in Kinds(piece))
             {
@@ -122,8 +136,8 @@ public class PromiseTests
                     var next = item;
                     next.SetCraftLevel(item.CraftLevel + 1);
                     float[] then = Numbers(Shown(next)["Main"]);
-                    Expect(item, "least damage after the next improvement", then[0], damage[2], 1);
-                    Expect(item, "greatest damage after the next improvement", then[1], damage[3], 1);
+                    Expect(item, "least damage after the next improvement", then[0], damage[2]);
+                    Expect(item, "greatest damage after the next improvement", then[1], damage[3]);
                 }
                 weapon.Destroy();
             }
@@ -248,17 +262,16 @@ public class PromiseTests
             Assert.True(StatsHelper.GetMagazineTotal(magazine, least) > magazine);
     }
 
-    /// <summary>Of a weapon that fires in rows power counts each bullet as a shot, and so does its window.</summary>
     [Fact]
     public void A_magazine_after_the_other_does_the_damage_a_second_that_was_promised()
     {
         using var driver = new GameDriver();
         Assert.True(driver.Begin(1));
         driver.Until("he is armed", 10, static () => GameDriver.State(GameDriver.Unit) == "cover");
+        ImproveAllKinds(7);
         var player = GameDriver.Unit;
         var faults = new List<string>();
-        foreach (var proto in All<ProtoWeapon>().Where(static proto =>
-            proto.shoot_type == EnumWeaponShootType.ALWAYS && proto.shootType != EnumShootType.IN_A_ROW && proto.strid.EndsWith("tier_1", StringComparison.Ordinal)))
+        foreach (var proto in All<ProtoWeapon>().Where(static proto => proto.shoot_type == EnumWeaponShootType.ALWAYS && proto.strid.EndsWith("tier_1", StringComparison.Ordinal)))
         {
             var item = new Item(proto.id, 1);
             Worn.EquipInSlot(item, proto.equipment_slot[0]);
@@ -271,7 +284,8 @@ public class PromiseTests
             fired = 0;
             Reload();
             float damage = (StatsHelper.GetShotDamageMin(weapon) + StatsHelper.GetShotDamageMax(weapon)) / 2 * (1 + StatsHelper.GetShotCritChanceTotal(weapon) * StatsHelper.GetMultiplierDamageCritTotal(weapon));
-            float real = fired * proto.tech_stats.shot_bullet * damage / (float)(Clock.Time - began);
+            float bullets = proto.shootType == EnumShootType.IN_A_ROW ? 1 : proto.tech_stats.shot_bullet;
+            float real = fired * bullets * damage / (float)(Clock.Time - began);
             if (MathF.Abs(real / Number(shown["dps"]) - 1) > 0.04f)
                 faults.Add($"{proto.strid}: {real} damage a second, shown {shown["dps"]}");
 

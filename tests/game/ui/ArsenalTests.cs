@@ -301,7 +301,7 @@ public sealed class ArsenalTests : WindowTests
             uint price = window.CurrentItem.GetSellCost();
             uint kind = window.CurrentItem.ProtoId;
             long before = Owned.GetTotalAmount(kind);
-            bool isLast = kind == IdOf("@weapons/revolver/tier_1");                 // it is won once, and all others can be had again
+            bool isLast = kind == IdOf("@weapons/revolver/tier_1") || kind == IdOf("@weapons/pistol/tier_1");     // all others can be had again
             Assert.True(_stage.Tap(window, "Card/Sell"));
             bool isAsked = UI.IsShowed<SimpleConfirmationWindow>();
             Assert.Equal(isLast, isAsked);

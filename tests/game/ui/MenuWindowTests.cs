@@ -80,7 +80,7 @@ public sealed class MenuWindowTests : WindowTests
         var menu = ShowMenu();
         Assert.Equal("1. NORDKAI YARD", TextOf(menu, Page + "Title"));
         Assert.Equal("2 / 7", TextOf(menu, Page + "Stars/View/Way/Count"));
-        Assert.Equal("1 - NORDKAI YARD", TextOf(menu, Page + "Card/Title"));
+        Assert.Equal("2 - NORDKAI YARD", TextOf(menu, Page + "Card/Title"));
         Assert.True(IsSeen(menu, Map + "Level1/Number"));
         Assert.True(IsSeen(menu, Map + "Level1/Stars/Two"));
         Assert.False(IsSeen(menu, Map + "Level1/Stars/Three"));
@@ -99,7 +99,7 @@ public sealed class MenuWindowTests : WindowTests
             int number = WorldNavigator.GetLocationSequenceNumber(conf.id);
             string map = Page + $"Map/{conf.map_path.Split('/')[^1]}(Clone)/";
             Assert.StartsWith($"{number}. ", TextOf(menu, Page + "Title"));
-            Assert.StartsWith($"{conf.start_level_index + (number == 1 ? 1 : 0)} - ", TextOf(menu, Page + "Card/Title"));
+            Assert.StartsWith($"{conf.start_level_index + (number == 1 ? 2 : 1)} - ", TextOf(menu, Page + "Card/Title"));
             Assert.True(IsSeen(menu, map + "Next"));
 
             var location = Save.Progress.EnsureLocation(conf.id);
@@ -109,7 +109,7 @@ public sealed class MenuWindowTests : WindowTests
         }
         menu.GetLevelSection()!.Init();
         _stage.Run(0.1f);
-        Assert.Equal($"{WorldNavigator.Levels.Count - 1} - HAVRIK DEEP", TextOf(menu, Page + "Card/Title"));
+        Assert.Equal($"{WorldNavigator.Levels.Count} - HAVRIK DEEP", TextOf(menu, Page + "Card/Title"));
         Assert.False(IsSeen(menu, Page + $"Map/{WorldNavigator.Locations[^1].map_path.Split('/')[^1]}(Clone)/Next"));
     }
 
@@ -126,7 +126,7 @@ public sealed class MenuWindowTests : WindowTests
         Save.Progress.Load(data);
 
         var menu = ShowMenu();
-        Assert.StartsWith("5 - ", TextOf(menu, Page + "Card/Title"));
+        Assert.StartsWith("6 - ", TextOf(menu, Page + "Card/Title"));
         Assert.Equal("LEVEL 6", TextOf(menu, Map + "Next/Text"));
         Assert.Equal((true, false), (IsSeen(menu, Map + "Level4/Number"), IsSeen(menu, Map + "Level4/Stars")));
         Assert.True(menu.Transform.Find(Map + "Level4")!.GetComponent<Button>()!.CanBePressed);

@@ -31,7 +31,7 @@ public sealed class ItemCharacteristicsInfoView : Component
         _abilitiesInfo.Clear();
     }
 
-    /// <summary>What the item itself does, and what its next improvement adds. What else is worn counts in the sums beside the character.</summary>
+    /// <summary>What the player would have of it in a fight, and what after the next improvement.</summary>
     public static string GetMainCharacteristic(Item item)
     {
         var next = item;
@@ -40,14 +40,16 @@ public sealed class ItemCharacteristicsInfoView : Component
             return $"{Localization.Translate("Health")}: {Gain(StatsHelper.GetOutfitHealth(item), StatsHelper.GetOutfitHealth(next))}";
         if (item.Weapon == null)
             return "";
-        var (now, then) = (StatsHelper.GetWeaponFigures(item, isImproved: false), StatsHelper.GetWeaponFigures(next, isImproved: false));
+        var (now, then) = (StatsHelper.GetWeaponFigures(item, G.Character.Equipment), StatsHelper.GetWeaponFigures(next, G.Character.Equipment));
         return $"{Localization.Translate("Damage")}: {Gain(now.DamageMin, then.DamageMin)} - {Gain(now.DamageMax, then.DamageMax)}";
 
-        string Gain(float now, float then) => item.IsMaxCraftLevel() ? $"{RoundUp(now)}" : $"{RoundUp(now)} {UiText.Colored("good", $"+ {RoundUp(then - now)}")}";
+        // The difference of the two numbers that are read, one after the other.
+        string Gain(float now, float then) => item.IsMaxCraftLevel() ? $"{RoundUp(now)}"
+            : $"{RoundUp(now)} {UiText.Colored("good", $"+ {RoundUp(then) - RoundUp(now)}")}";
     }
 
     /// <summary>Fifteen percent are no sixteen because a float holds a little more.</summary>
-    internal static int RoundUp(float value) => (int)MathF.Ceiling(value - 0.001f);
+    static int RoundUp(float value) => (int)MathF.Ceiling(value - 0.001f);
 }
 
 public class CharacteristicInfoBlock : Component
@@ -69,8 +71,8 @@ public sealed class AdditionalInfoBlock : LayoutElementKeeper<CharacteristicInfo
 {
     public override CharacteristicInfoBlock AddElement(Item data)
     {
-        var figures = StatsHelper.GetWeaponFigures(data, isImproved: false);
-        Add("dps", StatsHelper.GetPlayerWeaponDps(data));
+        var figures = StatsHelper.GetWeaponFigures(data, G.Character.Equipment);
+        Add("dps", (int)figures.Dps);
         Add("Speed", figures.ShotDuration, "0.##");
         Add("BulletsPerShot", figures.Bullets);
         Add("Magazine", figures.Magazine);
@@ -95,8 +97,8 @@ public sealed class AffixesInfoBlock : LayoutElementKeeper<CharacteristicInfoBlo
     public override CharacteristicInfoBlock AddElement(AffixInfo data)
     {
         var row = AddElement();
-        float value = data.GetAffixModifier().value * (data.Conf!.value_type == EnumValueType.MULTIPLIER ? 100 : 1);
-        row.Init("AffixDescription/" + data.Conf.description, $"{ItemCharacteristicsInfoView.RoundUp(value)}");
+        float value = StatsHelper.GetGain(data.GetAffixModifier()) * (data.Conf!.value_type == EnumValueType.MULTIPLIER ? 100 : 1);
+        row.Init("AffixDescription/" + data.Conf.description, $"{MathF.Round(value)}");
         return row;
     }
 }

@@ -77,8 +77,9 @@ public sealed class MarketOffer(ConfMarketOffer config) : MarketSectionItem
 
     public ProtoEquipment Proto => G.Configs.Get<ProtoEquipment>(config.offer.proto_id);
 
-    /// <summary>What is worn does not lie in the inventory, and another one can be had.</summary>
-    public bool IsOwned => Inventory.GetTotalAmount(config.offer.proto_id) > 0;
+    /// <summary>What is worn does not lie in the inventory, and can be bought again as long as it has a price.</summary>
+    public bool IsOwned => Inventory.GetTotalAmount(config.offer.proto_id) > 0
+        || config.price.amount == 0 && G.Character.Equipment.Slots.Exists(slot => slot.Item.ProtoId == config.offer.proto_id);
 
     /// <summary>Something of its kind, not necessarily this.</summary>
     public bool IsEquipped => G.Character.Equipment.FindSlots(Proto.equipment_slot).Exists(slot => slot.Occupied);

@@ -33,7 +33,7 @@ public sealed class LevelInfoSection : Component
         var level = G.Configs.Get<ConfLevel>(id != 0 ? id : location.GetLastCompletedLevel());
         int index = WorldNavigator.Levels.IndexOf(level);
 
-        _title.Text = $"{index} - {Localization.Translate(conf.name).InCapitals()}";
+        _title.Text = $"{index + 1} - {Localization.Translate(conf.name).InCapitals()}";
         LevelInfoWindow.ShowPower(_playerPower, _requiredPower, level);
         _map.OrNull()?.Init();
         _locationProgress.Init(location.BossConf?.icon, LevelInfoView.CreateFillerData(location), index - (int)conf.start_level_index);
