@@ -148,6 +148,7 @@ public class FaultTests
         ("configs/lonely.yaml", "{class: ConfSpecialOperation, id: 125, coins: 1, require_level: states.Opened, script: states.Fire, scene: Levels/Hill, name: Jump}", "1 @lonely has no card in templates/UI/Pages/Operations.yaml, so nobody can play it"),
         ("configs/club.yaml", "class: ProtoWeapon\nid: 123\nprefab: Body", "3 Body is no weapon: it lacks what \"use: Weapons/Weapon\" brings"),
         ("configs/worn.yaml", "{class: ProtoWeapon, id: 124, script: weapon.Player, name: Jump/Rule, icon: UI/Icons/face, prefab: Gun, type: BOW, shoot_sfx: storm, equipment_slot: [WEAPON_1], upgrade_resource: \"@blunt/coin\",\ntech_stats: {shot_duration: 1, duration_reload: 1, shot_bullet: 1, magazine: 1},\nlevel_stats: [{damage_max: 23}, {damage_max: 2.5}]}", "3 damage_max is 2.5, but has to be 23 or more, as the row before has it"),
+        ("configs/idle.yaml", "- {strid: who, class: ProtoCharacter, default_equip: [\"@idle/gun\"]}\n- {strid: gun, class: ProtoWeapon, id: 138, level_stats: [{damage_max: 5}]}", "2 this hurts nobody: no script strikes with @idle/gun"),
         ("configs/stuck.yaml", "class: ProtoUnit\nid: 120\nstates: [{name: dead, script: states.Fire}]", "3 states.Fire sends @stuck into the state \"fire\", which he lacks"),
         ("configs/nowhere.yaml", "class: ConfMarketOffer\noffer: {proto_id: \"@pocket\", amount: 1}\ntype: DEFAULT", "1 nobody can come by it: it has no price, and no level brings it"),
         ("configs/late.yaml", "class: ConfLevelReward\nitem: \"@hat\"\nprogress_per_level: 0.25", "3 level 4 would bring the last part, and there are 2"),
@@ -177,7 +178,8 @@ public class FaultTests
         ("texts/yy/letters.txt", "Four = \u0142", "1 '?' would stand for \"\u0142\"; Font.Letters in src/engine/canvas has the letters that are drawn"),
         ("texts/yy/empty.txt", "Six =", "1 Six says nothing"),
         ("texts/yy/filled.txt", "Seven = {CUONT}", "1 nothing ever fills in {CUONT}; did you mean \"COUNT\"?"),
-        ("texts/yy/record.txt", "Ten = {@blunt/coin.max} of {@blunt/coin.most}", "1 nothing ever fills in {@blunt/coin.most}"),
+        ("texts/yy/record.txt", "Ten = {@blunt/coin.id} of {@blunt/coin.most}", "1 nothing ever fills in {@blunt/coin.most}"),
+        ("texts/yy/left_out.txt", "Ten = {@blunt/coin.max}", "1 nothing ever fills in {@blunt/coin.max}"),
         ("texts/yy/values.txt", "Jump = {COUNT}", "1 Jump has {COUNT} to fill in, and in en nothing"),
 
         ("templates/flat.yaml", "children:\n- {name: Thin, rect: {size: [9, 0]}, components: [Button, Panel: {IsTarget: true}]}", "2 nobody can press the button \"Thin\": it has no size"),

@@ -274,7 +274,7 @@ public class SaveTests
             var location = saved.progress.locations[0];
             saved.progress.locations = [location with { id = ModelHost.Location, boss_index = 1, levels = [location.levels[0] with { id = ModelHost.Level + 5 }, new() { id = ModelHost.Level + 4 }] }];
             (saved.battle_pass_progress, saved.battle_pass_last) = (Season(saved.battle_pass_progress, 6), Season(saved.battle_pass_last, 7));
-            saved.lmemory.Add(new() { id = PVar.REWARDED_PROFILE_LEVEL.n, num = 1, str = "" });
+            saved.lmemory = [.. saved.lmemory.DistinctBy(static variable => variable.id), new() { id = PVar.REWARDED_PROFILE_LEVEL.n, num = 1, str = "" }];
             saved.items = [ItemOf(1, ModelHost.Rifle, EnumItemList.INVENTORY), ItemOf(0, ModelHost.Body, EnumItemList.EQUIP), ItemOf(1, ModelHost.Pistol, EnumItemList.EQUIP)];
             var before = new DataGame();
             saved.CloneTo(ref before);

@@ -64,9 +64,9 @@ public sealed partial class DesignData
     /// <summary>Whether every file could be read, so that nothing is missing only for that.</summary>
     internal bool IsWhole => _broken.Count == 0;
 
-    /// <summary>Whether a text can say it: "@abilities/medkit.level_stats.heal".</summary>
+    /// <summary>Whether a text can say it: "@abilities/medkit.level_stats.heal". What a record leaves out is 0, and says nothing.</summary>
     internal bool HasNumber(string name) =>
-        name.Split('.') is [var record, .. var fields] && (IsBroken(record) || AutogenBundle.FindNumber(_byName.GetValueOrDefault(record)?.Record, string.Join('.', fields)) != null);
+        name.Split('.') is [var record, .. var fields] && (IsBroken(record) || AutogenBundle.FindNumber(_byName.GetValueOrDefault(record)?.Record, string.Join('.', fields)) is not (null or 0));
 
     /// <summary>Returns the class of a record, or null when there is no such record.</summary>
     public Type? ClassOf(string name) => _byName.GetValueOrDefault(name)?.Type.Type;
