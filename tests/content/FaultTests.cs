@@ -179,7 +179,7 @@ public class FaultTests
         ("texts/yy/empty.txt", "Six =", "1 Six says nothing"),
         ("texts/yy/filled.txt", "Seven = {CUONT}", "1 nothing ever fills in {CUONT}; did you mean \"COUNT\"?"),
         ("texts/yy/record.txt", "Ten = {@blunt/coin.id} of {@blunt/coin.most}", "1 nothing ever fills in {@blunt/coin.most}"),
-        ("texts/yy/left_out.txt", "Ten = {@blunt/coin.max}", "1 nothing ever fills in {@blunt/coin.max}"),
+        ("texts/yy/left_out.txt", "Eleven = {@blunt/coin.max}", "1 nothing ever fills in {@blunt/coin.max}"),
         ("texts/yy/values.txt", "Jump = {COUNT}", "1 Jump has {COUNT} to fill in, and in en nothing"),
 
         ("templates/flat.yaml", "children:\n- {name: Thin, rect: {size: [9, 0]}, components: [Button, Panel: {IsTarget: true}]}", "2 nobody can press the button \"Thin\": it has no size"),
