@@ -24,10 +24,10 @@ static class Counterparts
                     && !unit.states.Exists(state => state.name == text.Text)) is { Text: not null } lacking)
                 data.Fault(entry, "states", $"{lacking.Within} sends {entry.Name} into the state \"{lacking.Text}\", which he lacks");
 
-        // What hurts the player without a script of its own is named by whoever strikes with it, or is in his hand as damage.Of asks.
-        foreach (var character in data.All<ProtoCharacter>().Select(character => character.default_equip.Select(data.Find).OfType<DesignData.Entry>().ToList()))
-            if (character.Find(part => part.Record is ProtoWeapon { script.fn.Length: 0 } weapon && weapon.level_stats.Exists(static row => row.damage_max > 0) && !texts.Contains(part.Name)) is { } idle
-                && !scripts.Reaches(character.Select(static part => part.Record).OfType<ProtoUnit>().SelectMany(static unit => unit.states).Select(static state => state.script.fn), "damage.Of"))
+        // A weapon that does not fire by a script of its own hurts whom the script of its holder strikes: by its name, or as damage.Of has it.
+        foreach (var parts in data.All<ProtoCharacter>().Select(character => character.default_equip.Select(data.Find).OfType<DesignData.Entry>().ToList()))
+            if (parts.Find(part => part.Record is ProtoWeapon { script.fn.Length: 0, level_stats: [{ damage_max: > 0 }, ..] } && !texts.Contains(part.Name)) is { } idle
+                && !scripts.Reaches(parts.Select(static part => part.Record).OfType<ProtoUnit>().SelectMany(static unit => unit.states).Select(static state => state.script.fn), "damage.Of"))
                 data.Fault(idle, "level_stats", $"this hurts nobody: no script strikes with {idle.Name}");
 
         foreach (var entry in data.Entries.Where(entry => entry.Record is ConfBooster && !texts.Contains(entry.Name)))
