@@ -64,13 +64,13 @@ public sealed class JoystickInputSystem : EntitySystem
     }
 }
 
-/// <summary>Nothing yet: scripts say where an agent goes.</summary>
+/// <summary>Does nothing: scripts say where an agent goes.</summary>
 public sealed class NavAgentMovementSystem : EntitySystem
 {
     public override void Run() { }
 }
 
-/// <summary>Nothing yet: scripts say where a unit aims.</summary>
+/// <summary>Does nothing: scripts say where a unit aims.</summary>
 public sealed class UnitAimSystem : EntitySystem
 {
     public override void Run() { }
