@@ -12,8 +12,11 @@ sealed unsafe class Mouse
     readonly HiddenArrow _arrow = new();
     Vector2 _told;
 
-    /// <summary>Where the arrow went, as a part of the window: it may have another size when the arrow comes back.</summary>
-    Vector2 _hiddenAt;
+    /// <summary>
+    /// Where the arrow was pressed and comes back to, as a part of the window: that may have another size by then. When the arrow is hidden,
+    /// a quick hand has gone on, and with each aim it would come nearer to the edge.
+    /// </summary>
+    Vector2 _pressedAt;
 
     /// <summary>While the arrow is hidden: where the window lay in the frame before, its size, and that of its picture.</summary>
     (Vector2 Corner, Vector2 Size, Vector2 Screen)? _lay;
@@ -71,6 +74,8 @@ sealed unsafe class Mouse
         if (change is { } button)
         {
             _told = ToPixel(_held != null ? position : _arrow.PlaceOf(button.Position));
+            if (button.IsDown && !_isHidden)
+                _pressedAt = button.Position / Window;
             if (button.IsDown)
                 pointer.Press(_told);
             else
@@ -120,7 +125,6 @@ sealed unsafe class Mouse
             Raylib.ShowCursor();
         if (hides)
         {
-            _hiddenAt = Raylib.GetMousePosition() / Window;
             KeepInReach();
             return;
         }
@@ -134,7 +138,6 @@ sealed unsafe class Mouse
         if (holds)
         {
             var position = Raylib.GetMousePosition();
-            _hiddenAt = position / Window;
             Raylib.DisableCursor();
             _held = position - Raylib.GetMousePosition();
             return;
@@ -146,7 +149,7 @@ sealed unsafe class Mouse
 
     void ComeBack()
     {
-        var back = _hiddenAt * Window;
+        var back = _pressedAt * Window;
         Raylib.SetMousePosition((int)MathF.Round(back.X), (int)MathF.Round(back.Y));
     }
 
