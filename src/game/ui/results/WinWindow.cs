@@ -16,7 +16,7 @@ public sealed class WinWindow : ParameterlessWindow
     const float Third = 1.26f;
     const float ShakeBy = 6, ShakeSeconds = 0.2f, FlashSeconds = 0.35f, FlashSize = 2.2f;
 
-    /// <summary>How much faster the window counts while a finger is down.</summary>
+    /// <summary>How much faster the window counts while a finger is down that has come down here; the one of the last shot may still be.</summary>
     const float Hurry = 4;
 
     /// <summary>Lies under the fanfare and goes on for as long as the window is open.</summary>
@@ -154,7 +154,7 @@ public sealed class WinWindow : ParameterlessWindow
         if (!_isAppearing)
             return;
         bool isCovered = UI.GetCovers(this).Any();
-        SetHurry(Pointer.Current.IsDown && !isCovered);
+        SetHurry(Pointer.Current.IsDown && (_isHurried || Pointer.Current.WentDown) && !isCovered);
         _calm = isCovered || !_areStarsCounted ? 0 : _calm + Clock.DeltaTime;
         if (_calm >= Calm && _exits.Length > 0)
             ShowExits();
