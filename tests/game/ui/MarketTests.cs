@@ -96,7 +96,7 @@ public sealed class MarketTests : WindowTests
     [Fact]
     public void A_mark_leads_to_what_lies_in_the_bag()
     {
-        Assert.False(IsSeen(_menu, Page + "Tabs/All/Tab2/Dot"));
+        Assert.Equal((false, false), (IsSeen(_menu, "Menu/Market/Notify"), IsSeen(_menu, Page + "Tabs/All/Tab0/Dot")));     // the pistol is worn
         Owned.AddItem(LootSpawn.Create(Helmet, 1));
         _stage.Tap(_menu, Page + "Tabs/All/Tab2");
         _stage.Run(2);

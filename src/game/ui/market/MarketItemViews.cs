@@ -96,8 +96,9 @@ public sealed class MarketOfferView : MarketItemView
 
     public override bool IsNewItem()
     {
-        _dot.SetActive(Offer.IsOwned);
-        return Offer.IsOwned;
+        bool isInBag = G.Character.Inventory.GetTotalAmount(Offer.Config.offer.proto_id) > 0;
+        _dot.SetActive(isInBag);
+        return isInBag;
     }
 
     /// <summary>Shakes the price: there is too little money.</summary>
