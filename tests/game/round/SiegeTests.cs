@@ -89,8 +89,23 @@ public class SiegeTests
             }
         }
         Assert.True(red > 0 && yellow > 0, $"{red} {yellow}");
-
-        static void Begin(string function, params Val[] what) =>
-            GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = new ConfQuill { module = function.Split('.')[0], fn = function }.Start(what);
     }
+
+    [Fact]
+    public void A_grenade_hurts_although_whoever_threw_it_has_gone()
+    {
+        using var driver = GameDriver.InFight("yard_2");
+        GameDriver.Heal();
+        var thrower = GameDriver.Level.NewEntity();
+        thrower.Get<ecs.TRS>();
+        var gone = thrower.ToVal(G.VM);
+        thrower.Destroy();
+        Begin("damage.StrikePlayer", gone, Val.NewStr(G.VM, "@weapons/grenadier"), Val.NewFlt(G.VM, 0.25));
+        driver.Step();
+        driver.Step();
+        Assert.InRange(GameDriver.Unit.Get<ecs.Health>().Normalize, 0.5f, 0.9f);
+    }
+
+    static void Begin(string function, params Val[] what) =>
+        GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = new ConfQuill { module = function.Split('.')[0], fn = function }.Start(what);
 }
