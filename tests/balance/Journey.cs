@@ -12,7 +12,7 @@ static class Journey
     /// <summary>How one gets past each window, in this order.</summary>
     public static readonly (string Window, string Path)[] Ways =
     [
-        ("ChestsOpenWindow", "Claim"), ("ChestsOpenWindow", "Next"), ("UnlockWeaponWindow", "Buttons/Take"), ("UnlockWeaponWindow", "Buttons/Later"), ("UnlockFeaturesWindow", "Close"),
+        ("ChestsOpenWindow", "Claim"), ("ChestsOpenWindow", "Next"), ("UnlockWeaponWindow", "Buttons/Take"), ("UnlockFeaturesWindow", "Close"),
         ("BossDescriptionWindow", "Take"), ("BossDescriptionWindow", "Card/Close"), ("ProfileUpWindow", "Take"), ("RateUsWindow", "Card/Close"),
         ("CampaignEndWindow", "Close"), ("WinWindow", "Map"), ("WinWindow", "Customize"), ("LoseWindow", "Ways/Map"), ("EnergyAddWindow", "Card/Close"),
     ];

@@ -104,7 +104,7 @@ sealed class GameWindows(Host host)
         ["WinWindow"] = Won,
         ["LoseWindow"] = Lost,
         ["WinOfLevelTwo"] = new(static game => { game.End(win: true, level: 1); game.Run(7); }, static () => Press("ProfileUpWindow", "Take")),
-        ["Promotion"] = new(static game => { game.End(win: true, level: 3); GainLevel(); game.Run(9); }, static () => Press("UnlockWeaponWindow", "Buttons/Later")),
+        ["Promotion"] = new(static game => { game.End(win: true, level: 3); GainLevel(); game.Run(9); }, static () => Press("UnlockWeaponWindow", "Buttons/Take")),
         ["BossLeaves"] = new(static game => { game.End(win: true, level: 5); game.Run(9); }),
         ["LossToTheStacker"] = new(static game => game.End(win: false, level: 5)),
         ["LossOfLevelEleven"] = new(static game => game.End(win: false, level: 10)),

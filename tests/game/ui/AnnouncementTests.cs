@@ -137,24 +137,6 @@ public sealed class AnnouncementTests : WindowTests
         Assert.False(UI.IsShowed<UnlockWeaponWindow>());
     }
 
-    [Theory]
-    [InlineData("@weapons/shotgun/tier_1", true)]
-    [InlineData("@weapons/pistol/tier_1", false)]
-    public void A_better_weapon_can_be_put_on_before_the_next_level_begins(string name, bool isBetter)
-    {
-        WindowStage.BeginCampaign();
-        uint id = G.Configs.Get<ProtoWeapon>(name).id;
-        var won = new Item(id, 1) { Level = isBetter ? 1u : 0 };
-        G.Character.Inventory.AddItem(won);
-        var window = UI.GetOrCreate<UnlockWeaponWindow>();
-        window.ShowAppear(0.5f, 1, won);
-        _stage.Run(2);
-        Assert.Equal(isBetter, IsSeen(window, "Buttons/Equip"));
-        Assert.True(_stage.Tap(window, isBetter ? "Buttons/Equip" : "Buttons/Take"));
-        Assert.Equal(id, G.Character.Equipment.GetSlotItem(EnumUnitEquipmentSlot.WEAPON_1).ProtoId);
-        Assert.Equal(["UnlockWeaponWindow_Close"], _stage.TakeEvents());
-    }
-
     [Fact]
     public void A_new_feature_is_announced_until_the_player_goes_on()
     {

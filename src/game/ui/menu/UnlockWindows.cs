@@ -25,23 +25,19 @@ public sealed class UnlockFeaturesWindow : ParameterlessWindow, INews
     }
 }
 
-/// <summary>
-/// How near a weapon is. It goes by itself, unless the weapon is there: then the player takes it, and may put on a better one at once,
-/// since the next level may begin behind this window.
-/// </summary>
+/// <summary>How near a weapon is. It goes by itself, unless the weapon is there: then the player takes it.</summary>
 [ScriptType]
 public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
 {
     const float Fade = 0.3f, Fill = 0.5f, Rest = 1.5f;
 
-    [Authored] Button _claimButton = null!, _equipButton = null!, _laterButton = null!;
+    [Authored] Button _claimButton = null!;
     [Authored] RewardItemWithProgressView _rewardItemWithProgressView = null!;
     [Authored] Label _headerProgress = null!, _unlockedWeaponHeader = null!, _lockedWeaponHeader = null!;
     [Authored] Label _name = null!;
     [Authored] CanvasGroup _buttons = null!;
 
     Sequence? _appearance;
-    Item _item;
 
     /// <summary>Only a part of the weapon: there is nothing to be decided, and a touch goes on once the part can be seen.</summary>
     bool _isPart;
@@ -53,7 +49,6 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
     {
         _isPart = false;
         _appearance?.Tween.Kill();
-        _item = item;
         _rewardItemWithProgressView.SetReward(item, prev_progress);
         string name = Localization.Translate(item.Equipment?.name ?? "");
         bool isColored = item.Color != EnumColorMarkType.NONE;          // he may have the same in no color
@@ -88,33 +83,16 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
         CloseAndTell();
     }
 
-    /// <summary>Then it is his, to put on at once or to take.</summary>
     void Offer() =>
         _appearance!.Call(() =>
         {
             _lockedWeaponHeader.Object.SetActive(false);
             _unlockedWeaponHeader.Object.SetActive(true);
             _buttons.Object.SetActive(true);
-            bool isBetter = G.Character.Inventory.IsBestItemForEquip(_item, G.Character.Equipment);
-            _equipButton.Object.SetActive(isBetter);
-            _laterButton.Object.SetActive(isBetter);
-            _claimButton.Object.SetActive(!isBetter);
             (_unlockedWeaponHeader.Color, _buttons.Alpha) = (_unlockedWeaponHeader.Color.WithAlpha(0), 0);
         }).Append(Tweens.Fade(_unlockedWeaponHeader, 1, Fade)).Join(Tweens.Fade(_buttons, 1, Fade));
 
-    protected override void OnInit()
-    {
-        _claimButton.Clicked.Add(CloseAndTell);
-        _laterButton.Clicked.Add(CloseAndTell);
-        _equipButton.Clicked.Add(() =>
-        {
-            G.Metrics.AddEvent("Equipment", "item_equipped");
-            G.Character.Equipment.EquipFromInventory(_item, G.Character.Inventory);
-            Sound.PlayOneShot("ammunition_equip");
-            G.SaveGameState(isQuick: true);
-            CloseAndTell();
-        });
-    }
+    protected override void OnInit() => _claimButton.Clicked.Add(CloseAndTell);
 
     void ShowPercent(float progress) => _headerProgress.Text = UiText.Percent(progress);
 
