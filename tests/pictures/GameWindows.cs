@@ -99,8 +99,6 @@ sealed class GameWindows(Host host)
         ["PauseLeave"] = new(static game => { game.Play(); Press("LevelPauseWindow", "Pause"); game.Run(0.5f); }, static () => Press("LevelPauseWindow", "Panel/Card/Map")),
         ["ReviveWindow"] = new(static game => game.Fall()),
         ["HostageHit"] = new(static game => game.MeetHostage(), static () => HitHostage()),
-        ["Rescue"] = new(static game => game.LoseHostage()),
-        ["RescueJuno"] = new(static game => game.LoseJuno()),
         ["WinWindow"] = Won,
         ["LoseWindow"] = Lost,
         ["WinOfLevelTwo"] = new(static game => { game.End(win: true, level: 1); game.Run(7); }, static () => Press("ProfileUpWindow", "Take")),
@@ -285,30 +283,6 @@ sealed class GameWindows(Host host)
         Play();
         Hurt(Units(isPlayer: true)[0], by: Enemies()[0]);
         Until("the second life", 10, static () => UI.IsShowed<ReviveWindow>());
-    }
-
-    void LoseHostage()
-    {
-        MeetHostage();
-        for (int hit = 0; hit < 3; hit++)
-        {
-            HitHostage();
-            Run(1.5f);
-        }
-        Until("the second chance", 10, static () => UI.IsShowed<ReviveWindow>());
-    }
-
-    void LoseJuno()
-    {
-        Play(LevelList.NumberOf("river_2") - 1);
-        var juno = Korvel.Vosk.Bindings.UnitNatives.GetUnits(EnumParty.FRIEND)[0];
-        Until("the second chance", 200, static () => UI.IsShowed<ReviveWindow>(), () =>
-        {
-            GameDriver.Heal();
-            if (juno.Get<ecs.Health>().Current > 2)
-                juno.Get<ecs.Health>().Current = 2;
-            juno.Get<ecs.Stamina>().current = Math.Min(juno.Get<ecs.Stamina>().current, 5u);
-        });
     }
 
     /// <summary>All others have fallen.</summary>

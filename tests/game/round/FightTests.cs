@@ -323,58 +323,23 @@ public class FightTests
         }
     }
 
+    /// <summary>Nobody is asked about it: only who has fallen himself can get up.</summary>
     [Theory]
-    [InlineData("Revive", true, "WinWindow")]
-    [InlineData("Revive", false, "WinWindow")]
-    [InlineData("No", true, "LoseWindow")]
-    public void Whoever_hits_the_hostage_for_the_third_time_can_save_him_once(string answer, bool hasAbilities, string end)
-    {
-        using var driver = MeetHostage(out var captor, out var hostage, hasAbilities ? null : Undress);
-        HitThreeTimes();
-        driver.Wait(0.2f);
-        driver.ComeOut();                           // he fires by many short touches
-        driver.Until("the offer", 3, static () => GameDriver.Sees("ReviveWindow"));
-        Assert.Equal("cover", GameDriver.State(GameDriver.Unit));
-        driver.Hide();
-        Assert.Equal(Localization.Translate("Rescue/Title"), GameDriver.Text("ReviveWindow", "Title"));
-        driver.Press("ReviveWindow", answer);
-        if (answer == "Revive")
-        {
-            driver.Until("the fight", 1, static () => GameDriver.Sees("PlayerWindow") && GameDriver.Sees("PointAimWindow"));
-            Assert.Equal((1, captor, hasAbilities), (hostage.Get<ecs.Health>().Normalize, hostage.Get<ecs.Hostage>().Kidnapper, GameDriver.Sees("BoostersWindow")));
-            GameDriver.Strike(captor);
-        }
-        Assert.Equal(end, AwaitEnd(driver));
-
-        static void Undress() => G.Character.Equipment.Slots.FindAll(static slot => slot.GetProtoEquipment() is { ability: not 0 }).ForEach(static slot => G.Character.Equipment.Unequip(slot));
-
-        void HitThreeTimes()
-        {
-            for (int i = 0; i < 3; i++)
-            {
-                driver.Wait(1.5f);
-                GameDriver.Hit(hostage);
-            }
-        }
-    }
-
-    /// <summary>Many bullets of one shot: the captor has fallen before anybody could be asked.</summary>
-    [Fact]
-    public void Nobody_is_asked_about_a_hostage_whom_the_same_shot_has_freed()
+    [InlineData(false, "LoseWindow")]
+    [InlineData(true, "WinWindow")]              // many bullets of one shot: the captor has fallen as well
+    public void Whoever_hits_the_hostage_for_the_third_time_has_lost_him_unless_the_same_shot_frees_him(bool frees, string end)
     {
         using var driver = MeetHostage(out var captor, out var hostage);
-        for (int i = 0; i < 2; i++)
+        for (int hit = 1; hit <= 3; hit++)
         {
             driver.Wait(1.5f);
+            Assert.True(hostage.Get<ecs.Health>().IsAlive);
             GameDriver.Hit(hostage);
         }
-        driver.Wait(1.5f);
-        GameDriver.Strike(captor);
-        var hit = new DamageData { Amount = 1, Collider = hostage.Get<ecs.UnitView>().Model!.GetColliderFromEffector("Chest") };
-        GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = hostage.Get<ecs.DamageResolver>().Resolver!.Start(
-            hostage.ToVal(G.VM), GameDriver.Unit.ToVal(G.VM), Val.NewObj(G.VM, hit, (IType)G.VM.types.ResolveNamedByPath(nameof(DamageData))!));
+        if (frees)
+            GameDriver.Strike(captor);
         driver.Until("the end", 15, static () => GameDriver.Sees("WinWindow") || GameDriver.Sees("LoseWindow") || GameDriver.Sees("ReviveWindow"));
-        Assert.True(GameDriver.Sees("WinWindow"));
+        Assert.True(GameDriver.Sees(end));
     }
 
     /// <summary>All others have fallen.</summary>

@@ -191,9 +191,6 @@ public static class WindowNatives
 
     public static Window GetReviveWindow() => UI.GetOrCreate<ReviveWindow>();
 
-    /// <summary>The offer of a second chance is about somebody else than the player.</summary>
-    public static void AskAboutFriend(string terms) => UI.GetOrCreate<ReviveWindow>().AskAboutFriend(terms);
-
     static Button ButtonOf(Transform? transform) => (transform ?? throw new NullReferenceException("There is no such object, and so no button")).GetComponent<Button>()
         ?? throw new NullReferenceException("Given transform have not Button component");
 

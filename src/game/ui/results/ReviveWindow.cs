@@ -2,7 +2,7 @@ using Korvel.Vosk.Advertising;
 
 namespace Korvel.Vosk;
 
-/// <summary>The player's unit has fallen, or whom it had to save: for a few seconds the fight can go on, or the level is lost.</summary>
+/// <summary>The player's unit has fallen: for a few seconds the fight can go on, or the level is lost.</summary>
 [ScriptType]
 public sealed class ReviveWindow : ParameterlessWindow
 {
@@ -27,15 +27,6 @@ public sealed class ReviveWindow : ParameterlessWindow
     {
         _loot.Clear();
         _loot.AddElements(items);
-    }
-
-    /// <summary>It is not the player who has been hit for the last time, but whom he had to save: so the texts are about him.</summary>
-    /// <param name="terms">What their names begin with.</param>
-    public void AskAboutFriend(string terms)
-    {
-        foreach (var text in GetComponentsInChildren<Localize>(inactive: true))
-            if (text.Term is "Revive/Title" or "Revive/Hint" or "Revive/Up")
-                text.Term = text.Term.Replace("Revive", terms, StringComparison.Ordinal);
     }
 
     protected override void OnInit()
