@@ -37,7 +37,7 @@ const string Help = """
                                     The same people play only the evenings again, with other prices.
       trial FOLDER LEVELS [RUNS [WEAPON|slow]]
                                     They fight these levels again, with what they had or with this weapon alone (burst_rifle); or as slowly as
-                                    most players aim, who should win at least four of five.
+                                    most players aim: "wanted" is about these.
       pairs FOLDER                  Of two things for one place that they held side by side, how often the better one has the greater power.
     """;
 

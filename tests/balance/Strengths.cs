@@ -12,11 +12,11 @@ static class Strengths
     const float Longest = 300;
 
     /// <summary>
-    /// Of a hundred tries, so many are to be won. The level before a boss is hard, too; but at first this person, who is better than most,
-    /// hardly falls, or newcomers would.
+    /// Of a hundred tries of people who aim slowly, so many are to be won: of the first three levels all, of those with a boss not quite as
+    /// many. Whoever is practised may win all.
     /// </summary>
-    public static (int Least, int Most) Wanted(int level) =>
-        level <= 2 ? (95, 100) : level <= 5 ? (85, 95) : level == 6 ? (75, 85) : level <= 12 ? (80, 90) : LevelList.IsBoss(level) ? (60, 75) : LevelList.IsBoss(level + 1) ? (70, 80) : (80, 90);
+    public static (int Least, int Most) Wanted(int level, bool areSlow) =>
+        level <= 3 ? (100, 100) : LevelList.IsBoss(level) ? (70, areSlow ? 90 : 100) : (85, 100);
 
     /// <param name="begin">Returns a game in which the level has begun; it is given a folder, the level and a seed.</param>
     public static int Run(int[] levels, int runs, Func<string, int, int, GameDriver> begin, bool areSlow = false)
@@ -25,7 +25,7 @@ static class Strengths
         foreach (int level in levels)
         {
             var fights = Games.Play(runs, (folder, seed) => Play(begin, folder, level, seed, areSlow));
-            var (least, most) = Wanted(level);
+            var (least, most) = Wanted(level, areSlow);
             var (_, _, strength, power) = fights[0];
             float[] hurts = [.. fights.Select(static fight => fight.Hurt).Order()];
             float middle = hurts[Math.Min(hurts.Length - 1, (least + most) * hurts.Length / 200)];

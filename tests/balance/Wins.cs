@@ -37,7 +37,7 @@ static class Wins
                 return Fight(driver, new(driver, seed) { Switches = true, UsesAbilities = usesAbilities, IsSlow = areSlow }, seed);
             });
             int won = results.Count(static result => result.Won) * 100 / runs;
-            var (least, most) = Strengths.Wanted(level);
+            var (least, most) = Strengths.Wanted(level, areSlow);
             var idlest = results.MaxBy(static result => result.Idle);
             var worst = results.MaxBy(static result => result.Blows.Worst).Blows;
             Console.WriteLine($"{level,5}  {won,3} %  {least,3}-{most,3} %   {At(0.5f, static r => r.Seconds),5:0}  ({At(0.25f, static r => r.Seconds):0} to {At(0.75f, static r => r.Seconds):0})"
