@@ -380,7 +380,7 @@ public class ThingTests
     }
 
     [Fact]
-    public void A_friend_on_her_knees_gets_up_while_the_enemies_are_kept_off_her_and_else_can_be_saved_once()
+    public void A_friend_on_her_knees_gets_up_while_the_enemies_are_kept_off_her_and_else_is_lost()
     {
         using var driver = new GameDriver(seed: 3);
         Assert.True(driver.Begin("river_2"));
@@ -391,11 +391,6 @@ public class ThingTests
         driver.Until("she is up again", 60, () => !IsDown(), () => { Heal(); person.Fight(); });
         Assert.Equal(0.5f, friend.Get<ecs.Health>().Normalize, 0.02f);
         driver.Hide();
-        friend.Get<ecs.Stamina>().current = 5;
-        driver.Until("the offer to save her", 120, static () => GameDriver.Sees("ReviveWindow"), Weaken);
-        driver.Press("ReviveWindow", "Revive");
-        driver.Until("the fight goes on", 2, static () => GameDriver.Sees("PlayerWindow"));
-        Assert.Equal((friend.Get<ecs.Stamina>().max, true), (friend.Get<ecs.Stamina>().current, IsDown()));
         friend.Get<ecs.Stamina>().current = 5;
         driver.Until("the level is lost without her", 120, static () => GameDriver.Sees("LoseWindow"), Weaken);
 

@@ -87,7 +87,7 @@ public sealed class ChestTests : WindowTests
         Assert.Equal(before, EnergyHelper.GetCurrentEnergy());
         _stage.Run(0.3f);                           // or it would be a double click
         Assert.True(_stage.Tap(UI.GetWindow<SimpleConfirmationWindow>()!, "Card/Answers/Yes"));
-        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 530));
+        G.Character.Inventory.AddItem(LootSpawn.Create((uint)EnumStock.MONEY, 380));
         _stage.Run(0.6f);
         _stage.Tap(window, "Card/Buy");
         Assert.Equal((before + 10, 30), (EnergyHelper.GetCurrentEnergy(), G.Character.Inventory.GetTotalAmount((uint)EnumStock.MONEY)));
