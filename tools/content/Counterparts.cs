@@ -24,6 +24,12 @@ static class Counterparts
                     && !unit.states.Exists(state => state.name == text.Text)) is { Text: not null } lacking)
                 data.Fault(entry, "states", $"{lacking.Within} sends {entry.Name} into the state \"{lacking.Text}\", which he lacks");
 
+        // Whoever attacks has his turn until he goes into another state or breaks; with one who never does, nobody else has one.
+        foreach (var entry in scripts.Problems.Count > 0 ? [] : data.Entries)
+            if (entry.Record is ProtoUnit attacker && attacker.states.Find(static state => state.name == "fire")?.script.fn is { Length: > 0 } attack
+                && !scripts.Reaches([attack], "State_Set") && !scripts.Reaches([attack], "damage.End"))
+                data.Fault(entry, "states", $"his turn never ends: {attack} never comes to State_Set");
+
         // A weapon that does not fire by a script of its own hurts whom the script of its holder strikes: by its name, or as damage.Of has it.
         foreach (var parts in data.All<ProtoCharacter>().Select(character => character.default_equip.Select(data.Find).OfType<DesignData.Entry>().ToList()))
             if (parts.Find(part => part.Record is ProtoWeapon { script.fn.Length: 0, level_stats: [{ damage_max: > 0 }, ..] } && !texts.Contains(part.Name)) is { } idle
