@@ -242,7 +242,7 @@ public class FightTests
                 driver.Fight();
         });
         Assert.True(driver.IsDown);
-        driver.Until("the ways out are there", 6, static () => GameDriver.Find("WinWindow", "Next") is { Object.ActiveInScene: true } next && GameDriver.IsHit(next));
+        driver.Until("the ways out are there", 8, static () => GameDriver.Find("WinWindow", "Next") is { Object.ActiveInScene: true } next && GameDriver.IsHit(next));
         driver.Wait(0.5f);
         Pointer.Current.Release(UI.Canvas.ToScreen(GameDriver.Find("WinWindow", "Next").Position));
         driver.Wait(2);

@@ -12,6 +12,9 @@ public sealed class WinWindow : ParameterlessWindow
     /// <summary>So long nothing has lain over the window when its ways out come: not between two cards that the level brought.</summary>
     const float Calm = 0.4f;
 
+    /// <summary>So long the coins fly: a full chest lies over the whole window and waits for them.</summary>
+    const float CoinsFly = 1.4f;
+
     /// <summary>Each star is a third higher than the one before.</summary>
     const float Third = 1.26f;
     const float ShakeBy = 6, ShakeSeconds = 0.2f, FlashSeconds = 0.35f, FlashSize = 2.2f;
@@ -268,11 +271,11 @@ public sealed class WinWindow : ParameterlessWindow
                     _reward.Begin();
             })
             .Append(Tweens.Fade(GroupOf(_reward), 1, 0.35f))
-            .Call(() =>
+            .Call(() => new Sequence().OwnedBy(this).Pause(_isChestFilled ? CoinsFly : 0).Call(() =>
             {
                 _areStarsCounted = true;
                 OpenChest();
-            });
+            }));
         _exits = _showCustomizeButtonOnly ? [_customizeButton] : hasArsenal ? [_mapButton, _campaignButton, _arsenalButton] : [_mapButton, _campaignButton];
     }
 
