@@ -64,7 +64,7 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
         _loaderView.Fill(0.3f);
-        SetFill(0.98f, 30).Eased(Ease.OutCubic);        // a bar that stands still would look as if nothing came any more
+        SetFill(0.8f, 5);
     }
 
     [NotForScripts]
