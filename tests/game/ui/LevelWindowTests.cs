@@ -231,7 +231,7 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
-    public void A_finger_that_stays_on_an_ability_that_cannot_be_used_aims_and_a_tap_does_not()
+    public void A_finger_on_an_ability_that_cannot_be_used_does_nothing()
     {
         UI.Show<PointAimWindow>();
         var window = UI.Show<BoostersWindow>();
@@ -240,15 +240,8 @@ public sealed class LevelWindowTests : WindowTests
         _stage.Run(0.1f);
         const string path = "Boosters/Grenade";
         view.SetCanActive(false);
-        Assert.False(_stage.Tap(window, path));
-        _stage.Run(0.5f);
+        _stage.Tap(window, path);
         Assert.Empty(_stage.TakeEvents());
-        var pixel = WindowStage.PixelOf((RectTransform)view.Transform);
-        Pointer.Current.Press(pixel);
-        _stage.Run(0.5f);
-        Pointer.Current.Release(pixel);
-        _stage.Run(0.1f);
-        Assert.Equal(["Weapon_EnterCombat", "Weapon_CloseCombat"], _stage.TakeEvents());
         view.SetCanActive(true);
         Assert.True(_stage.Tap(window, path));
         Assert.StartsWith("BoosterActivated", Assert.Single(_stage.TakeEvents()));
@@ -443,8 +436,8 @@ public sealed class LevelWindowTests : WindowTests
         var window = UI.Show<LoadLevelWindow>();
         Assert.Equal("NORDKAI YARD", window.Transform.Find("Title")!.GetComponent<Label>()!.Text);
         var bar = window.GetComponentInChildren<LoaderView>()!;
-        _stage.Run(0.5f);
-        Assert.InRange(bar.Amount, 0.31f, 0.8f);
+        _stage.Run(5.1f);
+        Assert.Equal(0.8f, bar.Amount);
         window.CloseAnim();
         _stage.Run(0.9f);
         Assert.Equal(1, bar.Amount);

@@ -64,10 +64,6 @@ public sealed class BoostersWindow : ParameterlessWindow
         return area.Right - left < top - area.Y ? new(left - area.Right, 0) : new(0, top - area.Y);
     }
 
-    /// <param name="finger">On the screen.</param>
-    [NotForScripts]
-    public bool HasRestingButton(Vector3 finger) => IsVisible() && _boosters.Exists(view => view.Rests && view.Lies(finger));
-
     /// <summary>Shows what all abilities draw from.</summary>
     public void ShowCharge(int charge, int most)
     {
@@ -108,7 +104,6 @@ public sealed class BoosterView : Component
 
     /// <summary>The outline of the icon, behind it: what is left to see while the button is dimmed.</summary>
     [Authored] Image _outline = null!;
-    [Authored] TouchArea _touchArea = null!;
     [Authored] Label _countText = null!, _costText = null!;
     [Authored] SceneObject _countTag = null!, _costTag = null!;
     [Authored] Image _costSign = null!;
@@ -144,15 +139,8 @@ public sealed class BoosterView : Component
         _costSign.Color = Shades.One(_costText.Shade);
     }
 
-    /// <summary>It is seen, and takes no taps now.</summary>
-    [NotForScripts]
-    public bool Rests => Object.ActiveInScene && !_button.Interactable;
-
-    [NotForScripts]
-    public bool Lies(Vector3 finger) => ((RectTransform)Transform).Contains(UI.Canvas.ScreenToCanvasPosition(finger));
-
-    /// <summary>Whether it takes taps; how it looks is another matter. Otherwise a finger that stays on it aims, as beside it.</summary>
-    public void SetCanActive(bool can_active) => _button.Interactable = _touchArea.IsTarget = can_active;
+    /// <summary>Whether it takes taps; how it looks is another matter.</summary>
+    public void SetCanActive(bool can_active) => _button.Interactable = can_active;
 
     public void ShowCooldown()
     {

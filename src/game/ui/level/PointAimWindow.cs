@@ -19,9 +19,6 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     /// <summary>It takes some frames at least, however long they are.</summary>
     const int GlidingFrames = 4;
 
-    /// <summary>Seconds for which a finger lies on such a button before it aims.</summary>
-    const float Tap = 0.25f;
-
     /// <summary>Units from the bottom to the top of the upright canvas. A lying one shows as much of the world on fewer.</summary>
     const float Upright = 1920;
 
@@ -45,7 +42,6 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     Vector3? _heldPoint;
     float _driftPower, _targetSpeed;
     double _holdsFrom;
-    double? _pressed;
     int _glides;
     Tween? _targetSpeedTweener;
 
@@ -98,22 +94,6 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         GameEventsService.MakeEvent("Weapon_EnterCombat");
     }
 
-    /// <summary>Whoever taps an ability that is not ready yet means the ability: he does not come out for that.</summary>
-    void Press()
-    {
-        if (UI.GetWindow<BoostersWindow>() is { } boosters && boosters.HasRestingButton(Pointer.Current.Position))
-            _pressed = Clock.UnscaledTime;
-        else
-            StartAiming();
-    }
-
-    void Release()
-    {
-        if (_pressed == null)
-            StopAiming();
-        _pressed = null;
-    }
-
     public void StopAiming()
     {
         _inAiming = _isHeld = Pointer.Current.IsHidden = false;
@@ -158,8 +138,8 @@ public sealed partial class PointAimWindow : ParameterlessWindow
     protected override void OnCreated()
     {
         var listener = _button.Object.AddComponent<PointerListener>();
-        listener.Pressed += _ => Press();
-        listener.Released += _ => Release();
+        listener.Pressed += _ => StartAiming();
+        listener.Released += _ => StopAiming();
         Host.Current.Store<CameraDirector>().Settled += HoldAim;
         SetAutoAim(true);
         PrepareEffects();
@@ -179,7 +159,6 @@ public sealed partial class PointAimWindow : ParameterlessWindow
         EndEffects();
         RestZoomCamera();
         _heldPoint = null;                          // the view goes elsewhere
-        _pressed = null;
         _inAiming = _isHeld = Pointer.Current.IsHidden = false;
     }
 
@@ -200,11 +179,6 @@ public sealed partial class PointAimWindow : ParameterlessWindow
             HoldAim();                              // its old place may lie outside the margins of a canvas of another shape
         }
         TakeHeldFinger();
-        if (_pressed < Clock.UnscaledTime - Tap)
-        {
-            _pressed = null;
-            StartAiming();
-        }
         if (_isHeld && !Pointer.Current.IsDown)
             StopAiming();                           // it went down elsewhere, so this window is not told that it was lifted
         if (_inAiming)
