@@ -57,7 +57,6 @@ public class VideoTests
         driver.Press("EnergyAddWindow", "Card/Video/Button");
         Watch(driver, toItsEnd: false);
         Assert.Equal(energy, Energy);
-        Assert.False(GameDriver.Find("EnergyAddWindow", "Card/Video/Button").GetComponent<Button>()!.CanBePressed);     // the next one is not ready yet
         driver.Press("EnergyAddWindow", "Card/Video/Button");
         Watch(driver);
         Assert.Equal(energy + G.Configs.Get<ConfAddEnergy>("@add_energy_parameters").energy_for_ads_amount, Energy);

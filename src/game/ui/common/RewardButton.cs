@@ -48,7 +48,10 @@ public class RewardButton : Component
     public virtual void Begin()
     {
         _button.Object.SetActive(Ads.CanShow());
-        Wait();
+        if (_isRunning || !Ads.CanShow())
+            return;
+        _isRunning = true;
+        StartRoutine(WaitForVideo());
     }
 
     protected virtual void Init() { }
@@ -85,16 +88,6 @@ public class RewardButton : Component
         if (isEarned)
             _button.Object.SetActive(false);
         _rewardCallback?.Invoke(isEarned);
-        if (!isEarned && ButtonIsVisible)
-            Wait();                             // that video is gone
-    }
-
-    void Wait()
-    {
-        if (_isRunning || !Ads.CanShow())
-            return;
-        _isRunning = true;
-        StartRoutine(WaitForVideo());
     }
 
     IEnumerator WaitForVideo()

@@ -15,7 +15,8 @@ public sealed class RewardTimerButton : RewardButton
 
     public override void Begin()
     {
-        StopCountDown();
+        if (_countDown != null)
+            StopRoutine(_countDown);
         (Power, _minimumPower) = (_maximumPower, Math.Clamp(_minimumPower, 1, _maximumPower));
         _timer.FillAmount = 0;
         _timer.Object.SetActive(false);
@@ -29,17 +30,7 @@ public sealed class RewardTimerButton : RewardButton
         _textColour = _power.Color;
     }
 
-    protected override void OnRewardLoaded()
-    {
-        StopCountDown();                // that of a video which was not watched
-        _countDown = StartRoutine(CountDown());
-    }
-
-    void StopCountDown()
-    {
-        if (_countDown != null)
-            StopRoutine(_countDown);
-    }
+    protected override void OnRewardLoaded() => _countDown = StartRoutine(CountDown());
 
     IEnumerator CountDown()
     {
