@@ -44,17 +44,12 @@ public sealed class PlayerHealthView : BaseStatBar
 
     public override void HitBack() => _addAlpha = _addAlphaAmount;
 
-    /// <summary>Whoever gets up is not shown once more how he was hit.</summary>
-    public void ResetBack()
-    {
-        BackgroundController.SetAlpha(_damageBack, 0);
-        _addAlpha = 0;
-    }
+    public void ResetBack() => BackgroundController.SetAlpha(_damageBack, 0);
 
     public void Reset()
     {
         ResetBack();
-        _backAlpha = 0;
+        _backAlpha = _addAlpha = 0;
     }
 
     public override void SetValues(float current, float max)

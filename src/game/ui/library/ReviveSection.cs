@@ -10,14 +10,12 @@ public sealed class ReviveSection : Component
     [Authored] RewardButton _rewardButton = null!;
 
     Sequence? _rewardSequence;
-    bool _rewardWasClaimed;
 
     public event Action? OnClose, OnClaimReviveReward;
 
     public void Init() => _rewardButton.SetHandler(received =>
     {
-        _rewardWasClaimed = received;
-        _rewardSequence?.Tween.Kill();
+        _rewardSequence?.Tween.Kill(complete: received);
         if (received)
             OnClaimReviveReward?.Invoke();
         else
@@ -30,7 +28,6 @@ public sealed class ReviveSection : Component
     {
         Object.SetActive(true);
         Object.GetOrCreate<CanvasGroup>().Alpha = 1;
-        _rewardWasClaimed = false;
         _rewardButton.Begin();
         _rewardSequence?.Tween.Kill();
         ShowTime(MAX_TIMER_TIME);
@@ -39,8 +36,6 @@ public sealed class ReviveSection : Component
             .Append(Tweens.Float(MAX_TIMER_TIME, 0, MAX_TIMER_TIME, ShowTime).Eased(Ease.Linear))
             .Call(() =>
             {
-                if (_rewardWasClaimed)
-                    return;
                 _rewardButton.Object.SetActive(false);
                 Hide(skipAnimation: false);
             });

@@ -39,15 +39,11 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
 
     Sequence? _appearance;
 
-    /// <summary>Only a part of the weapon: there is nothing to be decided, and a touch goes on once the part can be seen.</summary>
-    bool _isPart;
-
     public override int ZOrder => -11;
 
     /// <param name="prev_progress">0 to 1, as the other.</param>
     public void ShowAppear(float prev_progress, float current_progress, Item item)
     {
-        _isPart = false;
         _appearance?.Tween.Kill();
         _rewardItemWithProgressView.SetReward(item, prev_progress);
         string name = Localization.Translate(item.Equipment?.name ?? "");
@@ -67,20 +63,11 @@ public sealed class UnlockWeaponWindow : ParameterlessWindow, INews
             .Append(Tweens.Fade(group, 1, Fade))
             .Call(() => _rewardItemWithProgressView.FillProgress(prev_progress, current_progress, Fill))
             .Append(Tweens.Float(prev_progress, current_progress, Fill, ShowPercent))
-            .Call(() => (_isPart, _headerProgress.Text) = (current_progress != 1, UiText.Percent(current_progress)));
+            .Call(() => ShowPercent(current_progress));
         if (current_progress == 1)
             Offer();
         else
             _appearance.Pause(Rest).Call(CloseAndTell);
-    }
-
-    protected override void OnUpdate()
-    {
-        if (!_isPart || !Pointer.Current.WentDown)
-            return;
-        _isPart = false;
-        _appearance!.Tween.Kill();
-        CloseAndTell();
     }
 
     void Offer() =>
