@@ -128,7 +128,7 @@ public sealed class BotTestView : Component
             group.GetComponent<LayoutGroup>()?.Arrange();       // the row has grown
     }
 
-    /// <summary>A text that is none of the argument's type is an error, and nothing is stored.</summary>
+    /// <summary>A text that is none of the argument's type changes nothing.</summary>
     void Change(int index, string text)
     {
         if (Test.SetArg(index, text))
