@@ -77,11 +77,9 @@ public sealed class ChestProgressView : Component
         Save.Chests.OnDataRemoved -= OnDataRemoved;
     }
 
-    /// <summary>What is too much for this chest belongs to the next.</summary>
     void Show(float progress)
     {
-        progress = MathF.Min(progress, _chest!.MaxProgress);
-        _filler.Normalized = _chest.MaxProgress == 0 ? 1 : progress / _chest.MaxProgress;
+        _filler.Normalized = _chest!.MaxProgress == 0 ? 1 : progress / _chest.MaxProgress;
         _text.Text = $"{(uint)progress} / {_chest.MaxProgress}";
     }
 
