@@ -112,29 +112,27 @@ public sealed class NotificationTests : IDisposable
         Schedule(time);
         var first = NotificationTimeLinker.GetNearestPossibleTime(time);
         Assert.InRange(first - DateTime.Now, TimeSpan.FromHours(22.9), TimeSpan.FromHours(23));
-        // The season ends at any hour; what is said about it comes when the daily ones do.
-        Assert.Equal([first, first.AddDays(1), first.AddDays(2), first.AddDays(7)], _phone.Sent.Select(sent => sent.FireTime));
+        Assert.Equal([first, first.AddDays(1), first.AddDays(2), now.AddDays(7).ToLocalTime()], _phone.Sent.Select(sent => sent.FireTime));
         Assert.Equal(("Energy full", "The season ends soon"), (_phone.Sent[0].Title, _phone.Sent[3].Title));
 
         // Two days before its end it is late for that, and on the last day too late.
         Save.BattlePass.SetEndTimestamp(now.AddDays(2));
         Schedule(time);
-        Assert.Equal(first, _phone.Sent[3].FireTime);
+        Assert.Equal(now.AddDays(1).ToLocalTime(), _phone.Sent[3].FireTime, TimeSpan.FromMinutes(1));
         Save.BattlePass.SetEndTimestamp(now.AddHours(20));
         Schedule(time);
         Assert.Equal(3, _phone.Sent.Count);
         Save.BattlePass.SetStartTimestamp(now.AddDays(4));
         Schedule(time);
-        Assert.Equal(("A new season begins", first.AddDays(4)), (_phone.Sent[3].Title, _phone.Sent[3].FireTime));
+        Assert.Equal(("A new season begins", now.AddDays(4).ToLocalTime()), (_phone.Sent[3].Title, _phone.Sent[3].FireTime));
         Save.BattlePass.SetStartTimestamp(DateTime.FromFileTimeUtc(0));     // as between two seasons
         Save.BattlePass.RollTimestamp = now.AddDays(2);
         Schedule(time);
-        Assert.Equal(("A new season begins", first.AddDays(2)), (_phone.Sent[3].Title, _phone.Sent[3].FireTime));
+        Assert.Equal(("A new season begins", now.AddDays(2).ToLocalTime()), (_phone.Sent[3].Title, _phone.Sent[3].FireTime));
         Assert.Equal(1, _phone.Channels);
 
-        // Whoever plays shortly before that hour is left alone until the next day.
         Schedule(Clock(1));
-        Assert.Equal("They're back", _phone.Sent[0].Title);
+        Assert.Equal("Energy full", _phone.Sent[0].Title);
 
         void Schedule(string at)
         {

@@ -7,9 +7,6 @@ namespace Vosk;
 /// <param name="overrideTime">When the daily ones come, as "20:00" by the player's clock.</param>
 public sealed class NotificationController(ConfGameNotifications conf, string overrideTime)
 {
-    /// <summary>So long nobody is called back who has just played.</summary>
-    public static readonly TimeSpan Rest = TimeSpan.FromHours(6);
-
     readonly NotificationTimeLinker _defaultNotificationsLinker = new(conf.defaultPerDay, overrideTime);
     readonly NotificationCreators _customNotificationCreator = new(conf.custom, new());
     NotificationScheduler? _notificationScheduler;
@@ -17,7 +14,7 @@ public sealed class NotificationController(ConfGameNotifications conf, string ov
 
     public NotificationController(ConfGameNotifications conf) : this(conf, conf.time) { }
 
-    public static NotificationFilter GetFilter() => new NotificationFilter().Add(new TimeNotificationFilter(Rest));
+    public static NotificationFilter GetFilter() => new NotificationFilter().Add(new TimeNotificationFilter(TimeSpan.Zero));
 
     public void SetStorage(NotificationStorage storage) => _notificationStorage = storage;
 
@@ -28,22 +25,8 @@ public sealed class NotificationController(ConfGameNotifications conf, string ov
     {
         NotificationsHelpers.CancelAllNotifications();
         _defaultNotificationsLinker.WriteNotifications(_notificationStorage!);
-        _notificationStorage!.AddRange(_customNotificationCreator.GetNotifications()
-            .Select(data => new NotificationData(data.Notification, AtDailyTime(data.Date), data.ID)));
+        _customNotificationCreator.WriteNotifications(_notificationStorage!);
         _notificationScheduler!.ScheduleNotifications(GetFilter().Filter(_notificationStorage!.Datas));
-    }
-
-    /// <summary>Seasons begin and end at any hour, also at night: the next time that the clock shows the hour of the daily ones.</summary>
-    DateTime AtDailyTime(DateTime date)
-    {
-        date = date.ToLocalTime();          // seasons count by UTC
-        if (date < DateTime.Now)
-            return date;
-        var rested = DateTime.Now + Rest;
-        if (date < rested)
-            date = rested;
-        var sameDay = date.Date + NotificationTimeLinker.GetDateTime(overrideTime).TimeOfDay;
-        return sameDay < date ? sameDay.AddDays(1) : sameDay;
     }
 }
 

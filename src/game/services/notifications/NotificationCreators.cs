@@ -54,18 +54,17 @@ public sealed class BattlePassStartNotificationCreator(ConfNotification conf) : 
         Save.BattlePass.StartTimestamp > DateTime.UtcNow ? Save.BattlePass.StartTimestamp : Save.BattlePass.RollTimestamp;
 }
 
-/// <summary>Some days before the season ends; soon, if that has passed.</summary>
+/// <summary>Some days before the season ends; tomorrow, if that has passed.</summary>
 public sealed class BattlePassEndSoonNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
-    static DateTime Soon => DateTime.UtcNow + NotificationController.Rest;
+    static DateTime Tomorrow => DateTime.UtcNow.AddDays(1);
 
-    /// <summary>It may have to wait for the hour of the daily ones; after the end it would be untrue.</summary>
-    public override bool CanCreate() => Save.BattlePass.IsActiveState() && Save.BattlePass.EndTimestamp > Soon.AddDays(1);
+    public override bool CanCreate() => Save.BattlePass.IsActiveState() && Save.BattlePass.EndTimestamp > Tomorrow;
 
     public override DateTime GetDate()
     {
         var date = Save.BattlePass.EndTimestamp.AddDays(-G.RemoteConfigs.GetValue(RemoteConfigs.PUSH_NOTIFICATION_BATTLEPASS_END_SOON)!.LongValue);
-        return date < Soon ? Soon : date;
+        return date < DateTime.UtcNow ? Tomorrow : date;
     }
 }
 
