@@ -10,7 +10,7 @@ public sealed class LocalSettings
     public const string ServicesFile = "services.settings";
 
     /// <summary>Behind a dot stands the name of an event or of a key.</summary>
-    static readonly string[] ServiceNames = ["MediationKey", "CrossPromotion.app", "CrossPromotion.secret", "Attribution.", "Orvano."];
+    static readonly string[] ServiceNames = ["MediationKey", "CrossPromotion.app", "CrossPromotion.secret", "Attribution."];
 
     readonly Dictionary<string, string> _values = [];
 

@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Orvano
 {
     public static class Orvano
@@ -18,10 +16,7 @@ namespace Orvano.Internal
 {
     public enum GameGenre { Hypercasual, Idle }
 
-    /// <summary>
-    /// What the publisher sets for a build. Keys of services are no part of it: they stand as "Orvano.NAME" among the local settings,
-    /// for whoever brings the service.
-    /// </summary>
+    /// <summary>What the publisher sets for a build.</summary>
     public sealed class OrvanoSettings : DataAsset
     {
         public const string SETTING_RESOURCES_PATH = "Orvano/Settings";
@@ -34,18 +29,6 @@ namespace Orvano.Internal
 
         [Authored] public GameGenre gameGenre;
 
-        public string studioAnalyticsIosGameKey => Key();
-
-        public string studioAnalyticsIosSecretKey => Key();
-
-        public string studioAnalyticsAndroidGameKey => Key();
-
-        public string studioAnalyticsAndroidSecretKey => Key();
-
-        public string socialAppId => Key();
-
         public static OrvanoSettings? Load() => Resources.Load<OrvanoSettings>(SETTING_RESOURCES_PATH);
-
-        static string Key([CallerMemberName] string name = "") => LocalSettings.Services["Orvano." + name];
     }
 }
