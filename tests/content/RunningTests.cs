@@ -36,6 +36,7 @@ public class RunningTests
     [InlineData("8", "paral {\n { defer {\n none[0] = 1 }\n suspend() }\n { yield } }")]
     [InlineData("7", "{ defer {\n none[0] = 1 }\n yield }\nyield")]
     [InlineData("4 7", "defer {\n Fails() }\nyield")]
+    [InlineData("7", "var type: Type\nvar name = type.Name")]
     public void An_error_names_its_own_line(string lines, string body) => Assert.Equal(lines, Lines(Fail(Load(("m", $$"""
         var none: []int = []
         func Two(a: int, b: int, c: int) { }

@@ -29,9 +29,8 @@ public sealed class ModuleLoader : IModuleLoader
     {
         this.types = types;
         var reader = new MsgPackDataReader(bundle);
-        int header = reader.ReadI32() & 0xFF, version = reader.ReadI32();
-        if (header != Header || version != Version)
-            throw new Exception($"The script bundle has header {header} and version {version}, not {Header} and {Version}");
+        Util.Verify((reader.ReadI32() & 0xFF) == Header);
+        Util.Verify(reader.ReadI32() == Version);
         for (int left = reader.ReadI32(); left > 0; left--)
         {
             var format = (ModuleBinaryFormat)reader.ReadI32();

@@ -34,7 +34,7 @@ public sealed class SymbolError(Symbol? symbol, string text) : Exception(ErrorUt
     public string text { get; } = text;
 }
 
-/// <summary>What whoever extends the machine may check and report; the machine itself calls none of it.</summary>
+/// <summary>Checks, and where whoever extends the machine may report; the machine itself reports nothing.</summary>
 public static class Util
 {
     public delegate void LogCb(string text);

@@ -70,7 +70,7 @@ public sealed class Types : INamedResolver
         String.Define(new FuncSymbolNative(null, "At", text, At, new FuncArgSymbol("i", number)));
         String.Define(new FuncSymbolNative(null, "IndexOf", number, IndexOf, new FuncArgSymbol("s", text)));
         String.Setup();
-        ClassType.Define(new FieldSymbol(null, "Name", text, static (_, ctx, result, _) => result.SetStr((ctx.obj as INamed)?.GetName()), null));
+        ClassType.Define(new FieldSymbol(null, "Name", text, static (_, ctx, result, _) => result.SetStr(((INamed)ctx.obj!).GetName()), null));
         ClassType.Setup();
     }
 
