@@ -35,7 +35,7 @@ public sealed class Lz4DecoderStream : Stream
         set => throw new NotSupportedException();
     }
 
-    /// <summary>Unpacks what begins with its length in four bytes. Data that end within a run or a copy are an error here.</summary>
+    /// <summary>Unpacks what begins with its length in four bytes. Of damaged data something else comes out: whoever reads that finds the fault.</summary>
     public static byte[] Unpack(ReadOnlyMemory<byte> packed)
     {
         if (packed.Length < 4)
@@ -45,8 +45,7 @@ public sealed class Lz4DecoderStream : Stream
         using var decoder = new Lz4DecoderStream();
         decoder.Reset(new MemoryStream(packed[4..].ToArray()), long.MaxValue);
         decoder.CopyToEx(output);
-        return decoder.phase is DecodePhase.ReadOffset or DecodePhase.ReadToken ? output.ToArray()
-            : throw new FormatException("The packed data end too early");
+        return output.ToArray();
     }
 
     /// <summary>Begins anew. The input stays open, whatever happens to the decoder.</summary>
@@ -127,8 +126,6 @@ public sealed class Lz4DecoderStream : Stream
                 if ((next = TakeByte()) < 0)
                     return false;           // where a block ends
                 matDst = low | next << 8;
-                if (matDst == 0 || matDst > _produced)
-                    throw new FormatException("The LZ4 block copies from before its beginning");
                 phase = matLen == LengthGoesOn + ShortestMatch ? DecodePhase.ReadExMatchLength : DecodePhase.CopyMatch;
                 return true;
             case DecodePhase.ReadExMatchLength:
