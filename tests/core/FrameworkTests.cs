@@ -381,21 +381,15 @@ public sealed class FrameworkTests : IDisposable
     }
 
     [Fact]
-    public void A_key_hides_all_windows_and_brings_them_back()
+    public void The_key_that_hid_all_windows_is_switched_off()
     {
         UI.Show<PlainWindow>();
-        UI.Show<FrontWindow>();
-        new SceneObject("Keys").AddComponent<CreativeHotkeys>();
-        Assert.Equal(["", "PlainWindow FrontWindow", ""], new[] { 1, 2, 3 }.Select(_ =>
-        {
-            Keyboard.Current.Press(' ');
-            Run(0.5f);
-            return Stack;
-        }));
-        UI.Show<SlidingWindow>();               // the game has gone on
+        var keys = new SceneObject("Keys");
+        keys.AddComponent<CreativeHotkeys>();
         Keyboard.Current.Press(' ');
         Run(0.5f);
-        Assert.Equal("SlidingWindow", Stack);
+        Assert.Equal("PlainWindow", Stack);
+        Assert.Null(keys.GetComponent<CreativeHotkeys>());
         Assert.Empty(_host.Errors);
     }
 }

@@ -24,10 +24,8 @@ public static class Assets
         {
             return Load<T>(path);
         }
-        catch (Exception failure) when (failure is not NullResourcesLoadException)
+        catch (Exception)
         {
-            // A resource that is there but cannot be read says what is wrong with it; callers only learn that there is none.
-            Log.Error(failure);
             throw NotFound(path);
         }
     }

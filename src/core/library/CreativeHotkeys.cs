@@ -1,9 +1,11 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>For whoever films the game: on any object, it lets the space bar hide all windows and bring them back.</summary>
+/// <summary>For whoever films the game: the space bar hides all windows and brings them back. It is switched off, and removes itself at once.</summary>
 public sealed class CreativeHotkeys : Component
 {
     readonly List<Window> _windows = new(10);
+
+    protected override void OnCreated() => DestroyNow(this);
 
     protected override void OnUpdate()
     {

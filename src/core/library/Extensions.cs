@@ -54,6 +54,8 @@ public static partial class Extensions
 
     public static T AddComponentOnce<T>(this SceneObject o) where T : Component, new() => o.GetOrCreate<T>();
 
+    public static T AddComponentOnce<T>(this Component self) where T : Component, new() => self.Object.GetOrCreate<T>();
+
     /// <summary>Fills a list with all such components of the object and below it, those of inactive objects too.</summary>
     public static void GetComponentsRecursive<T>(this Component self, List<T> res) where T : class
     {
