@@ -157,7 +157,7 @@ public struct Item
         if (_overridenIcon != null)
             return _overridenIcon;
         string? path = Stock?.icon ?? Booster?.icon;
-        return path == null ? null : Resources.Load<Sprite>(path);
+        return path == null ? null : Assets.Load<Sprite>(path);
     }
 
     public void OverrideIcon(Sprite? icon) => _overridenIcon = icon;

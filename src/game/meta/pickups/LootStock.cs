@@ -8,7 +8,7 @@ public sealed class LootStock : LootBase
     public void Init(ProtoStock conf, Transform target, bool doJump, bool onGround, float delay, bool autoMove)
     {
         if (_image != null)
-            _image.Sprite = Resources.Load<Sprite>(conf.icon);
+            _image.Sprite = Assets.Load<Sprite>(conf.icon);
         JumpType = !doJump ? LootJumpType.None : onGround ? LootJumpType.JumpOnGround : LootJumpType.JumpSingle;
         (Target, TargetType, MoveToPicker, DropDelay, AutoMove) = (target, MoveTargetType.World, false, delay, autoMove);
         Begin();
