@@ -7,14 +7,6 @@ namespace Korvel.Vosk;
 public readonly record struct WeaponFigures(
     float DamageMin, float DamageMax, float Bullets, float ShotDuration, int Magazine, float ReloadDuration, float CritChance, bool IsRow)
 {
-    /// <summary>What the market can improve. Who reloads after each shot fires no faster than that.</summary>
-    public float ValueOf(EnumStatType stat) => stat switch
-    {
-        EnumStatType.DAMAGE => (DamageMin + DamageMax) / 2,
-        EnumStatType.RELOAD => ReloadDuration,
-        _ => 1 / (Magazine == 1 ? ShotDuration + ReloadDuration : ShotDuration),
-    };
-
     /// <summary>Damage in a second, reloading included.</summary>
     public float Dps
     {

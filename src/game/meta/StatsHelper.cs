@@ -32,10 +32,6 @@ public static partial class StatsHelper
         bonus.type is EnumModifier.SHOOT_ACCELERATION or EnumModifier.RELOAD_ACCELERATION or EnumModifier.ABILITY_RELOAD_ACCELERATION
             ? bonus.value / (1 - bonus.value) : bonus.value;
 
-    /// <summary>What an item gives to the player: damage in a second, or health.</summary>
-    public static int GetBenefit(Item item) => item.Weapon != null ? GetPlayerWeaponDps(item, G.Character)
-        : (int)(GetOutfitHealth(item) + item.TryGetAffixValue(EnumModifier.HP_BOOST));
-
     /// <summary>What the rolled affixes of the worn items do for the one who wears them.</summary>
     public static float GetAffixesOwnerTypeInfluence(Equipment equipment, EnumModifier modifier) => GetAffixesOwnerTypeInfluence(equipment, modifier, null);
 

@@ -82,7 +82,12 @@ public class ImprovementTests
             var does = StatsHelper.GetWeaponFigures(LootSpawn.Create(weapon.id, 1));
             foreach (var shown in table.levels[0].stats)
             {
-                float inFight = does.ValueOf(shown.type);
+                float inFight = shown.type switch
+                {
+                    EnumStatType.DAMAGE => (does.DamageMin + does.DamageMax) / 2,
+                    EnumStatType.RELOAD => does.ReloadDuration,
+                    _ => 1 / (does.Magazine == 1 ? does.ShotDuration + does.ReloadDuration : does.ShotDuration),     // no faster than he reloads
+                };
                 float value = shown.value + (weapon.upgrades_delta.Find(delta => delta.type == shown.type)?.value ?? 0);
                 Assert.True(MathF.Abs(value / inFight - 1) < 0.05f, $"{weapon.strid}, {shown.type}: the table says {value}, a fight {inFight}; upgrades_delta is what lies between its kind and itself");
             }

@@ -161,13 +161,16 @@ public class PromiseTests
         foreach (var tier in G.Configs.All<ConfBattlePass>().SelectMany(static season => season.tiers))
             for (var item = Season.Make(tier, isFree: false); item.Equipment != null && !item.IsMaxCraftLevel(); steps++)
             {
-                int before = StatsHelper.GetBenefit(item);
+                int before = Benefit(item);
                 var special = Special(item);
                 item.SetCraftLevel(item.CraftLevel + 1);
                 Assert.All(special.Zip(Special(item)), static affix => Assert.True(affix.Second > affix.First));
-                Assert.True(StatsHelper.GetBenefit(item) > before, $"Improvement {item.CraftLevel} of {item.Equipment!.strid} does nothing: its level_stats have no row {item.GetEffectiveLevel()}");
+                Assert.True(Benefit(item) > before, $"Improvement {item.CraftLevel} of {item.Equipment!.strid} does nothing: its level_stats have no row {item.GetEffectiveLevel()}");
             }
         Assert.True(steps > 100);
+
+        static int Benefit(Item item) => item.Weapon != null ? StatsHelper.GetPlayerWeaponDps(item, G.Character)
+            : (int)(StatsHelper.GetOutfitHealth(item) + item.TryGetAffixValue(EnumModifier.HP_BOOST));
 
         static List<float> Special(Item item) => [.. item.Affixes.ToArray().Select(static affix => affix.GetAffixModifier().value)];
     }
