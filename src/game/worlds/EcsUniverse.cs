@@ -86,7 +86,7 @@ public sealed class EcsWorldWithSystems(EnumWorld type)
 
 public sealed class EcsUniverse
 {
-    /// <summary>In the order in which they run. Destroyed ones leave it between two runs, so that no other misses its turn.</summary>
+    /// <summary>In the order in which they run. When one goes that has had its turn, the next one misses its own in this run.</summary>
     readonly List<EcsWorldWithSystems> _worlds = [];
     readonly Dictionary<EnumWorld, EcsWorldWithSystems> _byType = [];
 
@@ -140,7 +140,6 @@ public sealed class EcsUniverse
 
     void Run(Action<EcsWorldWithSystems> phase)
     {
-        _worlds.RemoveAll(static world => world.IsDestroyed);
         for (int i = 0; i < _worlds.Count; i++)
         {
             var world = _worlds[i];
@@ -159,6 +158,7 @@ public sealed class EcsUniverse
     {
         if (!world.IsDestroyed)
             return;
+        _worlds.Remove(world);
         foreach (var (type, found) in _byType)
             if (found == world)
                 _byType.Remove(type);
