@@ -23,7 +23,7 @@ public static class DeveloperKeys
     {
         var sheet = G.Configs.Get<ConfLootSheet>("@loot/generate_sheet/generate_item_any_" + Qualities.RandomValue());
         var item = new LootGenerator(sheet).GenerateEquipment(sheet, 0);
-        Log.Info($"{item.Conf!.strid}|{item.Grade}|{item.Affixes.Length}");
+        Log.Error($"{item.Conf!.strid}|{item.Grade}|{item.Affixes.Length}");
         G.Character.Inventory.AddItem(item);
     }
 
