@@ -106,7 +106,7 @@ public sealed partial class G
         set => State.Runner = value;
     }
 
-    /// <summary>Whether the loading screen is seen, from the first window until it has gone.</summary>
+    /// <summary>Whether the game still starts: from the first window until the menu can be used.</summary>
     public static bool MainLoaderIsVisible => State.MainLoaderIsVisible;
 
     public static bool IsPause => State.IsPause;

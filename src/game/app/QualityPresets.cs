@@ -26,8 +26,11 @@ public sealed class QualityPresetController
 {
     int _currentPresetIdx;
 
-    public QualityPresetController() => ActivePresetGroup =
-        Assets.Load<QualityPresetGroupCollection>("QualityPresetGroups") is var groups ? groups.Android ?? groups.Fallback! : null!;
+    public QualityPresetController()
+    {
+        var groups = Assets.Load<QualityPresetGroupCollection>("QualityPresetGroups");
+        ActivePresetGroup = groups.Android ?? groups.Fallback!;
+    }
 
     public QualityPresetGroup ActivePresetGroup { get; }
 

@@ -70,7 +70,7 @@ public struct IsPlayerControlTag;
 /// <summary>Scripts set it on what outlives its script, as a rocket does; ScriptSystems asks.</summary>
 public struct ManualDestroyTag;
 
-/// <summary>unit.quill sets it on the player behind his cover, level.quill after a victory; damage.quill asks.</summary>
+/// <summary>Scripts set it on whom nothing can hurt for now, as on the player behind his cover; damage.quill asks.</summary>
 public struct IgnoreDamageTag;
 
 /// <summary>Scripts set it on whoever cannot fire now, though he may want to: he runs, hides or has been hit; weapon.quill asks.</summary>
