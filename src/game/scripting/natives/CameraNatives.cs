@@ -54,8 +54,10 @@ public static class CameraNatives
     {
         var blends = Host.Current.Store<CameraDirector>().Blends;
         var pair = (NameOf(blendFrom), NameOf(blendTo));
-        if (blends.ContainsKey(pair))
-            blends[pair] = time;
+        if (!blends.ContainsKey(pair))
+            return;
+        blends[pair] = time;
+        Log.Error("changed");
     }
 
     public static float Camera_GetBlendTime(EnumCameraType blendFrom, EnumCameraType blendTo) => CameraManager.GetBlendTime(blendFrom, blendTo);
