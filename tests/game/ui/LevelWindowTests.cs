@@ -390,7 +390,9 @@ public sealed class LevelWindowTests : WindowTests
         var lesson = UI.Show<TutorialWindow>();
         lesson.ShowTextTutorial("Teach/Hide");
         var feed = UI.Show<KillFeedWindow>();
-        feed.KillFeedBlock.CreateBonus("Raider", 1);
+        var line = Assets.Reuse(Assets.Load<KillFeedBonusView>("UI/Elements/KillFeedBonus"));
+        feed.KillFeedBlock.Create(line);
+        line.Init("Raider", 1);
         var texts = UI.Show<FloatTextWindow>();
         foreach (string text in new[] { "145", "crit!", "Headshot <sprite=0>" })
             texts.ShowUIText(new() { text = text, fontSize = 55, color = Color.White, duration = 0.9f });

@@ -117,8 +117,8 @@ public static class WindowNatives
 
     public static string GetTranslationOrTerm(string term) => LocalizationHelper.GetTranslationOrTerm(term);
 
-    /// <summary>Adds a line to the news of the fight; 0 is news without a bonus.</summary>
-    public static void AddBonusToKillFeed(string text, int value) => UI.Show<KillFeedWindow>().KillFeedBlock.CreateBonus(text, value);
+    /// <summary>Does nothing: the news of the fight leave bonuses out.</summary>
+    public static void AddBonusToKillFeed(string text, int value) { }
 
     /// <summary>What the player has just been given, equal things together.</summary>
     public static void ShowRewards(List<Item> items)

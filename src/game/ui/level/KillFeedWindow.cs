@@ -16,15 +16,9 @@ public sealed class KillFeedBlock : Component
     readonly List<KillFeedView> _cachedView = [];
 
     [Authored] int _maxItems = 4;
-    [Authored] KillFeedBonusView _killFeedBonusTemplate = null!;
 
-    /// <summary>What was done, and the coins that it brought.</summary>
-    public void CreateBonus(string term, int value)
-    {
-        var line = Assets.Reuse(_killFeedBonusTemplate);
-        Create(line);
-        line.Init(term, value);
-    }
+    /// <summary>Does nothing: no bonus is news.</summary>
+    public void CreateBonus(string term, int value) { }
 
     /// <param name="view">From a pool; it goes back there.</param>
     public void Create(KillFeedView view)
