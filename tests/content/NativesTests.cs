@@ -44,27 +44,42 @@ public partial class NativesTests
     [Fact]
     public void Functions_take_and_give_the_plain_types_of_the_list()
     {
-        var methods = typeof(Registration).Assembly.GetTypes().Where(type => type.GetCustomAttribute<NativesAttribute>() is { Type: null })
-            .SelectMany(type => type.GetMethods(BindingFlags.Public | BindingFlags.Static | BindingFlags.DeclaredOnly)).ToLookup(method => method.Name);
-        foreach (var line in Manifest.Select(line => Function.Match(line.TrimEnd())).Where(match => match.Success && !match.Groups["member"].Success))
-            foreach (var method in methods[line.Groups["name"].Value])
-            {
-                var types = method.GetParameters().Select(parameter => parameter.ParameterType)
-                    .Where(type => type != typeof(VM) && type != typeof(VM.Frame) && type != typeof(NativeInfo)).Append(method.ReturnType);
-                var listed = Regex.Matches(line.Groups["arguments"].Value, @"\w\??: (.+?)(?=, \w+\??: |$)").Select(match => match.Groups[1].Value).Append(line.Groups["result"].Value);
-                foreach (var (type, name) in types.Zip(listed))
-                    Assert.True(IsServedBy(name, Nullable.GetUnderlyingType(type) ?? type), $"{line.Value} is served by {method}");
-            }
+        var methods = typeof(Registration).Assembly.GetTypes().Where(type => OwnerOf(type) != null)
+            .SelectMany(type => type.GetMethods().Where(method => method.GetCustomAttribute<NotForScriptsAttribute>() == null), (type, method) => (Name: OwnerOf(type) + method.Name, Method: method))
+            .OrderByDescending(found => found.Method.IsStatic).ToLookup(found => found.Name, found => found.Method);
+        var wrong = new List<string>();
+        string owner = "";
+        foreach (string text in Manifest)
+        {
+            if (text.StartsWith("class "))
+                owner = text.Split(' ', ':')[1] + ".";
+            if (Function.Match(text.TrimEnd()) is not { Success: true } line)
+                continue;
+            bool isMember = line.Groups["member"].Success;
+            if (methods[(isMember ? owner : "") + line.Groups["name"].Value].FirstOrDefault() is not { } method)
+                continue;
+            var types = method.GetParameters().Skip(isMember && method.IsStatic && !line.Groups["static"].Success ? 1 : 0).Select(parameter => parameter.ParameterType)
+                .Where(type => type != typeof(VM) && type != typeof(VM.Frame) && type != typeof(NativeInfo)).Append(method.ReturnType);
+            var listed = Regex.Matches(line.Groups["arguments"].Value, @"\w\??: (.+?)(?=, \w+\??: |$)").Select(match => match.Groups[1].Value).Append(line.Groups["result"].Value);
+            if (types.Zip(listed).Any(pair => !IsServedBy(pair.Second, Nullable.GetUnderlyingType(pair.First) ?? pair.First)))
+                wrong.Add($"{owner} {line.Value} is served by {method}");
+        }
+        Assert.Empty(wrong);
     }
+
+    /// <summary>What stands before the names of its methods; null when they are not for scripts.</summary>
+    static string? OwnerOf(Type type) => type.GetCustomAttribute<NativesAttribute>() is { } natives ? natives.Type is { } name ? name + "." : ""
+        : type.GetCustomAttribute<ScriptTypeAttribute>() is { } script ? (script.Name ?? type.Name) + "." : null;
 
     static bool IsServedBy(string name, Type type) => type == typeof(Val) || type.IsAssignableTo(typeof(Coroutine)) || name switch
     {
+        "" => type == typeof(void) || type == typeof(Routine),
         "bool" => type == typeof(bool),
         "string" => type == typeof(string),
         "int" or "float" => type.IsPrimitive && type != typeof(bool) || type.IsEnum,
         "Vector2" or "Vector3" or "Quaternion" or "Color" => type.Name == name,
         "ecs.Entity" => type == typeof(Entity),
-        _ => type == typeof(int) || !type.IsPrimitive && type != typeof(string),
+        _ => type == typeof(int) || !type.IsPrimitive && type != typeof(string) && type != typeof(void),
     };
 
     /// <summary>Values that a script can write into a field of each type.</summary>

@@ -198,7 +198,7 @@ namespace Korvel.Generators
                     body.Append("try { ");
                 if (DerivesFrom(method.ReturnType, "Coroutine"))
                     body.Append($"return {call};");
-                else if (method.ReturnsVoid)
+                else if (method.ReturnsVoid || method.ReturnType.Name == "Routine")         // it goes on by itself
                     body.Append($"{call}; return null;");
                 else
                     body.Append($"var r = {call}; {Push(method.ReturnType, "r", "info.Result")} return null;");
