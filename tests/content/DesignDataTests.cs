@@ -129,6 +129,7 @@ public class DesignDataTests
         var problems = new Problems();
         var data = Read(problems,
             ("configs/blaster.yaml", Weapon),
+            ("configs/body.yaml", "class: ProtoUnit"),
             ("configs/bow.yaml", Weapon),
             ("configs/cap.yaml", "class: ProtoOutfitEquipment"),
             ("configs/spear.yaml", "class: ProtoWeapon"),
@@ -136,6 +137,7 @@ public class DesignDataTests
             ("configs/sheet.yaml", "class: ConfLootSheet\nitems: [{type: EQUIPMENT, item: \"@cap\", drop_chance: 100, amount_min: 1, amount_max: 1}]"));
         new Playable(data).CheckGifts(["@bow", "@prize_"]);
         Assert.Equal(["configs/blaster.yaml:1 nobody can ever have @blaster: no offer of configs/market, no loot, season or level reward names it",
+                "configs/body.yaml:1 players never meet @body: no other record, scene, template or script names it",
                 "configs/sheet.yaml:1 players never meet @sheet: no other record, scene, template or script names it"],
             problems.All.Select(static problem => $"{problem.File}:{problem.Line} {problem.Text}"));
     }

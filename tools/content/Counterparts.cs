@@ -20,7 +20,7 @@ static class Counterparts
         // Into a state that he lacks nobody goes: he would stay where he is, and his level never end.
         foreach (var entry in data.Entries)
             if (entry.Record is ProtoUnit unit && unit.states.Select(static state => state.script.fn).Append(unit.script.fn).ToHashSet() is var own
-                && scripts.Texts.Find(text => text is { Function: "State_Set", Text: not "dead" } && own.Contains(text.Within)
+                && scripts.Texts.Find(text => text is { Function: "State_Set", Text: not "dead" } && (own.Contains(text.Within) || scripts.Calls.Any(call => call.Function == text.Within && own.Contains(call.By)))
                     && !unit.states.Exists(state => state.name == text.Text)) is { Text: not null } lacking)
                 data.Fault(entry, "states", $"{lacking.Within} sends {entry.Name} into the state \"{lacking.Text}\", which he lacks");
 

@@ -329,7 +329,7 @@ public sealed class Playable(DesignData data)
                     continue;
                 else if (entry.Record is ProtoOutfitEquipment or ProtoWeapon && IsForPlayer(entry) && entry.Name.Split('/')[^1] is not ("tier_2" or "tier_3"))
                     data.Fault(entry, "", $"nobody can ever have {entry.Name}: no offer of configs/market, no loot, season or level reward names it");
-                else if (entry.Record is ProtoCharacter or ConfAffix or ConfLootSheet or ConfItemStats or ConfStat or ConfTask or ConfScriptLevelGoal or ConfShootable)
+                else if (entry.Record is ProtoCharacter or ProtoUnit or ConfAffix or ConfLootSheet or ConfItemStats or ConfStat or ConfTask or ConfScriptLevelGoal or ConfShootable)
                     data.Fault(entry, "", $"players never meet {entry.Name}: no other record, scene, template or script names it");
     }
 
