@@ -13,8 +13,8 @@ sealed class Evenings(int seed)
     /// <summary>In minutes.</summary>
     const float Length = 20, Level = 1.8f, Operation = 2.2f, AutoPlay = 0.1f;
 
-    /// <summary>Nobody wants to fight the same thing all evening; and after a week nobody beats his records any more.</summary>
-    const int MostLevels = 3, MostOperations = 5, LastRecord = 10;
+    /// <summary>Nobody wants to fight the same thing all evening.</summary>
+    const int MostLevels = 3, MostOperations = 5;
 
     /// <summary>So many of the fights for a star win it.</summary>
     const double StarsWon = 0.5;
@@ -34,7 +34,7 @@ sealed class Evenings(int seed)
         for (int levels = 0; levels < MostLevels && Starless() is { } level && Pay(level.Conf.energy_cost); levels++, minutes += Level)
             WinAgain(level);
         for (int fights = 0; fights < MostOperations && minutes < Length && Pay(_operations[fights % 3].energy_cost); fights++, minutes += Operation)
-            WinOperation(_operations[fights % 3], isRecord: fights < 3 && evening <= LastRecord);
+            WinOperation(_operations[fights % 3]);
         energy.AddEnergy((uint)(Length * 60 / EnergyHelper.GetEnergyRegenInterval()));
         var last = WorldNavigator.Levels[^1];
         for (; minutes < Length && Pay(last.energy_cost); minutes += AutoPlay)
@@ -72,10 +72,10 @@ sealed class Evenings(int seed)
     }
 
     /// <summary>As operations.quill pays it.</summary>
-    static void WinOperation(ConfSpecialOperation operation, bool isRecord)
+    static void WinOperation(ConfSpecialOperation operation)
     {
-        Give(EnumStock.MONEY, operation.coins / 4 + (isRecord ? operation.coins / 2 : 0));
-        Give(EnumStock.UPGRADE_TOKEN, isRecord ? 3u : 1u);
+        Give(EnumStock.MONEY, operation.coins / 4);
+        Give(EnumStock.UPGRADE_TOKEN, 1);
         G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, 50));
         G.Character.UpdateProfileLevel();
         G.Season.AddExp(Season.OperationExp);
