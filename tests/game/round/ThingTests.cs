@@ -651,6 +651,14 @@ public class ThingTests
         driver.Until("the load has fallen", 10, () => !load.IsAlive(), () => driver.AimAt(load.Transform.Position));
         driver.Hide();
         Assert.InRange((health - boss.Get<ecs.Health>().Current) / most, 0.3f, 0.4f);         // one of his three parts
+        driver.Until("his men fight, too", 30, static () => GameDriver.Enemies.Count > 1, GameDriver.Heal);
+        var man = GameDriver.Enemies.First(enemy => enemy != boss);
+        GameDriver.Strike(man);
+        driver.Wait(0.1f);
+        GameDriver.Level.NewEntity().Get<ecs.RunScript>().script = new ConfQuill { module = "stacker_level", fn = "stacker_level.Withdraw" }
+            .Start(man.ToVal(G.VM), man.Get<ecs.CurrentCover>().Entity.ToVal(G.VM));
+        driver.Wait(0.1f);
+        Assert.Equal("dead", GameDriver.State(man));        // who falls as he is sent off stays where he is
         boss.Get<ecs.Health>().Current = most * 0.3f;
         driver.Until("he has come down", 30, () => boss.Get<ecs.TRS>().pos.Y < 0.1f, GameDriver.Heal);
 
