@@ -43,6 +43,9 @@ public class CanvasTests
         Click(at);
         window.GetComponent<CanvasGroup>()!.Interactable = true;
         Click(at);
+        ((RectTransform)button.Transform).Pivot = new(0.5f, 0.5f);
+        button.Transform.LocalScale = Vector3.Zero;
+        Click(at);                                  // nothing is left of it
         Assert.Equal(2, clicks);
         Assert.Empty(host.Errors);
     }

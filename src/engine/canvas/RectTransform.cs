@@ -96,7 +96,7 @@ public sealed class RectTransform : Transform
     public bool Contains(Vector3 worldPoint)
     {
         var local = ToLocalPoint(worldPoint);
-        return Rect.Contains(new(local.X, local.Y));
+        return WorldScale is not ({ X: 0 } or { Y: 0 }) && Rect.Contains(new(local.X, local.Y));
     }
 
     protected override Vector3 FindLocalPosition()
