@@ -13,7 +13,7 @@ public sealed class WinWindow : ParameterlessWindow
     const float Calm = 0.4f;
 
     /// <summary>So long the coins fly: a full chest lies over the whole window and waits for them.</summary>
-    const float CoinsFly = 1.4f;
+    const float CoinsFly = 2;
 
     /// <summary>Each star is a third higher than the one before.</summary>
     const float Third = 1.26f;
