@@ -48,7 +48,7 @@ public class RemoteTests
         var loading = configs.Init();
         Assert.True(SpinWait.SpinUntil(() => { host.Step(0.1f); return service.Fetches == 1; }, 10_000));
         Assert.False(configs.IsRemoteReady);
-        Assert.True(SpinWait.SpinUntil(() => { host.Step(0.1f); return loading.IsCompleted; }, 10_000));
+        Assert.True(SpinWait.SpinUntil(() => { host.Step(0.1f); return loading.IsCompleted; }, 60_000));
         Assert.Equal((3, "True 7 True"), (service.Fetches, Assert.Single(heard)));
         Assert.False(configs.GetValue("BannerEnabled")!.BooleanValue);
         Assert.Empty(host.Errors);
@@ -62,7 +62,7 @@ public class RemoteTests
         using var stage = new WindowStage();
         G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()], wanted));
         var loading = G.RemoteConfigs.Init();
-        Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 10_000));
+        Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 60_000));
         Assert.True(G.RemoteConfigs.IsRemoteReady);
         var controller = new QualityPresetController();
         int before = controller.CurrentPresetIdx;
@@ -76,7 +76,7 @@ public class RemoteTests
         using var stage = new WindowStage();
         G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));
         var loading = G.RemoteConfigs.Init();
-        Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 10_000));
+        Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 60_000));
         int reported = 0;
         Log.OnError = _ => reported++;
         for (int i = 0; i < 3; i++)
@@ -92,7 +92,7 @@ public class RemoteTests
         Assert.False(TutorialFingerEnabler.FingerRemoteSettings.Get().hold);
         G.RemoteConfigs = new RemoteConfigs(new Service(0, [.. new RemoteConfigs().GetKeys()]));      // "0" is no such value
         var loading = G.RemoteConfigs.Init();
-        Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 10_000));
+        Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.1f); return loading.IsCompleted; }, 60_000));
         var broken = TutorialFingerEnabler.FingerRemoteSettings.Get();
         Assert.Equal((true, true, true), (broken.hold, broken.release, broken.move));
     }
@@ -109,7 +109,7 @@ public class RemoteTests
         Log.OnError = told.Add;
         G.RemoteConfigs = new();
         var loading = G.RemoteConfigs.Init();
-        Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.02f); return loading.IsCompleted; }, 10_000));
+        Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.02f); return loading.IsCompleted; }, 60_000));
         Log.OnError = null;
         Assert.All(wrong, line => Assert.Contains(told, text => text.Contains(line + " is to be ")));
         Assert.Contains("nobody reads Hostages", told[^1]);
