@@ -290,6 +290,8 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     /// <param name="destination">It is bound already.</param>
     public void Draw(uint destination)
     {
+        if (_isRehearsal)
+            Picture(RenderTextures.Nothing, 0, 0);          // only now: what fills the screen removes what came before it
         fixed (void* data = _corners)
             if (_count > 0)
                 Rlgl.UpdateVertexBuffer(_buffer, data, _count * sizeof(Corner), 0);
@@ -305,6 +307,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
             DrawBatches(new(0, 0, _screen.X, _screen.Y));
         _batches.Clear();
         _first = _count = 0;
+        _isRehearsal = false;
     }
 
     /// <summary>Tells the layer where each rectangle lies and what it looks like.</summary>
@@ -335,18 +338,13 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     }
 
     /// <summary>The next picture has all that may be missing in those until now.</summary>
-    public void Rehearse()
-    {
-        Picture(RenderTextures.Nothing, 0, 0);
-        _isRehearsal = true;
-    }
+    public void Rehearse() => _isRehearsal = true;
 
     /// <summary>The shader of plates would take several times as long for them.</summary>
     void DrawWashes()
     {
         if (_isRehearsal && _count > 0)
             _batches.Add(new(0, 6, 0, false, IsWash: true, new(0, 0, 1, 1), _canvas));
-        _isRehearsal = false;
         if (!_batches.Exists(static batch => batch.IsWash))
             return;
         Gl.BeginFlat();
