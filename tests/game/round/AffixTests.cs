@@ -68,12 +68,12 @@ public class AffixTests
         Assert.Equal(usual, weapon.Get<ecs.FireRateProgress>().Max, 0.0001f);
         Assert.Equal("24 / 24", Strip());
 
-        Touch();
-        driver.Wait(3);
-        Touch();
-        driver.Until("both are over", 10.2f, () => weapon.Get<ecs.FireRateProgress>().Max > usual * 0.999f, GameDriver.Heal);
-        driver.Step();
-        Assert.Equal((24, 24), (weapon.Get<ecs.WeaponClip>().Current, weapon.Get<ecs.WeaponClip>().Max));
+        int booster = (int)G.Configs.Get<ConfBooster>("@boosters/double").id;
+        GameEventsService.MakeEvent("BoosterActivated", booster);
+        GameEventsService.MakeEvent("BoosterActivated", booster);           // two taps in one frame
+        driver.Wait(0.2f);
+        Touch();                                                            // and one while it runs
+        Assert.Equal((48, 1), (weapon.Get<ecs.WeaponClip>().Max, G.Character.Inventory.GetTotalAmount((uint)booster)));
 
         void Touch() => driver.Touch(UI.GetWindow<BoostersWindow>()!.GetComponentsInChildren<BoosterView>()[0].GetComponentInChildren<Button>()!.Transform);
     }
