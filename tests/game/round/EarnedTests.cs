@@ -287,9 +287,10 @@ public class EarnedTests
     }
 
     [Fact]
-    public void The_profile_rises_as_soon_as_the_loot_of_a_level_that_plays_itself_was_seen()
+    public void The_profile_rises_with_the_loot_of_a_level_that_plays_itself_and_its_energy_stays_paid()
     {
         string killed, given;
+        uint energy;
         using (var driver = new GameDriver(_folder))
         {
             RoundTests.Begin(driver);
@@ -300,17 +301,18 @@ public class EarnedTests
             Save.Tutorial.AddCompleted("Arsenal");
             G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the level gives the rest
             UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
+            EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - EnergyHelper.GetMaxEnergy());
             driver.Press("LevelInfoWindow", "Card/Auto1");
             driver.Until("the loot", 5, () => GameDriver.Sees("RewardOpenWindow"));
-            (killed, given) = (Killed(), Everything());
-            Assert.Equal(1, G.Character.ProfileLevel);
+            (killed, given, energy) = (Killed(), Everything(), EnergyHelper.GetCurrentEnergy());
+            Assert.Equal((2, 0), (G.Character.ProfileLevel, G.Character.GetLevelsToReward()));
+            Assert.NotEqual(0u, EnergyHelper.GetEnergyDeficit());
             while (!GameDriver.Find("RewardOpenWindow", "Claim").Object.ActiveInScene)
                 driver.Press("RewardOpenWindow", "Next");
             driver.Press("RewardOpenWindow", "Claim");
             driver.Press("ProfileUpWindow", "Take");
-            Assert.Equal((2, 0), (G.Character.ProfileLevel, G.Character.GetLevelsToReward()));
         }
-        StartsWith(killed, given);
+        StartsWith(killed, given, _ => Assert.Equal(energy, EnergyHelper.GetCurrentEnergy()));
     }
 
     static void TakeChest(GameDriver driver)

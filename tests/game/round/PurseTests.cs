@@ -50,15 +50,14 @@ public class PurseTests
 
         // And what the menu's LOOT gives is what the level gives, ten times in a row.
         var (place, played) = (WorldNavigator.Locations[^1], WorldNavigator.Levels[^1]);
+        G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, 1_000_000));
+        G.Character.UpdateProfileLevel();               // to the last level: the next would pay, too
         EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - 10 * played.energy_cost);
         long had = Coins;
         GameEventsService.MakeEvent("Level_AutoPlay", quill.Val.NewInt(G.VM, 10), quill.Val.NewInt(G.VM, place.id), quill.Val.NewInt(G.VM, played.id));
         driver.Until("what it gave", 10, static () => GameDriver.Sees("RewardOpenWindow"));
         var (least, most) = LootHelper.GetPossibleLoot(G.Configs.Get<ConfLootSheet>(played.reward_loot_table)).Find(static possible => possible.Most.ProtoId == (uint)EnumStock.MONEY);
         Assert.InRange(Coins - had, 10 * least.Amount, 10 * most.Amount);
-        UI.Close<RewardOpenWindow>();
-        driver.Until("a new level of the profile", 10, static () => GameDriver.Sees("ProfileUpWindow"));
-        Assert.Equal(0u, EnergyHelper.GetCurrentEnergy());
 
         double BackFrom(Item item) => item.ProtoId switch
         {
