@@ -90,26 +90,20 @@ public sealed class EnergyRegeneration
 
     public void SetEnergyToMax(int profileLevel) => AddEnergy(EnergyHelper.GetEnergyDeficit());
 
+    /// <summary>An interval begins when energy is first missing: until then its begin moves on with the time.</summary>
     public IEnumerator UpdateRoutine()
     {
-        yield return null;
         while (true)
         {
+            yield return null;
             PassedTime = DateTime.UtcNow - TimerStartTime;
             if (PassedTime < TimeSpan.Zero)                 // the clock was set back
                 (TimerStartTime, PassedTime) = (DateTime.UtcNow, TimeSpan.Zero);
             if (PassedTime.TotalSeconds < EnergyHelper.GetEnergyRegenInterval() && EnergyHelper.GetEnergyDeficit() > 0)
-            {
-                yield return null;
                 continue;
-            }
             // A computer that slept with the game in front wakes to a single frame of hours.
             AddEnergy(EnergyHelper.GetEnergyRegenAmount() * Numbers.ToUInt32(Math.Floor(PassedTime.TotalSeconds / EnergyHelper.GetEnergyRegenInterval())));
-            do
-                yield return null;
-            while (EnergyHelper.GetEnergyDeficit() == 0);
             TimerStartTime = DateTime.UtcNow;
-            yield return null;
         }
     }
 }

@@ -302,6 +302,7 @@ public class EarnedTests
             G.Character.Inventory.AddItem(LootSpawn.Create(Character.EXP_CONFIG, (uint)G.Character.GetRequiredExpForLevel() - 50));      // the level gives the rest
             UI.Show<LevelInfoWindow, uint, (int, Progress.Level)>(location.ProtoID, (1, level));
             EnergyHelper.DecreaseCurrentEnergy(EnergyHelper.GetCurrentEnergy() - EnergyHelper.GetMaxEnergy());
+            G.Character.EnergyRegeneration.TimerStartTime = DateTime.UtcNow.AddHours(-5);       // none was missing since
             driver.Press("LevelInfoWindow", "Card/Auto1");
             driver.Until("the loot", 5, () => GameDriver.Sees("RewardOpenWindow"));
             (killed, given, energy) = (Killed(), Everything(), EnergyHelper.GetCurrentEnergy());
