@@ -85,9 +85,6 @@ public sealed class LoaderView : Component
 
     public event Action<float>? OnValueChange;
 
-    /// <summary>Which of the tips can be followed by whoever reads them now; all, unless somebody knows better.</summary>
-    public Func<string, bool> IsTipOfUse { get; set; } = static _ => true;
-
     public float Amount => _filler.IsAlive() ? _filler.FillAmount : 0;
 
     public void Fill(float value)
@@ -116,8 +113,7 @@ public sealed class LoaderView : Component
     void ShowTip()
     {
         _timer = _updateMessageInterval;
-        string[] tips = [.. _messagesVariants.Where(IsTipOfUse)];
-        if (_message.IsAlive() && tips.Length > 0)
-            _message.Text = Localization.Translate(tips.RandomValue());
+        if (_message.IsAlive() && _messagesVariants.Length > 0)
+            _message.Text = Localization.Translate(_messagesVariants.RandomValue());
     }
 }

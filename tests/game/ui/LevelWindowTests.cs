@@ -464,7 +464,6 @@ public sealed class LevelWindowTests : WindowTests
         _stage.Run(0.2f);
         Assert.NotNull(picture.Source);
         Assert.Same(LocationPicture.Of(operation.scene), picture.Source);
-        Assert.False(Scenes.FindFirst<LoaderView>()!.IsTipOfUse("Tips/Weapons"));           // he has only one there
         Assert.Same(picture.Source, UI.Show<FadeWindow>().Transform.Find("Cover/Loading/Picture")!.GetComponent<RawImage>()!.Source);     // as it ends
     }
 

@@ -14,9 +14,6 @@ public sealed class LoadLevelWindow : ParameterlessWindow
 
     ConfSpecialOperation? _operation;
 
-    /// <summary>He has one weapon there that is not his own, and no other to change to.</summary>
-    bool _isWeaponLent;
-
     public override int ZOrder => -20;
 
     /// <summary>What loads next is no level but an operation, which has a name of its own.</summary>
@@ -44,23 +41,13 @@ public sealed class LoadLevelWindow : ParameterlessWindow
         .Call(Close)
         .OwnedBy(this);
 
-    protected override void OnInit() => _loaderView.IsTipOfUse = tip => tip switch
-    {
-        "Tips/Weapons" or "Tips/Red" or "Tips/Arsenal" or "Tips/Market" or "Tips/Stars" when _isWeaponLent => false,
-        "Tips/Charge" => G.Character.GetAbilities().Count > 0,
-        "Tips/Arsenal" => G.Character.Equipment.FindSlot(EnumUnitEquipmentSlot.BODY) is { Occupied: true },         // it speaks of his vest
-        "Tips/Market" => Save.Progress.GetCompletedLevels() >= 4,            // the first one with something for sale opens then
-        "Tips/Stars" => Save.Progress.GetCompletedLevels() > 0,
-        _ => true,
-    };
-
     protected override void OnShowed()
     {
         var (name, scene) = _operation != null ? (_operation.name, _operation.scene) : (PlaceOfLevel.name, LocationPicture.SceneOf(PlaceOfLevel));
         ShowPicture(scene);
         _title.Text = Localization.Translate(name).InCapitals();
-        (_operation, _isWeaponLent) = (null, _operation != null);
-        _sun.SetActive(!_isWeaponLent);
+        _sun.SetActive(_operation == null);
+        _operation = null;
         _group.Alpha = 0;
         Tweens.Fade(_group, 1, 0.4f);
         _loaderView.Fill(0.3f);
