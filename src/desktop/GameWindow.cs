@@ -3,6 +3,7 @@
 using System.Diagnostics;
 using System.Runtime.InteropServices;
 using Korvel.Vosk;
+using Korvel.Vosk.Core;
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -12,13 +13,15 @@ public sealed class GameWindow : IDisposable
     /// <summary>After a longer stall the game goes on as if this much time had passed.</summary>
     const float LongestFrame = 0.1f;
 
+    /// <summary>Pictures a second: while the game starts, whose every step waits for one, and while the player works in another window.</summary>
+    const int StartRate = 250, CalmRate = 10;
+
     readonly Host _host;
     readonly Stopwatch _clock = new();
     readonly GameRenderer _renderer;
     readonly Speakers _speakers;
     readonly Mouse _mouse;
     readonly WindowPlace _place;
-    readonly FrameRateChoice _idle = new();
     bool _focused = true, _hidden;
     int _frameRate;
     volatile bool _closes;
@@ -38,6 +41,19 @@ public sealed class GameWindow : IDisposable
         _place = new WindowPlace();
         host.ScreenSize = Size;
         host.Draw = Draw;
+    }
+
+    /// <summary>It is calm only when nothing is made ready: that goes on frame by frame.</summary>
+    static int FrameRate
+    {
+        get
+        {
+            var places = Host.Current.Store<PlaceList>();
+            if (G.ECS == null || G.MainLoaderIsVisible && GameRenderer.IsMenuAwaited && !places.LacksIcons)
+                return StartRate;
+            bool isCalm = !Host.Current.HasFocus && !GameRenderer.IsMenuAwaited && !places.LacksIcons && places.OnlySeen == null && !UI.IsShowed<LoadLevelWindow>();
+            return isCalm ? CalmRate : Clock.TargetFrameRate;
+        }
     }
 
     static Vector2 Size => new(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
@@ -80,9 +96,8 @@ public sealed class GameWindow : IDisposable
         _clock.Restart();
         Raylib.BeginDrawing();  // the wait at the end counts from here
         _host.Step(time);
-        int frameRate = _idle.FrameRate(time);
-        if (_frameRate != frameRate)
-            Raylib.SetTargetFPS(_frameRate = frameRate);
+        if (_frameRate != FrameRate)
+            Raylib.SetTargetFPS(_frameRate = FrameRate);
         Raylib.EndDrawing();    // shows the picture, waits for the next frame and collects events
     }
 
