@@ -68,8 +68,7 @@ sealed class GameWindows(Host host)
         ["ChestsOpenWindow"] = Menu with { Open = static () => OpenChest() },
         ["RewardOpenWindow"] = Menu with { Open = static () => GiveReward() },
         ["SimpleConfirmationWindow"] = Menu with { Open = static () => WindowsHelper.ShowConfirmationWindow("DontHaveEnoughResources") },
-        ["ConfirmationWindow"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); AskToBuy(static thing => thing.ability != 0); } },
-        ["ConfirmationOfWeapon"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(1); AskToBuy(static thing => thing.name == Thing("@weapons/sniper_rifle/tier_1").Equipment!.name); } },
+        ["ConfirmationWindow"] = Menu with { Open = static () => { Page(2); Scenes.FindFirst<MarketWindow>()!.SetActiveSection(2); AskToBuy(); } },
         ["UnlockFeaturesWindow"] = Menu with { Open = static () => ShowFeature() },
         ["UnlockWeaponWindow"] = Menu with { Open = static () => UI.GetOrCreate<UnlockWeaponWindow>().ShowAppear(0.33f, 1, Thing("@weapons/shotgun/tier_1")) },
         ["BetterWeapon"] = Menu with { Open = static () => OfferBetter() },
@@ -475,10 +474,10 @@ sealed class GameWindows(Host host)
         UI.Show<LoadLevelWindow>();
     }
 
-    static void AskToBuy(Func<ProtoEquipment, bool> what)
+    static void AskToBuy()
     {
         var window = UI.GetOrCreate<ConfirmationWindow>();
-        window.SetItemForBuy(Scenes.FindAll<MarketOfferView>().Find(view => what(view.Offer.Proto))!);
+        window.SetItemForBuy(Scenes.FindAll<MarketOfferView>().Find(static view => view.Offer.Config.price.amount > 0)!);
         window.Show();
     }
 
