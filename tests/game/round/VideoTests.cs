@@ -76,6 +76,8 @@ public class VideoTests
         driver.Until("the offer", 10, () => GameDriver.Find("WinWindow", "Video/Button").Object.ActiveInScene);
         long total = UI.GetWindow<WinWindow>()!.TotalReward, money = Money;
         driver.Press("WinWindow", "Video/Button");
+        Watch(driver, toItsEnd: false);
+        driver.Press("WinWindow", "Video/Button");              // the offer is still there
         Watch(driver);
         Assert.Contains(Money - money, new[] { total, 2 * total, 3 * total });
         Assert.False(GameDriver.Find("WinWindow", "Video").Object.ActiveInScene);

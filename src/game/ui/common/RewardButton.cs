@@ -70,16 +70,8 @@ public class RewardButton : Component
 
     protected override void OnDisabled() => _isRunning = false;
 
-    /// <summary>Whoever closes the video early gets as much as if it had failed.</summary>
-    void ShowVideo()
-    {
-        bool isEarned = false;
-        Ads.ShowReward(_placement, () => Finish(isEarned = true), _ => Finish(false), () =>
-        {
-            if (!isEarned)
-                Finish(false);
-        });
-    }
+    /// <summary>Whoever closes the video early can begin it again.</summary>
+    void ShowVideo() => Ads.ShowReward(_placement, () => Finish(true), _ => Finish(false));
 
     void Finish(bool isEarned)
     {
