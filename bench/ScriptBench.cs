@@ -149,7 +149,7 @@ public class ScriptBench
     /// <summary>A machine with the game's natives, a function Twice and these scripts as the module "bench".</summary>
     internal static VM Load(string script)
     {
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         var number = types.T("float");
         types.ns.Define(new FuncSymbolNative(null, "Twice", number, static (VM.Frame frame, ValStack stack, FuncArgsInfo _, ref BHS _) =>
         {

@@ -51,7 +51,7 @@ public class WorldsBench
         new SceneObject("Time").AddComponent<TimeService>();
         G.Configs = new Configs(AutogenBundle.createById, AutogenBundle.id2type);
         G.Configs.Load(Platform.ReadResourceBytes("ext_config/configs/packed_bundle", strict: true)!);
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         var (modules, problems) = Compiler.Compile(types, [("bench.quill", Scripts)]);
         if (problems.Count > 0)
             throw new InvalidOperationException(string.Join("\n", problems));

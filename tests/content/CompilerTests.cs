@@ -7,7 +7,7 @@ public class CompilerTests
 {
     internal static VM Load(params (string Name, string Text)[] sources)
     {
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         var (modules, problems) = Compiler.Compile(types, sources.Select(source => (source.Name + ".quill", source.Text)));
         Assert.True(problems.Count == 0, string.Join("\n", problems));
         var vm = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));
@@ -34,7 +34,7 @@ public class CompilerTests
     [Fact]
     public void It_is_known_what_a_function_can_come_to()
     {
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         var program = Compiler.Compile(types, [("m.quill", "func Play() { Start(End) }\nfunc End() { n.Win() }\nfunc Lose() { Lose() }\nimport n"), ("n.quill", "func Win() { SaveGame() }")]);
         Assert.Equal([true, false], new[] { "m.Play", "m.Lose" }.Select(function => program.Reaches([function], "SaveGame")));
     }
@@ -266,7 +266,7 @@ public class CompilerTests
     [InlineData("var a = 1\nwhile true { a += 1; for i in 0..3 { break } }", "m.quill:3:1: this loop never ends and never waits: it needs a yield, a Wait or a break")]
     public void Faults_are_told_as_a_newcomer_reads_them(string body, string message)
     {
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         var (modules, problems) = Compiler.Compile(types, [("m.quill", $"func F() {{\n{body}\n}}\nfunc G() {{ alsoWrong() }}")]);
         Assert.Empty(modules);
         Assert.Contains(message, string.Join("\n", problems));

@@ -17,7 +17,7 @@ public partial class ManualTests
             .Select(match => ("docs/quill.md", new string('\n', manual[..match.Groups[1].Index].Count(letter => letter == '\n')) + match.Groups[1].Value))
             .ToList();
         Assert.True(examples.Count > 3);
-        Assert.Empty(Compiler.Compile(Registration.Register().Types, examples).Problems);
+        Assert.Empty(Compiler.Compile(Registration.Register(), examples).Problems);
     }
 
     [GeneratedRegex("```quill\n(.*?)```", RegexOptions.Singleline)]

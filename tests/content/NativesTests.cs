@@ -24,7 +24,7 @@ public partial class NativesTests
     [Fact]
     public void Every_line_of_the_list_has_its_number_and_its_arguments()
     {
-        var (types, natives) = Registration.Register();
+        var types = Registration.Register();
         var lines = Manifest.Select(line => Function.Match(line.TrimEnd())).Where(match => match.Success).ToList();
         var numbered = lines.Where(match => !match.Groups["member"].Success || match.Groups["static"].Success).ToList();
         var functions = types.nfunc_index.index[8..];
@@ -37,7 +37,10 @@ public partial class NativesTests
             Assert.True(arguments.Count(letter => letter == '?') == ((FuncSymbolNative)function).default_args_num, line.Value);
             Assert.True(Regex.Count(arguments, @"\w\??: ") == function.signature.arg_types.Count, line.Value);
         }
-        Assert.Empty(natives.Unlisted(typeof(Registration).Assembly));
+        var served = typeof(Registration).Assembly.GetTypes().Where(type => OwnerOf(type) == "")
+            .SelectMany(type => type.GetMethods(BindingFlags.Public | BindingFlags.Static | BindingFlags.DeclaredOnly))
+            .Where(method => method.GetCustomAttribute<NamedAttribute>() == null && method.GetCustomAttribute<NotForScriptsAttribute>() == null);
+        Assert.Empty(served.Select(method => method.Name).Except(lines.Select(line => line.Groups["name"].Value)));
     }
 
     /// <summary>A value of another type would arrive as null or 0, and nobody would be told.</summary>
@@ -104,7 +107,7 @@ public partial class NativesTests
     public void Every_component_can_be_used_from_scripts()
     {
         using var host = new Host(new() { Content = new MemoryContent() });
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         var functions = Manifest.Select(line => Function.Match(line.TrimEnd())).Where(match => match.Success && !match.Groups["member"].Success).ToList();
         var families = functions.Select(match => match.Groups["name"].Value).Where(name => name.EndsWith("_Exists")).Select(name => name[..^7]).ToList();
         Assert.Equal(146, families.Count);
@@ -143,7 +146,7 @@ public partial class NativesTests
     public void Calls_leave_no_garbage()
     {
         using var host = new Host(new() { Content = new MemoryContent() });
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         var (modules, problems) = Compiler.Compile(types, [("m.quill", """
             func F(e: ecs.Entity) {
               while true {

@@ -117,12 +117,12 @@ public class CanvasTests
         using var host = new Host();
         float value = 2;
         var log = new List<string>();
-        var tween = Tweens.Float(() => value, x => value = x, 5, 1).OnCompleted(() => log.Add("done")).OnKilled(() => log.Add("killed"));
+        var tween = Tweens.Float(() => value, x => value = x, 5, 1).OnCompleted(() => log.Add("done"));
         host.Step(0.5f);
         Assert.Equal(2 + 3 * 0.75f, value, 0.001f);
         host.Step(0.6f);
         Assert.Equal(5, value);
-        Assert.Equal(["done", "killed"], log);
+        Assert.Equal(["done"], log);
         Assert.False(tween.IsActive);
 
         var owner = new SceneObject();

@@ -63,7 +63,7 @@ sealed class GameWindows(Host host)
         ["ChooseSlot"] = Menu with { Open = static () => { Page(1); Scenes.FindFirst<ArsenalSection>()!.SetEquipItemState(Thing("@weapons/shotgun/tier_1")); } },
         ["Accessory"] = Menu with { Open = static () => ShowInArsenal(Thing("@outfits/charm/tier_1")) },
         ["Shotgun"] = Menu with { Open = static () => ShowInArsenal(Thing("@weapons/shotgun/tier_1")) },
-        ["BestWeapon"] = Menu with { Open = static () => ShowInArsenal(Season.Preview(Thing("@weapons/rifle/season").ProtoId)) },
+        ["BestWeapon"] = Menu with { Open = static () => ShowInArsenal(Season.Make(G.Configs.Get<ConfBattlePass>("@battle_passes/cold_harbour").tiers[9], isFree: false)) },
         ["ChestInfoWindow"] = Menu with { Open = static () => UI.Show<ChestInfoWindow, ConfLootChest>(Chest) },
         ["ChestsOpenWindow"] = Menu with { Open = static () => OpenChest() },
         ["RewardOpenWindow"] = Menu with { Open = static () => GiveReward() },

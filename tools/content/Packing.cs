@@ -43,7 +43,7 @@ public static class Packing
     /// <summary>All scripts together: they call each other.</summary>
     public static Quill.Program Compile(string content, Problems problems)
     {
-        var types = Registration.Register().Types;
+        var types = Registration.Register();
         var program = Compiler.Compile(types, Files(content, "scripts", "*.quill"));
         foreach (var fault in program.Problems)
             problems.Add(new(fault.File, fault.Position.Line, fault.Message, fault.Position.Column, fault.Line));

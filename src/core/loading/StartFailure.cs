@@ -26,19 +26,12 @@ public sealed class StartFailure : Component
     sealed class State
     {
         public Exception? Cause;
-        public Action<Exception>? Happened;
     }
 
     static State Of => Host.Current.Store<State>();
 
     /// <summary>What ended the start, or null while all is well; the program then ends without an error code.</summary>
     public static Exception? Cause => Of.Cause;
-
-    public static event Action<Exception>? Happened
-    {
-        add => Of.Happened += value;
-        remove => Of.Happened -= value;
-    }
 
     /// <summary>The first one counts: what fails after it is mostly its consequence.</summary>
     public static void Report(Exception cause)
@@ -49,7 +42,6 @@ public sealed class StartFailure : Component
         if (Of.Cause != null)
             return;
         Of.Cause = cause;
-        Of.Happened?.Invoke(cause);
         if (Resources.Load<StartFailure>(Template) is { } template)
             EngineObject.Persist(EngineObject.Instantiate(template).Object);
     }

@@ -22,6 +22,4 @@ public sealed class Watched<T>(T value)
         _changed += listener;
         listener(Value);
     }
-
-    public void Ignore(Action<T> listener) => _changed -= listener;
 }

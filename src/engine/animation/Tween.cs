@@ -5,7 +5,7 @@ namespace Korvel.Engine;
 public sealed class Tween : Wait
 {
     readonly Action<float>? _apply;
-    Action? _begin, _completed, _killed;
+    Action? _begin, _completed;
     EngineObject? _owner;
     float _age, _delay;
     Ease _ease;
@@ -45,9 +45,6 @@ public sealed class Tween : Wait
     public Tween OwnedBy(EngineObject owner) { _owner = owner; return this; }
 
     public Tween OnCompleted(Action call) { _completed += call; return this; }
-
-    /// <summary>Calls back when the tween dies, whatever the reason.</summary>
-    public Tween OnKilled(Action call) { _killed += call; return this; }
 
     /// <summary>Leaves the value where it is, or jumps to the end first.</summary>
     public void Kill(bool complete = false)
@@ -124,7 +121,6 @@ public sealed class Tween : Wait
         if (!IsActive)
             return;
         IsActive = false;
-        _killed?.Invoke();
     }
 }
 

@@ -6,8 +6,6 @@ public sealed class Signal
 {
     readonly List<Action> _listeners = [];
 
-    public int Count => _listeners.Count;
-
     public void Add(Action listener) => _listeners.Add(listener);
 
     public void Remove(Action listener) => _listeners.Remove(listener);
@@ -25,13 +23,9 @@ public sealed class Signal<T>
 {
     readonly List<Action<T>> _listeners = [];
 
-    public int Count => _listeners.Count;
-
     public void Add(Action<T> listener) => _listeners.Add(listener);
 
     public void Remove(Action<T> listener) => _listeners.Remove(listener);
-
-    public void RemoveAll() => _listeners.Clear();
 
     public void Raise(T value)
     {

@@ -271,15 +271,9 @@ public sealed class Pointer
 /// <summary>Raises events for the pointer on its element, for code that has no component of its own there.</summary>
 public sealed class PointerListener : Component, IPointerTarget
 {
-    public event Action<Vector2>? Pressed, Released, Dragged;
-
-    public event Action? Clicked;
+    public event Action<Vector2>? Pressed, Released;
 
     public void OnPress(Vector2 pixel) => Pressed?.Invoke(pixel);
 
     public void OnRelease(Vector2 pixel) => Released?.Invoke(pixel);
-
-    public void OnClick() => Clicked?.Invoke();
-
-    public void OnDrag(Vector2 way) => Dragged?.Invoke(way);
 }

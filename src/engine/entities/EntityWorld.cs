@@ -19,9 +19,6 @@ public sealed class EntityWorld
     readonly List<Filter> _filters = [];
     List<Filter>?[] _byComponent = new List<Filter>?[64];
 
-    /// <summary>A number that the program gives its worlds; −1 for one of its own.</summary>
-    public int Kind { get; init; } = -1;
-
     public bool IsDestroyed { get; private set; }
 
     public int EntityCount => _used - _free.Count;
@@ -49,17 +46,6 @@ public sealed class EntityWorld
     /// <summary>The present generation of an id, for handles that do not know it.</summary>
     public ushort GenerationOf(int id) =>
         (uint)id < (uint)_used ? _slots[id].Generation : throw new IndexOutOfRangeException($"There is no entity {id}");
-
-    /// <summary>All entities, by id.</summary>
-    public IEnumerable<Entity> Entities
-    {
-        get
-        {
-            for (int id = 0; id < _used; id++)
-                if (_slots[id].InUse)
-                    yield return new(id, _slots[id].Generation, this);
-        }
-    }
 
     /// <summary>Returns the one filter of this world over these components.</summary>
     public Filter Filter(FilterQuery query)

@@ -55,14 +55,12 @@ public sealed class SceneObject : EngineObject
 
     public Scene? Scene => Transform.Root.Object.OwnScene;
 
-    /// <summary>All components in the order in which they were added; the transform is the first.</summary>
-    public IReadOnlyList<Component> Components => ComponentList;
-
     /// <summary>
     /// Raised once when the object goes, whatever the cause; it is still alive then. For those who are not on the object.
     /// </summary>
     public event Action<SceneObject>? Destroying;
 
+    /// <summary>All components in the order in which they were added; the transform is the first.</summary>
     internal List<Component> ComponentList { get; } = [];
 
     internal bool IsLeaving { get; set; }
@@ -95,8 +93,6 @@ public sealed class SceneObject : EngineObject
     }
 
     public T AddComponent<T>() where T : Component, new() => (T)Add(new T());
-
-    public Component AddComponent(Type type) => Add((Component)Activator.CreateInstance(type)!);
 
     /// <summary>An object has one body: whoever adds a second gets the first.</summary>
     internal Component Add(Component component)

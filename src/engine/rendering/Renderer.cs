@@ -27,8 +27,6 @@ public sealed class Material : DataAsset
         return plain;
     }
 
-    public bool Has(string name) => _floats.ContainsKey(name) || _colors.ContainsKey(name);
-
     public Material Copy()
     {
         var copy = new Material { Name = Name, MainOffset = MainOffset };

@@ -132,7 +132,5 @@ public sealed class AssetKinds
         [typeof(AudioClip)] = AudioClip.Load,
     };
 
-    public void Add<T>(Func<string, T?> loader) where T : EngineObject => _loaders[typeof(T)] = loader;
-
     internal EngineObject? Load(string path, Type type) => _loaders.TryGetValue(type, out var loader) ? loader(path) : null;
 }

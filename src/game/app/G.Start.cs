@@ -27,7 +27,7 @@ public sealed partial class G
     /// <summary>Begins what takes long and needs no window on other threads: most of it is done before the window is open.</summary>
     public static void Prepare()
     {
-        State.ScriptTypes = Task.Run(static () => Registration.Register().Types);
+        State.ScriptTypes = Task.Run(Registration.Register);
         Resources.ReadAhead("UI");
     }
 
@@ -189,7 +189,7 @@ public sealed partial class G
         Configs = new Configs(AutogenBundle.createById, AutogenBundle.id2type);
         Configs.Load(Platform.ReadResourceBytes("ext_config/configs/packed_bundle", strict: true)!);
         var scripts = Platform.ReadResourceBytes("ext_config/quill", strict: true)!;
-        var types = State.ScriptTypes?.GetAwaiter().GetResult() ?? Registration.Register().Types;
+        var types = State.ScriptTypes?.GetAwaiter().GetResult() ?? Registration.Register();
         quill.Util.Debug = static _ => { };
         VM = new VM(types, new ModuleLoader(types, scripts));
     }

@@ -37,6 +37,5 @@ public sealed class SceneLevelLoader : ILevelLoader
         Scenes.Active = _before!;
         foreach (var scene in _loaded)
             await Scenes.Unload(scene);
-        _loaded.Clear();
     }
 }

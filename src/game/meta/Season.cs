@@ -169,12 +169,6 @@ public sealed class Season
             _page = null;
     }
 
-    /// <summary>A thing as the first season gives it that has it.</summary>
-    public static Item Preview(uint protoId) => G.Configs.All<ConfBattlePass>().SelectMany(static season => season.tiers)
-        .SelectMany(static tier => new[] { (Tier: tier, IsFree: true), (Tier: tier, IsFree: false) })
-        .Where(reward => (reward.IsFree ? reward.Tier.free_reward : reward.Tier.pass_reward).proto_id == protoId)
-        .Select(static reward => Make(reward.Tier, reward.IsFree)).FirstOrDefault(LootSpawn.Create(protoId, 1));
-
     public static Item Make(ConfBattlePassTier tier, bool isFree) => Make(isFree ? tier.free_reward : tier.pass_reward, tier.level);
 
     /// <summary>Equipment has the quality and the affixes of its record, and the color that is among its tags.</summary>

@@ -1,4 +1,3 @@
-using System.Reflection;
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -36,7 +35,6 @@ public sealed partial class NativeTable
 
     readonly Dictionary<string, Function> _functions = [];
     readonly Dictionary<string, Action<NativeInfo, Val, Val>> _getters = [], _setters = [];
-    readonly HashSet<string> _used = [];
 
     public NativeTable() => Fill();
 
@@ -53,7 +51,6 @@ public sealed partial class NativeTable
         if (function.Arguments != arguments || function.Optional != optional)
             throw new InvalidOperationException($"{name} takes {function.Arguments} arguments, {function.Optional} of them optional; "
                 + $"natives.txt says {arguments} and {optional}");
-        _used.Add(name);
         var code = function.Code;
         if (Called is { } called)
         {
@@ -90,14 +87,4 @@ public sealed partial class NativeTable
         }
         return ((_, ctx, result, _) => getter(info, ctx, result), set);
     }
-
-    /// <summary>Functions in classes marked [Natives] that no line asks for: a slip in a name.</summary>
-    public IEnumerable<string> Unlisted(Assembly assembly) =>
-        from type in assembly.GetTypes()
-        let mark = type.GetCustomAttribute<NativesAttribute>()
-        where mark is { Type: null }
-        from method in type.GetMethods(BindingFlags.Public | BindingFlags.Static | BindingFlags.DeclaredOnly)
-        where !_used.Contains(method.Name) && method.GetCustomAttribute<NamedAttribute>() == null
-            && method.GetCustomAttribute<NotForScriptsAttribute>() == null
-        select method.Name;
 }

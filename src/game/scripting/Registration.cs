@@ -16,13 +16,12 @@ public sealed class Registration
 
     Registration(Types types) => _types = types;
 
-    /// <summary>The type table of the game, and the functions behind it.</summary>
-    public static (Types Types, NativeTable Natives) Register()
+    /// <summary>The type table of the game.</summary>
+    public static Types Register()
     {
         var types = new Types();
-        var registration = new Registration(types);
-        registration.Read(ReadManifest());
-        return (types, registration._natives);
+        new Registration(types).Read(ReadManifest());
+        return types;
     }
 
     static string[] ReadManifest()

@@ -16,7 +16,6 @@ public sealed class LocalSettings
 
     LocalSettings(string? text)
     {
-        Exists = text != null;
         foreach (string line in (text ?? "").Split('\n', StringSplitOptions.TrimEntries))
         {
             int sign = line.IndexOf('=');
@@ -30,9 +29,6 @@ public sealed class LocalSettings
 
     /// <summary>What outside services want to know, as it stood when it was first asked for.</summary>
     public static LocalSettings Services => Host.Current.Store<Cache>().Services ??= ReadServices();
-
-    /// <summary>Whether there is such a file at all.</summary>
-    public bool Exists { get; }
 
     public IReadOnlyDictionary<string, string> Values => _values;
 

@@ -29,12 +29,12 @@ public sealed class WorldData
     public SystemsData? LateUpdateData { get; init; }
 }
 
-public sealed class EcsWorldWithSystems(EnumWorld type)
+public sealed class EcsWorldWithSystems
 {
     SystemList? _update, _fixedUpdate, _lateUpdate;
     int _running;
 
-    public EntityWorld World { get; } = new() { Kind = (int)type };
+    public EntityWorld World { get; } = new();
 
     public bool InDestroying { get; private set; }
 
@@ -92,7 +92,7 @@ public sealed class EcsUniverse
 
     public EntityWorld StartupWorld(EnumWorld type, WorldData data)
     {
-        var world = new EcsWorldWithSystems(type);
+        var world = new EcsWorldWithSystems();
         Add(type, world);
         world.SetData(data);
         return world.World;

@@ -63,9 +63,6 @@ public sealed class ByteWriter
             _bytes[at + i] = (byte)(value >> i * 8);
     }
 
-    /// <summary>Takes back what was written after a length.</summary>
-    public void Cut(int length) => Length = length;
-
     void Head(int count, int small, byte smallHead, byte head)
     {
         if (count < small)

@@ -40,8 +40,6 @@ public sealed class ModuleLoader : IModuleLoader
         }
     }
 
-    public IEnumerable<string> Names => name2entry.Keys;
-
     public CompiledModule? Load(string name, INamedResolver resolver, Action<string, string> on_import) =>
         name2entry.TryGetValue(name, out var entry)
             ? CompiledModule.FromBytes(types, Decode(entry.Format, entry.Payload), resolver, on_import) : null;

@@ -68,7 +68,7 @@ public sealed class RulesTests : IDisposable
     [Fact]
     public void A_script_hurts_in_its_frame_and_who_waits_for_it_knows_in_the_next()
     {
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         var (modules, problems) = Compiler.Compile(types, [("m.quill", Scripts)]);
         Assert.Empty(problems);
         G.VM = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));

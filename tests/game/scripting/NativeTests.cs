@@ -27,7 +27,7 @@ public sealed class NativeTests : IDisposable
     /// <summary>Functions of a script that consists of this text.</summary>
     static Func<string, ConfQuill> Script(string text)
     {
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         var (modules, problems) = Compiler.Compile(types, [("m.quill", text)]);
         Assert.Empty(problems);
         G.VM = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));

@@ -64,7 +64,7 @@ public class ConsentTests
     {
         using var stage = new WindowStage();
         string file = Path.Combine(Storage.Current.Root, "some.settings");
-        Assert.False(LocalSettings.Read("some.settings").Exists);
+        Assert.Empty(LocalSettings.Read("some.settings").Values);
         File.WriteAllText(file, "# keys\r\nKey = a=b \r\n\r\nRule={\"x\":1}\nNone =\n");
         var settings = LocalSettings.Read("some.settings");
         Assert.Equal(("a=b", "{\"x\":1}", "", ""), (settings["Key"], settings["Rule"], settings["None"], settings["Unheard"]));

@@ -12,7 +12,7 @@ public sealed class AnnouncementTests : WindowTests
 {
     static void Run(string text, params object[] arguments)
     {
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         var (modules, problems) = Compiler.Compile(types, [("m.quill", text)]);
         Assert.Empty(problems);
         G.VM = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(modules)));

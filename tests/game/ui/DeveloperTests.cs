@@ -194,7 +194,7 @@ public class DeveloperTests
         stage.Run(0.1f);
         Assert.False(line.ActiveSelf);
 
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         G.VM = new VM(types, new ModuleLoader(types, ModuleLoader.Pack(Compiler.Compile(types, [("m.quill", "func F() {\n  Throw(\"no\") }")]).Modules)));
         stage.Host.Report(Assert.Throws<VM.Error>(() => new ConfQuill { module = "m", fn = "m.F" }.Execute()), "Update");
         stage.Run(0.1f);

@@ -24,7 +24,7 @@ public sealed class WindowStage : IDisposable
         new SceneObject("Time").AddComponent<TimeService>();
         G.Configs = new Configs(AutogenBundle.createById, AutogenBundle.id2type);
         G.Configs.Load(Platform.ReadResourceBytes("ext_config/configs/packed_bundle", strict: true)!);
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         G.VM = new VM(types, new ModuleLoader(types, Platform.ReadResourceBytes("ext_config/quill", strict: true)!));
         G.Character = new Character();
         GameSettings.Load();

@@ -53,7 +53,7 @@ public sealed class WorldTests : IDisposable
 
     public WorldTests()
     {
-        var (types, _) = Registration.Register();
+        var types = Registration.Register();
         types.ns.Define(new FuncSymbolNative(null, "Note", types.T("void"), (VM.Frame frame, ValStack stack, FuncArgsInfo _, ref BHS _) =>
         {
             var what = stack.Pop();

@@ -14,9 +14,6 @@ public sealed class LevelRewardFiller : Component
 
     public event Action? OnCompletedFilling;
 
-    /// <summary>The name of the item last set, for whoever speaks of it.</summary>
-    public string ItemName => _name;
-
     public void SetItem(ConfLevelReward item, float startProgress)
     {
         _name = LocalizationHelper.GetTranslationOrTerm(G.Configs.Get<ProtoEquipment>(item.item).name);
