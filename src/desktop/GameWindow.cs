@@ -72,7 +72,11 @@ public sealed class GameWindow : IDisposable
         WindowPlace.Keep();
         _host.Quit();
 
-        void Close(PosixSignalContext signal) => (signal.Cancel, _closes) = (!_closes, true);
+        void Close(PosixSignalContext signal)
+        {
+            signal.Cancel = !_closes;           // the second signal ends the program at once
+            _closes = true;
+        }
     }
 
     public void Step()

@@ -30,7 +30,7 @@ public sealed partial class LayoutCheck
     const float WidestView = 60;
 
     /// <param name="IsEdge">Of a roof, from where he jumps down.</param>
-    sealed record Spot(string Name, string Kind, int Stage, Vector3 At, float Turn, string Template, bool IsEdge, YamlNode Node)
+    sealed record Spot(string Name, string Kind, int Stage, Vector3 At, float Turn, string Template, bool IsEdge, YamlMappingNode Node)
     {
         public bool IsForEnemies => Template is "Levels/EnemyCover" or "Levels/OpenCover";
     }
@@ -66,7 +66,7 @@ public sealed partial class LayoutCheck
     void Check()
     {
         int errors = Host.Current.Errors.Count;
-        foreach (var child in Children(Yaml.Read(_file, Resources.Content.ReadText(_file))))
+        foreach (var child in ((YamlMappingNode)Yaml.Read(_file, Resources.Content.ReadText(_file))!).List("children"))
         {
             BuildPlace(child);
             ReadSpot(child);
@@ -74,14 +74,16 @@ public sealed partial class LayoutCheck
         // A place with a mistake is told by its own line. Who stands there may be right.
         if (Host.Current.Errors.Count > errors)
             return;
-        if (Needs("PlayerStart", "the player comes in there") is { } start && Needs("PlayerCover0", "the player hides there first") is { } first && _places.Count > 0)
-        {
-            foreach (var spot in _spots.Where(spot => spot.Kind.Length > 0 && !Of("PlayerCover").Any(cover => cover.Stage == spot.Stage)).DistinctBy(spot => spot.Stage))
-                Fault(spot, $"is of stage {spot.Stage}, and there is no \"PlayerCover{spot.Stage}\" where the player hides then");
-            _spots.RemoveAll(spot => (spot.Kind.Length > 0 || spot == start) && !Stands(spot));
-            Walk(start, first);
-            CheckStages();
-        }
+        var start = Needs("PlayerStart", "the player comes in there");
+        var first = Needs("PlayerCover0", "the player hides there first");
+        if (start == null || first == null || _places.Count == 0)
+            return;
+        var stages = Of("PlayerCover").Select(static cover => cover.Stage).ToHashSet();
+        foreach (var spot in _spots.Where(spot => spot.Kind.Length > 0 && !stages.Contains(spot.Stage)).DistinctBy(static spot => spot.Stage))
+            Fault(spot, $"is of stage {spot.Stage}, and there is no \"PlayerCover{spot.Stage}\" where the player hides then");
+        _spots.RemoveAll(spot => (spot.Kind.Length > 0 || spot == start) && !Stands(spot));
+        Walk(start, first);
+        CheckStages();
     }
 
     Spot? Needs(string name, string why)
@@ -139,14 +141,19 @@ public sealed partial class LayoutCheck
         var fires = player.At + Vector3.UnitX * (player.Template == "Levels/StandingCover" ? Aside : 0);
         if (IsBlocked(cover.At + Vector3.UnitY * Eye, fires + Vector3.UnitY * Chest))
             Fault(cover, $"cannot hit {player.Name}: something stands between them");
+
         // One that can break brings its own block, and a boat of the scene is not built here.
-        if (player.Template != "Objects/BreakingCover" && !_spots.Exists(thing => Vector3.Distance(thing.At, player.At) < 1 && Component((YamlMappingNode)thing.Node, "Renderer") != null)
-                && !IsBlocked(player.At + Vector3.UnitY * Knee, player.At + Vector3.UnitY * Knee + Vector3.Normalize(cover.At - player.At) * Near))
+        bool isCovered = player.Template == "Objects/BreakingCover" || IsBeside(player, static thing => thing.Node.Component("Renderer") != null);
+        var knee = player.At + Vector3.UnitY * Knee;
+        if (!isCovered && !IsBlocked(knee, knee + Vector3.Normalize(cover.At - player.At) * Near))
             Fault(player, $"has nothing that covers it from {cover.Name}");
-        if (cover.Template != "Levels/OpenCover" && !_spots.Exists(wall => wall.Template == "Objects/ClayWall" && Vector3.Distance(wall.At, cover.At) < 1)
-                && !IsBlocked(fires + Vector3.UnitY * View, cover.At + Vector3.UnitY * Hidden))
+
+        bool isHidden = cover.Template == "Levels/OpenCover" || IsBeside(cover, static thing => thing.Template == "Objects/ClayWall");
+        if (!isHidden && !IsBlocked(fires + Vector3.UnitY * View, cover.At + Vector3.UnitY * Hidden))
             Fault(cover, $"hides nobody from {player.Name}; who wants to be seen there uses Levels/OpenCover");
     }
+
+    bool IsBeside(Spot spot, Func<Spot, bool> isWanted) => _spots.Exists(thing => Vector3.Distance(thing.At, spot.At) < 1 && isWanted(thing));
 
     /// <summary>Whoever hides looks over his cover, and the view with him.</summary>
     void CheckTurn(Spot spot, Spot foe)
@@ -185,7 +192,8 @@ public sealed partial class LayoutCheck
     /// <summary>The props of a place as the game builds them, without anything else of the scene.</summary>
     void BuildPlace(YamlMappingNode child)
     {
-        if (Component(child, "Place") is not YamlMappingNode place || Text(place, "File") is not { Length: > 0 } file || !Resources.Content.Has($"places/{file}.txt"))
+        string file = (child.Component("Place") as YamlMappingNode)?.Text("File") ?? "";
+        if (file.Length == 0 || !Resources.Content.Has($"places/{file}.txt"))
             return;
         var scenery = new SceneObject("Place");
         _places.Add(scenery);
@@ -196,13 +204,11 @@ public sealed partial class LayoutCheck
 
     void ReadSpot(YamlMappingNode child)
     {
-        string name = Text(child, "name"), template = Text(child, "use");
+        string name = child.Text("name"), template = child.Text("use");
         var words = Names().Match(name);
-        var at = child.Children.TryGetValue("position", out var position) && position is YamlSequenceNode { Children.Count: 3 } numbers
-            ? new Vector3(Number(numbers[0]), Number(numbers[1]), Number(numbers[2])) : default;
-        bool isEdge = Children(child).Any(part => Text(part, "name") == "Edge");
-        int stage = Component(child, "TargetLevelStageAC") is YamlMappingNode fields && fields.Children.TryGetValue("_targetWave", out var wave) ? (int)Number(wave) : 0;
-        float turn = child.Children.TryGetValue("rotation", out var rotation) && rotation is YamlSequenceNode { Children.Count: 3 } angles ? Number(angles[1]) : 0;
+        bool isEdge = child.List("children").Any(static part => part.Text("name") == "Edge");
+        int stage = child.Component("TargetLevelStageAC") is YamlMappingNode level ? (int)Number(level.Field("_targetWave")) : 0;
+        var (at, turn) = (Vector(child.Field("position")), Vector(child.Field("rotation")).Y);
         var spot = new Spot(name, words.Groups["kind"].Value, stage, at, turn, template, isEdge, child);
         _spots.Add(spot);
         if (spot.Kind.Length > 0 && template.Length == 0)
@@ -213,16 +219,10 @@ public sealed partial class LayoutCheck
             Fault(spot, $"is of stage {stage}; its name wants \"components: [TargetLevelStageAC: {{_targetWave: {named}}}]\"");
     }
 
-    static IEnumerable<YamlMappingNode> Children(YamlNode? node) =>
-        node is YamlMappingNode tree && tree.Children.TryGetValue("children", out var children) && children is YamlSequenceNode list ? list.OfType<YamlMappingNode>() : [];
+    static Vector3 Vector(YamlNode? node) =>
+        node is YamlSequenceNode { Children: [var x, var y, var z] } ? new(Number(x), Number(y), Number(z)) : default;
 
-    static YamlNode? Component(YamlMappingNode child, string name) =>
-        child.Children.TryGetValue("components", out var components) && components is YamlSequenceNode list
-            ? list.OfType<YamlMappingNode>().Select(component => component.Children.TryGetValue(name, out var fields) ? fields : null).FirstOrDefault(static found => found != null) : null;
-
-    static string Text(YamlMappingNode node, string key) => node.Children.TryGetValue(key, out var value) ? $"{value}" : "";
-
-    static float Number(YamlNode node) => Numbers.TryRead($"{node}", out float number) ? number : 0;
+    static float Number(YamlNode? node) => Numbers.TryRead($"{node}", out float number) ? number : 0;
 
     [GeneratedRegex(@"^(?:(?<kind>PlayerCover|EnemyCover|Spawner)(?<stage>\d+)|PlayerStart$)")]
     private static partial Regex Names();

@@ -38,7 +38,9 @@ public sealed partial class Problems
         catch (ContentException failure)
         {
             // Who uses something broken is not to blame.
-            if (failure.InnerException is not ContentException { HasSource: true } cause || !_all.Exists(known => cause.Message.StartsWith($"{known.File}:{known.Line}:", StringComparison.Ordinal)))
+            bool isKnown = failure.InnerException is ContentException { HasSource: true } cause
+                && _all.Exists(known => cause.Message.StartsWith($"{known.File}:{known.Line}:", StringComparison.Ordinal));
+            if (!isKnown)
                 Add(file, failure);
         }
         catch (Exception failure)

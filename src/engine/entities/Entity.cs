@@ -19,6 +19,14 @@ public readonly record struct Entity(int Id, ushort Generation, EntityWorld? Wor
     /// <summary>False for an entity that is gone, or none.</summary>
     public bool Has<T>() where T : struct => IsAlive && World!.Pool<T>().Has(Id);
 
+    /// <summary>Reads a copy of a component; false when the entity lacks it or is gone.</summary>
+    public bool TryGet<T>(out T component) where T : struct
+    {
+        bool has = Has<T>();
+        component = has ? Get<T>() : default;
+        return has;
+    }
+
     /// <summary>Where the component is wanted and not its values: as a mark, or to be filled later. One that is there stays as it is.</summary>
     public void Add<T>() where T : struct => Living().Pool<T>().Ensure(Id);
 

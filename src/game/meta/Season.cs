@@ -87,20 +87,20 @@ public sealed class Season
     }
 
     /// <summary>
-    /// Looks at the clock: ends a season that is over, and begins the next. The menu asks for it as long as it is open. After a clock that was
-    /// wrong, what lies ahead begins now, and what is not over yet goes on; both with all that was reached.
+    /// Ends a season that is over and begins the next. The open menu calls this in every frame. Nobody loses anything by a clock that was
+    /// wrong: a season that would begin in the future begins now, and one that ended too early goes on, each with its progress.
     /// </summary>
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        if (Saved.IsLastRunning(now))
+        if (Saved.IsBackupRunning(now))
         {
             GiveWhatIsLeft();
-            Saved.TakeLast();
+            Saved.Restore();
         }
         else if (Saved.StartTimestamp > now)
         {
-            Saved.Remember();
+            Saved.Backup();
             (Saved.RollTimestamp, Saved.StartTimestamp, Saved.EndTimestamp) = (now + Duration + Pause, now, now + Duration);
         }
         else if (!Saved.IsActiveState())
@@ -124,7 +124,7 @@ public sealed class Season
         var start = Saved.RollTimestamp + new TimeSpan((now - Saved.RollTimestamp).Ticks / round.Ticks * round.Ticks);
         if (now < start + duration)
         {
-            Saved.Remember();
+            Saved.Backup();
             Saved.SetBattlePass(Next, start + round, start, start + duration, resetProgress: true);
         }
         else

@@ -13,11 +13,13 @@ public readonly record struct WeaponFigures(
         get
         {
             int pulls = IsRow ? (int)MathF.Ceiling(Magazine / Bullets) : Magazine;
-            float timePerPull = (pulls * ShotDuration + ReloadDuration) / pulls;
-            if (pulls <= 0 || timePerPull <= 0)
+            if (pulls <= 0)
                 return 0;
+            float secondsPerPull = (pulls * ShotDuration + ReloadDuration) / pulls;
+            float bulletsPerPull = IsRow ? (float)Magazine / pulls : Bullets;
             float damage = (DamageMin + DamageMax) * 0.5f;
-            return damage * (IsRow ? (float)Magazine / pulls : Bullets) / timePerPull * (1 - CritChance + CritChance * (1 + StatsHelper.MultiplierDamageCrit));
+            float crit = 1 - CritChance + CritChance * (1 + StatsHelper.MultiplierDamageCrit);
+            return secondsPerPull > 0 ? damage * bulletsPerPull / secondsPerPull * crit : 0;
         }
     }
 }

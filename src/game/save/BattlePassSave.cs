@@ -1,54 +1,71 @@
 namespace Korvel.Vosk;
 
-/// <summary>The season that runs or ran last, and what the player has collected of it. Tiers count from 1. <see cref="Season"/> decides what happens when.</summary>
+/// <summary>The current season, or the last one between two seasons, and the player's progress in it. <see cref="Season"/> decides when it changes.</summary>
 public sealed class BattlePassSave : IPersistent
 {
     static readonly DateTime NotSet = DateTime.FromFileTimeUtc(0);
 
     DataBattlePassProgress _progress = new() { collected = [] };
 
-    /// <summary>What another season took the place of, or the own times of one that was moved: the clock may have been wrong.</summary>
-    DataBattlePassProgress _last = new() { collected = [] };
+    /// <summary>
+    /// What the season was like before <see cref="Season"/> replaced or rescheduled it. The computer's clock may have been wrong then; once it
+    /// is right again, <see cref="Restore"/> undoes the change.
+    /// </summary>
+    DataBattlePassProgress _backup = new() { collected = [] };
 
-    public DateTime RollTimestamp { get; set; } = NotSet;
+    public DateTime RollTimestamp
+    {
+        get => Time(_progress.roll_timestamp);
+        set => _progress.roll_timestamp = value.ToFileTimeUtc();
+    }
 
-    public DateTime StartTimestamp { get; set; } = NotSet;
+    public DateTime StartTimestamp
+    {
+        get => Time(_progress.start_timestamp);
+        set => _progress.start_timestamp = value.ToFileTimeUtc();
+    }
 
-    public DateTime EndTimestamp { get; set; } = NotSet;
+    public DateTime EndTimestamp
+    {
+        get => Time(_progress.end_timestamp);
+        set => _progress.end_timestamp = value.ToFileTimeUtc();
+    }
 
     public void Load(DataGame data)
     {
-        (Present, _last) = (data.battle_pass_progress, data.battle_pass_last with { collected = [.. data.battle_pass_last.collected] });
+        _progress = Copy(data.battle_pass_progress);
+        _backup = Copy(data.battle_pass_last);
         if (_progress.id != 0 && G.Configs.Find<ConfBattlePass>(_progress.id) == null)
             GameData.LeaveOut($"There is no season {_progress.id}");
     }
 
-    public void Save(DataGame data) => (data.battle_pass_progress, data.battle_pass_last) = (Present, _last with { collected = [.. _last.collected] });
-
-    DataBattlePassProgress Present
+    public void Save(DataGame data)
     {
-        get => _progress with
-        {
-            collected = [.. _progress.collected], roll_timestamp = RollTimestamp.ToFileTimeUtc(),
-            start_timestamp = StartTimestamp.ToFileTimeUtc(), end_timestamp = EndTimestamp.ToFileTimeUtc(),
-        };
-        set
-        {
-            _progress = value with { collected = [.. value.collected] };
-            (RollTimestamp, StartTimestamp, EndTimestamp) = (Time(value.roll_timestamp), Time(value.start_timestamp), Time(value.end_timestamp));
-        }
+        data.battle_pass_progress = Copy(_progress);
+        data.battle_pass_last = Copy(_backup);
     }
 
-    /// <summary>The present season with its own times, also while it runs at others.</summary>
-    DataBattlePassProgress Own => _last.id != _progress.id ? Present
-        : Present with { roll_timestamp = _last.roll_timestamp, start_timestamp = _last.start_timestamp, end_timestamp = _last.end_timestamp };
+    /// <summary>Has to be called before the season is replaced or gets other times.</summary>
+    public void Backup() => _backup = IsRescheduled ? WithOriginalTimes() : Copy(_progress);
 
-    /// <summary>The time of the last one is there again.</summary>
-    public bool IsLastRunning(DateTime now) => Time(_last.start_timestamp) < now && now < Time(_last.end_timestamp);
+    /// <summary>Whether the season in the backup should be running now.</summary>
+    public bool IsBackupRunning(DateTime now) => Time(_backup.start_timestamp) < now && now < Time(_backup.end_timestamp);
 
-    public void Remember() => _last = Own;
+    /// <summary>Undoes the last change. A rescheduled season gets its original times and keeps its progress; a replaced one comes back as it was.</summary>
+    public void Restore()
+    {
+        if (IsRescheduled)
+            (_progress, _backup) = (WithOriginalTimes(), new() { collected = [] });
+        else
+            (_progress, _backup) = (_backup, _progress);
+    }
 
-    public void TakeLast() => (Present, _last) = _last.id == _progress.id ? (Own, new() { collected = [] }) : (_last, Present);
+    bool IsRescheduled => _backup.id == _progress.id;
+
+    DataBattlePassProgress WithOriginalTimes() => Copy(_progress) with
+    {
+        roll_timestamp = _backup.roll_timestamp, start_timestamp = _backup.start_timestamp, end_timestamp = _backup.end_timestamp,
+    };
 
     /// <summary>Begins a season, or goes on with one whose tiers may have changed.</summary>
     public void SetBattlePass(ConfBattlePass config, DateTime roll, DateTime start, DateTime end, bool resetProgress)
@@ -94,6 +111,9 @@ public sealed class BattlePassSave : IPersistent
         else
             Log.Error($"Try set pass reward collected({isCollected}) but reward index out of range.");
     }
+
+    /// <summary>With a list of its own.</summary>
+    static DataBattlePassProgress Copy(DataBattlePassProgress progress) => progress with { collected = [.. progress.collected] };
 
     static DateTime Time(long stamp) => DateTime.FromFileTimeUtc(Math.Clamp(stamp, 0, DateTime.MaxValue.ToFileTimeUtc()));
 }

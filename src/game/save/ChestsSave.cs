@@ -14,7 +14,7 @@ public sealed class Chest
     public uint MaxProgress { get; internal set; }
 }
 
-/// <summary>One chest for each location that fills as levels are won, and found ones that wait to be opened.</summary>
+/// <summary>The player's chests: one for each location, which fills as levels are won, and found ones that are still closed.</summary>
 public sealed class ChestsSave : IPersistent
 {
     readonly List<Chest> _chests = [];
@@ -60,7 +60,11 @@ public sealed class ChestsSave : IPersistent
         var chest = placement == EnumChestPlacement.SAGA_PROGRESS ? GetChest(placement, location) : null;
         if (chest == null)
             _chests.Add(chest = new());
-        (chest.ProtoId, chest.Placement, chest.LocationId, chest.Progress, chest.MaxProgress) = (protoId, placement, location, progress, max_progress);
+        chest.ProtoId = protoId;
+        chest.Placement = placement;
+        chest.LocationId = location;
+        chest.Progress = progress;
+        chest.MaxProgress = max_progress;
         OnDataChanged?.Invoke(chest);
     }
 

@@ -1,4 +1,4 @@
-// The save file: it reads the record and lets every section take its part, and has every section write into a new one.
+// The save file. On loading, every section takes its part of the saved record; on saving, every section writes into a new one.
 using System.Globalization;
 using Korvel.MetaData;
 using Korvel.Settings;
@@ -14,7 +14,7 @@ public enum LoadOrCreateStatus
 
 public readonly record struct LoadOrCreateResult(LoadOrCreateStatus Status, PersistError PersistError);
 
-/// <summary>How saving went, for whoever tells the player.</summary>
+/// <summary>The result of saving. When it failed, the game tells the player why.</summary>
 public readonly record struct SaveResult(PersistError LocalErr)
 {
     public bool IsOk => LocalErr.IsOk;
@@ -24,7 +24,7 @@ public readonly record struct SaveResult(PersistError LocalErr)
     public override string ToString() => $"local err: {LocalErr}";
 }
 
-/// <summary>Who the player is, inside a record.</summary>
+/// <summary>The player's identity, as a saved record holds it.</summary>
 public readonly record struct RegistrationData(string extId, uint playerId, ulong regTime);
 
 /// <summary>What a developer wants to know when a saved game cannot be read or written.</summary>
@@ -46,7 +46,7 @@ public sealed class GameData
     DataSave _lastSave = new();
     int _forbidSaves;
 
-    /// <summary>Files that hold something which this game does not: each is kept under another name before a new one takes its place.</summary>
+    /// <summary>Files with something that could not be loaded. The next save keeps a copy of each before it overwrites them.</summary>
     readonly List<string> _toKeep = [];
 
     public GameData(string appVersion, string dataFile)
@@ -58,22 +58,22 @@ public sealed class GameData
 
     public static string StateFileDir => Storage.Current.DataFolder;
 
-    /// <summary>Tells installations apart, without the name that the saved game is enciphered with.</summary>
+    /// <summary>Identifies this installation in logs. Only a hash: with the full id the saved game could be decrypted.</summary>
     public static string DeviceID => Hash.CRC32(Storage.Current.InstallationId).ToString(CultureInfo.InvariantCulture);
 
     public static string DefaultDataFile => StateFileDir + "/" + BuildSettings.DATA_FILE;
 
     public string DataFile { get; set; }
 
-    /// <summary>The second copy of the saved game. One damaged byte makes a file worthless, but hardly ever both.</summary>
+    /// <summary>A second copy of the saved game, because one damaged byte makes a whole file unreadable.</summary>
     string SecondFile => DataFile + ".copy";
 
     public string AESSekret { get; set; }
 
-    /// <summary>Whoever writes the file for a longer time sets it; <see cref="Restore"/> waits.</summary>
+    /// <summary>Set while something writes the file over several frames. <see cref="Restore"/> waits for it.</summary>
     public bool SaveInProgress { get; set; }
 
-    /// <summary>There was a saved game, and this one began anew because neither copy could be read. Whoever tells the player takes it back.</summary>
+    /// <summary>A new game has begun because neither copy of the saved one could be read. Reset once the player has been told.</summary>
     public bool HasLostGame { get; set; }
 
     public string ExtId => _lastSave.local.ext_id;
@@ -102,8 +102,8 @@ public sealed class GameData
     }
 
     /// <summary>
-    /// Nothing may be saved before every section has its part: a half loaded game would take the place of a good one. When
-    /// the file does not open or a section fails, saving stays forbidden.
+    /// Saving is forbidden until every section is loaded, or a half-loaded game would overwrite a good one. It stays forbidden
+    /// when the file cannot be opened or a section fails.
     /// </summary>
     public LoadOrCreateResult TryLoadOrCreateNew()
     {
@@ -153,8 +153,8 @@ public sealed class GameData
     }
 
     /// <summary>
-    /// Sections call it for whatever they cannot take over, because another version wrote it: the next save lacks it, and so the file is
-    /// kept as it was.
+    /// Sections call this when they drop something that another version of the game has saved. The next save will lack it, so a copy of the
+    /// file is kept.
     /// </summary>
     public static void LeaveOut(string what)
     {
@@ -163,8 +163,8 @@ public sealed class GameData
     }
 
     /// <summary>
-    /// A damaged file makes room for a new game. One that is locked, or may not be read, is whole and comes back: the player is
-    /// told, and nothing begins anew. The copy takes the place of a link that leads nowhere.
+    /// Refuses to start when the saved game is locked or may not be read: it is probably intact, so no new game may replace it. Damaged
+    /// files are dealt with later, and a broken link does not matter as long as there is a copy.
     /// </summary>
     void CheckThatItOpens()
     {
@@ -181,7 +181,7 @@ public sealed class GameData
         }
     }
 
-    /// <summary>The phrase of this installation can get lost or damaged; the name that it was made from lies beside the game.</summary>
+    /// <summary>If the stored key is lost or damaged, it is made again from the installation's id, which lies beside the saved game.</summary>
     (DataSave Save, PersistError Error) Read(string file)
     {
         var first = Read(file, AESSekret);
@@ -210,7 +210,8 @@ public sealed class GameData
     }
 
     /// <param name="isQuick">
-    /// Does not stop the picture until the disk has everything. The second copy stays as it was: it is whole if the power fails now.
+    /// Does not wait until the disk has written everything, which would stop the picture. The second copy is left alone, so that it is
+    /// intact if the power fails now.
     /// </param>
     public PersistError SaveLocal(bool isQuick = false)
     {

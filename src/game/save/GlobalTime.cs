@@ -24,14 +24,14 @@ public sealed class Migration : IPersistent
     public void Save(DataGame data) => data.migration.tags = [.. _tags];
 }
 
-/// <summary>When the player first came, and when last.</summary>
+/// <summary>When the player first started the game, and when last.</summary>
 public sealed class GlobalTime : IPersistent
 {
     public bool IsFirstEntry { get; set; }
 
     public DateTime FirstEntryTime { get; set; }
 
-    /// <summary>The last save of the run before.</summary>
+    /// <summary>When the game was last saved in the previous run.</summary>
     public DateTime LastEntryTime { get; set; }
 
     public DateTime LastFocusTime { get; set; }
@@ -62,7 +62,7 @@ public sealed class GlobalTime : IPersistent
 
     static TimeSpan Since(DateTime time) => Now.ToUniversalTime() - time.ToUniversalTime();
 
-    /// <summary>Reads a saved date; where nothing was saved, it is now.</summary>
+    /// <summary>Reads a saved date; returns the current time if there is none.</summary>
     public static DateTime Parse(string text)
     {
         if (text.Length == 0)

@@ -22,15 +22,15 @@ public sealed class PersistentMemory : IPersistent
 {
     readonly Dictionary<uint, DataVar> _vars = [];
 
-    /// <summary>Raised after each change; the value is lent for the call.</summary>
+    /// <summary>Raised after each change. The value is valid only during the call.</summary>
     public event Action<VarName, Val>? OnSet;
 
     public event Action<VarName>? OnUnset;
 
-    /// <summary>Returns a value of the caller's own; without one it is an error to ask.</summary>
+    /// <summary>The caller has to release the returned value. Throws if the key is not set.</summary>
     public Val Get(VarName key) => TryGet(key, out var value) ? value : throw new KeyNotFoundException($"Variable {key.s}(h:{key.n}) not set");
 
-    /// <summary>The value is the caller's own, and empty when there is none.</summary>
+    /// <summary>The caller has to release the value, also if the key is not set and it is empty.</summary>
     public bool TryGet(VarName key, out Val value)
     {
         value = Val.New(G.VM);
@@ -43,7 +43,7 @@ public sealed class PersistentMemory : IPersistent
         return true;
     }
 
-    /// <summary>Returns a value of the caller's own, or the given one.</summary>
+    /// <summary>The caller has to release the returned value, which is <paramref name="otherwise"/> if the key is not set.</summary>
     public Val GetOr(VarName key, Val otherwise)
     {
         if (TryGet(key, out var value))

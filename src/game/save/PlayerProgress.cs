@@ -2,15 +2,15 @@ using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;
 
-/// <summary>Which levels the player has won, and with how many stars. Asking about a location makes its record.</summary>
+/// <summary>Which levels the player has won, and with how many stars. A location gets its record when it is first asked for.</summary>
 public sealed class PlayerProgress : IPersistent
 {
     readonly List<Location> _locations = [];
 
-    /// <summary>What was saved of locations that this version does not have; another one may have them again.</summary>
+    /// <summary>Saved locations that this version of the game does not have. They are saved again unchanged: another version may have them.</summary>
     readonly List<DataLocation> _unknown = [];
 
-    /// <summary>Raised for a location that the player had no record of, not when loading.</summary>
+    /// <summary>Raised when a location gets its first record, but not while loading.</summary>
     public event Action<Location>? OnCreateLocation;
 
     public IReadOnlyList<Location> Locations => _locations;
@@ -51,7 +51,8 @@ public sealed class PlayerProgress : IPersistent
             return known;
         var conf = WorldNavigator.GetConf<ConfLocation>(locationId);
         var hidden = conf.hidden_levels.Where(index => index < WorldNavigator.Levels.Count).Select(index => WorldNavigator.Levels[(int)index]);
-        var location = New(new() { id = locationId, boss_index = 0, levels = [.. LevelsOf(conf).Concat(hidden).Select(level => new DataLocationLevel { id = level.id })] });
+        var levels = LevelsOf(conf).Concat(hidden).Select(static level => new DataLocationLevel { id = level.id });
+        var location = New(new() { id = locationId, boss_index = 0, levels = [.. levels] });
         _locations.Add(location);
         OnCreateLocation?.Invoke(location);
         return location;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>The sections of the saved game that everybody asks.</summary>
+/// <summary>Access to the sections of the saved game.</summary>
 public static class Save
 {
     const string QUALITY_INDEX_KEY = "QUALITY_INDEX_KEY";
@@ -21,7 +21,7 @@ public static class Save
 
     public static TechSave Tech => Host.Current.Store<TechSave>();
 
-    /// <summary>The chosen preset; negative when the player never chose one.</summary>
+    /// <summary>The quality preset that the player has chosen; negative if he never chose one.</summary>
     public static int QualityKey
     {
         get => Storage.Current.Preferences.GetInt(QUALITY_INDEX_KEY, -1);

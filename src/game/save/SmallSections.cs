@@ -1,4 +1,4 @@
-// Small things that a player did once, and levels of upgrades.
+// Small sections of the saved game: tutorials, upgrades, and questions that are asked only once.
 namespace Korvel.Vosk;
 
 public sealed class Tutorial : IPersistent
@@ -16,8 +16,10 @@ public sealed class Tutorial : IPersistent
     public void Load(DataGame data)
     {
         var saved = data.tutorial;
-        (PlayButton, UpgradesButton, FirstUpgrade, LocationDescription) =
-            (saved.play_button, saved.upgrades_button, saved.first_upgrade, saved.location_description);
+        PlayButton = saved.play_button;
+        UpgradesButton = saved.upgrades_button;
+        FirstUpgrade = saved.first_upgrade;
+        LocationDescription = saved.location_description;
         _completed = [.. saved.completed];
     }
 
@@ -65,8 +67,12 @@ public sealed class TechSave : IPersistent
 
     public bool WasAskedNotificationPermission { get; set; }
 
-    public void Load(DataGame data) => (CloudMessageToken, WasAskedToReview, WasAskedNotificationPermission) =
-        (data.tech.cloud_message_token, data.tech.was_asked_to_review, data.tech.was_asked_notification_permission);
+    public void Load(DataGame data)
+    {
+        CloudMessageToken = data.tech.cloud_message_token;
+        WasAskedToReview = data.tech.was_asked_to_review;
+        WasAskedNotificationPermission = data.tech.was_asked_notification_permission;
+    }
 
     public void Save(DataGame data) => data.tech = new()
     {

@@ -1,4 +1,5 @@
 using Korvel.Autogen;
+using Entry = Korvel.Content.DesignData.Entry;
 
 namespace Korvel.Content;
 
@@ -11,42 +12,76 @@ static class Copies
     static readonly string[] Looks = ["icon", "tmp_icon", "prefab", "preview_path", "shoot_sfx"];
 
     /// <param name="played">Sounds that scripts play once.</param>
-    /// <param name="spoken">Whatever the code names.</param>
+    /// <param name="spoken">All texts in the game's own code.</param>
     public static void Check(DesignData data, HashSet<string> played, HashSet<string> spoken)
     {
-        // Enemies share what they hold, and a level may have the scene of another.
-        var seen = data.Entries.FindAll(static entry => DesignData.Text(entry.Node, "name") is { Length: > 0 }
+        CheckLooks(data);
+        foreach (var entry in data.Entries)
+            CheckButton(data, entry);
+        data.Each<ProtoWeapon>((at, weapon) =>
+        {
+            bool isHeardElsewhere = spoken.Contains(weapon.shoot_sfx) || Playable.IsPlayers(weapon) && played.Contains(weapon.shoot_sfx);
+            if (isHeardElsewhere && at.Node.Field("shoot_sfx") != null)
+                data.Ask(at, "shoot_sfx", $"{weapon.shoot_sfx} is heard when something else happens: is it a shot?");
+        });
+        data.Each<ConfBosses>((at, bosses) => CheckBosses(data, at, bosses));
+        CheckOffers(data);
+        CheckLoot(data);
+    }
+
+    /// <summary>Enemies share what they hold, and a level may have the scene of another. What three things have is made for all.</summary>
+    static void CheckLooks(DesignData data)
+    {
+        var seen = data.Entries.FindAll(static entry => entry.Node.Text("name").Length > 0
             && entry.Record is not ConfLevel && (entry.Record is not ProtoWeapon held || Playable.IsPlayers(held)));
         foreach (string field in Looks)
-            foreach (var same in seen.GroupBy(entry => DesignData.Text(entry.Node, field)).Where(static same => same.Key?.Length > 0))
-                // What three have is made for all.
-                if (same.DistinctBy(static entry => DesignData.Text(entry.Node, "name")).ToList() is [var one, var other])
-                {
-                    data.Ask(one, field, $"{other.Name} has this {field}, too: is one of them a copy?");
-                    data.Ask(other, field, $"{one.Name} has this {field}, too: is one of them a copy?");
-                }
-        foreach (var entry in data.Entries)
+            foreach (var same in seen.GroupBy(entry => entry.Node.Text(field)).Where(static same => same.Key.Length > 0))
+                if (same.DistinctBy(static entry => entry.Node.Text("name")).ToList() is [var one, var other])
+                    AskBoth(data, (one, field), (other, field), it => $"{it.Name} has this {field}, too: is one of them a copy?");
+    }
+
+    static void CheckButton(DesignData data, Entry at)
+    {
+        string icon = at.Node.Text("icon");
+        foreach (string button in new[] { "button_icon", "icon_button" })
+            if (icon.Length > 0 && at.Node.Text(button) is { Length: > 0 } shown && shown != icon)
+                data.Ask(at, button, $"its button shows {shown}, and everything else {icon}");
+    }
+
+    static void CheckBosses(DesignData data, Entry at, ConfBosses bosses)
+    {
+        foreach (var boss in bosses.bosses)
         {
-            foreach (string button in new[] { "button_icon", "icon_button" })
-                if (DesignData.Text(entry.Node, button) is { } shown && DesignData.Text(entry.Node, "icon") is { } icon && shown != icon)
-                    data.Ask(entry, button, $"its button shows {shown}, and everything else {icon}");
-            if (entry.Record is ProtoWeapon { shoot_sfx: var shot } weapon && entry.Node.Children.ContainsKey("shoot_sfx")
-                && (spoken.Contains(shot) || Playable.IsPlayers(weapon) && played.Contains(shot)))
-                data.Ask(entry, "shoot_sfx", $"{shot} is heard when something else happens: is it a shot?");
-            if (entry.Record is ConfBosses { bosses: var bosses })
-                foreach (var boss in bosses)
-                    if (data.All<ProtoUnit>().Where(unit => unit.name == boss.name).Select(static unit => unit.icon).ToList() is { Count: > 0 } icons && !icons.Contains(boss.icon))
-                        data.Ask(entry, "bosses", $"{boss.name} has {boss.icon} here, and {icons[0]} in a fight");
+            var icons = data.All<ProtoUnit>().Where(unit => unit.name == boss.name).Select(static unit => unit.icon).ToList();
+            if (icons.Count > 0 && !icons.Contains(boss.icon))
+                data.Ask(at, "bosses", $"{boss.name} has {boss.icon} here, and {icons[0]} in a fight");
         }
-        foreach (var twins in data.Entries.Where(static entry => entry.Record is ConfMarketOffer).GroupBy(static entry => ((ConfMarketOffer)entry.Record).offer.proto_id))
-            if (twins.Skip(1).FirstOrDefault() is { } twin && data.Find(twins.Key) is { Record: ProtoEquipment } thing)
-                data.Ask(twin, "offer", $"{twins.First().Name} offers {thing.Name}, too");
-        foreach (var givers in data.Entries.Select(static entry => (Entry: entry, Loot: LootOf(entry.Record))).Where(static giver => giver.Loot.Table > 0).GroupBy(static giver => giver.Loot.Table))
-            if (givers.DistinctBy(static giver => giver.Entry.Type).ToList() is [var one, var other, ..])
-            {
-                data.Ask(one.Entry, one.Loot.Field, $"{other.Entry.Name} gives the same, and is a {other.Entry.Type.Name}");
-                data.Ask(other.Entry, other.Loot.Field, $"{one.Entry.Name} gives the same, and is a {one.Entry.Type.Name}");
-            }
+    }
+
+    static void CheckOffers(DesignData data)
+    {
+        var known = new Dictionary<uint, Entry>();
+        data.Each<ConfMarketOffer>((at, offer) =>
+        {
+            uint thing = offer.offer.proto_id;
+            if (!known.TryAdd(thing, at) && data.Find(thing) is { Record: ProtoEquipment } equipment)
+                data.Ask(at, "offer", $"{known[thing].Name} offers {equipment.Name}, too");
+        });
+    }
+
+    /// <summary>A level and a chest, for example, hardly ever give the same.</summary>
+    static void CheckLoot(DesignData data)
+    {
+        foreach (var givers in data.Entries.GroupBy(static entry => LootOf(entry.Record).Table).Where(static givers => givers.Key > 0))
+            if (givers.DistinctBy(static giver => giver.Type).ToList() is [var one, var other, ..])
+                AskBoth(data, (one, LootOf(one.Record).Field), (other, LootOf(other.Record).Field), it => $"{it.Name} gives the same, and is a {it.Type.Name}");
+    }
+
+    /// <summary>Either may be the copy.</summary>
+    static void AskBoth(DesignData data, (Entry At, string Field) one, (Entry At, string Field) other, Func<Entry, string> say)
+    {
+        data.Ask(one.At, one.Field, say(other.At));
+        data.Ask(other.At, other.Field, say(one.At));
     }
 
     static (string Field, uint Table) LootOf(ConfBase record) => record switch

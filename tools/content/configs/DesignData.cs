@@ -79,6 +79,14 @@ public sealed partial class DesignData
     /// <summary>All records of a kind, and those derived from it.</summary>
     internal IEnumerable<T> All<T>() => Entries.Select(static entry => entry.Record).OfType<T>();
 
+    /// <summary>Runs a check on every record of a kind, and on those derived from it.</summary>
+    internal void Each<T>(Action<Entry, T> check)
+    {
+        foreach (var entry in Entries)
+            if (entry.Record is T record)
+                check(entry, record);
+    }
+
     /// <summary>Adds a record that no file has as a whole; its fields stand in a part of one.</summary>
     internal void Add(string name, ConfBase record, string file, YamlMappingNode fields)
     {

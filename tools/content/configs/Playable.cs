@@ -17,36 +17,29 @@ public sealed class Playable(DesignData data)
 
     public void Check()
     {
-        Each<ConfLevel>((at, level) => CheckCost(at, level.energy_cost));
-        Each<ConfSpecialOperation>((at, operation) => CheckCost(at, operation.energy_cost));
-        Each<ConfLevel>((at, level) => CheckReward(at, "reward_loot_table", level.reward_loot_table));
-        Each<ConfLootChest>((at, chest) => CheckReward(at, "loot_sheet", chest.loot_sheet));
-        Each<ConfLootSheet>(CheckLoot);
-        Each<ConfLevelReward>(CheckLevelReward);
-        Each<ConfQuest>(CheckQuest);
-        Each<ConfBattlePass>(CheckSeason);
-        Each<ConfBosses>(CheckBosses);
-        Each<ConfMarket>(CheckMarket);
-        Each<ConfMarketOffer>(CheckOffer);
-        Each<ConfItemStats>(CheckImprovements);
-        Each<ConfAffix>(CheckAffix);
-        Each<ConfEquipmentOutfitTiersInfo>(CheckSeries);
-        Each<ProtoOutfitEquipment>(CheckClothes);
-        Each<ProtoWeapon>(CheckWeapon);
-        Each<ProtoCharacter>(CheckCharacter);
+        data.Each<ConfLevel>((at, level) => CheckCost(at, level.energy_cost));
+        data.Each<ConfSpecialOperation>((at, operation) => CheckCost(at, operation.energy_cost));
+        data.Each<ConfLevel>((at, level) => CheckReward(at, "reward_loot_table", level.reward_loot_table));
+        data.Each<ConfLootChest>((at, chest) => CheckReward(at, "loot_sheet", chest.loot_sheet));
+        data.Each<ConfLootSheet>(CheckLoot);
+        data.Each<ConfLevelReward>(CheckLevelReward);
+        data.Each<ConfQuest>(CheckQuest);
+        data.Each<ConfBattlePass>(CheckSeason);
+        data.Each<ConfBosses>(CheckBosses);
+        data.Each<ConfMarket>(CheckMarket);
+        data.Each<ConfMarketOffer>(CheckOffer);
+        data.Each<ConfItemStats>(CheckImprovements);
+        data.Each<ConfAffix>(CheckAffix);
+        data.Each<ConfEquipmentOutfitTiersInfo>(CheckSeries);
+        data.Each<ProtoOutfitEquipment>(CheckClothes);
+        data.Each<ProtoWeapon>(CheckWeapon);
+        data.Each<ProtoCharacter>(CheckCharacter);
         CheckOrder();
         CheckStocks();
     }
 
     /// <summary>Others are held by enemies, or lie ready in a level.</summary>
     public static bool IsPlayers(ProtoWeapon weapon) => weapon.script.fn == "weapon.Player";
-
-    void Each<T>(Action<Entry, T> check)
-    {
-        foreach (var entry in data.Entries)
-            if (entry.Record is T record)
-                check(entry, record);
-    }
 
     void CheckCost(Entry at, uint cost)
     {
@@ -126,10 +119,12 @@ public sealed class Playable(DesignData data)
 
     void CheckMarket(Entry at, ConfMarket market)
     {
-        var offers = market.sections.SelectMany(static section => section.items).OfType<ConfMarketSectionOfferItem>();
-        if (offers.GroupBy(static item => item.offer).FirstOrDefault(static same => same.Count() > 1) is { } same)
-            data.Fault(at, "sections", $"{data.Find(same.Key)?.Name} is offered twice");
+        if (OffersOf(market).GroupBy(static offer => offer).FirstOrDefault(static same => same.Count() > 1) is { } twice)
+            data.Fault(at, "sections", $"{data.Find(twice.Key)?.Name} is offered twice");
     }
+
+    static IEnumerable<uint> OffersOf(ConfMarket market) =>
+        market.sections.SelectMany(static section => section.items).OfType<ConfMarketSectionOfferItem>().Select(static item => item.offer);
 
     /// <summary>What is not for sale is won, or the player has it from the beginning.</summary>
     void CheckOffer(Entry at, ConfMarketOffer offer)
@@ -145,8 +140,7 @@ public sealed class Playable(DesignData data)
         else if (offer.type == EnumMarketItemType.BATTLE_PASS && data.IsWhole
             && !data.All<ConfBattlePass>().Any(season => season.tiers.Exists(tier => tier.pass_reward.proto_id == thing || tier.free_reward.proto_id == thing)))
             data.Fault(at, "type", $"nobody can come by it: no season gives {name}");
-        else if (!data.IsBroken("@market/main")
-            && !data.All<ConfMarket>().Any(market => market.sections.Exists(section => section.items.Exists(item => item is ConfMarketSectionOfferItem { offer: var id } && id == at.Id))))
+        else if (!data.IsBroken("@market/main") && !data.All<ConfMarket>().SelectMany(OffersOf).Contains(at.Id))
             data.Fault(at, "", $"no section of configs/market/main.yaml has {at.Name}");
 
         bool IsGiven() => data.IsBroken("@level_rewards") || data.All<ConfLevelReward>().Any(reward => reward.item == thing)
@@ -163,10 +157,13 @@ public sealed class Playable(DesignData data)
             else if (before.price.Count > 0 && row.price[0].amount < before.price[0].amount)
                 data.Fault(at, "levels", $"level {row.level} would cost {row.price[0].amount}, and the one before {before.price[0].amount}");
             foreach (var stat in row.stats)
-                if (before.stats.Find(known => known.type == stat.type) is { } known && (stat.type == EnumStatType.RELOAD ? stat.value > known.value : stat.value < known.value))
+                if (before.stats.Find(known => known.type == stat.type) is { } known && IsWorse(stat, known))
                     data.Fault(at, "levels", Invariant($"level {row.level} would be worse than the one before: {stat.type} goes from {known.value} to {stat.value}"));
         }
     }
+
+    static bool IsWorse(ConfStatValue stat, ConfStatValue before) =>
+        stat.type == EnumStatType.RELOAD ? stat.value > before.value : stat.value < before.value;
 
     void CheckAffix(Entry at, ConfAffix affix)
     {
@@ -177,8 +174,9 @@ public sealed class Playable(DesignData data)
     void CheckSeries(Entry at, ConfEquipmentOutfitTiersInfo series)
     {
         foreach (var kind in series.equipments_info)
-            if (kind.tiers_info.Select(tier => data.Find(tier.proto)).FirstOrDefault(found => found?.Record is ProtoItem item && !item.equipment_slot.Contains(kind.equipment_type)) is { } other)
-                data.Fault(at, "equipments_info", $"{other.Name} is nothing for {kind.equipment_type}: its equipment_slot says where it is worn");
+            foreach (var thing in kind.tiers_info.Select(tier => data.Find(tier.proto)))
+                if (thing?.Record is ProtoItem item && !item.equipment_slot.Contains(kind.equipment_type))
+                    data.Fault(at, "equipments_info", $"{thing.Name} is nothing for {kind.equipment_type}: its equipment_slot says where it is worn");
     }
 
     void CheckClothes(Entry at, ProtoOutfitEquipment clothes)

@@ -40,10 +40,9 @@ public sealed class DamagingProp : Component
                 Point = other.ClosestPoint(_rb.Position), Force = _rb.Velocity, NoAnim = true,
             },
         });
-        if (unit.Has<ecs.ActiveWeapon>() && unit.Get<ecs.ActiveWeapon>().Entity is { IsAlive: true } weapon && weapon.Has<ecs.WeaponView>()
-            && weapon.Get<ecs.WeaponView>().Model is { IsAlive: true } view && view.Has<ecs.TRS>()
-            && view.Get<ecs.TRS>().tfm.OrNull()?.GetComponentInChildren<Collider>(inactive: true) is { } held)
-            Physics.IgnoreCollision(_collider, held);
+        if (unit.TryGet(out ecs.ActiveWeapon held) && held.Entity.TryGet(out ecs.WeaponView weapon) && weapon.Model.TryGet(out ecs.TRS model)
+            && model.tfm.OrNull()?.GetComponentInChildren<Collider>(inactive: true) is { } collider)
+            Physics.IgnoreCollision(_collider, collider);
     }
 }
 

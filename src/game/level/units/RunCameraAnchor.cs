@@ -111,21 +111,31 @@ public sealed class RunCameraAnchor : Component
             _steps.Add(unit);
         _rest = 0;
         float left = runner.RemainingDistance;
-        var way = (_end - _start).WithY(0);
-        var next = Cover()?.Cover;
-        float aside = next is null ? 0 : Maths.Angle(next.Forward, way);
-        var cover = next is not null && (left < LastMetres || aside is < Aslant or > Back) && HasRoom(next.Forward, unit, runner) ? next : null;
-        way = cover?.Forward ?? (next is not null && aside < Aslant ? next.Forward : way);
-        var wanted = way == Vector3.Zero ? _heading : Maths.LookRotation(way);
-        float turn = Maths.Angle(_heading, wanted);
-        float speed = cover == null ? Turning : Math.Clamp(turn * runner.Velocity.Length() / MathF.Max(left, Step), Turning, TurningAtLast);
-        var soon = Soon(runner);
-        var heading = Maths.RotateToward(_heading, wanted, speed * Clock.DeltaTime);
-        if (cover == null || IsOpen(heading) || !IsOpen(_heading))
-            _heading = heading;
-        _arrived = Maths.MoveToward(_arrived, cover == null || turn > Turned ? 0 : Math.Clamp(1 - left / Arriving, 0, 1), Clock.DeltaTime / Settling);
+        var course = (_end - _start).WithY(0);
 
-        bool IsOpen(Quaternion ahead) => Vector3.Transform(_offset, ahead) is var behind && !IsHidden(unit, unit + behind) && !IsHidden(soon, soon + behind);
+        // The eye looks along the course, or, early enough, to where the unit will look from its hiding place.
+        var place = Cover()?.Cover;
+        float aside = place is null ? 0 : Maths.Angle(place.Forward, course);
+        bool isAhead = place is not null && aside < Aslant;
+        bool turnsToPlace = place is not null && (isAhead || aside > Back || left < LastMetres) && HasRoom(place.Forward, unit, runner);
+        var way = isAhead || turnsToPlace ? place!.Forward : course;
+        var wanted = way == Vector3.Zero ? _heading : Maths.LookRotation(way);
+
+        // On the last metres it turns so fast that it is done when the unit arrives.
+        float turn = Maths.Angle(_heading, wanted);
+        float speed = turnsToPlace ? Math.Clamp(turn * runner.Velocity.Length() / MathF.Max(left, Step), Turning, TurningAtLast) : Turning;
+        var heading = Maths.RotateToward(_heading, wanted, speed * Clock.DeltaTime);
+        var soon = Soon(runner);
+        if (!turnsToPlace || SeesUnit(heading) || !SeesUnit(_heading))
+            _heading = heading;
+        float arrived = turnsToPlace && turn <= Turned ? Math.Clamp(1 - left / Arriving, 0, 1) : 0;
+        _arrived = Maths.MoveToward(_arrived, arrived, Clock.DeltaTime / Settling);
+
+        bool SeesUnit(Quaternion ahead)
+        {
+            var behind = Vector3.Transform(_offset, ahead);
+            return !IsHidden(unit, unit + behind) && !IsHidden(soon, soon + behind);
+        }
     }
 
     /// <summary>Whether it could look there for the rest of the way. Where a wall came between, it would swing round and back at once.</summary>
@@ -235,6 +245,9 @@ public sealed class RunCameraAnchor : Component
     }
 
     /// <summary>Where the unit will hide; none when it runs to something else.</summary>
-    ecs.CoverLink? Cover() => Transform.Parent!.GetComponentInChildren<UnitModelController>()?.Unit is { IsAlive: true } unit && unit.Has<ecs.CurrentCover>()
-        && unit.Get<ecs.CurrentCover>().Entity is { IsAlive: true } cover && cover.Has<ecs.CoverLink>() && cover.Get<ecs.CoverLink>() is { Cover: not null } link ? link : null;
+    ecs.CoverLink? Cover()
+    {
+        var unit = Transform.Parent!.GetComponentInChildren<UnitModelController>()?.Unit ?? default;
+        return unit.TryGet(out ecs.CurrentCover current) && current.Entity.TryGet(out ecs.CoverLink link) && link.Cover is not null ? link : null;
+    }
 }

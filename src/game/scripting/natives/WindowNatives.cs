@@ -8,7 +8,7 @@ namespace Korvel.Vosk.Bindings;
 public static class WindowNatives
 {
     static readonly Lazy<Dictionary<string, Type>> Classes = new(static () => Assembly.GetExecutingAssembly().GetTypes()
-        .Where(type => type is { IsAbstract: false, Namespace: "Korvel.Vosk" } && type.IsSubclassOf(typeof(Window)))
+        .Where(static type => !type.IsAbstract && type.IsSubclassOf(typeof(Window)))
         .ToDictionary(type => type.Name));
 
     /// <summary>The window of this class, hidden where it was not there yet.</summary>
@@ -29,7 +29,8 @@ public static class WindowNatives
     /// <summary>Closes all that the player could see below what covers it now: the picture of a level that loads, or darkness.</summary>
     public static void ClearScreen()
     {
-        foreach (var window in UI.GetVisibleStack().TakeWhile(static window => window is not (LoadLevelWindow or FadeWindow)).Where(static window => window is not IAside).ToList())
+        var below = UI.GetVisibleStack().TakeWhile(static window => window is not (LoadLevelWindow or FadeWindow));
+        foreach (var window in below.Where(static window => window is not IAside).ToList())
             window.Close();
     }
 

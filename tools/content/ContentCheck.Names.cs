@@ -1,0 +1,148 @@
+// Names that content uses for something outside its own file: whatever they name has to exist.
+using Korvel.Engine;
+using Korvel.Engine.Animation;
+using Korvel.Engine.Shapes;
+using Korvel.Vosk.Core;
+
+namespace Korvel.Content;
+
+public sealed partial class ContentCheck
+{
+    /// <summary>All names that were looked up.</summary>
+    readonly HashSet<string> _named = [];
+
+    /// <summary>Kinds whose own files could not be read. Whoever uses a name of that kind is not to blame.</summary>
+    readonly HashSet<string> _broken = [];
+
+    readonly HashSet<string> _colorNames = [];
+
+    /// <summary>Names of all objects in scenes and templates.</summary>
+    readonly Lazy<HashSet<string>> _objects = new(static () => [.. Files("scenes/").Concat(Files("templates/")).SelectMany(ObjectsIn)]);
+
+    /// <summary>First parts of the paths of templates and terms: "UI" of "UI/Windows/MainWindow".</summary>
+    readonly Lazy<HashSet<string>> _families = new(static () =>
+        [.. Files("templates/").Select(static file => file.Split('/')[1]), .. Localization.Current.Categories.Select(static term => term.Split('/')[0])]);
+
+    /// <summary>All texts in the game's own code, which names events, and objects that it makes.</summary>
+    readonly Lazy<HashSet<string>> _spoken = new(static () =>
+        [.. new[] { typeof(Vosk.G), typeof(Window), typeof(SceneObject) }.SelectMany(static type => CodeTexts.In(type.Assembly))]);
+
+    void LookForNames()
+    {
+        foreach (var name in _data.OutsideNames.Concat(ScriptNames.In(_scripts)))
+            Look(name, null);
+    }
+
+    /// <param name="record">For a field that takes only some kinds of records: which.</param>
+    void Look(OutsideName name, SheafConfigAttribute? record)
+    {
+        _named.Add(name.Name);
+        bool exists = false;
+        if (_broken.Contains(name.Kind) || !_problems.Try(name.File, () => exists = record == null ? Exists(name) : IsRecord(name.Name, record)))
+            return;
+        if (!exists)
+        {
+            var others = Known(name.Kind, record).Where(known => known != name.Name);
+            _problems.Add(name.File, name.Line, $"there is no {KindOf(name)} \"{name.Name}\"{HomeOf(name)}{Spelling.Near(name.Name, others)}");
+        }
+        else if (name.Calls.Length > 0 && _scripts.Misfit(name.Name, name.Calls) is { } found)
+            _problems.Add(name.File, name.Line, $"{name.Name} is a {found}; here it is called as a {string.Join(" or ", name.Calls)}");
+    }
+
+    bool IsRecord(string name, SheafConfigAttribute wanted) => _data.IsBroken(name) || _data.ClassOf(name) is { } type && wanted.Takes(type);
+
+    bool Exists(OutsideName name) => name.Kind switch
+    {
+        "script" => _scripts.Functions.ContainsKey(name.Name),
+        "record" => _data.Has(name.Name),
+        "state" => _data.States.Exists(state => state.Name == name.Name) || ScriptNames.AddedStates(_scripts).Contains(name.Name),
+        "event" or "tutorial" => _spoken.Value.Contains(name.Name) || IsInAnotherLine(name),
+        "object" => _objects.Value.Contains(name.Name) || _spoken.Value.Contains(name.Name) || Enum.TryParse<Bone>(name.Name, out _),
+        "lesson" => Localization.Has("Teach/" + name.Name),
+        "remote value" => Vosk.RemoteConfigs.GetWanted(name.Name) != null,
+        "term" => Vosk.LocalizationHelper.GetTranslation(name.Name) != null,
+        "sprite" => Resources.Load<Sprite>(name.Name) != null,
+        "sound" => SoundNames.Contains(name.Name),
+        "path" => !_families.Value.Contains(name.Name.Split('/')[0])
+            || new[] { "template", "term", "sprite" }.Any(kind => Exists(name with { Kind = kind })),
+        // A broken one is reported where it stands.
+        "template" or "scene" => Resources.Content.Has($"templates/{name.Name}.yaml") || Scenes.Exists(name.Name),
+        "window" => IsWindow(name.Name) && Resources.Content.Has($"templates/UI/Windows/{name.Name}.yaml"),
+        "name of a color" => _colorNames.Add(name.Name) || true,
+        "color" => IsColor(name.Name),
+        "place" => Tables.Has("places/" + name.Name),
+        "light" => TableCheck.Has("daylight", name.Name),
+        "shape" => TableCheck.Has("shapes", name.Name),
+        "figure" => TableCheck.Has("figures", name.Name),
+        "pose" => TableCheck.Has("poses", name.Name),
+        "effect" => TableCheck.Has("effects", name.Name),
+        _ => true,
+    };
+
+    /// <summary>Names that exist only because two scripts agree on them.</summary>
+    bool IsInAnotherLine(OutsideName name) => _scripts.Texts.Exists(text => text.Text == name.Name && (text.File, text.Line) != (name.File, name.Line));
+
+    static bool IsWindow(string name) => typeof(Vosk.G).Assembly.GetTypes().Any(type => type.Name == name && type.IsSubclassOf(typeof(Window)));
+
+    static IEnumerable<string> SoundNames => Resources.Load<SoundPack>("SoundPack")?.Clips.Select(static clip => clip.name) ?? [];
+
+    /// <summary>Whether the interface or a shape can read this text as a color.</summary>
+    static bool IsColor(string text)
+    {
+        try
+        {
+            Shades.Find(text);
+            return true;
+        }
+        catch (ContentException)
+        {
+            return Palette.TryFind(text) != null;
+        }
+    }
+
+    /// <summary>Names that could have been meant; none for kinds that keep no list.</summary>
+    IEnumerable<string> Known(string kind, SheafConfigAttribute? record) =>
+        record != null ? _data.Entries.Where(entry => record.Takes(entry.Type.Type)).Select(entry => entry.Name) : kind switch
+        {
+            "script" => _scripts.Functions.Keys,
+            "record" => _data.Entries.Select(entry => entry.Name),
+            "state" => _data.States.Select(state => state.Name),
+            "template" or "path" => Files("templates/").Select(static file => file["templates/".Length..^".yaml".Length]),
+            "sound" => SoundNames,
+            "object" => _objects.Value,
+            "event" => _spoken.Value,
+            "tutorial" => _scripts.Texts.Where(static text => text.Function is "Save_IsTutorialCompleted" or "Save_SetTutorialCompleted").Select(static text => text.Text),
+            _ => [],
+        };
+
+    /// <summary>What a message calls the missing thing. A path in a variable may be of any kind; its first part tells.</summary>
+    static string KindOf(OutsideName name) => name.Kind != "path" ? name.Kind
+        : name.Name.StartsWith("UI/Icons/", StringComparison.Ordinal) ? "sprite"
+        : Files($"templates/{name.Name.Split('/')[0]}/").Any() ? "template" : "term";
+
+    /// <summary>Where the missing thing would have to be added, if its name does not say that.</summary>
+    static string HomeOf(OutsideName name) => name.Kind switch
+    {
+        "sprite" => " in icons",
+        "sound" => " in assets/SoundPack.yaml",
+        "object" when name.Name.Contains('/') => ": it is found by its own name, however deep it lies",
+        "tutorial" => " anywhere else",
+        "remote value" => " in the table of src/game/services/remote/RemoteConfigs.cs",
+        "lesson" => ": texts have no \"Teach/\" with this name",
+        _ => "",
+    };
+
+    /// <summary>Functions that nobody calls. While a script or a record cannot be read, it may be the one that calls them.</summary>
+    void LookForIdleFunctions()
+    {
+        if (_scripts.Problems.Count > 0 || !_data.IsWhole)
+            return;
+        var called = _scripts.Calls.Where(static call => call.By != call.Function).Select(static call => call.Function).ToHashSet();
+        foreach (string function in _scripts.Functions.Keys.Except([.. called, .. _named, .. _spoken.Value]))
+        {
+            var (module, name) = (function.Split('.')[0], function.Split('.')[1]);
+            string file = Files("scripts/").First(file => Path.GetFileNameWithoutExtension(file) == module);
+            _problems.Add(new(file, LineOf(file, $"func {name}("), $"nobody calls {function}", IsMistake: false));
+        }
+    }
+}
