@@ -66,11 +66,17 @@ public sealed class GameWindow : IDisposable
         using var shutdown = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Close);
         using var hangup = PosixSignalRegistration.Create(PosixSignal.SIGHUP, Close);
         using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Close);
+        WindowsButton.SessionEnding = End;         // Windows sends no signals to programs with a window
         _clock.Restart();
         while (!_host.HasQuit && !_closes && !Raylib.WindowShouldClose())
             Step();
-        WindowPlace.Keep();
-        _host.Quit();
+        End();
+
+        void End()
+        {
+            WindowPlace.Keep();
+            _host.Quit();
+        }
 
         void Close(PosixSignalContext signal)
         {

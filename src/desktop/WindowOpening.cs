@@ -46,7 +46,8 @@ static class WindowOpening
         string line = Logging.GetLogMessage((nint)format, (nint)values);
         Log.Info(line);
         _hasNoDesktop |= line.Contains("Error: 65550", StringComparison.Ordinal);
-        string[] last = ["Failed to create", "Failed to initialize", "Error: 65542"];       // the number says that there is no OpenGL at all
+        // Error 65542 means that there is no OpenGL at all. On Windows, all other messages about OpenGL begin with "WGL: ".
+        string[] last = ["Failed to create", "Failed to initialize", "Error: 65542", "WGL: "];
         if (!Array.Exists(last, part => line.Contains(part, StringComparison.Ordinal)))
             return;
         string reason = _hasNoDesktop

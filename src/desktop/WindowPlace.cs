@@ -1,14 +1,17 @@
 // Where the window lies, and how large it is there: it opens where it was closed, as long as a screen shows that place, and is as large on
 // each screen, however finely that one draws.
 using System.Globalization;
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-sealed class WindowPlace
+sealed partial class WindowPlace
 {
     /// <summary>Of a screen's height: the window, and above it its title, by which it is taken hold of.</summary>
     const float PartOfScreen = 0.9f, PartOfTitle = 0.03f;
+    const uint NearestMonitor = 2;
 
     const float Shape = 9f / 16;
 
@@ -88,7 +91,33 @@ sealed class WindowPlace
     static Rectangle Within(Rectangle screen, Vector2 corner, Vector2 size) =>
         new(Vector2.Max(Vector2.Min(corner, screen.Position + screen.Size - size), screen.Position + new Vector2(0, (int)(screen.Height * PartOfTitle))), size);
 
-    static Rectangle Screen(int monitor) => new(Raylib.GetMonitorPosition(monitor), Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
+    /// <summary>Returns the part of a screen that a window can use. The taskbar of Windows would cover the rest.</summary>
+    static Rectangle Screen(int monitor)
+    {
+        var corner = Raylib.GetMonitorPosition(monitor);
+        var info = new MonitorInfo { Size = Unsafe.SizeOf<MonitorInfo>() };
+        if (OperatingSystem.IsWindows() && GetMonitorInfo(MonitorFromPoint(new((int)corner.X, (int)corner.Y), NearestMonitor), ref info) != 0)
+            return new(info.Free.Left, info.Free.Top, info.Free.Right - info.Free.Left, info.Free.Bottom - info.Free.Top);
+        return new(corner, Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
+    }
 
     static Vector2 Whole(Vector2 point) => new((int)point.X, (int)point.Y);
+
+    [LibraryImport("user32")] private static partial nint MonitorFromPoint(Point point, uint otherwise);
+
+    [LibraryImport("user32", EntryPoint = "GetMonitorInfoW")] private static partial int GetMonitorInfo(nint monitor, ref MonitorInfo info);
+
+    readonly record struct Point(int X, int Y);
+
+    struct Edges
+    {
+        public int Left, Top, Right, Bottom;
+    }
+
+    struct MonitorInfo
+    {
+        public int Size;
+        public Edges Whole, Free;
+        public uint Flags;
+    }
 }

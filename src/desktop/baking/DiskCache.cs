@@ -80,7 +80,7 @@ static class DiskCache
                     file.Write(BitConverter.GetBytes(Crc32.Compute(whole.GetBuffer().AsSpan(0, (int)whole.Length))));
                     file.Flush(flushToDisk: true);
                 }
-                File.Move(unfinished, _file, overwrite: true);
+                Files.Replace(unfinished, _file, isQuick: true);
             }
             catch (Exception failure) when (Files.IsFailure(failure))
             {

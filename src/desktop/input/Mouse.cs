@@ -94,10 +94,12 @@ sealed unsafe class Mouse
         Vector2 FromPixel(Vector2 pixel) => pixel / screen * Window is var up ? up with { Y = Window.Y - up.Y } : default;
     }
 
-    /// <summary>Of several steps in one frame the library tells the last; the others come from the layer that hears the system.</summary>
+    /// <summary>Returns the steps of the wheel. Of several in one frame raylib reports only the last, so the others come from the system's messages.</summary>
     float ReadWheel()
     {
-        float told = -Raylib.GetMouseWheelMove(), heard = OperatingSystem.IsLinux() ? X11Button.TakeWheel() : 0, ahead = _wheelAhead + told - heard;
+        float told = -Raylib.GetMouseWheelMove();
+        float heard = OperatingSystem.IsLinux() ? X11Button.TakeWheel() : OperatingSystem.IsWindows() ? WindowsButton.TakeWheel() : 0;
+        float ahead = _wheelAhead + told - heard;
         bool isMissing = ahead * heard < 0;
         _wheelAhead = isMissing ? 0 : ahead;
         return isMissing ? told - ahead : told;

@@ -1,4 +1,4 @@
-// Hears the left button on Windows: every message for the window passes here on its way to the window library.
+// Listens to the messages that Windows sends to the window, before raylib gets them: for the left button, the wheel and the end of the session.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -9,10 +9,20 @@ static unsafe partial class WindowsButton
 {
     const string User = "user32";
     const int Procedure = -4;
-    const uint LeftDown = 0x0201, LeftUp = 0x0202;
+    const uint EndSession = 0x0016, LeftDown = 0x0201, LeftUp = 0x0202, MouseWheel = 0x020A, AskTouchGestures = 0x02CC;
+
+    /// <summary>Answer to <see cref="AskTouchGestures"/>: a resting finger is a pressed button at once, not the beginning of a right click.</summary>
+    const nint NoPressAndHold = 1;
+
+    /// <summary>What the message of the wheel says for one step. Touch pads send fractions of it.</summary>
+    const float WheelStep = 120;
 
     static nint _library;
     static ConcurrentQueue<ButtonEvent> _heard = new();
+    static float _wheel;
+
+    /// <summary>Called between two frames when the user logs off or shuts down. Windows may kill the program as soon as it returns.</summary>
+    public static Action? SessionEnding { get; set; }
 
     /// <summary>Has to be called on the thread that opened the window.</summary>
     public static void Listen(nint window, ConcurrentQueue<ButtonEvent> heard)
@@ -21,11 +31,25 @@ static unsafe partial class WindowsButton
         _library = SetWindowLongPtr(window, Procedure, (nint)(delegate* unmanaged<nint, uint, nint, nint, nint>)&Hear);
     }
 
+    /// <summary>Returns how many steps the wheel has turned down since the last call.</summary>
+    public static float TakeWheel()
+    {
+        float wheel = _wheel;
+        _wheel = 0;
+        return wheel;
+    }
+
     [UnmanagedCallersOnly]
     static nint Hear(nint window, uint message, nint keys, nint position)
     {
         if (message is LeftDown or LeftUp)
             _heard.Enqueue(new(message == LeftDown, new((short)position, (short)(position >> 16))));
+        if (message == MouseWheel)
+            _wheel -= (short)(keys >> 16) / WheelStep;
+        if (message == EndSession && keys != 0)
+            SessionEnding?.Invoke();
+        if (message == AskTouchGestures)
+            return NoPressAndHold;
         return CallWindowProc(_library, window, message, keys, position);
     }
 
