@@ -37,9 +37,10 @@ build() {
 # need_display [virtual]: the libraries of a window; with "virtual" also a display that needs no screen.
 need_display() {
   [ "$(uname -s)" = Linux ] || return 0
-  local wanted=() libraries
+  local missing=() wanted=() libraries
   libraries=$(PATH="$PATH:/sbin:/usr/sbin" ldconfig -p)
-  has() { case "$libraries" in *"$1"*) ;; *) wanted+=("$2") ;; esac; }
+  lacks() { missing+=("$1") wanted+=("$2"); }
+  has() { case "$libraries" in *"$1"*) ;; *) lacks "$1" "$2" ;; esac; }
   has libGL.so.1 libgl1
   has libX11.so.6 libx11-6
   has libXrandr.so.2 libxrandr2
@@ -47,12 +48,12 @@ need_display() {
   has libXcursor.so.1 libxcursor1
   has libXi.so.6 libxi6
   has libXtst.so.6 libxtst6
-  [ -n "$(find /usr/lib -name 'swrast_dri.so' -o -name 'libgallium*.so' 2>/dev/null | head -n 1)" ] || wanted+=(libgl1-mesa-dri)
-  if [ "${1:-}" = virtual ] && ! command -v Xvfb >/dev/null; then wanted+=(xvfb); fi
+  [ -n "$(find /usr/lib /usr/lib64 -name 'swrast_dri.so' -o -name 'libgallium*.so' 2>/dev/null | head -n 1)" ] || lacks swrast_dri.so libgl1-mesa-dri
+  if [ "${1:-}" = virtual ] && ! command -v Xvfb >/dev/null; then lacks Xvfb xvfb; fi
   [ ${#wanted[@]} -eq 0 ] && return 0
 
   if ! command -v apt-get >/dev/null; then
-    say "Please install: OpenGL and X11 libraries${1:+ and Xvfb} (on Debian: ${wanted[*]})"
+    say "Please install the packages that contain ${missing[*]}"
     exit 1
   fi
   local root=()

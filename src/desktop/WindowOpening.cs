@@ -16,6 +16,8 @@ static class WindowOpening
 
     public static unsafe void Open()
     {
+        if (!NativeLibrary.TryLoad("raylib", typeof(Raylib).Assembly, null, out _))
+            GiveUp("Vosk cannot load raylib. That needs a 64-bit processor of Intel or AMD, or a Mac, and on Linux a system from 2022 or later.");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         // Elsewhere a window counts in real pixels anyway, and the flag would only scale the mouse.
         var sharp = OperatingSystem.IsMacOS() ? ConfigFlags.HighDpiWindow : 0;
@@ -55,9 +57,14 @@ static class WindowOpening
                 ? "Vosk opens its window through X11. Please install Xwayland, or switch it on."
                 : "Vosk needs a desktop to open its window on, and here is none."
             : "Vosk needs a screen with OpenGL 3.3; a newer driver for the graphics card may help.";
+        GiveUp(reason, "\n\n" + line);
+    }
+
+    static void GiveUp(string reason, string details = "")
+    {
         Console.Error.WriteLine(reason);
         if (OperatingSystem.IsWindows())
-            MessageBox(0, reason + "\n\n" + line, "Vosk", 0x10);
+            MessageBox(0, reason + details, "Vosk", 0x10);
         Environment.Exit(1);
     }
 

@@ -9,8 +9,9 @@ namespace Korvel.Desktop;
 
 sealed partial class WindowPlace
 {
-    /// <summary>Of a screen's height: the window, and above it its title, by which it is taken hold of.</summary>
-    const float PartOfScreen = 0.9f, PartOfTitle = 0.03f;
+    /// <summary>Height of the window and of its title bar, as parts of the screen's height. On macOS the Dock would cover a higher window.</summary>
+    static readonly float PartOfScreen = OperatingSystem.IsMacOS() ? 0.8f : 0.9f, PartOfTitle = 0.03f;
+
     const uint NearestMonitor = 2;
 
     const float Shape = 9f / 16;

@@ -1,6 +1,7 @@
 using System.Security.Cryptography;
 using System.Text;
 using Korvel.Content.Quill;
+using Korvel.Engine;
 using Korvel.Vosk.Bindings;
 using quill;
 
@@ -60,7 +61,7 @@ public static class Packing
     {
         string root = Path.Combine(content, folder);
         return Directory.Exists(root)
-            ? Directory.EnumerateFiles(root, pattern, SearchOption.AllDirectories)
+            ? Directory.EnumerateFiles(root, pattern, SearchOption.AllDirectories).Where(static file => !FolderContent.IsLeftover(file))
                 .Select(file => (Path: Path.GetRelativePath(content, file).Replace('\\', '/'), Text: File.ReadAllText(file)))
                 .OrderBy(file => file.Path, StringComparer.Ordinal)
             : [];

@@ -1,3 +1,5 @@
+using Korvel.Engine;
+
 namespace Korvel.Content;
 
 /// <summary>Files that the game cannot read, though they lie among its own: in a folder of another kind, with another ending or encoding.</summary>
@@ -14,10 +16,9 @@ static class Strangers
 
     public static void Check(string content, Problems problems)
     {
-        // What systems and editors leave behind is nobody's work.
         var names = new HashSet<string>(StringComparer.OrdinalIgnoreCase);
         foreach (string file in Directory.EnumerateFiles(content, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(content, file).Replace('\\', '/'))
-                     .Where(static file => Path.GetFileName(file) is not (['.', ..] or [.., '~'] or "Thumbs.db" or "desktop.ini" or "README.md")))
+                     .Where(static file => !FolderContent.IsLeftover(file) && Path.GetFileName(file) != "README.md"))
             if (!names.Add(file))
                 problems.Add(file, 0, "another file has this name in other capitals; on Windows and macOS only one of them would be there");
             else if (Fault(file) is { } fault)

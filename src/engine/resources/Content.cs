@@ -33,9 +33,12 @@ public sealed class FolderContent : ContentSource
     public FolderContent(params IEnumerable<string> folders)
     {
         foreach (string folder in folders.Where(Directory.Exists))
-            foreach (string file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
+            foreach (string file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories).Where(static file => !IsLeftover(file)))
                 _files.TryAdd(Path.GetRelativePath(folder, file).Replace('\\', '/'), file);
     }
+
+    /// <summary>Whether the file is not content but was left by the system or an editor, such as ".DS_Store".</summary>
+    public static bool IsLeftover(string path) => Path.GetFileName(path) is ['.', ..] or [.., '~'] or "Thumbs.db" or "desktop.ini";
 
     /// <summary>
     /// The game's content: what people write in "content", and what the build packs from it. Both are searched from the
