@@ -24,6 +24,9 @@ public sealed class LimpBody
         (Bone.LeftFoot, Bone.LeftShin), (Bone.RightFoot, Bone.RightShin),
     ];
 
+    /// <summary>Turn of a dropped weapon, in radians a second. Without it a weapon that was held upright would stay standing on its flat end.</summary>
+    const float Tilt = 3;
+
     readonly FigureBody _figure;
     readonly List<RigidBody> _bodies = [];
     readonly List<Collider> _colliders = [];
@@ -59,6 +62,7 @@ public sealed class LimpBody
         _colliders.Add(shape);
         var falls = weapon.AddComponent<RigidBody>();
         (falls.Mass, falls.Damping) = (3, 0.3f);
+        falls.AddTorque(-figure.Transform.Forward * Tilt, ForceMode.VelocityChange);
         _bodies.Add(falls);
     }
 
