@@ -1,14 +1,11 @@
 namespace Korvel.Util;
 
-/// <summary>
-/// Moments that the animation of its object tells of, such as a step. Each stays for one whole interval between two ticks, so
-/// that whoever looks once in an interval misses none.
-/// </summary>
+/// <summary>Collects animation events, such as a step. Each stays in the list for a full tick, so reading the list once per tick misses none.</summary>
 public sealed class AnimEvents : Component
 {
     int _oldAnimEventsAmount;
 
-    /// <summary>The oldest first; null once they are no longer listened to.</summary>
+    /// <summary>The collected events, oldest first; null after Destroy was called.</summary>
     public List<string>? list { get; private set; } = [];
 
     public void AnimationEventListener(string param) => list?.Add(param);

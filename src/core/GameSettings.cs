@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The player's switches and language, kept between runs.</summary>
+/// <summary>The player's settings for sound, vibration and language. They are saved in the preferences.</summary>
 public static class GameSettings
 {
     public const string VIBRATION_KEY = "vibration_status", SOUND_KEY = "sound_status", LANGUAGE_KEY = "language";
@@ -26,7 +26,7 @@ public static class GameSettings
         set => Current.Sound = value;
     }
 
-    /// <summary>Reads the switches for vibration and sound, and the language; where one of the switches is missing, both are on.</summary>
+    /// <summary>Reads the saved settings. If sound or vibration was never saved, both are switched on.</summary>
     public static void Load()
     {
         if (!Preferences.Has(VIBRATION_KEY) || !Preferences.Has(SOUND_KEY))

@@ -2,7 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>A part of the saved game: it copies its state from the record and back, and touches only its own fields.</summary>
+/// <summary>A section of the saved game. It reads and writes only its own fields of the saved data.</summary>
 public interface IPersistent
 {
     void Load(DataGame data);

@@ -9,6 +9,6 @@ public static class Platform
         return found?.Bytes;
     }
 
-    /// <summary>A file of the folder that stays between runs.</summary>
+    /// <summary>Returns the path of a file in the player's data folder, which also contains the saved game.</summary>
     public static string GetPersistentPath(string rel_path) => Path.Combine(Storage.Current.DataFolder, rel_path);
 }

@@ -37,7 +37,7 @@ public enum EnumProductAdType
     UNDEFINED,
 }
 
-/// <summary>Somebody who counts what happens in the game.</summary>
+/// <summary>An analytics service that counts events in the game.</summary>
 public interface IProductSDK
 {
     void Init();
@@ -51,7 +51,7 @@ public interface IProductSDK
     void AddEvent(string eventName);
 }
 
-/// <summary>Counts nothing. Whoever counts only some events begins with it.</summary>
+/// <summary>Counts nothing. Derive from it to count only some kinds of events.</summary>
 public class NullProductSDK : IProductSDK
 {
     public virtual void Init() { }
@@ -65,7 +65,7 @@ public class NullProductSDK : IProductSDK
     public virtual void AddEvent(string eventName) { }
 }
 
-/// <summary>Passes every event on to all who count, in the order in which they were given.</summary>
+/// <summary>Sends every event to all analytics services.</summary>
 public static class ProductStatistics
 {
     sealed class State
@@ -95,7 +95,7 @@ public static class ProductStatistics
     public static void AddEvent(string eventName) => Sinks.ForEach(sdk => sdk.AddEvent(eventName));
 }
 
-/// <summary>Somebody who knows where players come from, and wants to hear how far they get.</summary>
+/// <summary>An attribution service: it finds out which advertisement brought the player, and receives events about his progress.</summary>
 public interface IUserAcquisitionSDK
 {
     void Init();
@@ -110,7 +110,7 @@ public sealed class NullUserAcquisitionSDK : IUserAcquisitionSDK
     public void SendEvent(string eventName) { }
 }
 
-/// <summary>Passes events on to the one who attributes players.</summary>
+/// <summary>Sends events to the attribution service. Without one, they are ignored.</summary>
 public static class UserAcquisition
 {
     sealed class State

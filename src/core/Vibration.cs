@@ -10,7 +10,7 @@ public enum Haptic
     Warning,
 }
 
-/// <summary>Whoever can make something shake: a gamepad, for instance.</summary>
+/// <summary>A device that can vibrate, such as a phone or a gamepad.</summary>
 public interface IHapticDevice
 {
     void Play(Haptic kind);
@@ -20,7 +20,7 @@ public interface IHapticDevice
     void Stop(bool onlyContinuous);
 }
 
-/// <summary>Does nothing when the player switched it off or when nothing here can shake.</summary>
+/// <summary>Makes the player's device vibrate. Does nothing if vibration is switched off or no device supports it.</summary>
 public static class Vibration
 {
     public sealed class Devices
@@ -28,7 +28,7 @@ public static class Vibration
         public IHapticDevice? Device { get; set; }
     }
 
-    /// <summary>Where nothing can shake there is nothing to switch either.</summary>
+    /// <summary>Whether there is a device that can vibrate. If not, the settings window does not offer vibration.</summary>
     public static bool IsSupported => Host.Current.Store<Devices>().Device != null;
 
     static IHapticDevice? Device => GameSettings.VibrationIsActive ? Host.Current.Store<Devices>().Device : null;

@@ -1,4 +1,4 @@
-// The host's present state as a picture: the world first, the interface over it.
+// Draws a frame of the game: first the world, then the interface on top.
 using System.Runtime;
 using Korvel.Autogen;
 using Korvel.Vosk;
@@ -13,12 +13,12 @@ public sealed unsafe class GameRenderer : IDisposable
     readonly CanvasPainter _interface;
     readonly RenderTextures _aside;
 
-    /// <summary>Until all of a menu stands that has just come.</summary>
+    /// <summary>Seconds after the menu has appeared in which only visible icons are drawn, because the menu needs the processors.</summary>
     const float MenuSeconds = 1.5f;
 
     /// <summary>
-    /// Without a graphics card a shader is compiled again for each new way to draw with it, and the picture stops for up to 100 ms. What
-    /// would first be seen in a fight is therefore drawn before, one of these a frame, while a level loads.
+    /// Each of these actions draws something once while a level loads, so that it does not cause a pause of up
+    /// to 100 ms in the fight. Without a graphics card, every new way to use a shader has to be compiled first.
     /// </summary>
     readonly Queue<Action> _rehearsals = [];
     WorldPainter? _painter;
@@ -26,13 +26,15 @@ public sealed unsafe class GameRenderer : IDisposable
     bool _hasDrawn, _hasDrawnWhole, _wasPaused, _isTidy;
     double _menuStands;
 
-    /// <param name="quality">From 0, the best, to 3; see <see cref="Quality.Levels"/>.</param>
-    /// <param name="letters">Whoever opens a window meanwhile has begun to read them.</param>
+    /// <param name="quality">Index in <see cref="Quality.Levels"/>; 0 is the best quality.</param>
+    /// <param name="letters">The letters of the interface, if the caller has already begun to load them.</param>
     internal GameRenderer(int quality, Task<LetterAtlas.Made>? letters = null)
     {
-        GCSettings.LatencyMode = GCLatencyMode.SustainedLowLatency;         // all memory is tidied beside the pictures, never between two of them
+        GCSettings.LatencyMode = GCLatencyMode.SustainedLowLatency;         // garbage is collected in the background, so that it does not interrupt the game
         letters ??= LetterAtlas.Begin();
-        (_quality, Scale, _world.IsPlain) = (quality, Desktop.Quality.Levels[quality].Scale, Desktop.Quality.Levels[quality].Simple);
+        _quality = quality;
+        Scale = Desktop.Quality.Levels[quality].Scale;
+        _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside = new RenderTextures(_world);
         _interface = new CanvasPainter(_aside, letters.GetAwaiter().GetResult()) { KeepsStill = _world.IsPlain };
         PlanRehearsals();
@@ -40,19 +42,19 @@ public sealed unsafe class GameRenderer : IDisposable
 
     public Action<string>? AfterStep { get; set; }
 
-    /// <summary>How large the world is drawn before it is stretched over the picture; the interface is always sharp.</summary>
+    /// <summary>Resolution of the world as a part of the screen's: 0.5 is half the width and height. The interface always has the full resolution.</summary>
     public float Scale { get; set; }
 
-    /// <summary>Whether the world was drawn for the last picture: it is not while a window hides it, and a pause shows what is there already.</summary>
+    /// <summary>Whether the last frame drew the world anew. It does not if a window covers the world or the game is paused.</summary>
     public bool HasDrawnWorld { get; private set; }
 
-    /// <summary>Nobody can do anything until the menu is seen, so all that is not needed for it comes later.</summary>
+    /// <summary>Whether the player is still waiting for the menu. Work that the menu does not need is postponed until then.</summary>
     public static bool IsMenuAwaited => G.ECS == null || (G.MainLoaderIsVisible ? !UI.IsShowed<GDPRWindow>() : UI.IsShowed<FadeWindow>());
 
-    /// <summary>Takes a picture of a file that is a texture already.</summary>
+    /// <summary>Uses an existing texture for an image, so that its file is not loaded again.</summary>
     public void Keep(RenderTexture picture, Texture2D texture) => _aside.Keep(picture, texture);
 
-    /// <summary>Chooses how finely the world is drawn; the change takes a moment.</summary>
+    /// <summary>Changes the graphics quality. This may take a moment, because shaders are compiled and places are loaded again.</summary>
     public void SetQuality(int quality)
     {
         if (quality == _quality)
@@ -61,7 +63,7 @@ public sealed unsafe class GameRenderer : IDisposable
         if (_painter is { } former)
         {
             _painter = new(Desktop.Quality.Levels[quality]);
-            former.Dispose();       // only now, since both have some shaders alike
+            former.Dispose();       // disposed only now, so that shaders that both use are not compiled again
         }
         _interface.KeepsStill = _world.IsPlain = Desktop.Quality.Levels[quality].Simple;
         _aside.Renew();
@@ -75,7 +77,7 @@ public sealed unsafe class GameRenderer : IDisposable
             _rehearsals.Enqueue(rehearsal);
     }
 
-    /// <summary>Waits until nothing is missing in a picture, as it would be during a first start.</summary>
+    /// <summary>Draws all icons, and makes later frames wait until everything is loaded. This is for single pictures; the game loads while it runs.</summary>
     public void Complete()
     {
         _world.IsPatient = true;
@@ -84,8 +86,8 @@ public sealed unsafe class GameRenderer : IDisposable
         }
     }
 
-    /// <param name="destination">A framebuffer; 0 is the window.</param>
-    /// <param name="isMeasured">The world is drawn although a window hides it.</param>
+    /// <param name="destination">The framebuffer to draw to; 0 is the window.</param>
+    /// <param name="isMeasured">True to draw the world even if a window covers it, in order to measure how long that takes.</param>
     public void Draw(uint destination, Vector2 size, bool isMeasured = false)
     {
         AfterStep?.Invoke("game");
@@ -95,16 +97,19 @@ public sealed unsafe class GameRenderer : IDisposable
         places.LacksIcons = !_interface.HasIcons;
         AfterStep?.Invoke("icons");
         _world.IsFight = isLevel && UI.IsShowed<PlayerWindow>() && !UI.IsShowed<LoadLevelWindow>();
-        // Behind the first loading screen nobody sees the world, and what is still to be made needs the processors.
+        // While the first loading screen covers the world, the processors are needed for drawing icons.
         bool isHidden = places.LacksIcons && G.MainLoaderIsVisible;
-        bool hasWorld = _world.Read() && !isHidden, isRepeated = hasWorld && G.IsPause && _wasPaused && _painter?.Repeat(destination, size) == true;
-        _wasPaused = hasWorld && G.IsPause;
+        bool hasWorld = _world.Read() && !isHidden;
+        bool isPaused = hasWorld && G.IsPause;
+        bool isRepeated = isPaused && _wasPaused && _painter?.Repeat(destination, size) == true;
+        _wasPaused = isPaused;
         if (hasWorld && !isRepeated)
             DrawAside(places, isLevel);
         _interface.Read(Host.Current.Store<ActiveList<Canvas>>().All, size);
         _hasDrawnWhole &= !places.IsIncomplete;
         _isTidy &= isLevel;
-        if (isLevel && !_isTidy && hasWorld && !places.IsIncomplete && UI.IsShowed<LoadLevelWindow>())
+        bool isLevelComplete = isLevel && hasWorld && !places.IsIncomplete;
+        if (isLevelComplete && !_isTidy && UI.IsShowed<LoadLevelWindow>())
             TidyMemory();
         bool isCovered = _interface.HidesWorld && !isMeasured && (places.IsIncomplete || !IsFirstPictureDue(isLevel));
         HasDrawnWorld = hasWorld && !isRepeated && !isCovered;
@@ -124,43 +129,43 @@ public sealed unsafe class GameRenderer : IDisposable
         AfterStep?.Invoke("interface");
     }
 
-    /// <summary>Makes an icon that is still missing, unless somebody waits for something else.</summary>
+    /// <summary>Draws one missing icon. During a level, and just after the menu has appeared, only icons that a window shows are drawn.</summary>
     void MakeIcon(bool isLevel)
     {
         if (IsMenuAwaited)
             _menuStands = Clock.UnscaledTime + MenuSeconds;
-        if (_hasDrawn)          // the first picture comes sooner without
+        if (_hasDrawn)          // the first frame appears sooner without it
             _interface.MakeIcon(isBusy: isLevel || Clock.UnscaledTime < _menuStands);
         _hasDrawn = true;
     }
 
-    /// <summary>Draws what is seen in the pictures of other cameras, before the world itself.</summary>
+    /// <summary>Draws what other cameras see, such as the view through a rifle scope. These images are part of the frame.</summary>
     void DrawAside(PlaceList places, bool isLevel)
     {
-        _painter ??= new(Desktop.Quality.Levels[_quality]);         // not before there is something to draw: the start waits for it
+        _painter ??= new(Desktop.Quality.Levels[_quality]);         // created only when it is needed, because it would delay the start
         (_painter.Scale, _painter.AfterStep) = (Scale, AfterStep);
         AfterStep?.Invoke("reading");
         if (isLevel && _rehearsals.TryDequeue(out var rehearse))
         {
             rehearse();
-            places.IsIncomplete = true;         // so the loading screen waits for the next one
+            places.IsIncomplete = true;         // the loading screen stays until all rehearsals are done
             AfterStep?.Invoke("rehearsal");
         }
         _aside.Draw(Scale, _painter);
         AfterStep?.Invoke("sight");
     }
 
-    /// <summary>
-    /// Behind a loading screen the world is drawn although nobody sees it: a first picture takes long. For the menu one is enough, when
-    /// nothing is missing any more: a question may stand there for minutes.
-    /// </summary>
-    bool IsFirstPictureDue(bool isLevel) =>
-        isLevel || G.ECS != null && UI.IsShowed<LoadLevelWindow>() || !_hasDrawnWhole && G.ECS?.Has(EnumWorld.MENU) == true;
+    /// <summary>Whether to draw the world even though a window covers it: its first frame takes long. For the menu, one complete frame is enough.</summary>
+    bool IsFirstPictureDue(bool isLevel)
+    {
+        if (isLevel || G.ECS == null)
+            return isLevel;
+        if (UI.IsShowed<LoadLevelWindow>())
+            return true;
+        return !_hasDrawnWhole && G.ECS.Has(EnumWorld.MENU);
+    }
 
-    /// <summary>
-    /// Loading leaves many gaps in memory. Where there are too many of them they are closed at the next chance, and everything stands still
-    /// for 100 ms: in the midst of a fight. So it is done while the loading screen still covers the level.
-    /// </summary>
+    /// <summary>Defragments the memory behind the loading screen. Otherwise the runtime would do it later, and the fight would freeze for 100 ms.</summary>
     void TidyMemory()
     {
         _isTidy = true;
@@ -168,7 +173,7 @@ public sealed unsafe class GameRenderer : IDisposable
         GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: true, compacting: true);
     }
 
-    /// <summary>Writes the present picture into a file.</summary>
+    /// <summary>Saves the current frame as an image file.</summary>
     public void Save(string file, Vector2 size)
     {
         using var target = new Target(size, 0);

@@ -1,5 +1,4 @@
-// The window on the player's desktop. It takes the mouse for the finger, and tells the game what happens to it: hidden, behind
-// other windows, closed.
+// The game's window. It passes on the player's input, and tells the game when the window is minimised, loses the focus or closes.
 using System.Diagnostics;
 using System.Runtime.InteropServices;
 using Korvel.Vosk;
@@ -10,10 +9,10 @@ namespace Korvel.Desktop;
 
 public sealed class GameWindow : IDisposable
 {
-    /// <summary>After a longer stall the game goes on as if this much time had passed.</summary>
+    /// <summary>Longest time step in seconds. After a longer interruption, the game continues as if only this much time had passed.</summary>
     const float LongestFrame = 0.1f;
 
-    /// <summary>Pictures a second: while the game starts, whose every step waits for one, and while the player works in another window.</summary>
+    /// <summary>Frames per second: while the game starts, because each frame does one step of loading, and while the player works in another window.</summary>
     const int StartRate = 250, CalmRate = 10;
 
     readonly Host _host;
@@ -26,11 +25,11 @@ public sealed class GameWindow : IDisposable
     int _frameRate;
     volatile bool _closes;
 
-    /// <summary>Opens the window; the host must already run.</summary>
+    /// <summary>Opens the window. The host must already exist.</summary>
     public GameWindow(Host host)
     {
         _host = host;
-        // Both are read while the window opens.
+        // Both are loaded on other threads while the window opens.
         var (letters, photograph) = (LetterAtlas.Begin(), RenderTextures.Begin(LoadingPicture.Dawn));
         WindowOpening.Open();
         var first = WindowOpening.ShowWait(photograph);
@@ -43,26 +42,28 @@ public sealed class GameWindow : IDisposable
         host.Draw = Draw;
     }
 
-    /// <summary>It is calm only when nothing is made ready: that goes on frame by frame.</summary>
+    /// <summary>Returns the wanted frames per second. They are only reduced when nothing is loading, because each frame does one step of loading.</summary>
     static int FrameRate
     {
         get
         {
             var places = Host.Current.Store<PlaceList>();
-            if (G.ECS == null || G.MainLoaderIsVisible && GameRenderer.IsMenuAwaited && !places.LacksIcons)
+            if (G.ECS == null)
                 return StartRate;
-            bool isCalm = !Host.Current.HasFocus && !GameRenderer.IsMenuAwaited && !places.LacksIcons && places.OnlySeen == null && !UI.IsShowed<LoadLevelWindow>();
-            return isCalm ? CalmRate : Clock.TargetFrameRate;
+            if (GameRenderer.IsMenuAwaited)
+                return G.MainLoaderIsVisible && !places.LacksIcons ? StartRate : Clock.TargetFrameRate;
+            bool isLoading = places.LacksIcons || places.OnlySeen != null || UI.IsShowed<LoadLevelWindow>();
+            return Host.Current.HasFocus || isLoading ? Clock.TargetFrameRate : CalmRate;
         }
     }
 
     static Vector2 Size => new(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
 
-    /// <summary>Frame by frame, until the player closes the window or the game ends by itself.</summary>
+    /// <summary>Runs the game until the player closes the window or the game quits.</summary>
     public void Run()
     {
-        // A system that shuts down, a terminal that closes, or Ctrl+C in it, closes the window: the game is still saved. Who asks twice
-        // does not want to wait for that.
+        // The system sends these signals when it shuts down, when the terminal is closed
+        // or when the player presses Ctrl+C there. The game still saves before it ends.
         using var shutdown = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Close);
         using var hangup = PosixSignalRegistration.Create(PosixSignal.SIGHUP, Close);
         using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Close);
@@ -90,7 +91,7 @@ public sealed class GameWindow : IDisposable
         TellApplicationEvents();
         if (_hidden)
         {
-            // Nobody sees it: the game stands still, as on a phone, until the window is back.
+            // The game is paused until the window is visible again.
             Raylib.WaitTime(0.1);
             Raylib.PollInputEvents();
             _clock.Restart();
@@ -101,14 +102,14 @@ public sealed class GameWindow : IDisposable
         _mouse.Read(Pointer.Current, Size);
         Keys.Read();
         float time = (float)_clock.Elapsed.TotalSeconds;
-        if (!G.MainLoaderIsVisible)     // behind it nothing can jump, and the start waits for real time
+        if (!G.MainLoaderIsVisible)     // not while the game loads: nothing moves yet that could jump
             time = MathF.Min(time, LongestFrame);
         _clock.Restart();
-        Raylib.BeginDrawing();  // the wait at the end counts from here
+        Raylib.BeginDrawing();  // the time that EndDrawing waits is measured from here
         _host.Step(time);
         if (_frameRate != FrameRate)
             Raylib.SetTargetFPS(_frameRate = FrameRate);
-        Raylib.EndDrawing();    // shows the picture, waits for the next frame and collects events
+        Raylib.EndDrawing();    // shows the frame, waits until the next one is due and collects input
     }
 
     public void Dispose()
@@ -142,6 +143,6 @@ public sealed class GameWindow : IDisposable
         (_focused, _hidden) = (focused, hidden);
         _speakers.IsSilent = hidden;
         if (hidden)
-            _host.Step(0);      // the game hears of it before it stands still
+            _host.Step(0);      // one last step, in which the game can react to the pause
     }
 }

@@ -1,11 +1,10 @@
-// Starts the game in its window.
 using Korvel.Desktop;
 using Korvel.Logs;
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 
 using var log = new LogFile(Korvel.Storage.Current);
-AppDomain.CurrentDomain.UnhandledException += static (_, end) => Log.InfoSafe(end.ExceptionObject);       // the terminal gets it anyway, but few players have one
+AppDomain.CurrentDomain.UnhandledException += static (_, end) => Log.InfoSafe(end.ExceptionObject);       // so that the log file has the reason for a crash, too
 G.AddComponentTypes();
 using var host = new Host(new HostOptions { Content = FolderContent.OfGame(), Seed = Environment.TickCount, AskTime = NetTime.GetTimeAsync });
 G.Prepare();

@@ -1,5 +1,5 @@
-// The picture follows the preset that the game has chosen. A player who never chose one gets what this machine can draw. Each start
-// measures it anew, with the first world in sight: the machine may have been busy the last time.
+// Applies the graphics quality that the player has chosen. If he has not chosen one,
+// each start measures what this computer can draw, as soon as a place is visible.
 using System.Diagnostics;
 using Korvel.Autogen;
 using Korvel.Vosk;
@@ -13,10 +13,10 @@ static unsafe class QualityChoice
 
     const double MostMilliseconds = 13;
 
-    /// <summary>Width and height of the drawn world at the lowest quality, as parts of the window's.</summary>
+    /// <summary>Resolutions for the lowest quality, as parts of the window's width and height.</summary>
     static readonly float[] Scales = [1, 0.85f, 0.7f, 0.6f, 0.5f, 0.42f];
 
-    /// <param name="most">Milliseconds that drawing may take.</param>
+    /// <param name="most">Milliseconds that drawing a frame may take.</param>
     sealed class Fitting(double most, int scale)
     {
         int _scale = scale, _frames;
@@ -41,15 +41,15 @@ static unsafe class QualityChoice
     {
         public bool IsDone;
 
-        /// <summary>A fight has to run evenly from its first picture on; menus and results may be finer.</summary>
+        /// <summary>Fights start with a low resolution, so that they run smoothly at once. In menus, a frame may take twice as long.</summary>
         public readonly Fitting Fights = new(MostMilliseconds, Scales.Length - 2), Others = new(2 * MostMilliseconds, 2);
     }
 
-    /// <summary>Returns the quality before the game has begun: what the player chose, or a first guess.</summary>
+    /// <summary>Returns the quality for the start: the player's choice or, if there is none, a first guess.</summary>
     public static int Load() => Save.QualityKey is >= 0 and var kept && kept < Quality.Levels.Length ? kept : Gl.IsSoftware ? Quality.Levels.Length - 1 : 0;
 
-    /// <summary>Has to be called after each frame; after enough of them the quality is chosen.</summary>
-    /// <param name="begun">When the frame began to be drawn: see <see cref="Stopwatch.GetTimestamp"/>.</param>
+    /// <summary>Must be called after each frame. Chooses the quality when the first place is visible, and adjusts the resolution.</summary>
+    /// <param name="begun">The time at which drawing the frame began, from <see cref="Stopwatch.GetTimestamp"/>.</param>
     public static void Watch(GameRenderer renderer, long begun)
     {
         if (G.QualityPresetController is not { } controller)
@@ -67,10 +67,7 @@ static unsafe class QualityChoice
             FitScale(renderer, begun, hasWorld && !G.MainLoaderIsVisible && !UI.IsShowed<LoadLevelWindow>());
     }
 
-    /// <summary>
-    /// Draws the world as large as there is time for. Where the processor draws, that changes: it also makes ready what is seen next, and
-    /// other programs use it. What is measured are pictures that the player sees anyway.
-    /// </summary>
+    /// <summary>Adjusts the resolution to the time that drawing takes. Without a graphics card it varies, because the processors do other work, too.</summary>
     static void FitScale(GameRenderer renderer, long begun, bool isSeen)
     {
         var measured = Host.Current.Store<Measured>();
@@ -86,7 +83,7 @@ static unsafe class QualityChoice
 
     static int BestFor(GameRenderer renderer)
     {
-        if (Gl.IsSoftware)      // it can only do the last one
+        if (Gl.IsSoftware)      // without a graphics card, only the lowest quality is fast enough
             return Quality.Levels.Length - 1;
         for (int level = 0; level < Quality.Levels.Length - 1; level++)
         {

@@ -1,4 +1,4 @@
-// Opens the window in the shape of a phone held upright, with its icon and a first picture; or says why there is none.
+// Opens the window with its icon and a loading picture, or tells the player why it cannot be opened.
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Korvel.Logs;
@@ -11,7 +11,7 @@ static class WindowOpening
 {
     const int SmallestWidth = 270, SmallestHeight = 480;
 
-    /// <summary>The window library has said so before it failed.</summary>
+    /// <summary>True after raylib has reported that there is no desktop to open a window on.</summary>
     static bool _hasNoDesktop;
 
     public static unsafe void Open()
@@ -19,7 +19,7 @@ static class WindowOpening
         if (!NativeLibrary.TryLoad("raylib", typeof(Raylib).Assembly, null, out _))
             GiveUp("Vosk cannot load raylib. That needs a 64-bit processor of Intel or AMD, or a Mac, and on Linux a system from 2022 or later.");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
-        // Elsewhere a window counts in real pixels anyway, and the flag would only scale the mouse.
+        // On other systems, windows are measured in real pixels anyway, and the flag would only distort mouse positions.
         var sharp = OperatingSystem.IsMacOS() ? ConfigFlags.HighDpiWindow : 0;
         Raylib.SetConfigFlags(ConfigFlags.HiddenWindow | ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow | sharp);
         Raylib.SetTraceLogCallback(&TellWhyNoWindow);
@@ -27,7 +27,7 @@ static class WindowOpening
         Raylib.SetTraceLogCallback(null);
         Gl.Load();
         Raylib.SetExitKey(KeyboardKey.Null);
-        if (!OperatingSystem.IsMacOS())     // windows have no icons there
+        if (!OperatingSystem.IsMacOS())     // windows have no icons on macOS
             SetIcon();
         Raylib.SetWindowMinSize(SmallestWidth, SmallestHeight);
         var place = WindowPlace.Find();
@@ -38,17 +38,14 @@ static class WindowOpening
         Raylib.PollInputEvents();
     }
 
-    /// <summary>
-    /// Raylib crashes when the system gives it no window: on a remote desktop, with an old driver. The last chance to say so is
-    /// the line that it writes before.
-    /// </summary>
+    /// <summary>Explains why no window can be opened. Raylib crashes right after it has logged the error, so this is the last chance.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static unsafe void TellWhyNoWindow(int level, sbyte* format, sbyte* values)
     {
         string line = Logging.GetLogMessage((nint)format, (nint)values);
         Log.Info(line);
         _hasNoDesktop |= line.Contains("Error: 65550", StringComparison.Ordinal);
-        // Error 65542 means that there is no OpenGL at all. On Windows, all other messages about OpenGL begin with "WGL: ".
+        // Error 65542 means that there is no OpenGL at all. On Windows, other errors of OpenGL begin with "WGL: ".
         string[] last = ["Failed to create", "Failed to initialize", "Error: 65542", "WGL: "];
         if (!Array.Exists(last, part => line.Contains(part, StringComparison.Ordinal)))
             return;
@@ -71,7 +68,7 @@ static class WindowOpening
     [DllImport("user32", EntryPoint = "MessageBoxW", CharSet = CharSet.Unicode)]
     static extern int MessageBox(nint owner, string text, string title, uint kind);
 
-    /// <summary>The largest picture of the icon's file comes first, and whole; the system takes the size that it needs.</summary>
+    /// <summary>Reads the first image of the icon file, which is the largest, and makes all other sizes from it.</summary>
     static unsafe void SetIcon()
     {
         using var resource = typeof(WindowOpening).Assembly.GetManifestResourceStream("Vosk.ico")!;
@@ -92,8 +89,8 @@ static class WindowOpening
     }
 
     /// <summary>
-    /// The first start makes letters before it can draw anything else: seconds in which the window would show what happened to be in its
-    /// memory. It is seen only now, and shows the loading screen without words, as content/scenes/loader.yaml has it.
+    /// Makes the window visible with a simple copy of the loading screen in content/scenes/loader.yaml. The
+    /// real one can take seconds to appear at the first start, because the letters have to be drawn first.
     /// </summary>
     public static Texture2D ShowWait(Task<Raylib_cs.Image> photograph)
     {
@@ -103,7 +100,7 @@ static class WindowOpening
         float scale = MathF.Max(width / picture.Width, height / picture.Height);
         var seen = new Vector2(width, height) / scale;
         Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
-        Raylib.SwapScreenBuffer();      // or the first picture would still have the old size
+        Raylib.SwapScreenBuffer();      // without this, the first frame would still have the old size
         Raylib.BeginDrawing();
         Raylib.DrawTexturePro(picture, new((picture.Width - seen.X) / 2, (picture.Height - seen.Y) / 2, seen.X, -seen.Y), new(0, 0, width, height), Vector2.Zero, 0, Raylib_cs.Color.White);
         Raylib.DrawRectangleGradientV(0, 0, (int)width, (int)(height * 0.213f), Night(0.55f), Night(0));

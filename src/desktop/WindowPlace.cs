@@ -1,5 +1,5 @@
-// Where the window lies, and how large it is there: it opens where it was closed, as long as a screen shows that place, and is as large on
-// each screen, however finely that one draws.
+// Position and size of the window. It opens where it was last closed, if that
+// place is still on a screen, and takes up the same part of every screen.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -9,14 +9,14 @@ namespace Korvel.Desktop;
 
 sealed partial class WindowPlace
 {
-    /// <summary>Height of the window and of its title bar, as parts of the screen's height. On macOS the Dock would cover a higher window.</summary>
+    /// <summary>Height of the window and of its title bar, as parts of the screen's height. On macOS the Dock would cover a taller window.</summary>
     static readonly float PartOfScreen = OperatingSystem.IsMacOS() ? 0.8f : 0.9f, PartOfTitle = 0.03f;
 
     const uint NearestMonitor = 2;
 
     const float Shape = 9f / 16;
 
-    /// <summary>Milliseconds from one look to the next.</summary>
+    /// <summary>Milliseconds between two checks of the window's position.</summary>
     const int Calm = 400;
 
     const string Key = "window_corner";
@@ -30,7 +30,7 @@ sealed partial class WindowPlace
         var screens = new Rectangle[Raylib.GetMonitorCount()];
         for (int i = 0; i < screens.Length; i++)
             screens[i] = Screen(i);
-        // On X11 a new window lies in the upper left corner of all screens, whichever is there; the first monitor is the main one.
+        // On X11 a new window is always in the top left corner, which may not be on the main monitor. The main monitor is number 0.
         return Find(Storage.Current.Preferences.GetString(Key), screens, OperatingSystem.IsLinux() ? 0 : Raylib.GetCurrentMonitor());
     }
 
@@ -43,7 +43,7 @@ sealed partial class WindowPlace
         return InMiddle(screens[main]);
     }
 
-    /// <summary>Remembers where it lies now. A minimised one lies nowhere, and a maximised one would open small in a corner.</summary>
+    /// <summary>Saves the window's position; a minimised window has none. A maximised one is saved as centred, or it would open in a corner.</summary>
     public static void Keep()
     {
         if (Raylib.IsWindowMinimized())
@@ -61,8 +61,8 @@ sealed partial class WindowPlace
     static Vector2 SizeOn(Rectangle screen) => Whole(new Vector2(Shape, 1) * (int)(screen.Height * PartOfScreen));
 
     /// <summary>
-    /// Has to be called in each frame. A window that was dragged to another screen takes as much of that as of the one before, once it has been
-    /// let go. macOS counts in points, which are as large on every screen.
+    /// Must be called in each frame. When the player has dragged the window to another screen, resizes it so that it takes
+    /// up the same part of that screen. macOS does not need this, because its units have the same size on every screen.
     /// </summary>
     public void Follow()
     {
@@ -81,18 +81,18 @@ sealed partial class WindowPlace
         Raylib.SetWindowPosition((int)place.X, (int)place.Y);
     }
 
-    /// <summary>Round the same middle: whatever lies there decides on which screen the window is.</summary>
+    /// <summary>Resizes the window around its centre. The centre decides which screen the window belongs to, so it must not move.</summary>
     internal static Rectangle Moved(Rectangle window, float height, Rectangle screen)
     {
         var size = Whole(window.Size * screen.Height / height);
         return Within(screen, Whole(window.Position + (window.Size - size) / 2), size);
     }
 
-    /// <summary>Whole, and with its title: what lay past the edge may have been all of it that can be taken hold of.</summary>
+    /// <summary>Moves a window completely onto a screen, with its title bar. Otherwise the player might have nothing to drag it by.</summary>
     static Rectangle Within(Rectangle screen, Vector2 corner, Vector2 size) =>
         new(Vector2.Max(Vector2.Min(corner, screen.Position + screen.Size - size), screen.Position + new Vector2(0, (int)(screen.Height * PartOfTitle))), size);
 
-    /// <summary>Returns the part of a screen that a window can use. The taskbar of Windows would cover the rest.</summary>
+    /// <summary>Returns the part of a screen that windows can use. On Windows, that excludes the taskbar.</summary>
     static Rectangle Screen(int monitor)
     {
         var corner = Raylib.GetMonitorPosition(monitor);

@@ -8,7 +8,7 @@ public sealed class NullResourcesLoadException : Exception
         : base($"The file on this path does not exist in the resources {path}", inner) { }
 }
 
-/// <summary>Loads, clones and pools resources. What is missing always ends in a failure that names it.</summary>
+/// <summary>Loads, clones and pools resources. A missing resource throws an exception.</summary>
 public static class Assets
 {
     public static T Load<T>(string path) where T : EngineObject => Resources.Load<T>(path) ?? throw NotFound(path);
@@ -16,7 +16,7 @@ public static class Assets
     public static T[] LoadAll<T>(string path) where T : EngineObject =>
         Resources.LoadAll<T>(path) is { Length: > 0 } all ? all : throw NotFound(path);
 
-    /// <summary>Ends in a later frame, so that a long list of loads lets the picture move on.</summary>
+    /// <summary>Waits for the next frame before it loads, so that a long list of resources does not freeze the screen.</summary>
     public static async Task<T> LoadAsync<T>(string path) where T : EngineObject
     {
         await FrameTask.NextFrame();
@@ -62,7 +62,7 @@ public static class Assets
             ObjectPoolManager.Instance.EnsurePoolByInstance(instance).Release(instance);
     }
 
-    /// <summary>Releases an object after so many seconds of game time, unless it has been released before then: somebody else may use it by now.</summary>
+    /// <summary>Releases an object after some seconds of game time, unless it was released before: then it may already be in use again.</summary>
     public static void Release(SceneObject? instance, float delay)
     {
         int use = instance.IsAlive() && instance.GetComponent<TemplateReference>() is { } mark ? mark.Use : 0;

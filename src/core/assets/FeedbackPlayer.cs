@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>What is seen when something happens at its object.</summary>
+/// <summary>Plays the particle effects that belong to its object.</summary>
 public sealed class FeedbackPlayer : Component
 {
     [Authored] ParticleSystem[] _particles = [];

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A component of a pooled object that wants to know when it is taken and given back.</summary>
+/// <summary>A component that must react when its object is taken from the pool or returned to it.</summary>
 public interface IPooled
 {
     void OnReused();
@@ -8,19 +8,16 @@ public interface IPooled
     void OnReleased();
 }
 
-/// <summary>On every pooled object: what it was cloned from.</summary>
+/// <summary>Attached to every pooled object. Remembers the template from which the object was cloned.</summary>
 public sealed class TemplateReference : Component
 {
     public SceneObject? Template { get; internal set; }
 
-    /// <summary>Counts how often it was given back.</summary>
+    /// <summary>How often the object was returned to the pool. A delayed release compares this number to notice that the object is in use again.</summary>
     internal int Use { get; set; }
 }
 
-/// <summary>
-/// Every object made from one template, and those of them not in use. It never shrinks. Released objects stay where their
-/// user put them, but go when the pool goes.
-/// </summary>
+/// <summary>Keeps all objects made from one template and reuses released ones. It never shrinks; destroying it destroys all its objects.</summary>
 public sealed class ObjectPool : Component
 {
     readonly List<SceneObject> _buffer = [], _inactive = [];
@@ -93,7 +90,7 @@ public sealed class ObjectPoolManager : LazySingleton<ObjectPoolManager>
 {
     readonly Dictionary<SceneObject, ObjectPool> _poolsDict = [];
 
-    /// <summary>A pool that the manager does not know, for a window that keeps it in its own tree.</summary>
+    /// <summary>Creates a pool that the manager does not know about. Its owner has to destroy it.</summary>
     public static ObjectPool CreateLocalPool(SceneObject template) =>
         new SceneObject(template.Name + " Pool").AddComponent<ObjectPool>().Init(template);
 

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A service that a scene holds. The first one found is kept across scenes; none is ever created here.</summary>
+/// <summary>A service that is placed in a scene. The first one found stays when the scene changes; Instance is null if there is none.</summary>
 public abstract class Singleton<T> : Component where T : Singleton<T>
 {
     sealed class Found
@@ -26,7 +26,7 @@ public abstract class Singleton<T> : Component where T : Singleton<T>
     }
 }
 
-/// <summary>A service that makes its own object when it is first asked for, and stays for the rest of the run.</summary>
+/// <summary>A service that creates itself on first use and stays until the game ends.</summary>
 public abstract class LazySingleton<T> : Component where T : LazySingleton<T>, new()
 {
     sealed class Made

@@ -2,9 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>
-/// The rig: the main camera and the views it can take. All of them follow one object, which chases whatever the game looks at.
-/// </summary>
+/// <summary>The main camera, and the virtual cameras that it can switch to. They follow one invisible object, which moves to the current target.</summary>
 public sealed class CameraController : Component
 {
     [Authored] CameraItem[] _cameras = [];
@@ -15,7 +13,7 @@ public sealed class CameraController : Component
     [Authored] CameraTargetFollower.EnumFollowType _initialFollowType = CameraTargetFollower.EnumFollowType.TOWARDS;
     [Authored] CameraItem[] _switchCameras = [];
 
-    /// <summary>Seconds of the blends between views, in one row: from, to, seconds.</summary>
+    /// <summary>Seconds that a change from one camera to another takes. Pairs that are not listed change at once.</summary>
     [Authored] CameraBlend[] _blends = [];
 
     readonly List<Camera> _mainChildCameras = [];
@@ -61,7 +59,7 @@ public sealed class CameraController : Component
 
     public void SetActive(CameraItem item, bool updateFollowTarget, bool updateAimTarget)
     {
-        // A level's camera goes with it.
+        // The camera of a level is destroyed together with the level.
         if (item?.camera.OrNull() is not { } camera)
             throw new ArgumentNullException(nameof(item), "There is no such camera, or no longer");
         if (updateFollowTarget)
@@ -120,7 +118,7 @@ public sealed class CameraController : Component
 
     public CameraItem? FindCameraByType(EnumCameraType type) => Array.Find(_cameras, item => item.type == type);
 
-    /// <summary>Seconds; 0 for a cut, and for a view that the rig does not have.</summary>
+    /// <summary>Returns the seconds that a change from one camera to another takes; 0 if it happens at once, or if the rig lacks one of them.</summary>
     public float GetBlendTime(EnumCameraType from, EnumCameraType to) => Director.Blends.GetValueOrDefault((NameOf(from), NameOf(to)));
 
     public void ChangeSwitchCamera() => SetSwitchCamera(_switchCameras.GetNextLoopedIndex(_activeSwitchCamera));
@@ -137,13 +135,18 @@ public sealed class CameraController : Component
     {
         foreach (var camera in _mainChildCameras)
             if (camera.IsAlive() && !ReferenceEquals(camera, Main))
-                (camera.IsOrthographic, camera.OrthographicSize, camera.FieldOfView) =
-                    (Main.IsOrthographic, Main.OrthographicSize, Main.FieldOfView);
+            {
+                camera.IsOrthographic = Main.IsOrthographic;
+                camera.OrthographicSize = Main.OrthographicSize;
+                camera.FieldOfView = Main.FieldOfView;
+            }
     }
 
     protected override void OnDestroyed() => Director.Activated -= TellChanged;
 
-    /// <summary>A view of a level, which is not in the rig's list, goes with the next switch as well.</summary>
+    /// <summary>
+    /// Switches one camera on and all others off. If it belongs to the level instead of the rig, it is remembered, to be switched off next time.
+    /// </summary>
     void Activate(CameraItem item)
     {
         foreach (var other in _cameras)

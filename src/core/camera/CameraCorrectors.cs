@@ -1,15 +1,15 @@
-// Views are composed for one shape of the screen. Correctors change them so that another shape shows what matters.
+// The cameras are set up for one aspect ratio. Correctors adjust them, so that other screens show everything important, too.
 namespace Korvel.Vosk.Core;
 
-/// <summary>On the engine's camera: tells all correctors of its rig how the screen is.</summary>
+/// <summary>Attached to the main camera. Updates all correctors of the rig when the shape of the screen changes.</summary>
 public sealed class CamerasResolutionCorrector : Component
 {
     [Authored] Vector2 _defaultResolution = new(360, 640);
 
-    /// <summary>On screens of another shape than the design's, 0 keeps its width, 1 its height.</summary>
+    /// <summary>What stays the same on screens with another aspect ratio: 0 keeps the visible width, 1 the visible height, and 0.5 is halfway between.</summary>
     [Authored] float _widthOrHeight;
 
-    /// <summary>Wider screens keep the height whatever the other says, and show more aside.</summary>
+    /// <summary>True if screens wider than the design always keep the visible height, and show more at the sides.</summary>
     [Authored] bool _isWideOpen;
 
     Camera _camera = null!;
@@ -33,7 +33,7 @@ public sealed class CamerasResolutionCorrector : Component
 
     protected override void OnEnabled() => SyncFieldOfView();
 
-    /// <summary>A window changes its shape at any time.</summary>
+    /// <summary>The player can resize the window at any time.</summary>
     protected override void OnUpdate()
     {
         if (_camera.Aspect != _aspect)
@@ -45,7 +45,7 @@ public abstract class BaseCameraCorrector : Component
 {
     protected Camera Camera { get; private set; } = null!;
 
-    /// <summary>The virtual camera that is corrected; null on a camera that stands by itself.</summary>
+    /// <summary>The virtual camera to correct, or null if the corrector is attached to a real camera.</summary>
     protected VirtualCamera? VirtualCamera { get; private set; }
 
     protected Vector2 DefaultResolution { get; private set; }
@@ -54,7 +54,9 @@ public abstract class BaseCameraCorrector : Component
 
     public void Init(Camera camera, Vector2 defaultResolution)
     {
-        (Camera, DefaultResolution, VirtualCamera) = (camera, defaultResolution, GetComponent<VirtualCamera>());
+        Camera = camera;
+        DefaultResolution = defaultResolution;
+        VirtualCamera = GetComponent<VirtualCamera>();
         OnInit();
     }
 
@@ -63,12 +65,12 @@ public abstract class BaseCameraCorrector : Component
     protected virtual void OnInit() { }
 }
 
-/// <summary>Opens the view so far that the width of the design is seen.</summary>
+/// <summary>Changes the field of view, so that other screens show the same width as the design.</summary>
 public sealed class CameraFovCorrector : BaseCameraCorrector
 {
     float _defaultFov;
 
-    /// <summary>Returns the vertical angle of view that belongs to a horizontal one, both in degrees.</summary>
+    /// <summary>Converts a horizontal field of view into a vertical one, both in degrees.</summary>
     public static float CalculateVerticalFov(float hFovInDeg, float aspectRatio) =>
         2 * MathF.Atan(MathF.Tan(hFovInDeg * Maths.DegreesToRadians * 0.5f) / aspectRatio) / Maths.DegreesToRadians;
 
@@ -93,7 +95,7 @@ public sealed class CameraFovCorrector : BaseCameraCorrector
     }
 }
 
-/// <summary>Steps back where the screen is narrower than the reference, and keeps the angle of view.</summary>
+/// <summary>Moves the camera back on narrow screens, instead of changing its field of view.</summary>
 public sealed class CameraDistanceCorrector : BaseCameraCorrector
 {
     float _defaultDistance;

@@ -2,7 +2,7 @@ using Korvel.Autogen;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>One of the rig's views: which kind it is, and the camera that shows it.</summary>
+/// <summary>A camera of the rig, and the type by which the game selects it.</summary>
 [AuthoredRecord]
 public sealed class CameraItem
 {

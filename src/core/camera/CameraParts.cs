@@ -14,7 +14,7 @@ public sealed class CameraBlend
     [Authored] public float Seconds;
 }
 
-/// <summary>Stands in the middle of its targets, by their weights.</summary>
+/// <summary>An invisible object in the weighted centre of several targets, so that a camera can follow all of them.</summary>
 public sealed class CameraTargetGroup : Component
 {
     IReadOnlyList<(Transform Target, CameraGroupTargetParameters Parameters)> _targets = [];
@@ -50,10 +50,10 @@ public sealed class CameraTargetGroup : Component
     }
 }
 
-/// <summary>Shakes of the camera.</summary>
+/// <summary>Lets scripts shake the camera.</summary>
 public class CameraFeedbacks : Component
 {
-    /// <summary>In degrees; 0 is no shake.</summary>
+    /// <summary>Strength of the shake in degrees; 0 for no shake.</summary>
     [Authored] protected float _shake;
 
     public void Shake()

@@ -7,14 +7,14 @@ public enum UpdatePhase
     AfterFrame,
 }
 
-/// <summary>Axes with a value override those of the position that is followed.</summary>
+/// <summary>Coordinates that override those of a followed target. Axes that are null keep the target's value.</summary>
 public sealed class NullableVector3(float? x = null, float? y = null, float? z = null)
 {
     public float? X = x, Y = y, Z = z;
 
     public Vector3 Over(Vector3 position) => new(X ?? position.X, Y ?? position.Y, Z ?? position.Z);
 
-    /// <summary>Returns where a follower is next: a step nearer to its target, or there when the step has no end.</summary>
+    /// <summary>Returns the next position and rotation of a follower: one step closer to the target, or exactly there if the step is infinite.</summary>
     internal (Vector3 Position, Quaternion Rotation) Follow(Transform follower, Transform target, Vector3 offset, float step)
     {
         var position = Over(target.Position + offset);
@@ -24,14 +24,14 @@ public sealed class NullableVector3(float? x = null, float? y = null, float? z =
     }
 }
 
-/// <summary>A glide to a new target. Without an easing there is none.</summary>
+/// <summary>A smooth movement to a new target. Without an easing it is ignored, and the follower moves as usual.</summary>
 public sealed class CameraTransition(Ease easing, float duration)
 {
     public Ease Easing = easing;
     public float Duration = duration;
 }
 
-/// <summary>The invisible object that all views follow: it chases a target at once, at a speed, or in one glide.</summary>
+/// <summary>The invisible object that all cameras follow. It moves to its target at once, at a fixed speed, or in one smooth transition.</summary>
 public sealed class CameraTargetFollower : Component
 {
     public enum EnumFollowType
@@ -69,7 +69,7 @@ public sealed class CameraTargetFollower : Component
             _overwrites = overwrites;
     }
 
-    /// <summary>Glides to where the target is now; it is followed again when the glide is over, and only then the rotation changes.</summary>
+    /// <summary>Moves smoothly to where the target is now. Afterwards it follows the target again, and only then turns with it.</summary>
     public void StartTransition(CameraTransition transition)
     {
         _isFollow = false;

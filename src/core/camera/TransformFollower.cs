@@ -13,7 +13,7 @@ public enum EnumFollowType
     TOWARDS,
 }
 
-/// <summary>Moves its object after another one, or turns it like that one. Without a living target it stays where it is.</summary>
+/// <summary>Makes its object copy the position or rotation of a target, or both. It stops if the target is destroyed.</summary>
 public sealed class TransformFollower : Component
 {
     public enum UpdateType
@@ -62,7 +62,7 @@ public sealed class TransformFollower : Component
 
     public void SetUpdateType(UpdateType type, bool ignoreTimeScale) => (_updateType, _ignoreTimeScale) = (type, ignoreTimeScale);
 
-    /// <summary>The offset counts from the next update on, not for the instant transition.</summary>
+    /// <summary>Sets the object to follow. An instant transition ignores the offset, which is added in the next update.</summary>
     public void SetTarget(Transform target, bool instantTransition, NullableVector3? overwrites = null)
     {
         _target = target;
@@ -73,7 +73,12 @@ public sealed class TransformFollower : Component
         _isFollow = true;
     }
 
-    public void ResetTarget() => (_target, _overwrites, _isFollow) = (null, new(), false);
+    public void ResetTarget()
+    {
+        _target = null;
+        _overwrites = new();
+        _isFollow = false;
+    }
 
     protected override void OnUpdate() => Follow(UpdateType.Update);
 

@@ -1,6 +1,5 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Helpers of lists.</summary>
 public static partial class ArrayExtensions
 {
     public static bool HasIndex<T>(this IReadOnlyList<T> list, int index) => index >= 0 && index < list.Count;
@@ -14,7 +13,7 @@ public static partial class ArrayExtensions
 
     public static int GetNextLoopedIndex<T>(this IReadOnlyList<T> list, int current) => list.GetLoopedIndex(current + 1);
 
-    /// <summary>Adds a value that is not in the list yet; returns whether it was added.</summary>
+    /// <summary>Adds a value unless it is already in the list. Returns whether it was added.</summary>
     public static bool AddUnique<T>(this IList<T> dst, T o)
     {
         if (dst.Contains(o))

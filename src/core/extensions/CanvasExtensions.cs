@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Canvas positions count units from the canvas's middle; viewport positions go from 0 to 1.</summary>
+/// <summary>Converts positions. Canvas positions are measured from the centre of the canvas, and viewport positions go from 0 to 1.</summary>
 public static partial class CanvasExtensions
 {
     public static Vector3 WorldToCanvasPosition(this Canvas canvas, Vector3 worldPosition, Camera? camera = null) =>
@@ -9,7 +9,7 @@ public static partial class CanvasExtensions
     public static Vector3 CanvasToViewportPosition(this Canvas canvas, Vector3 canvasPosition) =>
         new(canvasPosition.X / canvas.Size.X + 0.5f, canvasPosition.Y / canvas.Size.Y + 0.5f, 0);
 
-    /// <summary>The point that is seen there, so far ahead of the camera; nothing is seen behind it.</summary>
+    /// <summary>Returns the world position that is visible there, at a distance from the camera. A negative distance returns zero.</summary>
     public static Vector3 CanvasToWorldPosition(this Canvas canvas, Vector3 canvasPosition, float dist, Camera? camera = null) =>
         dist < 0 ? Vector3.Zero : (camera ?? CameraManager.Main).ViewportToWorld(canvas.CanvasToViewportPosition(canvasPosition) with { Z = dist });
 

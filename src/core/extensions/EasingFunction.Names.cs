@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Each curve under its own name, for code that always takes the same one; with a D at the end, how steep it is.</summary>
+/// <summary>The easing curves as ready-made functions. Names that end in D are their derivatives.</summary>
 public static partial class EasingFunction
 {
     public static readonly Function

@@ -1,8 +1,8 @@
 namespace Korvel.Vosk.Core;
 
 /// <summary>
-/// Robert Penner's easing curves, with a linear one and a spring, and how steep each of them is. Every family has one shape;
-/// it slows down when it is read from its end, and does both when two halves are joined. Beyond 0 and 1 the shapes go on.
+/// Robert Penner's easing curves, a linear one and a spring, each with its derivative. Only the ease-in
+/// half of each family is written down: ease-out is its mirror image, and ease-in-out joins both.
 /// </summary>
 public static partial class EasingFunction
 {
@@ -20,15 +20,15 @@ public static partial class EasingFunction
     const float Overshoot = 1.70158f, OvershootOfHalves = Overshoot * 1.525f;
     const float Period = 0.3f, Phase = Period / 4;
 
-    /// <summary>Returns the curve, or null for a number that is none.</summary>
+    /// <summary>Returns the curve as a function, or null if there is no such curve.</summary>
     public static Function? GetEasingFunction(Ease ease) =>
         IsCurve(ease) ? (start, end, value) => start + (end - start) * At(ease, value) : null;
 
-    /// <summary>Returns how fast the value of a curve changes at a time, for a whole unit of time.</summary>
+    /// <summary>Returns the derivative of the curve as a function, or null if there is no such curve.</summary>
     public static Function? GetEasingFunctionDerivative(Ease ease) =>
         IsCurve(ease) ? (start, end, value) => (end - start) * SlopeAt(ease, value) : null;
 
-    /// <summary>A number that is no curve gives the value back.</summary>
+    /// <summary>Returns the point of a curve between start and end. If there is no such curve, returns the value unchanged.</summary>
     public static float EvaluateFunction(float start, float end, float value, Ease ease) =>
         IsCurve(ease) ? start + (end - start) * At(ease, value) : value;
 
@@ -36,7 +36,7 @@ public static partial class EasingFunction
 
     static bool IsCurve(Ease ease) => ease is >= Ease.EaseInQuad and <= Ease.EaseInOutElastic;
 
-    /// <summary>The first curve of the family, and whether it speeds up (0), slows down (1) or does both (2).</summary>
+    /// <summary>Returns the ease-in curve of the same family, and the variant: 0 for ease-in, 1 for ease-out, 2 for ease-in-out.</summary>
     static (Ease Family, int Way) Split(Ease ease)
     {
         int before = ease > Ease.Spring ? 2 : 0;
@@ -118,7 +118,7 @@ public static partial class EasingFunction
         return 7.5625f * age * age + floor;
     }
 
-    /// <summary>Time from the middle of the bounce it is in, and how high that middle lies.</summary>
+    /// <summary>Returns the time from the middle of the current bounce, and the value of the curve there.</summary>
     static (float Age, float Floor) BounceAge(float x) => x switch
     {
         < 1 / 2.75f => (x, 0),

@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Finds things in a scene's tree. A name with "/" walks down one level for each part.</summary>
+/// <summary>Finds objects and components in a scene. A name such as "Panel/Title" is a path.</summary>
 public static partial class Extensions
 {
     public delegate bool TransformPathBuilderCondition(Transform? at);
@@ -16,7 +16,7 @@ public static partial class Extensions
         return child;
     }
 
-    /// <summary>Depth first, itself included. Of several siblings with one name only the first counts.</summary>
+    /// <summary>Searches an object and everything below it. Returns null if nothing has this name.</summary>
     public static Transform? FindRecursive(this Transform current, string name)
     {
         if (current.Parent is { } parent ? ReferenceEquals(parent.Find(name), current) : current.Name == name)
@@ -39,7 +39,7 @@ public static partial class Extensions
         return path;
     }
 
-    /// <summary>False while the controller is in a transition.</summary>
+    /// <summary>Sends "Cancel" to an animator. Returns false, and sends nothing, during a transition.</summary>
     public static bool TryCancel(this Animator controller)
     {
         if (controller.IsInTransition)
@@ -50,7 +50,7 @@ public static partial class Extensions
 
     public static T AsComponent<T>(this SceneObject o) where T : class => o.VerifyComponent(o.GetComponent<T>());
 
-    /// <summary>Returns the first such component on the object or below it; inactive objects are passed over.</summary>
+    /// <summary>Returns the first component of this type on the object or below it, ignoring inactive objects. It is an error if there is none.</summary>
     public static T GetChild<T>(this SceneObject o) where T : class => o.VerifyComponent(o.GetComponentInChildren<T>());
 
     public static T GetChild<T>(this SceneObject o, string name) where T : class => o.GetChild(name).AsComponent<T>();

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A text of a component, or a list of texts, that names records of one class. The content check looks them up.</summary>
+/// <summary>Marks a text field, or a list of texts, that contains names of records. The build checks that these records exist.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class SheafConfigAttribute(Type? filter = null, bool includeSubClasses = false) : Attribute
 {

@@ -1,9 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>
-/// More helpers of lists. First and Last replace those of the base library where both are in reach: an empty list is then an
-/// argument out of range.
-/// </summary>
+/// <summary>More helpers for lists. First and Last are used instead of those of LINQ, and throw ArgumentOutOfRangeException if the list is empty.</summary>
 public static partial class ArrayExtensions
 {
     public static bool IsEmpty<T>(this IReadOnlyList<T> list) => list.Count == 0;
@@ -18,7 +15,7 @@ public static partial class ArrayExtensions
         return list;
     }
 
-    /// <summary>No element keeps its place. Chance goes on afterwards as if nobody had shuffled; a seed gives the same order each time.</summary>
+    /// <summary>Shuffles a list; no element keeps its place. The same seed gives the same order. Other random numbers are not affected.</summary>
     public static void Shuffle<T>(this IList<T> list, int seed = -1)
     {
         ulong state = Dice.State;
@@ -29,7 +26,7 @@ public static partial class ArrayExtensions
         Dice.State = state;
     }
 
-    /// <summary>Whether an element fits; the last one is asked first.</summary>
+    /// <summary>Whether any element matches. Searches from the end.</summary>
     public static bool Contains<T>(this IReadOnlyList<T> list, Predicate<T> predicate)
     {
         ArgumentNullException.ThrowIfNull(list);
@@ -61,7 +58,7 @@ public static partial class ArrayExtensions
             dst.AddUnique(item);
     }
 
-    /// <summary>Fills the list that is there, or makes one; without a source nothing changes.</summary>
+    /// <summary>Replaces the content of a list, or creates the list if it is null. Does nothing if the source is null.</summary>
     public static void Assign<T>(ref List<T>? dst, IEnumerable<T>? src)
     {
         if (src == null)

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Numbers 1, 2, 3 and so on; those that were loaded are never given again.</summary>
+/// <summary>Creates the ids 1, 2, 3 and so on. Call Recognize for each id that was loaded, so that it is not used again.</summary>
 public sealed class AutoIncrementIdFactory
 {
     uint _currentID;

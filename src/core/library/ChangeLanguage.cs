@@ -1,4 +1,4 @@
-/// <summary>Lets the player choose a language in the drop-down beside it. Every language is called by its own name.</summary>
+/// <summary>Lets the player choose a language from a drop-down list. Each language is listed by its own name.</summary>
 public sealed class ChangeLanguage : Component
 {
     [Authored] public Label activeItemText = null!;

@@ -2,7 +2,7 @@ using System.Text.Json;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>What the menu of developers keeps.</summary>
+/// <summary>Settings of the developer menu.</summary>
 public sealed class CheatsWindowData
 {
     static readonly JsonSerializerOptions Indented = new() { WriteIndented = true, IncludeFields = true };

@@ -1,13 +1,13 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>On or off by a tap. Until it is told or tapped it looks as its template does.</summary>
+/// <summary>A check box. Until its state is set or changed for the first time, it looks as it does in its template.</summary>
 public sealed class CheckBox : Component
 {
     [Authored] Button _button = null!;
     [Authored] Image _activeImage = null!, _inactiveImage = null!;
     [Authored] bool _isInteractable = true, _isChecked = true;
 
-    /// <summary>Taps only; code that sets a state knows it.</summary>
+    /// <summary>Raised when the player taps the box, but not when code changes the state.</summary>
     public event Action<bool>? OnChangeState;
 
     public bool IsInteractable => _isInteractable;

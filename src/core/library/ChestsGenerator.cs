@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Rewards for nine chests to choose from: three of each size, in no order.</summary>
+/// <summary>Creates the rewards of nine chests: three of each size, in random order.</summary>
 public sealed class ChestsGenerator
 {
     const int Chests = 9;

@@ -7,7 +7,7 @@ public static partial class Extensions
         public readonly List<(bool Busy, IList List)> All = [];
     }
 
-    /// <summary>An empty list to collect components in; give it back, and the next one who asks gets it.</summary>
+    /// <summary>Returns an empty list that can be reused. Give it back with ReleaseComponentsList.</summary>
     public static List<T> RequestComponentsList<T>()
     {
         var comp_lists = Host.Current.Store<ComponentsLists>().All;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>For whoever films the game: the space bar hides all windows and brings them back. It is switched off, and removes itself at once.</summary>
+/// <summary>Hides and shows all windows with the space bar, for recording videos. It is disabled: it removes itself as soon as it is created.</summary>
 public sealed class CreativeHotkeys : Component
 {
     readonly List<Window> _windows = new(10);
@@ -13,7 +13,7 @@ public sealed class CreativeHotkeys : Component
             return;
         bool wereHidden = _windows.Count > 0;
         if (UI.VisibleCount() > 0)
-            _windows.Clear();                   // the game has gone on and shows others
+            _windows.Clear();                   // the game has opened other windows in the meantime
         if (wereHidden)
         {
             _windows.ForEach(static window => window.Show());

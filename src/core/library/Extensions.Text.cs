@@ -25,15 +25,15 @@ public static partial class Extensions
         return at < 0 ? text : text[..at] + replace + text[(at + search.Length)..];
     }
 
-    /// <summary>Replaces each slash by a sign that looks like one and separates nothing.</summary>
+    /// <summary>Replaces slashes by a character that looks the same but does not separate parts of a path.</summary>
     public static string EscapeSlash(this string src) => src.Replace('/', '\u2215');
 
-    /// <summary>Escape sequences become what they stand for; "???" when one of them is wrong.</summary>
+    /// <summary>Replaces escape sequences such as \n by the characters they stand for. Returns "???" if one of them is invalid.</summary>
     public static string Unescape(this string? str)
     {
         try
         {
-            // A last backslash that escapes nothing is let pass by the library.
+            // Regex.Unescape accepts a single backslash at the end, but that is invalid, too.
             bool isWhole = (str!.Length - str.TrimEnd('\\').Length) % 2 == 0;
             return isWhole ? Regex.Unescape(str) : throw new ArgumentException("incomplete");
         }
@@ -46,7 +46,7 @@ public static partial class Extensions
 
     public static string UnescapeName(this string str, int NAME_MAX_LENGTH) => str.Unescape().Truncate(NAME_MAX_LENGTH);
 
-    /// <summary>Two or three numbers with points between them.</summary>
+    /// <summary>Reads a version such as 1.2 or 1.2.3. Returns false if the text is something else.</summary>
     public static bool ExtractVersion(this string? v, out int maj, out int min, out int pat)
     {
         maj = min = pat = 0;
@@ -82,19 +82,19 @@ public static partial class Extensions
     public static long ParseStockAmount(this string amount_str) =>
         (long)double.Parse(amount_str, NumberStyles.Float | NumberStyles.AllowThousands, CultureInfo.InvariantCulture);
 
-    /// <summary>What stands after the last slash.</summary>
+    /// <summary>Returns the part after the last slash.</summary>
     public static string BaseName(this string stats_str) => stats_str[(stats_str.LastIndexOf('/') + 1)..];
 
-    /// <summary>"money" of "@stocks/money".</summary>
+    /// <summary>Returns "money" for "@stocks/money".</summary>
     public static string ShortAlias(this ConfBase proto) => proto.strid.BaseName();
 
-    /// <summary>"stocks/money" of "@stocks/money".</summary>
+    /// <summary>Returns "stocks/money" for "@stocks/money".</summary>
     public static string StatsAlias(this ConfBase proto) => proto.strid[1..];
 
     public static string StatsAliasWithout(this ConfBase proto, string to_remove) => proto.StatsAlias().Replace(to_remove, "");
 
     public static uint SafeId(this ConfBase? proto) => proto?.id ?? 0;
 
-    /// <summary>"levels_game_levels_0" of "@levels/game_levels_0".</summary>
+    /// <summary>Returns "levels_game_levels_0" for "@levels/game_levels_0".</summary>
     public static string GetSceneName(this ConfBase self) => self.strid.Replace("@", "").Replace('/', '_');
 }

@@ -20,7 +20,7 @@ public static partial class Extensions
 
     public static byte ToByte(this bool value) => value ? (byte)1 : (byte)0;
 
-    /// <summary>Seconds since 1970; a time of no kind counts as local.</summary>
+    /// <summary>Returns the seconds since 1970 (Unix time). A date without a time zone counts as local time.</summary>
     public static double ToStamp(this DateTime date) => (date.ToUniversalTime() - UnixEpoch).TotalSeconds;
 
     public static DateTime ToDateTime(this double unix_stamp) => unix_stamp.ToDateTimeUTC().ToLocalTime();
@@ -37,13 +37,13 @@ public static partial class Extensions
 
     public static TimeSpan Max(this TimeSpan lhs, TimeSpan rhs) => lhs > rhs ? lhs : rhs;
 
-    /// <summary>Later than the beginning of 1970, where a time that was never set stands.</summary>
+    /// <summary>Whether the date was ever set. Dates that were not are at the beginning of 1970 or earlier.</summary>
     public static bool IsValid(this DateTime date) => (date.Kind == DateTimeKind.Local ? UnixEpoch.ToLocalTime() : UnixEpoch).Ticks < date.Ticks;
 
-    /// <summary>0 where there is none.</summary>
+    /// <summary>Returns the largest value, or 0 if there are none.</summary>
     public static int Max(params int[] values) => values.Length == 0 ? 0 : Enumerable.Max(values);
 
-    /// <summary>Returns a color for a number: always the same one, and far from those of its neighbours.</summary>
+    /// <summary>Returns a color for a number. The same number always has the same color, and neighbouring numbers have very different ones.</summary>
     public static Color AsColor(this int n)
     {
         uint h = (uint)n;
@@ -64,7 +64,7 @@ public static partial class Extensions
     [DoesNotReturn]
     public static void SimulateStorageFullException() => throw new IOException("Pretending that storage is full!", unchecked((int)0x80070070));
 
-    /// <summary>No value at all: callers pass it over.</summary>
+    /// <summary>Whether this is the special value that means "no position".</summary>
     public static bool IsEmpty(this Vector3 vector) => vector == new Vector3(float.NegativeInfinity);
 
     public static bool IsEmpty(this Quaternion rotation) =>
@@ -84,7 +84,7 @@ public static partial class Extensions
 
     public static float GetMaxY(this IReadOnlyList<Vector3> list) => list.Aggregate(float.MinValue, (most, point) => MathF.Max(most, point.Y));
 
-    /// <summary>Roughly how many bytes an object takes with what it refers to. What is met twice counts once.</summary>
+    /// <summary>Estimates the memory of an object and everything it refers to, in bytes.</summary>
     public static int GetApproxMemSize(this object? obj, int str_symb_size = 2) => Measure(obj, str_symb_size, []);
 
     static int Measure(object? obj, int letter, HashSet<object> met)

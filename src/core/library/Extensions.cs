@@ -8,7 +8,7 @@ public static partial class Extensions
 
     public static SceneObject GetParent(this SceneObject o) => o.Transform.Parent!.Object;
 
-    /// <summary>Whether the other is this object or stands above it.</summary>
+    /// <summary>Whether this object is the other one, or lies below it in the scene.</summary>
     public static bool BelongsTo(this SceneObject o, SceneObject other)
     {
         for (var at = o.Transform; at is not null; at = at.Parent)
@@ -25,14 +25,14 @@ public static partial class Extensions
 
     public static void ChildSetActive(this SceneObject obj, bool activate) => obj.SetActiveAllChildren(activate);
 
-    /// <summary>Makes the children of that name active and no others.</summary>
+    /// <summary>Activates the children with this name and deactivates all others.</summary>
     public static void SelectChild(this SceneObject obj, string name)
     {
         for (int i = 0; i < obj.Transform.ChildCount; i++)
             obj.Transform.GetChild(i).Object.SetActive(obj.Transform.GetChild(i).Name == name);
     }
 
-    /// <summary>What is on the excepted layer keeps it, with everything below.</summary>
+    /// <summary>Sets the layer of an object and everything below it. Skips objects on the excepted layer, with everything below them.</summary>
     public static void SetLayerRecursive(this SceneObject obj, int layer, int except_layer = -1)
     {
         if (obj.Layer == except_layer)
@@ -42,10 +42,14 @@ public static partial class Extensions
             child.Object.SetLayerRecursive(layer, except_layer);
     }
 
-    public static void RestoreLocalSettingsToDefault(this Transform t) =>
-        (t.LocalPosition, t.LocalRotation, t.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+    public static void RestoreLocalSettingsToDefault(this Transform t)
+    {
+        t.LocalPosition = Vector3.Zero;
+        t.LocalRotation = Quaternion.Identity;
+        t.LocalScale = Vector3.One;
+    }
 
-    /// <summary>A copy beside the template, in the same place.</summary>
+    /// <summary>Returns a copy of the template with the same parent.</summary>
     public static SceneObject CloneTpl(this SceneObject tpl) => EngineObject.Instantiate(tpl, tpl.Transform.Parent);
 
     public static void SetAlpha(this Image image, float alpha) => image.Color = image.Color.WithAlpha(alpha);
@@ -56,7 +60,7 @@ public static partial class Extensions
 
     public static T AddComponentOnce<T>(this Component self) where T : Component, new() => self.Object.GetOrCreate<T>();
 
-    /// <summary>Fills a list with all such components of the object and below it, those of inactive objects too.</summary>
+    /// <summary>Fills a list with all components of this type on the object and below it, including those of inactive objects.</summary>
     public static void GetComponentsRecursive<T>(this Component self, List<T> res) where T : class
     {
         res.Clear();
@@ -65,7 +69,7 @@ public static partial class Extensions
 
     public static T? GetFirstComponent<T>(this Component self) where T : class => self.GetComponentInChildren<T>(inactive: true);
 
-    /// <summary>Raises all renderers of an object and below it, and puts them into a layer where one is given.</summary>
+    /// <summary>Raises the sorting order of all renderers on the object and below it. If a layer is given, they are moved to it.</summary>
     public static void AddRendererSortingOrderRecursive(this Transform tfm, int add_order, string? layer = null) =>
         Sort(tfm, order => order + add_order, layer);
 

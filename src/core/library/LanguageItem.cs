@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>One language to choose: its name, which the template writes, and its flag.</summary>
+/// <summary>An entry in a list of languages, with name and flag. Its template contains the term to translate as the text of the label.</summary>
 public sealed class LanguageItem : Component
 {
     const string FlagTerm = "FlagSprite";

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Shows a developer, on top of the picture, what he logs to it and the values that he wants to watch.</summary>
+/// <summary>Shows log messages and watched values on the screen, for developers.</summary>
 public sealed class LogGUI : Graphic
 {
     const float FontSize = 30, LineHeight = 36;
@@ -11,7 +11,7 @@ public sealed class LogGUI : Graphic
     readonly OrderedDictionary<string, ValueWrapper<float>> _trackedFloat = [];
     string _log = "";
 
-    /// <summary>All lines, from the top: the log, then whole numbers, then the others.</summary>
+    /// <summary>All lines from top to bottom: the log, then watched integers, then watched decimal numbers.</summary>
     public IEnumerable<string> Lines =>
     [
         .. _log.Split('\n'),
@@ -19,7 +19,7 @@ public sealed class LogGUI : Graphic
         .. _trackedFloat.Select(static value => Text(value.Key, value.Value.Value)),
     ];
 
-    /// <summary>Nothing is put between one message and the next.</summary>
+    /// <summary>Appends a message to the log, without a line break.</summary>
     public void Log(object? message) => _log += message;
 
     public void Track(string label, ValueWrapper<int> value) => _trackedInt[label] = value;

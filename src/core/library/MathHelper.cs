@@ -1,9 +1,9 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Where to meet something that moves, and which point of a line is nearest.</summary>
+/// <summary>Calculates where to intercept a moving target, and the nearest points on lines.</summary>
 public static class MathHelper
 {
-    /// <summary>Both are −1 where there is no real root.</summary>
+    /// <summary>Solves a·t² + b·t + c = 0. If there is no real solution, returns false and sets both results to -1.</summary>
     public static bool QuadraticSolver(float a, float b, float c, out float t1, out float t2)
     {
         float disc = b * b + a * -4 * c;
@@ -17,7 +17,7 @@ public static class MathHelper
         return true;
     }
 
-    /// <summary>When the pursuer can first be where the target is; −1 when it never can.</summary>
+    /// <summary>Returns the seconds until the pursuer can reach the target, or -1 if it never can.</summary>
     public static float TimeForCatchUpToThePoint(
         Vector3 startTargetPosition, Vector3 targetMoveDirection, float targetMoveSpeed, Vector3 hauntingPoint, float haunterSpeed)
     {
@@ -40,7 +40,7 @@ public static class MathHelper
         return time >= 0;
     }
 
-    /// <summary>The point means something only when the answer is yes.</summary>
+    /// <summary>Also returns where they meet. That point is only valid if the result is true.</summary>
     public static bool CanCatchUpToThePoint(
         Vector3 startTargetPosition, Vector3 targetMoveDirection, float targetMoveSpeed, Vector3 hauntingPoint, float haunterSpeed, out Vector3 hitPoint)
     {
@@ -54,12 +54,12 @@ public static class MathHelper
         targetPosition + targetMoveDirection * (targetMoveSpeed
             * TimeForCatchUpToThePoint(targetPosition, targetMoveDirection, targetMoveSpeed, hauntingPoint, haunterSpeed));
 
-    /// <summary>The pursuer's whole way, not only its direction.</summary>
+    /// <summary>Returns the vector from the pursuer to the point where they meet. Its length is the distance.</summary>
     public static Vector3 CalculateMoveDirectionForCatchUp(
         Vector3 targetPosition, Vector3 targetMoveDirection, float targetMoveSpeed, Vector3 hauntingPoint, float haunterSpeed) =>
         CalculateTargetPositionForCatchUp(targetPosition, targetMoveDirection, targetMoveSpeed, hauntingPoint, haunterSpeed) - hauntingPoint;
 
-    /// <summary>Returns the nearest point on the whole line of a ray, also behind its origin.</summary>
+    /// <summary>Returns the nearest point on the infinite line through a ray. It may lie behind the origin of the ray.</summary>
     public static Vector3 NearestPointInRay(Vector3 position, Vector3 origin, Vector3 direction) =>
         origin + direction * GetUForIntersectPoint(position, origin, direction);
 

@@ -2,7 +2,7 @@ using System.Reflection;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Members of an object's class by what they are like. Those of base classes come first, private ones included.</summary>
+/// <summary>Finds fields, properties and methods of an object, including private ones. Fields and properties of base classes come first.</summary>
 public static class ReflectionUtility
 {
     const BindingFlags All = BindingFlags.Instance | BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic;
@@ -16,7 +16,7 @@ public static class ReflectionUtility
     public static IEnumerable<MethodInfo> GetAllMethods(this object target, Func<MethodInfo, bool> predicate) =>
         target.GetType().GetMethods(All).Where(predicate);
 
-    /// <summary>The base class's own where a derived one has another of the same name; none without one.</summary>
+    /// <summary>Returns the field with this name, or null. If several classes declare it, returns that of the lowest base class.</summary>
     public static FieldInfo? GetField(this object target, string fieldName) => target.GetAllFields(field => field.Name == fieldName).FirstOrDefault();
 
     public static PropertyInfo? GetProperty(this object target, string propertyName) =>

@@ -6,6 +6,6 @@ public static partial class SceneObjectExtensions
 
     public static void Hide(this SceneObject subject) => subject.SetActive(false);
 
-    /// <summary>The layers are bits of a mask.</summary>
+    /// <summary>Whether the object's layer is part of a mask, in which each bit stands for a layer.</summary>
     public static bool CompareLayers(this SceneObject subject, int mask) => (mask >> subject.Layer & 1) != 0;
 }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>What a section of a shop shows beside its goods.</summary>
+/// <summary>A preview that a section of the shop shows beside its items.</summary>
 public abstract class BaseShopSectionPreview : Component
 {
     public abstract bool IsActive { get; }
@@ -10,7 +10,7 @@ public abstract class BaseShopSectionPreview : Component
     public abstract void Hide(bool skipAnimation = true);
 }
 
-/// <summary>For a section that shows nothing.</summary>
+/// <summary>For sections without a preview.</summary>
 public sealed class SectionPreview : BaseShopSectionPreview
 {
     public override bool IsActive => false;

@@ -1,6 +1,6 @@
 namespace ecs;
 
-/// <summary>Hands out its items by chance, each once before any of them comes again.</summary>
+/// <summary>Returns items in random order. Each one comes once before any of them is repeated.</summary>
 public sealed class ShuffleBag<T>(int initCapacity = 0)
 {
     readonly List<T> data = new(initCapacity);
@@ -10,7 +10,7 @@ public sealed class ShuffleBag<T>(int initCapacity = 0)
 
     public int Capacity => data.Capacity;
 
-    /// <summary>An item that is in the bag more often comes more often.</summary>
+    /// <summary>Adds an item. With a higher amount, it is drawn more often.</summary>
     public void Add(T item, int amount = 1)
     {
         for (int i = 0; i < amount; i++)
@@ -18,7 +18,7 @@ public sealed class ShuffleBag<T>(int initCapacity = 0)
         currentPosition = data.Count - 1;
     }
 
-    /// <summary>What has been handed out lies behind the current position.</summary>
+    /// <summary>Returns the next item. It is swapped to the end of the list, where it is not drawn again until all others were.</summary>
     public T Next()
     {
         if (currentPosition < 1)

@@ -1,9 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>
-/// Chooses one of up to three states: by a tap on it, or by dragging the handle onto it. When it is let go the handle glides
-/// to the chosen one. States have positions 0, 1 and 2 on the slider.
-/// </summary>
+/// <summary>Lets the player choose one of up to three states, by tapping it or dragging the handle there. They are at 0, 1 and 2 on the slider.</summary>
 public sealed class SliderControl : Component
 {
     const int MostItems = 3;
@@ -16,7 +13,7 @@ public sealed class SliderControl : Component
     CustomSlider _slider = null!;
     SliderHandle _handle = null!;
 
-    /// <summary>The player chose a state, perhaps the same again.</summary>
+    /// <summary>Raised when the player chooses a state, even if it was already active.</summary>
     public event Action<uint>? OnSelectedState;
 
     public int ItemsCount => _itemsDictionary.Count;
@@ -48,12 +45,12 @@ public sealed class SliderControl : Component
         }
     }
 
-    /// <summary>Chooses without telling anybody; an unknown state changes nothing.</summary>
+    /// <summary>Activates a state without raising the event. Unknown states are ignored.</summary>
     public void SetActiveItemForState(uint state) => SetOnlyActiveItem(GetButtonFromState(state));
 
     public SliderItem? GetButtonFromState(uint state) => _itemsDictionary.GetValueOrDefault(state);
 
-    /// <summary>0 for an item of somebody else.</summary>
+    /// <summary>Returns the state of an item, or 0 if the item is not part of this control.</summary>
     public uint GetStateFromButton(SliderItem item) => _itemsDictionary.FirstOrDefault(pair => pair.Value == item).Key;
 
     public SliderItem GetItem(int index) => _itemsDictionary.GetAt(index).Value;
@@ -84,7 +81,7 @@ public sealed class SliderControl : Component
 
     public float GetDesiredSliderValue() => GetActiveItemIndex() is >= 0 and var index ? index : _slider.Value;
 
-    /// <summary>Half way to the next one belongs to the lower.</summary>
+    /// <summary>Returns the state that is nearest to a value of the slider. Halfway between two states, it is the lower one.</summary>
     public SliderItem? GetDesiredActiveItemFromSliderValue(float value)
     {
         for (int i = 0; i < ItemsCount; i++)
@@ -145,7 +142,7 @@ public sealed class SliderControl : Component
         SetActiveItemForState(state);
     }
 
-    /// <summary>A frame later, when the layout has placed the markers.</summary>
+    /// <summary>Waits for one frame, because the layout has not placed the markers before.</summary>
     IEnumerator SyncWidths()
     {
         yield return null;

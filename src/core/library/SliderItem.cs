@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>One state of a <see cref="SliderControl"/>; it is chosen as soon as the finger is on it.</summary>
+/// <summary>One state of a <see cref="SliderControl"/>. It is chosen as soon as it is pressed, not when the finger is lifted.</summary>
 public sealed class SliderItem : Component, IPointerTarget
 {
     Image _activeImage = null!, _inactiveImage = null!;
@@ -30,7 +30,7 @@ public sealed class SliderItem : Component, IPointerTarget
     protected override void OnFirstRun() => SetActiveState(false);
 }
 
-/// <summary>What the finger drags; it shows the icon of the chosen state.</summary>
+/// <summary>The handle that the player drags. It shows the icon of the active state.</summary>
 public sealed class SliderHandle : Component
 {
     Image _image = null!;

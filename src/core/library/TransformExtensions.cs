@@ -14,7 +14,7 @@ public static partial class TransformExtensions
         return made;
     }
 
-    /// <summary>The nearest level first. An object without children is not asked for its own name.</summary>
+    /// <summary>Searches an object and everything below it, level by level. Returns null if nothing has this name, or if the object has no children.</summary>
     public static Transform? GetChildRecursive(this Transform target, string name)
     {
         if (target.ChildCount == 0)
@@ -48,7 +48,7 @@ public static partial class TransformExtensions
 
     public static void SetScaleZ(this Transform target, float value) => target.LocalScale = target.LocalScale with { Z = value };
 
-    /// <summary>Takes from the name what copying and numbering have added: "Big Crate (2)" becomes "BigCrate".</summary>
+    /// <summary>Removes spaces, "Clone" and everything in brackets from the name: "Big Crate (2)" becomes "BigCrate".</summary>
     public static void ClearName(this Transform target) => target.Name = Brackets().Replace(target.Name, "", 1)
         .Replace("(", "").Replace(")", "").Replace("Clone", "").Replace(" ", "");
 

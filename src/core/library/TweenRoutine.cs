@@ -1,9 +1,9 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Progress of a fixed time, as a routine. The engine's own tweens have the shorter name.</summary>
+/// <summary>A simple tween that runs as a routine. The engine's own class for this is Tweens.</summary>
 public static class TweenRoutine
 {
-    /// <summary>Tells the share of the time at each step, and 1 at the end, for certain.</summary>
+    /// <summary>Calls the action in every frame with the progress from 0 to 1. The last call always gets exactly 1.</summary>
     public static IEnumerator Run(float time, Action<float> update)
     {
         for (float elapsed = 0; elapsed < time; elapsed += Clock.DeltaTime)

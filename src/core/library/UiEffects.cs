@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Grows and shrinks for ever.</summary>
+/// <summary>Makes its element grow and shrink again and again.</summary>
 public sealed class UiEffectPulse : Component
 {
     [Authored] public float scaleSize, scaleTime, scaleDelay;
@@ -14,7 +14,7 @@ public sealed class UiEffectPulse : Component
     protected override void OnDestroyed() => Tweens.KillAll(this);
 }
 
-/// <summary>Turns round for ever.</summary>
+/// <summary>Makes its element spin endlessly.</summary>
 public sealed class UiEffectRotate : Component
 {
     [Authored] public float loopTime, loopDelay;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Lengths within a plane, and turns by angles. Angles are degrees.</summary>
+/// <summary>Measures vectors within a plane, and rotates them. Angles are in degrees.</summary>
 public static class VectorExtensions
 {
     public static float SqrMagnitudeXY(this Vector3 vector) => XY(vector).LengthSquared();
@@ -23,14 +23,14 @@ public static class VectorExtensions
 
     public static int CompareMagnitudeYZ(this Vector3 vector, Vector3 other) => vector.MagnitudeYZ().CompareTo(other.MagnitudeYZ());
 
-    /// <summary>Whatever the plane, its two numbers stand in x and y of the result.</summary>
+    /// <summary>Normalizes a vector within a plane. The result is always in X and Y, whichever plane it is.</summary>
     public static Vector3 NormalizeXY(this Vector3 vector) => new Vector3(XY(vector), 0).Normalized();
 
     public static Vector3 NormalizeXZ(this Vector3 vector) => new Vector3(XZ(vector), 0).Normalized();
 
     public static Vector3 NormalizeYZ(this Vector3 vector) => new Vector3(YZ(vector), 0).Normalized();
 
-    /// <summary>Turns a vector by three angles: first about z, then x, then y.</summary>
+    /// <summary>Rotates a vector by three angles: first around Z, then X, then Y.</summary>
     public static Vector3 RotateXYZ(this Vector3 vector, float eulerX, float eulerY, float eulerZ) =>
         Vector3.Transform(vector, Maths.FromEuler(new(eulerX, eulerY, eulerZ)));
 

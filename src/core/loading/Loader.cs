@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Something to do before the bar moves on.</summary>
+/// <summary>A step of loading. The progress bar moves on when it has finished.</summary>
 public interface ILoading
 {
     IEnumerator Load();
@@ -13,7 +13,7 @@ public interface ILoader
     void Close();
 }
 
-/// <summary>When the game's scene was started without the first one.</summary>
+/// <summary>Used when the game's scene is started directly, without the loading scene.</summary>
 public sealed class NullLoader : ILoader
 {
     public IEnumerator Load(ILoading? target, float progress)
@@ -24,10 +24,10 @@ public sealed class NullLoader : ILoader
     public void Close() { }
 }
 
-/// <summary>Lives in the first scene: brings the game's scene in behind a bar, and goes when the game is ready.</summary>
+/// <summary>Lives in the first scene. Shows a progress bar while the game's scene is loaded, and unloads the first scene when the game is ready.</summary>
 public sealed class Loader : Singleton<Loader>, ILoader
 {
-    /// <summary>As far as a load gets before it may put its scene in place.</summary>
+    /// <summary>The progress at which a scene waits until AllowActivation is set.</summary>
     const float Loaded = 0.9f;
 
     [Authored] float _initialValue, _afterSceneLoadValue;
@@ -72,7 +72,7 @@ public sealed class Loader : Singleton<Loader>, ILoader
     }
 }
 
-/// <summary>A bar, and under it a tip that changes.</summary>
+/// <summary>A progress bar with tips that change.</summary>
 public sealed class LoaderView : Component
 {
     [Authored] float _initialValue;

@@ -1,7 +1,7 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The game does not start now, for a reason that the player can do something about.</summary>
-/// <param name="term">Says what; {FOLDER} in its text is the folder that it is about.</param>
+/// <summary>Thrown if the game cannot start for a reason that the player can remove, such as a full disk.</summary>
+/// <param name="term">Name of the text that explains the reason. {FOLDER} in that text is replaced by the folder.</param>
 public sealed class StartRefusal(string term, Exception? inner = null, string folder = "")
     : Exception(Localization.Translate(term, new Dictionary<string, string> { ["FOLDER"] = folder }), inner)
 {
@@ -10,10 +10,7 @@ public sealed class StartRefusal(string term, Exception? inner = null, string fo
     public string Folder => folder;
 }
 
-/// <summary>
-/// What the player sees instead of a bar that never moves again: why the game cannot go on, and a way out. It needs no window
-/// of the game, since those may be what is missing.
-/// </summary>
+/// <summary>The message that appears if the game cannot start. It uses none of the game's windows, because they may be what failed to load.</summary>
 public sealed class StartFailure : Component
 {
     const string Template = "UI/StartFailure";
@@ -30,10 +27,10 @@ public sealed class StartFailure : Component
 
     static State Of => Host.Current.Store<State>();
 
-    /// <summary>What ended the start, or null while all is well; the program then ends without an error code.</summary>
+    /// <summary>The error that stopped the start, or null. The program returns an error code if there is one.</summary>
     public static Exception? Cause => Of.Cause;
 
-    /// <summary>The first one counts: what fails after it is mostly its consequence.</summary>
+    /// <summary>Logs an error and shows the message. Only the first error is shown, because later ones are usually its consequences.</summary>
     public static void Report(Exception cause)
     {
         Log.Error(cause is StartRefusal ? cause.Message : $"The game cannot go on: {cause}");
@@ -48,7 +45,7 @@ public sealed class StartFailure : Component
 
     protected override void OnCreated()
     {
-        // A sign of its own would be read as a mark of the text.
+        // Labels would read < and > as formatting.
         string reason = (Cause?.GetBaseException().Message ?? "").Split('\n')[0].Replace('<', '(').Replace('>', ')');
         if (reason.Length > 0)
             _reason.Text = reason.Length > LongestReason ? reason[..LongestReason] + " ..." : reason;
@@ -61,7 +58,7 @@ public sealed class StartFailure : Component
         _quit.Clicked.Add(Host.Current.Quit);
     }
 
-    /// <summary>There may be no windows that listen to keys.</summary>
+    /// <summary>Handles the keys itself, because the windows that normally do so may be missing.</summary>
     protected override void OnUpdate()
     {
         var keys = Keyboard.Current;

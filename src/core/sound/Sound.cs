@@ -21,7 +21,7 @@ public sealed class SoundContent : DataAsset
     [Authored] public SoundPack[] Sounds = [];
 }
 
-/// <summary>Owns a source for every clip of every pack.</summary>
+/// <summary>Creates an audio source for every clip of every sound pack.</summary>
 public sealed class SoundsManager : Component
 {
     [Authored] SoundContent _content = null!;
@@ -35,13 +35,16 @@ public sealed class SoundsManager : Component
     {
         foreach (var clip in _content.Sounds.SelectMany(pack => pack.Clips))
         {
-            clip.Source = Object.AddComponent<AudioSource>();
-            (clip.Source.Clip, clip.Source.Volume, clip.Source.Pitch, clip.Source.Loops) = (clip.clip, clip.volume, clip.pitch, clip.loop);
+            var source = clip.Source = Object.AddComponent<AudioSource>();
+            source.Clip = clip.clip;
+            source.Volume = clip.volume;
+            source.Pitch = clip.pitch;
+            source.Loops = clip.loop;
         }
     }
 }
 
-/// <summary>Plays sounds by their exact names.</summary>
+/// <summary>Plays sounds by the names that they have in the current sound pack.</summary>
 public static class Sound
 {
     sealed class State
@@ -76,7 +79,7 @@ public static class Sound
             clip.Source.Play();
     }
 
-    /// <summary>Plays a sound once, over what already plays.</summary>
+    /// <summary>Plays a sound on top of itself if it is already playing. Play would start it again instead.</summary>
     public static void PlayOneShot(string soundName)
     {
         var clip = Find(soundName);
@@ -84,7 +87,7 @@ public static class Sound
             clip.Source.PlayOnce();
     }
 
-    /// <summary>One of the clips whose names end in 1 to the count.</summary>
+    /// <summary>Plays a random variation: "Hit" with a count of 3 plays Hit1, Hit2 or Hit3.</summary>
     public static void PlayRandomBySuffix(string soundName, int variationsCount) => Play(soundName + Dice.Int(1, variationsCount + 1));
 
     public static void Stop(string soundName)
@@ -106,7 +109,7 @@ public static class Sound
 
     public static void SetPitch(string soundName, float pitch) => Find(soundName).Source.Pitch = pitch;
 
-    /// <summary>Returns the loudness of a sound as it is configured, not as it was set since.</summary>
+    /// <summary>Returns the volume from the sound pack, even if SetVolume has changed it.</summary>
     public static float GetVolume(string soundName) => Find(soundName).volume;
 
     public static void SetVolume(string soundName, float value) => SetVolume(Find(soundName), value);

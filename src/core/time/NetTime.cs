@@ -1,9 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>
-/// The wall clock that rewards over time go by: the machine's own, put right by the date that a public server answers with.
-/// It is measured in the background at the start and whenever the player comes back to the game.
-/// </summary>
+/// <summary>The clock for rewards that depend on time: the computer's clock, corrected by a web server whenever the player comes back to the game.</summary>
 public sealed class NetTime : LazySingleton<NetTime>
 {
     const string Server = "https://www.example.com/", ShortName = "the time server";
@@ -12,7 +9,7 @@ public sealed class NetTime : LazySingleton<NetTime>
 
     TimeSpan _timeDelta;
 
-    /// <summary>Whether the clock was put right since the player last left the game.</summary>
+    /// <summary>Whether the clock has been corrected since the player last left the game.</summary>
     public Watched<bool> IsAvailable { get; } = new(false);
 
     public DateTime Time => DateTime.Now + _timeDelta;

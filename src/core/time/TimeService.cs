@@ -1,8 +1,8 @@
 namespace Korvel.Vosk.Core;
 
 /// <summary>
-/// The speed of the game: one factor for pauses and slow motion, one that speeds everything up. The times given here count
-/// the second one once more.
+/// Controls the speed of the game: SetTimeScale is for pauses and slow motion, SetBaseTimeScale speeds
+/// up everything. DeltaTime contains the base scale twice, because Clock.DeltaTime already includes it.
 /// </summary>
 public sealed class TimeService : Singleton<TimeService>
 {
@@ -19,7 +19,7 @@ public sealed class TimeService : Singleton<TimeService>
 
     public float FixedUnscaledDeltaTime => Clock.PhysicsStep * BaseTimeScale;
 
-    /// <summary>While something else has the player's attention; speeds that are set meanwhile count afterwards.</summary>
+    /// <summary>Whether the game stands still, for example behind a window. A speed that is set in the meantime takes effect afterwards.</summary>
     public bool IsStopped
     {
         get => _isStopped;

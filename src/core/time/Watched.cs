@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A value that tells its listeners when it changes, and a new listener at once.</summary>
+/// <summary>A value that calls its listeners when it changes. A new listener is also called at once.</summary>
 public sealed class Watched<T>(T value)
 {
     Action<T>? _changed;

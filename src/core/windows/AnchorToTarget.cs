@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Keeps an element of the canvas over something in the world, also when that lies behind the camera.</summary>
+/// <summary>Keeps an element of the interface on top of an object in the world.</summary>
 public class AnchorToTarget : Component
 {
     public enum UpdateMode
@@ -12,13 +12,13 @@ public class AnchorToTarget : Component
 
     [Authored] protected UpdateMode _updateMode;
 
-    /// <summary>In units of the canvas, and along the target's own axes.</summary>
+    /// <summary>Offsets from the target: on the canvas, and in the world along the target's own axes.</summary>
     [Authored] protected Vector3 _anchorOffset, _worldLocalOffset;
     [Authored] Transform? _target;
 
     public Transform? Target => _target;
 
-    /// <summary>Sets what the element follows; without a target it stays where it is.</summary>
+    /// <summary>Sets the object to follow. If it is null, the element stays where it is.</summary>
     public void SetTarget(Transform? target, bool needUpdate = true)
     {
         _target = target;
@@ -49,7 +49,7 @@ public class AnchorToTarget : Component
     }
 }
 
-/// <summary>One whose offsets code can change, also one along the axes of the world.</summary>
+/// <summary>An anchor whose offsets can be changed by code. It can also be moved along the axes of the world.</summary>
 public sealed class UpdatedAnchorToTarget : AnchorToTarget
 {
     [Authored] Vector3 _worldOffset;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Fades the dim background in and out. Turned round half-way, the picture stays continuous.</summary>
+/// <summary>Fades the dark background of windows in and out. A fade that is reversed halfway starts halfway, so the brightness does not jump.</summary>
 public sealed class BackgroundController : Component
 {
     [Authored] Graphic _backgroundImage = null!;
@@ -60,7 +60,7 @@ public sealed class BackgroundController : Component
     }
 }
 
-/// <summary>Passes a tap on its element on.</summary>
+/// <summary>Raises an event when its element is tapped.</summary>
 public sealed class ClickHandlerMediator : Component, IPointerTarget
 {
     public event Action? OnClick;

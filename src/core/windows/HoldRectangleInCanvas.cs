@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Keeps its element inside the screen, from left to right.</summary>
+/// <summary>Keeps its element from leaving the screen on the left or right.</summary>
 public sealed class HoldRectangleInCanvas : Component
 {
     const float OFFSET = 20;

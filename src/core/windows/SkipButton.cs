@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A button that a section of a window shows after its own delay.</summary>
+/// <summary>The button to skip a section of a window. That section decides when it appears.</summary>
 public sealed class SkipButton : Component
 {
     Button? _button;

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>How everybody reaches the windows.</summary>
+/// <summary>Opens, closes and finds the game's windows.</summary>
 public static class UI
 {
     sealed class State
@@ -28,7 +28,7 @@ public static class UI
 
     public static IReadOnlyCollection<Window> GetAllWindows() => Controller.GetAllWindows();
 
-    /// <summary>What the player looks at in place of this window, the lowest first.</summary>
+    /// <summary>Returns the windows that cover this one, from back to front. Those that implement <see cref="IAside"/> never cover others.</summary>
     public static IEnumerable<Window> GetCovers(Window window) =>
         GetVisibleStack().Where(other => other != window && other.ZOrder <= window.ZOrder && other is not IAside);
 
@@ -36,21 +36,21 @@ public static class UI
 
     public static int VisibleCount() => Controller.GetVisibleStack().Count;
 
-    /// <summary>Starts a routine on the windows' own object, which is always active.</summary>
+    /// <summary>Starts a routine on an object that is always active, so that it does not stop when a window closes.</summary>
     public static Routine StartRoutine(IEnumerator routine) => Controller.StartRoutine(routine);
 
     public static T GetOrCreate<T>() where T : Window => Controller.GetOrCreateWindow<T>();
 
-    /// <summary>The window as it is to be shown next: filled first, it never appears with what it said before. One that still closes stays gone.</summary>
+    /// <summary>Returns a window without showing it, so that it can be filled first. If it is still closing, a new one is created.</summary>
     public static T Prepare<T>() where T : Window => Controller.PrepareWindow<T>()!;
 
     public static Window? GetOrCreate(Type type) => Controller.GetOrCreateWindow(type);
 
-    /// <summary>Returns a window by the name of its class. Only classes of this library have names here; scripts look the game's windows up themselves.</summary>
+    /// <summary>Returns a window by the name of its class. This finds only classes of this project, not the windows in src/game.</summary>
     public static Window? GetOrCreate(string typeName) => Controller.GetOrCreateWindow(
         typeof(Window).Assembly.GetType(typeName) ?? throw new ArgumentException($"There is no window \"{typeName}\""));
 
-    /// <summary>Returns the window; nothing, and an error in the log, only when something else than the windows destroyed it.</summary>
+    /// <summary>Shows a window and returns it. The result is null only if other code has destroyed the window.</summary>
     public static T Show<T>(bool immediate = false) where T : ParameterlessWindow => Controller.ShowWindow<T>(immediate)!;
 
     public static T Show<T, A>(A a1, bool immediate = false) where T : ParameterWindow<A> => Controller.ShowWindow<T, A>(a1, immediate)!;
@@ -62,7 +62,7 @@ public static class UI
 
     public static void Hide<T>() where T : Window => Controller.HideWindow<T>();
 
-    /// <summary>Also asked while the game is loaded, when there is none yet.</summary>
+    /// <summary>Returns the window, or null if it does not exist. Can be called while the game is still loading.</summary>
     public static T? GetWindow<T>() where T : Window => Host.Current.Store<State>().Controller.OrNull()?.GetWindow<T>();
 
     public static bool IsShowed<T>() where T : Window => Controller.IsWindowVisible<T>();

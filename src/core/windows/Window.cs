@@ -3,10 +3,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>
-/// A screen, a pop-up or a layer of the interface. It shows, hides and closes itself and tells who listens; of other
-/// windows it knows nothing. The event "OnShow" is called <see cref="Shown"/>, since OnShow(argument) is what windows override.
-/// </summary>
+/// <summary>A screen, a pop-up or another layer of the interface. The event is named <see cref="Shown"/>, because windows override OnShow.</summary>
 public abstract class Window : Component
 {
     static readonly int OpenTrigger = Animator.HashOf("OpenTrigger"), CloseTrigger = Animator.HashOf("CloseTrigger"),
@@ -19,18 +16,18 @@ public abstract class Window : Component
 
     public event Action<Window>? OnClose, OnHide, OnAfterClose, Shown;
 
-    /// <summary>Whether the dim background lies under this window.</summary>
+    /// <summary>Whether the dark background is shown behind this window.</summary>
     public virtual bool NeedShowBackground => false;
 
-    /// <summary>Order in depth: the lower, the further in front.</summary>
+    /// <summary>Order in depth: windows with a lower value are further in front.</summary>
     public virtual int ZOrder => 0;
 
     public virtual bool CanBeClosedByBackground => false;
 
-    /// <summary>What Escape presses: the button that its template names "Close", unless a window knows better.</summary>
+    /// <summary>The button that Escape presses, or null. By default, it is the one named "Close" in the template.</summary>
     public virtual Button? ClosingButton => GetComponentsInChildren<Button>().Find(static button => button.Name == "Close" && CanReach(button));
 
-    /// <summary>What Enter and the space bar press: its amber button, as long as there is only one and it costs nothing.</summary>
+    /// <summary>The button that Enter and the space bar press: the amber one, if there is exactly one and it costs nothing. Otherwise null.</summary>
     public virtual Button? MainButton =>
         GetComponentsInChildren<Button>().FindAll(static button => button.GetComponent<Panel>() is { IsMainButton: true } && CanReach(button)) is [{ Costs: false } button]
             ? button : null;
@@ -48,7 +45,7 @@ public abstract class Window : Component
         OnInit();
     }
 
-    /// <summary>Shows the window. While the close animation plays it is still visible, and goes on to hide.</summary>
+    /// <summary>Shows the window. Does nothing if it is still visible, even if it is already closing.</summary>
     public void Show(bool immediate = false)
     {
         if (IsVisible())
@@ -75,7 +72,7 @@ public abstract class Window : Component
         _animationIsPlaying = true;
         _animationCompleteCallback = () =>
         {
-            // Cleared last: whoever hides the window again while it goes must not start another slide.
+            // Reset last, so that calling Hide again in the meantime does not start a second animation.
             try
             {
                 FinishHiding();
@@ -90,7 +87,7 @@ public abstract class Window : Component
         _animator.SetTrigger(CloseTrigger);
     }
 
-    /// <summary>Hides, and in a later frame destroys the window. One that was shown again meanwhile stays until the next call.</summary>
+    /// <summary>Hides the window, and destroys it in a later frame. If it is shown again before that, it is destroyed the next time it is hidden.</summary>
     public void Close()
     {
         if (_isClosed)
@@ -102,7 +99,7 @@ public abstract class Window : Component
         UI.StartRoutine(CloseOnceHidden());
     }
 
-    /// <summary>Ends a close that is still to be seen, so that the window can be opened anew.</summary>
+    /// <summary>Ends a running close animation at once, so that the window can be opened again.</summary>
     public void FinishClose()
     {
         if (!_isClosing || !_animationIsPlaying)
@@ -117,7 +114,7 @@ public abstract class Window : Component
             FinishClosing(DestroyNow);
     }
 
-    /// <summary>Seconds of game time; runs when the caller runs it.</summary>
+    /// <summary>Closes the window after a delay in seconds of game time. The caller has to start this routine.</summary>
     public IEnumerator CloseWithDelay(float delay)
     {
         yield return new WaitSeconds(delay);
@@ -134,7 +131,7 @@ public abstract class Window : Component
 
     public void SetMouseInteraction(bool state) => Object.GetOrCreate<CanvasGroup>().BlocksPointer = state;
 
-    /// <summary>Called at the end of every animation; only that of a close has something pending.</summary>
+    /// <summary>Must be called at the end of every animation. After a closing animation, it hides the window.</summary>
     public void AnimationComplete()
     {
         var pending = _animationCompleteCallback;
@@ -189,13 +186,13 @@ public abstract class Window : Component
 
 public abstract class ParameterlessWindow : Window;
 
-/// <summary>A window that says something only once: the player closes it himself, and whatever comes next waits for that.</summary>
+/// <summary>Marks a window that shows its message only once. Other windows wait until the player has closed it.</summary>
 public interface INews;
 
-/// <summary>A window that takes nothing from sight, wherever it lies: counters, bubbles, what lets everything through.</summary>
+/// <summary>Marks a window that does not cover others, such as counters or speech bubbles.</summary>
 public interface IAside;
 
-/// <summary>Shown again while it is visible, it takes the new arguments and does nothing else.</summary>
+/// <summary>A window that needs a value when it is shown. If it is already visible, showing it again only passes the new value.</summary>
 public abstract class ParameterWindow<T> : Window
 {
     public void Show(T argument, bool immediate = false)

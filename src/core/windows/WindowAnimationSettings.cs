@@ -2,7 +2,7 @@ using Korvel.Engine.Animation;
 
 namespace Korvel.Vosk.Core;
 
-/// <summary>Slides a window in from a side and out to one, when its animator is told to; what lies behind its card only fades.</summary>
+/// <summary>Slides a window in and out. If only its card slides, everything else in the window fades.</summary>
 public sealed class WindowAnimationSettings : Component
 {
     public enum AnimationType
@@ -17,7 +17,7 @@ public sealed class WindowAnimationSettings : Component
 
     [Authored] AnimationType openAnimation = AnimationType.Bottom, closeAnimation = AnimationType.Bottom;
 
-    /// <summary>What slides; otherwise the whole window.</summary>
+    /// <summary>The part of the window that slides, or null for the whole window.</summary>
     [Authored] RectTransform? _card;
 
     public AnimationType OpenAnimation => openAnimation;
@@ -51,14 +51,14 @@ public sealed class WindowAnimationSettings : Component
             .Eased(Ease.Linear).Unscaled().OwnedBy(this)
             .OnCompleted(() =>
             {
-                // A window that is gone from the picture comes back in its place, also when it is shown without a slide.
+                // The window returns to its place even after it has slid out, because it may be shown without an animation next time.
                 rect.AnchoredPosition = _rest.Value;
                 group?.Alpha = 1;
                 GetComponent<Window>()?.AnimationComplete();
             });
     }
 
-    /// <summary>A card only needs to come from a little way off, since it fades as well.</summary>
+    /// <summary>Returns the offset at which a slide begins or ends. A card only moves a short distance, because it also fades.</summary>
     Vector2 SideOf(AnimationType side)
     {
         var size = _card == null ? ((RectTransform)Transform).Size : new(CardWay);

@@ -1,4 +1,4 @@
-// One dim background lies directly under the topmost window that wants it.
+// All windows share one dark background. It lies directly behind the topmost window that needs it.
 namespace Korvel.Vosk.Core;
 
 public sealed partial class WindowsController
@@ -19,7 +19,7 @@ public sealed partial class WindowsController
     {
         if (window == null)
         {
-            // Between a window that closes and one that waits for it the background does not flicker.
+            // If another window is about to open, the background stays. Otherwise it would flicker.
             if (_windowQueue.Count == 0)
                 HideBackground();
             return;
@@ -29,7 +29,7 @@ public sealed partial class WindowsController
         ShowBackground();
     }
 
-    /// <summary>Taking the background out of the first place moves the window down by one.</summary>
+    /// <summary>Moves the background directly behind a window. The window's index drops by one when the background is moved to 0, hence the -1.</summary>
     void PushBackgroundUnder(Window window)
     {
         _background.SiblingIndex = 0;

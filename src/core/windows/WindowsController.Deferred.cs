@@ -1,4 +1,4 @@
-// Windows that wait until no other is visible, and routines that wait for windows.
+// Windows that wait until no other window is visible, and routines that wait for windows.
 namespace Korvel.Vosk.Core;
 
 public sealed partial class WindowsController
@@ -28,7 +28,7 @@ public sealed partial class WindowsController
         window.Show();
     }
 
-    /// <summary>Visible or not, it counts once it is made.</summary>
+    /// <summary>Waits until the window exists, even if it is not visible.</summary>
     public IEnumerator WaitForWindow<T>() where T : Window
     {
         while (GetWindow<T>() == null)
@@ -79,7 +79,7 @@ public sealed partial class WindowsController
             show();
     }
 
-    /// <summary>One for each finished close that leaves nothing visible.</summary>
+    /// <summary>Shows the next waiting window if no other is visible.</summary>
     void RunNextDeferred()
     {
         if (!HasAnyVisible() && _windowQueue.TryDequeue(out var show))

@@ -1,4 +1,4 @@
-// The few keys that a window on a desktop is expected to know. They press what a finger could press, and nothing else.
+// Keys that control windows: Escape, Enter and the space bar. They press only buttons that the player could also tap.
 namespace Korvel.Vosk.Core;
 
 public sealed partial class WindowsController
@@ -15,7 +15,7 @@ public sealed partial class WindowsController
             PressTopmost(static window => window.MainButton);
     }
 
-    /// <summary>A list that somebody has opened goes alone; its window stays.</summary>
+    /// <summary>Closes an open drop-down list, but not its window. Returns false if no list is open.</summary>
     bool TryCloseList()
     {
         foreach (var window in _visibleWindows)
@@ -27,7 +27,7 @@ public sealed partial class WindowsController
         return false;
     }
 
-    /// <summary>What lies under another window cannot be reached, so at most one of them hears the key.</summary>
+    /// <summary>Presses the chosen button of the topmost window that has one. Buttons that are covered by another window cannot be pressed.</summary>
     void PressTopmost(Func<Window, Button?> choose)
     {
         for (int i = _visibleWindows.Count - 1; i >= 0; i--)

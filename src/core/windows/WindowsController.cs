@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>Makes each window once, on first request, and keeps the visible ones stacked.</summary>
+/// <summary>Creates each window when it is first needed, and keeps the visible ones in order of their depth.</summary>
 public sealed partial class WindowsController : Component
 {
     const string Templates = "UI/Windows";
@@ -67,7 +67,7 @@ public sealed partial class WindowsController : Component
         return window;
     }
 
-    /// <summary>It has the name of its class, and mostly its file has it, too: whoever starts the game does not wait until all are read.</summary>
+    /// <summary>Returns a window's template. Its file usually has the name of the class; if not, all templates are loaded, which takes longer.</summary>
     static Window? FindTemplate(Type type) => Resources.Load($"{Templates}/{type.Name}", type) is Window named && named.GetType() == type
         ? named : Array.Find(Assets.LoadAll<Window>(Templates), template => template.GetType() == type);
 
@@ -94,7 +94,7 @@ public sealed partial class WindowsController : Component
         return window;
     }
 
-    /// <summary>One that is on its way out is gone for whoever asks for it again.</summary>
+    /// <summary>Returns a window that is ready to be shown. If it is still closing, that ends at once and a new one is created.</summary>
     public T? PrepareWindow<T>() where T : Window
     {
         GetWindow<T>()?.FinishClose();
@@ -105,7 +105,7 @@ public sealed partial class WindowsController : Component
 
     public void HideWindow<T>() where T : Window => GetWindow<T>()?.Hide();
 
-    /// <summary>Whether a window of exactly this type is shown; one of a subclass does not count.</summary>
+    /// <summary>Whether a window of exactly this type is visible. Subclasses do not count.</summary>
     public bool IsWindowVisible(Type type) => _visibleWindows.Exists(window => window.GetType() == type);
 
     public bool IsWindowVisible<T>() where T : Window => IsWindowVisible(typeof(T));
@@ -118,7 +118,7 @@ public sealed partial class WindowsController : Component
 
     public string? GetTopmostWindowName() => GetTopmostWindow()?.Object.Name;
 
-    /// <summary>All windows that are shown, the lowest first.</summary>
+    /// <summary>All visible windows, from back to front.</summary>
     public IReadOnlyList<Window> GetVisibleStack() => _visibleWindows;
 
     public IReadOnlyCollection<Window> GetAllWindows() => _windows.Values;
@@ -139,7 +139,7 @@ public sealed partial class WindowsController : Component
             window.Close();
     }
 
-    /// <summary>First of all, so that a window is in its place before anybody else hears of it.</summary>
+    /// <summary>Keeps the list of visible windows up to date when this one is shown, hidden or closed.</summary>
     void Subscribe(Window window)
     {
         window.Shown += OnWindowShow;
@@ -148,7 +148,7 @@ public sealed partial class WindowsController : Component
         window.OnAfterClose += OnAfterWindowClose;
     }
 
-    /// <summary>The lower its order, the further in front; of equal ones the last shown. The lowest place is the background's.</summary>
+    /// <summary>Sorts the visible windows: a lower ZOrder is further in front, and of equal ones the last shown. Index 0 is left for the background.</summary>
     void OnWindowShow(Window window)
     {
         _hidingWindows.Remove(window);

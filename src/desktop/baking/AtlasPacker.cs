@@ -1,21 +1,21 @@
-// Pictures side by side in one texture. They may come in any order: each goes as far up as there is room for it.
+// Packs images side by side into one texture. Each image goes as far up as there is room for it, so they can be added in any order.
 namespace Korvel.Desktop;
 
-/// <summary>A part of a texture, and how wide it is for its height.</summary>
+/// <summary>A rectangle of a texture, in coordinates from 0 to 1. Aspect is its width divided by its height.</summary>
 readonly record struct TexturePart(Vector2 Low, Vector2 High, float Aspect);
 
-/// <param name="depth">Bytes of a pixel: 1 or 4.</param>
+/// <param name="depth">Bytes per pixel: 1 or 4.</param>
 sealed class AtlasPacker(int size, int depth)
 {
-    const int Gap = 8;      // pixels between pictures, so that smaller mipmaps do not mix them
+    const int Gap = 8;      // pixels between images, so that they do not mix in smaller mipmaps
     const int Column = 4;
 
-    /// <summary>For each column of a few pixels, how far down it is full.</summary>
+    /// <summary>How far down each column of the texture is filled, in pixels. A column is a few pixels wide.</summary>
     readonly int[] _depths = [.. Enumerable.Repeat(Gap, size / Column)];
 
-    /// <summary>Goes on where another one ended.</summary>
-    /// <param name="pixels">Begin with its picture.</param>
-    /// <param name="parts">What it has added.</param>
+    /// <summary>Continues an existing texture, so that more images can be added.</summary>
+    /// <param name="pixels">The pixels of that texture. Smaller mipmaps may follow them.</param>
+    /// <param name="parts">The rectangles of that texture that are already in use.</param>
     public AtlasPacker(int size, int depth, ReadOnlySpan<byte> pixels, IEnumerable<TexturePart> parts) : this(size, depth)
     {
         pixels[..Picture.Pixels.Length].CopyTo(Picture.Pixels);

@@ -1,5 +1,5 @@
-// What takes long to make - baked light, painted skies, letters, icons, sounds - is kept on disk between runs. A file is
-// named after what it was made from, so a changed table makes a new one; the old one is then deleted.
+// Keeps on disk what takes long to make: baked light, skies, letters, icons, sounds. The name of a file contains
+// a hash of everything it was made from, so a change in the content creates a new file. The old one is deleted.
 using System.Diagnostics.CodeAnalysis;
 using System.IO.Compression;
 using System.Runtime.InteropServices;
@@ -12,19 +12,19 @@ namespace Korvel.Desktop;
 
 static class DiskCache
 {
-    /// <summary>Raise it when code changes what is made from the same tables.</summary>
+    /// <summary>Increase it when the code makes something different from the same content.</summary>
     const int Version = 3;
 
     const string Unfinished = ".unfinished";
 
     static bool _isTold;
 
-    /// <param name="name">Without a path; what is in the cache under this name and another key is deleted.</param>
-    /// <param name="inputs">All that decides the result: texts, or files of the content as "@path".</param>
+    /// <param name="name">A name without a path. Older files with this name are deleted.</param>
+    /// <param name="inputs">Everything that the result depends on: texts, or files of the content in the form "@path".</param>
     public static T Get<T>(string name, IEnumerable<string> inputs, Func<BinaryReader, T> read, Func<T> make, Action<BinaryWriter, T> write) =>
         Find(name, inputs).Get(read, make, write);
 
-    /// <summary>Looks at the inputs now; the rest can happen on any thread.</summary>
+    /// <summary>Finds a file of the cache by its inputs. Only this step needs the thread of the game; the result can be used on any thread.</summary>
     public static Entry Find(string name, IEnumerable<string> inputs) => new(Storage.Current.CacheFolder, name, KeyOf(inputs));
 
     public sealed class Entry(string folder, string name, string key)
@@ -64,7 +64,7 @@ static class DiskCache
 
         public void Keep<T>(T made, Action<BinaryWriter, T> write)
         {
-            // Two programs may write at once: each has a file of its own until it is whole.
+            // Two programs may write at the same time, so each of them first writes a file of its own.
             string unfinished = $"{_file}.{Path.GetRandomFileName()}{Unfinished}";
             try
             {
@@ -90,7 +90,7 @@ static class DiskCache
             }
         }
 
-        /// <summary>Whoever wrote it was ended meanwhile: otherwise nobody else could open it.</summary>
+        /// <summary>Whether an unfinished file was left behind by a program that has ended. While a program still writes it, nobody else can open it.</summary>
         static bool IsLeft(string unfinished)
         {
             try
@@ -117,7 +117,7 @@ static class DiskCache
         return Convert.ToHexStringLower(hash.GetHashAndReset().AsSpan(0, 10));
     }
 
-    /// <summary>The same tables decide about hundreds of things, so each is read once.</summary>
+    /// <summary>Returns the hash of a content file. It is remembered, because hundreds of results depend on the same files.</summary>
     static byte[] HashOf(string path)
     {
         var known = Host.Current.Store<Hashes>().OfFiles;
@@ -129,10 +129,10 @@ static class DiskCache
         public readonly Dictionary<string, byte[]> OfFiles = [];
     }
 
-    /// <summary>All tables that shapes are drawn from.</summary>
+    /// <summary>The inputs of everything that is made of shapes.</summary>
     public static IEnumerable<string> ShapeTables => [.. Table("shapes"), .. Table("colors"), .. Table("daylight")];
 
-    /// <summary>All files of a table, as inputs.</summary>
+    /// <summary>Returns all files of a content table, in the form that <see cref="Find"/> expects.</summary>
     public static IEnumerable<string> Table(string name) => Tables.Files(name).Select(file => "@" + file);
 
     public static void WriteArray<T>(this BinaryWriter writer, T[] values) where T : unmanaged

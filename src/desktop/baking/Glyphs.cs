@@ -1,10 +1,10 @@
-// Letters of the game's font as pictures of one byte a pixel: 0 is paper, 255 ink.
+// Draws letters in the game's font, as images with one byte per pixel: 0 is empty, 255 is ink.
 using Raylib_cs;
 using GameFont = Korvel.Engine.Font;
 
 namespace Korvel.Desktop;
 
-/// <param name="Offset">From the upper end of the line, in pixels.</param>
+/// <param name="Offset">Where the ink begins, in pixels from the top left corner of the letter's place in the line.</param>
 readonly record struct Glyph(Bitmap Ink, Vector2 Offset, float Advance);
 
 static unsafe class Glyphs
@@ -21,7 +21,7 @@ static unsafe class Glyphs
         for (int i = 0; i < wanted.Length; i++)
         {
             var image = glyphs[i].Image;
-            var ink = image.Width * image.Height == 0 ? new Bitmap(1, 1, new byte[1])             // a narrow space
+            var ink = image.Width * image.Height == 0 ? new Bitmap(1, 1, new byte[1])             // a space has no pixels
                 : new Bitmap(image.Width, image.Height, new Span<byte>(image.Data, image.Width * image.Height).ToArray());
             drawn[wanted[i]] = new(ink, new(glyphs[i].OffsetX, glyphs[i].OffsetY), glyphs[i].AdvanceX);
         }
@@ -29,7 +29,7 @@ static unsafe class Glyphs
         return drawn;
     }
 
-    /// <summary>A word as a stencil, cut to its ink and squeezed like all text of the game.</summary>
+    /// <summary>Draws a word, cut to its ink and narrowed like all text in the game.</summary>
     public static Bitmap Word(string word, int lineHeight)
     {
         var letters = Draw(word, lineHeight);

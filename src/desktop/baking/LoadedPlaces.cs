@@ -1,12 +1,12 @@
-// The places that can be drawn, each in all the lights that it is seen in. Reading the tables and baking the light happen beside the
-// running game. Only the last step needs the graphics card; it is cut into pieces of a frame each.
+// The places that can be drawn, each in one or more lightings. They are built on other threads while the game
+// runs. Copying them to the graphics card has to happen on the game's thread, so that is spread over many frames.
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-/// <summary>What <see cref="DrawListBuilder"/> needs to draw a place.</summary>
-/// <param name="IsAtlasBorrowed">It belongs to the same place in another light, which goes at the same time.</param>
+/// <summary>A place in one lighting, in the memory of the graphics card.</summary>
+/// <param name="IsAtlasBorrowed">True if the texture belongs to the same place in another lighting, which disposes of it.</param>
 sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas, bool IsAtlasBorrowed = false) : IDisposable
 {
     public void Dispose()
@@ -18,8 +18,8 @@ sealed record LoadedPlace(GpuMesh World, GpuMesh Paint, uint Atlas, bool IsAtlas
     }
 }
 
-/// <param name="later">Makes what nobody waits for: a level that is begun must not wait for the place of the next video.</param>
-/// <param name="sketches">Makes sketches, which do not wait for whole places.</param>
+/// <param name="later">Builds places that are not needed yet. It is separate, so that they do not delay a level that is being loaded.</param>
+/// <param name="sketches">Builds simplified places (see <see cref="Place.IsSketch"/>). It is separate, so that they do not wait for complete ones.</param>
 sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, PieceWork pieces)
 {
     readonly record struct Key(Place Place, string Light);
@@ -27,25 +27,25 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
     sealed record Made(GpuMesh.Parts World, GpuMesh.Parts Paint, Mipmaps Atlas);
 
     readonly Dictionary<Key, LoadedPlace> _loaded = [];
-    /// <summary>As places were before <see cref="IsPlain"/> changed: each is seen so until it is made anew in one light.</summary>
+    /// <summary>The versions of places from before <see cref="IsPlain"/> changed. Each is shown until the new version is ready.</summary>
     readonly Dictionary<Key, LoadedPlace> _former = [];
 
     readonly Dictionary<Key, Task<Made>> _making = [];
     readonly HashSet<Key> _arriving = [];
 
-    /// <summary>Memory for other lights of what is seen: it is asked for while the loading screen still stands, and not in the fight.</summary>
+    /// <summary>Graphics memory for visible places in other lightings. It is reserved behind the loading screen, because that would interrupt a fight.</summary>
     readonly Dictionary<Key, uint> _reserved = [];
 
-    /// <summary>The same for what is painted in places that come later.</summary>
+    /// <summary>Graphics memory for the paint on walls and ground of places that appear later.</summary>
     readonly Dictionary<Key, uint> _reservedAtlases = [];
 
-    /// <summary>Whoever waits gets all at once.</summary>
+    /// <summary>True to build places at once, so that <see cref="Find"/> never returns null.</summary>
     public bool IsPatient { get; set; }
 
-    /// <summary>Some places are still seen as they were before <see cref="IsPlain"/> changed.</summary>
+    /// <summary>Whether some places still look as they did before <see cref="IsPlain"/> changed.</summary>
     public bool HasFormer => _former.Count > 0;
 
-    /// <summary>With fewer triangles, where no graphics card draws them. Changing it loads everything anew.</summary>
+    /// <summary>Whether places have fewer triangles, for computers without a graphics card. Changing it loads all places again.</summary>
     public bool IsPlain
     {
         get;
@@ -66,8 +66,8 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         }
     }
 
-    /// <summary>The place in this light. While that is made it is seen in the light before; null if there was none.</summary>
-    /// <param name="isWaitedFor">Nothing else goes on until it is there.</param>
+    /// <summary>Returns a place in the given lighting. Until that is built, returns the place in another lighting, or null if there is none.</summary>
+    /// <param name="isWaitedFor">True if the game cannot go on without this place.</param>
     public LoadedPlace? Find(Place place, string light, bool isWaitedFor = false)
     {
         var key = new Key(place, light);
@@ -97,7 +97,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         return FormerOf(key);
     }
 
-    /// <summary>Takes what was made meanwhile; has to be called once a frame.</summary>
+    /// <summary>Begins to copy finished places to the graphics card. Must be called once per frame.</summary>
     public void Step()
     {
         foreach (var (key, making) in _making)
@@ -105,7 +105,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
                 pieces.Add(Finish(key, making.Result));
     }
 
-    /// <summary>Lets go what is neither seen nor to come. False when there was nothing.</summary>
+    /// <summary>Removes places that are neither visible nor needed soon. Returns whether there were any.</summary>
     public bool Tidy(PlaceList list)
     {
         int before = _loaded.Count;
@@ -150,7 +150,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         return null;
     }
 
-    /// <summary>In all lights at once, since they share what is painted.</summary>
+    /// <summary>Removes the former versions of a place. This happens for all lightings at once, because they share a texture.</summary>
     void Forget(Place place)
     {
         foreach (var (key, former) in _former)
@@ -181,7 +181,7 @@ sealed class LoadedPlaces(Workshop workshop, Workshop later, Workshop sketches, 
         _reserved.Remove(key, out uint reserved);
         foreach (bool piece in world.Fill(made.World.Mesh, reserved).Concat(paint.Fill(made.Paint.Mesh)))
             yield return piece;
-        // Light changes nothing in what is painted on walls and ground; and in a fight, memory for it would stop the picture.
+        // All lightings of a place share the texture with the paint on walls and ground. Reserving memory for another one would interrupt a fight.
         uint atlas = AtlasOf(key.Place);
         bool isBorrowed = atlas != 0;
         if (!isBorrowed)

@@ -1,5 +1,4 @@
-// Paint on walls and ground: stencilled words in the game's font, stripes, arrows, stains. They share one atlas, and noise
-// thins all of them, but no word beyond reading. Only what a place asks for is drawn into it.
+// Paint on walls and ground: words, stripes, arrows, stains. All paint of a place is in one texture, and noise makes it look worn.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
@@ -12,7 +11,7 @@ sealed class Markings : IMarkings
     readonly Dictionary<string, TexturePart> _parts = [];
     readonly MeshBuilder _builder = new();
 
-    /// <summary>marking NAME color   x y z  height [width]: upright and looking along z, or flat on the ground.</summary>
+    /// <summary>Adds a marking from a table line: marking NAME color x y z height [width]. It stands upright and faces along z, or lies flat.</summary>
     public void Add(TableLine line, Matrix4x4 frame, Vector3 color)
     {
         string name = line.Text(0);
@@ -26,7 +25,7 @@ sealed class Markings : IMarkings
 
     public Mesh Build() => _builder.Build();
 
-    /// <summary>How much paint is left on each pixel.</summary>
+    /// <summary>Returns the texture. Each pixel says how much paint is left there.</summary>
     public Bitmap Paint()
     {
         var pixels = _packer.Picture.Pixels;

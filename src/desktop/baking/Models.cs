@@ -1,5 +1,5 @@
-// The meshes of figures and things, made when they are first seen and kept on disk. Their light comes from the place they
-// are in, so only what their own body hides is baked.
+// The meshes of figures and objects. They are built when they are first seen, and kept
+// on disk. Because they move, only the shadow that they cast on themselves is baked.
 using System.Globalization;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
@@ -18,25 +18,25 @@ sealed class Models : IDisposable
 
     public bool IsFight { set => _coming.IsFight = value; }
 
-    /// <summary>Whether everything that was asked for can be drawn.</summary>
+    /// <summary>Whether all meshes that were requested are ready.</summary>
     public bool IsComplete => _coming.IsComplete;
 
-    /// <summary>Has to be called once a frame.</summary>
+    /// <summary>Takes over the meshes that are ready. Must be called once per frame.</summary>
     public void Step() => _coming.Step();
 
     public void Dispose() => _coming.Dispose();
 
-    /// <summary>Null until it is made.</summary>
+    /// <summary>Returns the mesh of a figure, or null until it is ready.</summary>
     public GpuMesh? Figure(string look, int coarse) =>
         (_figures.TryGetValue((look, coarse), out var mesh) ? mesh : _figures[(look, coarse)] = MakeFigure(look, coarse)).Mesh;
 
-    /// <summary>Enemies are never drawn in their finest shape, unless theirs says so by a number below 0.</summary>
+    /// <summary>Returns the level of detail of a figure: 0 is the finest. Enemies get at least 1, unless their own value is negative.</summary>
     public static int CoarsenessOf(Engine.Renderer body) =>
         body.Coarse >= 0 && body.FirstMaterial?.GetFloat("_Danger") > 0 ? Math.Max(body.Coarse, 1) : Math.Max(body.Coarse, 0);
 
-    /// <summary>The shape that a renderer names, with its colors; null until it is made. It may name another one later.</summary>
-    /// <param name="isPlain">Fire, and what somebody holds, is drawn a step coarser.</param>
-    /// <param name="needsShadow">Nobody misses that of fire, nor that of what somebody holds or wears.</param>
+    /// <summary>Returns the mesh of an object, or null until it is ready. An object may change its shape later.</summary>
+    /// <param name="isPlain">True to draw fire, and what a figure holds, with less detail.</param>
+    /// <param name="needsShadow">False for fire, and for what a figure holds or wears, because nobody misses those shadows.</param>
     public GpuMesh? Thing(Engine.Renderer renderer, bool isPlain, out bool needsShadow)
     {
         if (!_found.TryGetValue(renderer, out var found) || !ReferenceEquals(found.Shape, renderer.Shape) || found.IsPlain != isPlain)
@@ -45,7 +45,7 @@ sealed class Models : IDisposable
         return found.Mesh.Mesh;
     }
 
-    /// <summary>Forgets renderers that are gone; their meshes stay for the next ones.</summary>
+    /// <summary>Forgets renderers that were destroyed. Their meshes stay, because others may use them.</summary>
     public void Tidy()
     {
         foreach (var renderer in _found.Keys)
@@ -58,7 +58,10 @@ sealed class Models : IDisposable
         if (renderer.Parts is { } parts)
             return FindMerged(parts);
         string colors = string.Join(' ', renderer.Colors.Select(color => $"{color.Key}={color.Value}"));
-        int coarse = Math.Max(renderer.Coarse, BodyOf(renderer) is { } body ? Math.Min(CoarsenessOf(body) + (isPlain ? 1 : 0), 2) : isPlain && IsFire(renderer) ? 1 : 0);
+        int least = isPlain && IsFire(renderer) ? 1 : 0;
+        if (BodyOf(renderer) is { } body)
+            least = Math.Min(CoarsenessOf(body) + (isPlain ? 1 : 0), 2);
+        int coarse = Math.Max(renderer.Coarse, least);
         var key = (renderer.Shape, coarse, colors);
         if (!_things.TryGetValue(key, out var mesh))
         {
@@ -70,7 +73,7 @@ sealed class Models : IDisposable
 
     static bool IsFire(Engine.Renderer thing) => thing.GetComponent<Vosk.Flame>() != null;
 
-    /// <summary>Who holds a thing or wears it: both are seen from as far.</summary>
+    /// <summary>Returns the figure that holds or wears an object, or null. Both are drawn with the same level of detail.</summary>
     static Engine.Renderer? BodyOf(Engine.Renderer thing) => (thing.GetComponentInParent<ISkin>() as Component)?.GetComponent<Engine.Renderer>();
 
     PendingMesh FindMerged(IReadOnlyList<RendererPart> parts)
@@ -89,7 +92,7 @@ sealed class Models : IDisposable
 
     static Mesh Build(IReadOnlyList<RendererPart> parts)
     {
-        var (builder, mirror) = (new MeshBuilder { IsStiff = true }, Matrix4x4.CreateScale(1, 1, -1));      // tables have what is ahead at -z
+        var (builder, mirror) = (new MeshBuilder { IsStiff = true }, Matrix4x4.CreateScale(1, 1, -1));      // in tables, forward is -z
         foreach (var part in parts)
         {
             var before = builder.Brush;

@@ -1,21 +1,23 @@
-// The light of a place is baked when it is first seen, and the loading screen stands for seconds until then. So the place of the level
-// that comes next is made beforehand, beside the menu and the windows after a fight; and the map that whoever wins it sees for the first time.
+// Prepares the next level while the player is in the menu or looks at the results of a fight. Otherwise the loading screen would
+// stay for seconds, because the light of a new place has to be baked. If that level opens a new map, the map is prepared, too.
 using Korvel.Vosk;
 using Korvel.Vosk.Core;
 
 namespace Korvel.Desktop;
 
-/// <param name="workshop">Gets one order at a time, so that whoever is quicker than this does not wait for all of them.</param>
+/// <param name="workshop">Gets only one order at a time, so that a player who starts the level early does not have to wait for all of them.</param>
 sealed class NextLevel(Workshop workshop)
 {
     int _number = -1;
     Task<Queue<Func<object>>> _orders = Task.FromResult(new Queue<Func<object>>());
 
-    /// <summary>Has to be called once a frame.</summary>
+    /// <summary>Orders the next piece of work if the last one is finished. Must be called once per frame.</summary>
     public void Watch(bool isPlain)
     {
-        if (G.ECS == null || GameRenderer.IsMenuAwaited || UI.IsShowed<LoadLevelWindow>() || UI.IsShowed<PlayerWindow>() || !workshop.IsIdle)
-            return;             // a fight needs all processors, and each time that memory is tidied it would stand still, too
+        if (G.ECS == null || GameRenderer.IsMenuAwaited || !workshop.IsIdle)
+            return;
+        if (UI.IsShowed<LoadLevelWindow>() || UI.IsShowed<PlayerWindow>())
+            return;             // a fight needs all processors, and would also freeze during this work's garbage collections
         int number = Save.Progress.GetCompletedLevels();
         if (number != _number && number < WorldNavigator.Levels.Count)
             _orders = Read(WorldNavigator.Levels[number].prefab, isPlain, NewMapAfter(number));
@@ -26,9 +28,14 @@ sealed class NextLevel(Workshop workshop)
 
     Task<Queue<Func<object>>> Read(string scene, bool isPlain, string newMap) => workshop.Make(() => OrdersOf(scene, isPlain, newMap));
 
-    /// <summary>The template of the map that opens with the level after this one; empty if it is seen already.</summary>
-    static string NewMapAfter(int level) => level + 1 < WorldNavigator.Levels.Count
-        && WorldNavigator.GetLocationOf(WorldNavigator.Levels[level + 1]) is { } next && next != WorldNavigator.GetLocationOf(WorldNavigator.Levels[level]) ? next.map_path : "";
+    /// <summary>Returns the template of the map that opens after this level, or an empty text if the next level is on the same map.</summary>
+    static string NewMapAfter(int level)
+    {
+        if (level + 1 >= WorldNavigator.Levels.Count)
+            return "";
+        var next = WorldNavigator.GetLocationOf(WorldNavigator.Levels[level + 1]);
+        return next == null || next == WorldNavigator.GetLocationOf(WorldNavigator.Levels[level]) ? "" : next.map_path;
+    }
 
     static Queue<Func<object>> OrdersOf(string scene, bool isPlain, string newMap)
     {

@@ -1,10 +1,10 @@
-// Whoever is seen for the first time must not stop the picture: he is made beside the running game and comes a few frames later. How a
-// body shades itself takes up to half a second more, so at first he comes without.
+// Builds meshes on other threads, so that the game does not freeze when an enemy is seen for the first time: it appears
+// a few frames later. The shadow that a figure casts on itself takes up to half a second more, and is added afterwards.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
 
-/// <summary>The mesh of a body, once it is there.</summary>
+/// <summary>A mesh that may still be in the making; null until it is ready.</summary>
 sealed class PendingMesh
 {
     public GpuMesh? Mesh { get; set; }
@@ -14,22 +14,22 @@ sealed class PendingMeshes : IDisposable
 {
     const int MostAFrame = 4;
 
-    /// <param name="Bake">Makes the same again with its light, if that is still missing.</param>
+    /// <param name="Bake">Builds the mesh again with the shadow that it casts on itself; null if it already has that.</param>
     sealed record Made(GpuMesh.Parts Parts, Func<Mesh>? Bake);
 
     readonly Workshop _shapes = new(0), _light = new(0.25f);
     readonly List<(PendingMesh Pending, Task<Made> Making)> _making = [];
     readonly List<(GpuMesh Mesh, Task<Mesh> Baking)> _baking = [];
 
-    /// <summary>Whoever waits gets all at once.</summary>
+    /// <summary>True to build meshes at once instead of on other threads.</summary>
     public bool IsPatient { get; set; }
 
     public bool IsComplete => _making.Count == 0;
 
     public bool IsFight { set => _light.IsFight = value; }
 
-    /// <param name="inputs">All that decides the result, as for the cache.</param>
-    /// <param name="build">Runs on other threads, so it must not look at objects of the scene.</param>
+    /// <param name="inputs">Everything that the mesh depends on, as for <see cref="DiskCache"/>.</param>
+    /// <param name="build">Runs on another thread, so it must not use objects of the scene.</param>
     public PendingMesh Make(string name, Func<IEnumerable<string>> inputs, Func<Mesh> build)
     {
         var pending = new PendingMesh();
@@ -57,7 +57,7 @@ sealed class PendingMeshes : IDisposable
         });
     }
 
-    /// <summary>Has to be called once a frame.</summary>
+    /// <summary>Copies the meshes that are ready to the graphics card. Must be called once per frame.</summary>
     public void Step()
     {
         for (int i = 0; i < MostAFrame && _making is [var (pending, making), ..] && making.IsCompleted; i++)

@@ -1,24 +1,24 @@
-// Everything in a place that stands still: one mesh with baked light, and the paint on it.
+// Everything in a place that does not move: one mesh with baked light, and the paint on it.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
 
-/// <summary>How a place of content/places is to be made.</summary>
-/// <param name="Frame">Where it stands in the world.</param>
-/// <param name="IsPlain">With as few triangles as will do, and still fewer far away: for machines without a graphics card.</param>
+/// <summary>Describes how to build a place from content/places.</summary>
+/// <param name="Frame">Position, rotation and scale of the place in the world.</param>
+/// <param name="IsPlain">True for fewer triangles, especially far away. This is for computers without a graphics card.</param>
 readonly record struct PlaceOrder(string File, string Light, float Grain, float Reach, float CellSize, Matrix4x4 Frame, bool IsPlain);
 
 sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas)
 {
-    /// <summary>Raise it when code changes what is drawn with few triangles.</summary>
+    /// <summary>Increase it when the code builds places with fewer triangles in another way.</summary>
     const int PlainVersion = 3;
 
-    /// <summary>How many ways each corner looks for its light; fewer in a place that is wanted at once.</summary>
+    /// <summary>Rays that measure the light at each vertex. Sketches have fewer, because they are needed soon.</summary>
     const int Rays = 48, SketchRays = 6;
 
     public static PlaceModel Get(PlaceOrder order) => Kept(order).Get(Read, () => Build(order), Write);
 
-    /// <summary>The whole place if it was ever made, and else one that takes a tenth of the time and is not kept.</summary>
+    /// <summary>Returns the complete place if it is on disk. Otherwise builds a simplified one, which takes a tenth of the time and is not saved.</summary>
     public static PlaceModel Sketch(in PlaceOrder order) => Kept(order).TryRead(Read, out var whole) ? whole : Build(order with { IsPlain = false }, isSketch: true);
 
     static DiskCache.Entry Kept(in PlaceOrder order)
@@ -28,7 +28,7 @@ sealed record PlaceModel(Mesh World, Cell[] Cells, Mesh Paint, Bitmap PaintAtlas
         return DiskCache.Find($"place-{order.File}-{order.Light}{(order.IsPlain ? "-plain" : "")}", inputs);
     }
 
-    /// <summary>Brightness of a place that has no light of its own.</summary>
+    /// <summary>Brightness of places that have no lighting of their own.</summary>
     const float EvenLight = 0.8f;
 
     static PlaceModel Build(PlaceOrder order, bool isSketch = false)

@@ -1,25 +1,22 @@
-// What takes long is made beside the running game, so that the picture never stops for it. A host belongs to its thread, so a workshop
-// has one of its own, with the same content and the same cache.
+// Does work that takes long on another thread, so that the game does not freeze. A host (the state of a running
+// game) belongs to one thread, so each workshop creates one of its own, with the same content and cache.
 using System.Collections.Concurrent;
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Desktop;
 
-/// <param name="share">Of the processors, for baking light: the game needs the others.</param>
+/// <param name="share">Part of the processors that may bake light, from 0 to 1. The game needs the others.</param>
 sealed partial class Workshop(float share) : IDisposable
 {
     Worker? _worker;
     bool _isDisposed;
     int _open, _waitedFor;
 
-    /// <summary>Whether all that was ordered is done.</summary>
+    /// <summary>Whether all orders are finished.</summary>
     public bool IsIdle => Volatile.Read(ref _open) == 0;
 
-    /// <summary>
-    /// In a fight only what it leaves of the processors is taken. Where no graphics card draws all of them do, and a picture comes as late
-    /// as the last one is ready.
-    /// </summary>
+    /// <summary>Whether a fight is running. Work then goes on with one thread and low priority, because drawing may need all processors.</summary>
     public bool IsFight
     {
         get;
@@ -33,9 +30,9 @@ sealed partial class Workshop(float share) : IDisposable
 
     int MostThreads => Math.Max(1, Volatile.Read(ref _waitedFor) > 0 ? Environment.ProcessorCount - 1 : (int)(Environment.ProcessorCount * share));
 
-    /// <summary>Makes one thing after the other, in the order in which they were wanted.</summary>
-    /// <param name="make">Runs in another host, so it must not look at objects of this one.</param>
-    /// <param name="isWaitedFor">Nothing else goes on until it is there, so it and what was ordered before get nearly all processors.</param>
+    /// <summary>Does work on the other thread. Orders are finished in the order in which they were given.</summary>
+    /// <param name="make">Runs on the other thread, so it must not use objects of the running game.</param>
+    /// <param name="isWaitedFor">True if the game cannot go on without the result. This order, and those before it, then get nearly all processors.</param>
     public Task<T> Make<T>(Func<T> make, bool isWaitedFor = false)
     {
         if (_worker == null || _worker.IsCalm && !IsFight)
@@ -69,14 +66,14 @@ sealed partial class Workshop(float share) : IDisposable
         return made.Task;
     }
 
-    /// <summary>Ends after the present order; nobody waits for the others.</summary>
+    /// <summary>Stops after the current order. Orders that have not begun are dropped.</summary>
     public void Dispose()
     {
         Volatile.Write(ref _isDisposed, true);
         _worker?.Orders.CompleteAdding();
     }
 
-    /// <summary>A thread that has been calmed never gets quick again on Linux, so after a fight another one goes on.</summary>
+    /// <summary>The thread of a workshop. On Linux a thread can lower its priority but not raise it again, so after a fight a new one takes over.</summary>
     sealed partial class Worker
     {
         readonly Workshop _workshop;
@@ -84,7 +81,7 @@ sealed partial class Workshop(float share) : IDisposable
         volatile LightBaking.Threads? _threads;
         volatile int _number;
 
-        /// <param name="former">Still does what it was told.</param>
+        /// <param name="former">The worker that is replaced. It finishes its orders first.</param>
         public Worker(Workshop workshop, Worker? former)
         {
             _workshop = workshop;
@@ -129,8 +126,8 @@ sealed partial class Workshop(float share) : IDisposable
         }
 
         /// <summary>
-        /// Linux knows no priorities of such threads, but how nice they are to others. The nicest of all would wait for a processor for 300 ms
-        /// on a busy computer, and the game with it whenever memory is tidied.
+        /// Lowers the priority on Linux, where <see cref="ThreadPriority"/> has no effect. The lowest priority would be
+        /// too low: such a thread can wait 300 ms for a processor, and the whole game with it during a garbage collection.
         /// </summary>
         void BeNice()
         {

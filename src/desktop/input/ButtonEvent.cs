@@ -1,5 +1,5 @@
 namespace Korvel.Desktop;
 
-/// <summary>The mouse's left button went down or up.</summary>
-/// <param name="Position">From the window's upper left corner.</param>
+/// <summary>The left mouse button was pressed or released.</summary>
+/// <param name="Position">Measured from the top left corner of the window.</param>
 readonly record struct ButtonEvent(bool IsDown, Vector2 Position);

@@ -1,29 +1,26 @@
-// The window library only tells whether the button is down when a frame begins. So it misses a click that is shorter than a frame, and puts a
-// longer one where the pointer is by then. That is why a layer for each system also hears the button itself; here both become one row of clicks.
+// Combines what raylib and the operating system report about the left mouse button. Raylib only tells whether it is down when a frame
+// begins: it misses short clicks, and reports others at the wrong position. The system reports every click, but not on all computers.
 using System.Collections.Concurrent;
 
 namespace Korvel.Desktop;
 
-/// <param name="heard">What the system's layer hears, from any thread; empty where there is none.</param>
+/// <param name="heard">What the system reports, from any thread. Always empty if this is not supported.</param>
 sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
 {
-    /// <summary>Milliseconds in which the layer hears at the latest what the library has seen before it.</summary>
+    /// <summary>Milliseconds within which the system reports what raylib has already noticed.</summary>
     const long Latest = 1000;
 
     readonly Queue<(bool IsDown, long Until)> _seenBefore = new();
     bool _isDown, _waits;
 
-    /// <summary>
-    /// Returns what the game hears of in this frame: nothing, or one change, so that a click lasts a frame at least. The position is where
-    /// the pointer is now, unless more is to come: then it stays where the button was.
-    /// </summary>
+    /// <summary>Returns the next press or release, or null. There is only one per frame, so isComplete is false if more are waiting.</summary>
     public ButtonEvent? Next(bool isDown, Vector2 position, out bool isComplete)
     {
         ForgetSeen();
         isComplete = true;
         if (heard.TryPeek(out var next))
         {
-            // Either the library agrees, or it was over too soon for it.
+            // Raylib has noticed it, too, or it was too short for that.
             if (isDown == next.IsDown || heard.Count > 1)
             {
                 heard.TryDequeue(out _);
@@ -31,7 +28,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
                 isComplete = heard.IsEmpty;
                 return Change(next);
             }
-            // It may have come just after the library looked. If not, somebody else took it: a system moves windows by the mouse, too.
+            // Raylib may notice it in the next frame. If it does not, the click was not for the game: perhaps the player has moved the window.
             if (_waits)
                 heard.TryDequeue(out _);
             _waits = !_waits;
@@ -51,7 +48,7 @@ sealed class Clicks(ConcurrentQueue<ButtonEvent> heard)
         return next;
     }
 
-    /// <summary>What was told already is not told again when the layer hears it.</summary>
+    /// <summary>Removes events that raylib has already reported, so that they do not count twice.</summary>
     void ForgetSeen()
     {
         while (_seenBefore.TryPeek(out var seen))

@@ -1,54 +1,56 @@
-// While the player aims, only the way of his hand counts, and the arrow is hidden. Before it comes to an edge it jumps back into the middle, or the
-// hand's way would end there. A finger on a touch screen, a pen and a remote desktop take no part in that: the arrow stays with them.
+// Measures how far the hand moves while the player aims and the mouse arrow is hidden. Before the arrow reaches an edge, where it would stop, it
+// jumps back to the middle. On a touch screen, with a pen or on a remote desktop it cannot jump, and stays where the player points.
 namespace Korvel.Desktop;
 
 sealed class HiddenArrow
 {
-    Vector2 _from, _to, _jumpedTo;
+    readonly record struct Jump(Vector2 From, Vector2 To)
+    {
+        /// <summary>Whether the arrow has jumped. If not, this position is from before the jump, or the arrow cannot jump.</summary>
+        public bool IsDone(Vector2 position) => Vector2.Distance(position, To) <= Vector2.Distance(position, From);
+    }
 
-    /// <summary>Where the arrow was seen last, until it is known whether it has jumped.</summary>
-    Vector2? _before;
+    Vector2 _from, _to;
 
-    /// <summary>The way of all its jumps: so much further the hand has gone.</summary>
+    /// <summary>The latest jump, until it is known whether it has happened.</summary>
+    Jump? _jump;
+
+    /// <summary>How much further the hand has moved than the arrow, because of all jumps.</summary>
     public Vector2 Jumps { get; private set; }
 
-    /// <summary>It moves between these corners from now on.</summary>
+    /// <summary>Sets the corners of the area in which the arrow may move.</summary>
     public void Keep(Vector2 from, Vector2 to) => (_from, _to) = (from, to);
 
-    public void Forget() => (Jumps, _before) = (default, null);
+    public void Forget() => (Jumps, _jump) = (default, null);
 
-    /// <summary>Returns where the hand would have brought the arrow that is seen here now.</summary>
-    public Vector2 PlaceOf(Vector2 position) => position + Jumps + (_before is { } before && HasJumped(position, before) ? before - _jumpedTo : default);
+    /// <summary>Returns where the arrow would be without its jumps.</summary>
+    public Vector2 PlaceOf(Vector2 position) => position + Jumps + (_jump is { } jump && jump.IsDone(position) ? jump.From - jump.To : default);
 
-    /// <summary>Returns the same, once a frame.</summary>
-    /// <param name="position">Where the arrow is, or where it was told to jump as long as nothing has moved since.</param>
-    /// <param name="jump">Brings it to another place, and returns where that is.</param>
-    public Vector2 Follow(Vector2 position, Func<Vector2, Vector2> jump)
+    /// <summary>Returns where the arrow would be without its jumps, and lets it jump if it is at an edge. Must be called once per frame.</summary>
+    /// <param name="position">Where the arrow is. After a jump, it is the new place until the mouse moves.</param>
+    /// <param name="move">Moves the arrow, and returns its new place.</param>
+    public Vector2 Follow(Vector2 position, Func<Vector2, Vector2> move)
     {
         var place = PlaceOf(position);
-        if (_before is { } before)
+        if (_jump is { } jump)
         {
-            if (position == _jumpedTo)
+            if (position == jump.To)
                 return place;
-            if (!HasJumped(position, before))
+            if (!jump.IsDone(position))
             {
-                _before = position;
+                _jump = jump with { From = position };
                 return place;
             }
-            (Jumps, _before) = (Jumps + before - _jumpedTo, null);
+            Jumps = Jumps + jump.From - jump.To;
+            _jump = null;
         }
-        if (position.X <= _from.X + 1 || position.Y <= _from.Y + 1 || position.X >= _to.X - 2 || position.Y >= _to.Y - 2)
-            (_before, _jumpedTo) = (position, jump((_from + _to) / 2));
+        bool isInside = position.X > _from.X + 1 && position.Y > _from.Y + 1 && position.X < _to.X - 2 && position.Y < _to.Y - 2;
+        if (!isInside)
+            _jump = new(position, move((_from + _to) / 2));
         return place;
     }
 
-    /// <summary>
-    /// The window lies elsewhere or has another size. The library tells the arrow's old place until it moves again, so it jumps into the
-    /// middle, which is known, and the hand stays where it was.
-    /// </summary>
-    /// <param name="place">Where that is in the window as it is now.</param>
-    public void StayAt(Vector2 place, Func<Vector2, Vector2> jump) => (_before, _jumpedTo) = (place - Jumps, jump((_from + _to) / 2));
-
-    /// <summary>Otherwise this was before the jump, or it stays with a finger.</summary>
-    bool HasJumped(Vector2 position, Vector2 before) => Vector2.Distance(position, _jumpedTo) <= Vector2.Distance(position, before);
+    /// <summary>Must be called when the window has moved or changed its size. Raylib then reports an old position, so the arrow jumps to a known one.</summary>
+    /// <param name="place">Where the arrow would be without its jumps, in the changed window.</param>
+    public void StayAt(Vector2 place, Func<Vector2, Vector2> move) => _jump = new(place - Jumps, move((_from + _to) / 2));
 }

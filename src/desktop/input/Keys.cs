@@ -4,7 +4,7 @@ namespace Korvel.Desktop;
 
 static class Keys
 {
-    /// <summary>Letters and digits have the numbers of their characters. A key that went up again within the frame counts, too.</summary>
+    /// <summary>Passes all keys on to the game that were pressed since the last frame, even if they are already up again.</summary>
     public static void Read()
     {
         string editing = Raylib.IsKeyPressedRepeat(KeyboardKey.Backspace) ? "\b" : "";

@@ -1,4 +1,4 @@
-// The mouse is the game's finger.
+// Passes the mouse on to the game, which treats it as a finger.
 using System.Collections.Concurrent;
 using Raylib_cs;
 
@@ -6,37 +6,43 @@ namespace Korvel.Desktop;
 
 sealed unsafe class Mouse
 {
+    enum Arrow
+    {
+        Visible,
+
+        /// <summary>While the player aims. The arrow still moves, so that the hand can be followed: see <see cref="HiddenArrow"/>.</summary>
+        Hidden,
+
+        /// <summary>The same on Wayland, where an arrow cannot jump. Raylib holds it, and counts how far the hand moves.</summary>
+        Held,
+
+        /// <summary>For one frame after <see cref="Held"/>. Raylib may still report a position from before, so the arrow is moved back once more.</summary>
+        Returning,
+    }
+
     static readonly ConcurrentQueue<ButtonEvent> Heard = new();
-
-    readonly Clicks _clicks = new(Heard);
-    readonly HiddenArrow _arrow = new();
-    Vector2 _told;
-
-    /// <summary>
-    /// Where the arrow was pressed and comes back to, as a part of the window: that may have another size by then. When the arrow is hidden,
-    /// a quick hand has gone on, and with each aim it would come nearer to the edge.
-    /// </summary>
-    Vector2 _pressedAt;
-
-    /// <summary>While the arrow is hidden: where the window lay in the frame before, its size, and that of its picture.</summary>
-    (Vector2 Corner, Vector2 Size, Vector2 Screen)? _lay;
-    bool _isHidden;
-
-    /// <summary>
-    /// On Wayland an arrow that jumps is lost once it is past the window's edge. There the library holds it and counts the way of the hand, from
-    /// the middle of the window on: so much further the finger is.
-    /// </summary>
-    Vector2? _held;
-
-    /// <summary>It was let go in the frame before, and the library may have told since where it was while it was held.</summary>
-    bool _comesBack;
-
     static readonly bool IsWayland = OperatingSystem.IsLinux() && Environment.GetEnvironmentVariable("WAYLAND_DISPLAY") is { Length: > 0 };
 
-    /// <summary>Steps of the wheel that the library has told and the system's layer has not heard yet.</summary>
+    readonly Clicks _clicks = new(Heard);
+    readonly HiddenArrow _hidden = new();
+    Arrow _arrow;
+
+    /// <summary>The last position that the game was told, in its pixels.</summary>
+    Vector2 _told;
+
+    /// <summary>Where the button was pressed, as a part of the window's size, which may change. The arrow returns there after aiming.</summary>
+    Vector2 _pressedAt;
+
+    /// <summary>Position and size of the window, and size of the game's screen, in the last frame with a hidden arrow.</summary>
+    (Vector2 Corner, Vector2 Size, Vector2 Screen)? _layout;
+
+    /// <summary>The difference between the position that raylib counts for a held arrow and the real one.</summary>
+    Vector2 _heldOffset;
+
+    /// <summary>Steps of the wheel that raylib has reported, but the operating system has not.</summary>
     float _wheelAhead;
 
-    /// <summary>Has to be made after the window, on its thread.</summary>
+    /// <summary>Must be called after the window was opened, on the same thread.</summary>
     public Mouse()
     {
         if (OperatingSystem.IsWindows())
@@ -47,34 +53,31 @@ sealed unsafe class Mouse
 
     static Vector2 Window => new(Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
 
-    /// <summary>Tells the game what has happened since the last frame.</summary>
-    /// <param name="screen">Size of the game's picture in pixels.</param>
+    /// <summary>Tells the game what the mouse has done since the last frame.</summary>
+    /// <param name="screen">Size of the game's screen in pixels.</param>
     public void Read(Pointer pointer, Vector2 screen)
     {
-        if (_comesBack && !pointer.IsHidden)
-            ComeBack();
-        _comesBack = false;
-        Hide(pointer.IsHidden);
-        if (_isHidden && _held == null)
+        UpdateArrow(pointer.IsHidden);
+        if (_arrow == Arrow.Hidden)
         {
-            var lies = (Raylib.GetWindowPosition(), Window, screen);
-            if (_lay is { } before && before != lies)
+            var layout = (Raylib.GetWindowPosition(), Window, screen);
+            if (_layout is { } before && before != layout)
             {
                 KeepInReach();
-                _arrow.StayAt(FromPixel(_told), Jump);
+                _hidden.StayAt(FromPixel(_told), Jump);
             }
-            _lay = lies;
+            _layout = layout;
         }
         var position = Raylib.GetMousePosition();
-        if (_held is { } held)
-            position += held;
-        else if (_isHidden)
-            position = _arrow.Follow(position, Jump);
-        var change = _clicks.Next(Raylib.IsMouseButtonDown(MouseButton.Left), position - _arrow.Jumps, out bool isComplete);
+        if (_arrow == Arrow.Held)
+            position += _heldOffset;
+        else if (_arrow == Arrow.Hidden)
+            position = _hidden.Follow(position, Jump);
+        var change = _clicks.Next(Raylib.IsMouseButtonDown(MouseButton.Left), position - _hidden.Jumps, out bool isComplete);
         if (change is { } button)
         {
-            _told = ToPixel(_held != null ? position : _arrow.PlaceOf(button.Position));
-            if (button.IsDown && !_isHidden)
+            _told = ToPixel(_arrow == Arrow.Held ? position : _hidden.PlaceOf(button.Position));
+            if (button.IsDown && _arrow is Arrow.Visible or Arrow.Returning)
                 _pressedAt = button.Position / Window;
             if (button.IsDown)
                 pointer.Press(_told);
@@ -94,7 +97,7 @@ sealed unsafe class Mouse
         Vector2 FromPixel(Vector2 pixel) => pixel / screen * Window is var up ? up with { Y = Window.Y - up.Y } : default;
     }
 
-    /// <summary>Returns the steps of the wheel. Of several in one frame raylib reports only the last, so the others come from the system's messages.</summary>
+    /// <summary>Returns the steps of the wheel. Of several in one frame raylib reports only the last, so the others come from the operating system.</summary>
     float ReadWheel()
     {
         float told = -Raylib.GetMouseWheelMove();
@@ -105,66 +108,69 @@ sealed unsafe class Mouse
         return isMissing ? told - ahead : told;
     }
 
-    /// <summary>Lifts the finger, where nobody sees it any more.</summary>
+    /// <summary>Ends a press, for example because the player has switched to another window.</summary>
     public void Lift(Pointer pointer) => pointer.Release(_told);
 
-    /// <summary>The arrow would run away from what is aimed at. Afterwards it stands where it was.</summary>
-    void Hide(bool hides)
+    void UpdateArrow(bool hides)
     {
-        if (hides == _isHidden)
-            return;
-        _isHidden = hides;
-        if (IsWayland)
+        bool isHidden = _arrow is Arrow.Hidden or Arrow.Held;
+        if (hides && !isHidden)
+            _arrow = Hide();
+        else if (!hides && isHidden)
+            _arrow = Show();
+        else if (_arrow == Arrow.Returning)
         {
-            Hold(hides);
-            return;
+            MoveBack();
+            _arrow = Arrow.Visible;
         }
-        if (OperatingSystem.IsLinux())
-            X11Button.ShowArrow(!hides);
-        else if (hides)
-            Raylib.HideCursor();
-        else
-            Raylib.ShowCursor();
-        if (hides)
-        {
-            KeepInReach();
-            return;
-        }
-        ComeBack();
-        _arrow.Forget();
-        _lay = null;
     }
 
-    void Hold(bool holds)
+    Arrow Hide()
     {
-        if (holds)
+        if (IsWayland)
         {
             var position = Raylib.GetMousePosition();
             Raylib.DisableCursor();
-            _held = position - Raylib.GetMousePosition();
-            return;
+            _heldOffset = position - Raylib.GetMousePosition();
+            return Arrow.Held;
         }
-        (_held, _comesBack) = (null, true);
-        Raylib.ShowCursor();        // EnableCursor() would leave it in the middle of the window
-        ComeBack();
+        if (OperatingSystem.IsLinux())
+            X11Button.ShowArrow(false);
+        else
+            Raylib.HideCursor();
+        KeepInReach();
+        return Arrow.Hidden;
     }
 
-    void ComeBack()
+    Arrow Show()
+    {
+        if (OperatingSystem.IsLinux() && !IsWayland)
+            X11Button.ShowArrow(true);
+        else
+            Raylib.ShowCursor();        // EnableCursor() would leave it in the middle of the window
+        MoveBack();
+        _hidden.Forget();
+        _layout = null;
+        return IsWayland ? Arrow.Returning : Arrow.Visible;
+    }
+
+    void MoveBack()
     {
         var back = _pressedAt * Window;
         Raylib.SetMousePosition((int)MathF.Round(back.X), (int)MathF.Round(back.Y));
     }
 
-    /// <summary>The arrow stays in the window, and on its screen: a part of the window may lie past the edge.</summary>
+    /// <summary>Keeps the hidden arrow inside the window, and on the screen if a part of the window is outside.</summary>
     void KeepInReach()
     {
         int monitor = Raylib.GetCurrentMonitor();
         var corner = Raylib.GetMonitorPosition(monitor) - Raylib.GetWindowPosition();
-        var (from, to) = (Vector2.Max(corner, Vector2.Zero), Vector2.Min(corner + new Vector2(Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor)), Window));
+        var end = corner + new Vector2(Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
+        var (from, to) = (Vector2.Max(corner, Vector2.Zero), Vector2.Min(end, Window));
         if (from.X < to.X && from.Y < to.Y)
-            _arrow.Keep(from, to);
+            _hidden.Keep(from, to);
         else
-            _arrow.Keep(Vector2.Zero, Window);
+            _hidden.Keep(Vector2.Zero, Window);
     }
 
     static Vector2 Jump(Vector2 to)

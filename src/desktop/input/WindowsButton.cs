@@ -1,4 +1,4 @@
-// Listens to the messages that Windows sends to the window, before raylib gets them: for the left button, the wheel and the end of the session.
+// Reads the messages that Windows sends to the game's window before raylib gets them: mouse button, wheel, end of the session.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -11,27 +11,27 @@ static unsafe partial class WindowsButton
     const int Procedure = -4;
     const uint EndSession = 0x0016, LeftDown = 0x0201, LeftUp = 0x0202, MouseWheel = 0x020A, AskTouchGestures = 0x02CC;
 
-    /// <summary>Answer to <see cref="AskTouchGestures"/>: a resting finger is a pressed button at once, not the beginning of a right click.</summary>
+    /// <summary>The answer to <see cref="AskTouchGestures"/>: a finger counts as a pressed button at once, instead of perhaps becoming a right click.</summary>
     const nint NoPressAndHold = 1;
 
-    /// <summary>What the message of the wheel says for one step. Touch pads send fractions of it.</summary>
+    /// <summary>The number that a wheel message contains for one step. Touch pads send fractions of it.</summary>
     const float WheelStep = 120;
 
     static nint _library;
     static ConcurrentQueue<ButtonEvent> _heard = new();
     static float _wheel;
 
-    /// <summary>Called between two frames when the user logs off or shuts down. Windows may kill the program as soon as it returns.</summary>
+    /// <summary>Called when the user logs off or shuts down. Windows may end the program as soon as this returns.</summary>
     public static Action? SessionEnding { get; set; }
 
-    /// <summary>Has to be called on the thread that opened the window.</summary>
+    /// <summary>Must be called on the thread that opened the window.</summary>
     public static void Listen(nint window, ConcurrentQueue<ButtonEvent> heard)
     {
         _heard = heard;
         _library = SetWindowLongPtr(window, Procedure, (nint)(delegate* unmanaged<nint, uint, nint, nint, nint>)&Hear);
     }
 
-    /// <summary>Returns how many steps the wheel has turned down since the last call.</summary>
+    /// <summary>Returns how many steps the wheel has turned since the last call. Steps towards the player are positive.</summary>
     public static float TakeWheel()
     {
         float wheel = _wheel;

@@ -1,5 +1,5 @@
-// Hears the left button and the wheel on X11. The window library keeps what it gets on its own connection to itself, so this has others: one on which
-// the X server records what the buttons do, wherever the pointer was then, and one to ask whose window lay there.
+// Reports the left mouse button and the wheel on X11. Raylib does not pass on the events that it gets, so this class has two
+// connections of its own: one on which the X server reports all button events, and one to find out on which window they happened.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -17,15 +17,15 @@ static unsafe partial class X11Button
 
     static int _wheel;
 
-    /// <summary>The window of the game on which the button went down.</summary>
+    /// <summary>The game's window on which the button was pressed last; 0 if it was another program's.</summary>
     static nint _pressed;
 
     static volatile bool _isHeld;
 
-    /// <summary>Whether the left button is down, wherever that is: on the title of a window, too.</summary>
+    /// <summary>Whether the left button is down anywhere on the screen, even on the title bar of a window.</summary>
     public static bool IsHeld => _isHeld;
 
-    /// <summary>Listens as long as the program runs, for all windows that it opens. Where it cannot, nothing is ever heard.</summary>
+    /// <summary>Listens until the program ends. Reports nothing if the system lacks a library that this needs.</summary>
     public static void Listen(ConcurrentQueue<ButtonEvent> heard)
     {
         if (_display != 0 || !NativeLibrary.TryLoad(X11, out _) || !NativeLibrary.TryLoad(Recording, out _))
@@ -45,7 +45,7 @@ static unsafe partial class X11Button
             new Thread(() => XRecordEnableContext(recorder, context, &Hear, 0)) { IsBackground = true, Name = "Mouse button" }.Start();
     }
 
-    /// <summary>Returns by how many steps the wheel has turned down since the last call.</summary>
+    /// <summary>Returns how many steps the wheel has turned since the last call. Steps towards the player are positive.</summary>
     public static int TakeWheel() => Interlocked.Exchange(ref _wheel, 0);
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
@@ -53,7 +53,8 @@ static unsafe partial class X11Button
     {
         if (record->Category == FromServer && record->Event != null)
         {
-            var (isDown, x, y) = ((record->Event->Kind & 0x7f) == Press, record->Event->X, record->Event->Y);
+            bool isDown = (record->Event->Kind & 0x7f) == Press;
+            int x = record->Event->X, y = record->Event->Y;
             int button = MeaningOf(record->Event->Button);
             if (isDown && button is (WheelUp or WheelDown) && OwnWindowAt(x, y) != 0)
                 Interlocked.Add(ref _wheel, button == WheelDown ? 1 : -1);
@@ -67,7 +68,7 @@ static unsafe partial class X11Button
         XRecordFreeData(record);
     }
 
-    /// <summary>The record tells which button was pressed, not what it means: for the left hand they may be exchanged.</summary>
+    /// <summary>Returns the function of a physical button. Left-handed people may have swapped the buttons.</summary>
     static int MeaningOf(byte button)
     {
         byte* meanings = stackalloc byte[MostButtons];
@@ -75,10 +76,7 @@ static unsafe partial class X11Button
         return button >= 1 && button <= count ? meanings[button - 1] : button;
     }
 
-    /// <summary>
-    /// Hides the arrow on the window that was pressed. The library can do so as well, but then the server forgets that the button is
-    /// held: once outside the window, the pointer would be lost.
-    /// </summary>
+    /// <summary>Shows or hides the mouse arrow on the pressed window. Raylib's own function would lose the pointer outside the window.</summary>
     public static void ShowArrow(bool shows)
     {
         if (!shows)
@@ -96,7 +94,7 @@ static unsafe partial class X11Button
         XFlush(_display);
     }
 
-    /// <summary>Returns the innermost window at a point of the screen, or 0 if it is another program's.</summary>
+    /// <summary>Returns the innermost window at a point of the screen, or 0 if it belongs to another program.</summary>
     static nint OwnWindowAt(int x, int y)
     {
         nint root = XDefaultRootWindow(_display), window = root;
@@ -109,11 +107,11 @@ static unsafe partial class X11Button
         return isOwn ? window : 0;
     }
 
-    /// <summary>A window that was just asked about may have been closed meanwhile; the library would end the program for it.</summary>
+    /// <summary>Ignores errors of our own connection, which would otherwise end the program. They happen if a window closes while we ask about it.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Forgive(nint display, nint error) => display == _display || _otherErrors == null ? 0 : _otherErrors(display, error);
 
-    /// <summary>What is to be recorded.</summary>
+    /// <summary>The range of events that the X server reports.</summary>
     struct Range
     {
         fixed byte _others[18];

@@ -3,7 +3,7 @@ using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-/// <summary>Pixels on their way to the graphics card; one byte each, or four.</summary>
+/// <summary>An image in main memory, with one or four bytes per pixel.</summary>
 sealed record Bitmap(int Width, int Height, byte[] Pixels)
 {
     public static Bitmap Paint(int width, int height, Func<int, int, Vector4> pixel)
@@ -20,7 +20,7 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
 
     int Depth => Pixels.Length / (Width * Height);
 
-    /// <summary>Returns the picture without the empty rows and columns around what is drawn.</summary>
+    /// <summary>Returns the image without the empty rows and columns around its content.</summary>
     public Bitmap Cropped()
     {
         int depth = Depth, left = Width, right = -1, top = Height, bottom = -1;
@@ -38,7 +38,7 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
         return cut;
     }
 
-    /// <summary>Made smaller: each pixel becomes the mean of what it covers.</summary>
+    /// <summary>Returns a smaller copy. Each pixel is the average of the area that it covers.</summary>
     public Bitmap Shrunk(int width, int height)
     {
         int depth = Depth;
@@ -76,7 +76,7 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
         writer.WriteArray(bitmap.Pixels);
     }
 
-    /// <summary>Copies it into the pixels of a larger one, which is so wide.</summary>
+    /// <summary>Copies this image into the pixels of a larger one. <paramref name="wide"/> is the width of the larger one.</summary>
     public void CopyTo(byte[] larger, int wide, int x, int y)
     {
         int depth = Depth, row = Width * depth;
@@ -84,7 +84,7 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
             Pixels.AsSpan(i * row, row).CopyTo(larger.AsSpan(((y + i) * wide + x) * depth));
     }
 
-    /// <summary>Makes it ready for the graphics card, on any thread.</summary>
+    /// <summary>Returns the image with all its mipmaps. This can run on any thread.</summary>
     public Mipmaps WithSmaller()
     {
         int depth = Depth, count = 1 + BitOperations.Log2((uint)Math.Max(Width, Height));
@@ -97,23 +97,23 @@ sealed record Bitmap(int Width, int Height, byte[] Pixels)
     }
 }
 
-/// <summary>A picture, and behind it smaller ones, each half as large as the one before.</summary>
-/// <param name="First">Where the largest one begins.</param>
+/// <summary>An image and its mipmaps in one array, the largest first. Each is half as wide and high as the one before.</summary>
+/// <param name="First">Where the largest image begins in the array.</param>
 sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGray, int First = 0)
 {
-    /// <summary>Nothing but the size of a square picture, for a texture that is filled later.</summary>
+    /// <summary>Returns only the sizes of a square gray image, for a texture that is filled later.</summary>
     public static Mipmaps Gray(int size) => new(size, size, 1 + BitOperations.Log2((uint)size), [0], IsGray: true);
 
-    /// <summary>Without the largest one.</summary>
+    /// <summary>Returns the same mipmaps without the largest image.</summary>
     public Mipmaps Halved() => new(Width / 2, Height / 2, Count - 1, Pixels, IsGray, First + Width * Height * (IsGray ? 1 : 4));
 
-    /// <param name="isEmpty">Nothing is copied yet: see <see cref="Fill"/>.</param>
+    /// <param name="isEmpty">True to copy the pixels later, with <see cref="Fill"/>.</param>
     public unsafe uint Upload(int wrap, bool isEmpty = false)
     {
         uint texture;
         Gl.GenTextures(1, &texture);
         Gl.BindTexture(Gl.Texture2D, texture);
-        // Who does not say so first gets memory for the largest one alone, and then once more for all.
+        // Must be set first. Otherwise the driver reserves memory for the largest image alone, and then again for all of them.
         Gl.TexParameteri(Gl.Texture2D, Gl.LastLevel, Count - 1);
         fixed (byte* data = &Pixels[First])
             for (int level = 0, from = 0; level < Count; level++)
@@ -129,7 +129,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         return texture;
     }
 
-    /// <summary>Makes a part of a smaller picture from the larger one before it.</summary>
+    /// <summary>Calculates a rectangle of one mipmap from the next larger one.</summary>
     public void Shrink(int level, int left, int top, int right, int bottom)
     {
         int depth = IsGray ? 1 : 4, first = First;
@@ -147,8 +147,8 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
                 }
     }
 
-    /// <summary>Puts a picture into the largest one, from there into all smaller ones, and copies what has changed into their texture.</summary>
-    /// <param name="largest">Of those that the texture has: 1 if it was made without the largest.</param>
+    /// <summary>Adds an image to all mipmaps, and copies only the changed part to the texture.</summary>
+    /// <param name="largest">The first mipmap that the texture has: 1 if it was created without the largest image.</param>
     public void Put(Bitmap picture, int x, int y, uint texture, int largest)
     {
         picture.CopyTo(Pixels, Width, x, y);
@@ -164,7 +164,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         }
     }
 
-    /// <summary>Copies large pictures piece by piece into their texture; it can be drawn afterwards.</summary>
+    /// <summary>Copies the pixels to a texture in small pieces. The texture can be used when all of them are copied.</summary>
     public IEnumerable<bool> Fill(uint texture)
     {
         for (int level = 0, from = First; level < Count; level++)
@@ -181,7 +181,7 @@ sealed record Mipmaps(int Width, int Height, int Count, byte[] Pixels, bool IsGr
         }
     }
 
-    /// <param name="from">Where the picture of this level begins, which is so many pixels wide.</param>
+    /// <param name="from">Where this mipmap begins in the array. It is "wide" pixels wide.</param>
     unsafe void Copy(uint texture, int level, int x, int y, int width, int height, int from, int wide)
     {
         int depth = IsGray ? 1 : 4;

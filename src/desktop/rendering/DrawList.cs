@@ -1,4 +1,4 @@
-// All that one picture of the world is made of. The lists are filled anew for each frame and keep their room.
+// Everything that is needed to draw one frame of the world. The lists are reused, so that filling them in each frame does not allocate.
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 
@@ -16,45 +16,51 @@ sealed class DrawList
 
     public DaylightTable Day { get; set; } = null!;
 
-    /// <summary>Overrides the daylight's own where the game sets it.</summary>
+    /// <summary>The distances at which fog begins and thickens. They come from the daylight, unless the game sets others.</summary>
     public Vector3 FogReach { get; set; }
 
-    /// <summary>Colors of the air: away from the sun, and toward it.</summary>
+    /// <summary>Colors of the fog: away from the sun, and towards it.</summary>
     public (Vector3 Away, Vector3 Sunward) Fog { get; set; }
 
-    /// <summary>How much is left of all colors, and what lies over them.</summary>
+    /// <summary>Saturation of the whole frame, 0 for gray; and a color that lies over everything, as strong as its alpha.</summary>
     public float Saturation { get; set; }
     public Vector4 Veil { get; set; }
 
     public View View { get; set; }
     public Matrix4x4 ToShadow { get; set; }
 
-    /// <summary>The brightest shot or blast of the moment lights up what is near.</summary>
+    /// <summary>Position and color of the brightest shot or explosion at the moment, which lights up everything near it.</summary>
     public Vector3 Flash { get; set; }
     public Vector3 FlashLight { get; set; }
 
-    /// <summary>Changes whenever the shadows of what stands still must be drawn anew.</summary>
+    /// <summary>A number that changes when the shadows of objects that do not move must be drawn again.</summary>
     public int StillShadows { get; set; }
 
-    /// <summary>A texture; 0 until they are drawn.</summary>
+    /// <summary>The texture with the shadows, or 0 until they are drawn.</summary>
     public uint Shadows { get; set; }
 
-    /// <summary>A texture; 0 leaves the ground of the picture see-through.</summary>
+    /// <summary>The texture of the sky. With 0, the background stays transparent.</summary>
     public uint Sky { get; set; }
 
     public List<GpuMesh> World { get; } = [];
     public List<(GpuMesh Mesh, uint Atlas)> Paint { get; } = [];
     public ReadOnlySpan<DrawnModel> Models => CollectionsMarshal.AsSpan(_pool)[.._models];
 
-    /// <summary>Those among the models that lie in layers, and the holes that some of them are seen through.</summary>
+    /// <summary>Models with a fixed drawing order, and masks, through which some of them are visible.</summary>
     public List<(Engine.Renderer Thing, DrawnModel Model)> Layers { get; } = [];
     public List<(SpriteMask Mask, DrawnModel Model)> Masks { get; } = [];
 
     public SpriteVertex[] Sprites { get; } = new SpriteVertex[MostSprites * 6];
     public int SpriteVertices { get; set; }
 
-    /// <summary>Takes over the air of a daylight, too.</summary>
-    public void SetLight(DaylightTable day, uint sky) => (Day, Sky, FogReach, Fog) = (day, sky, day.FogReach, (day.Fog, day.FogToSun));
+    /// <summary>Sets the lighting, with its sky and fog.</summary>
+    public void SetLight(DaylightTable day, uint sky)
+    {
+        Day = day;
+        Sky = sky;
+        FogReach = day.FogReach;
+        Fog = (day.Fog, day.FogToSun);
+    }
 
     public void Clear()
     {
@@ -74,18 +80,23 @@ sealed class DrawList
             _pool.Add(new DrawnModel());
         var model = _pool[_models++];
         model.Mesh = model.Shadow = mesh;
-        (model.Base, model.Tint, model.Rim, model.RimRange, model.Skylight, model.Outline) = (Vector4.One, default, default, new(0, 1), 1, null);
-        (model.GrainOffset, model.IsInLayer) = (default, false);
+        model.Base = Vector4.One;
+        model.Tint = model.Rim = default;
+        model.RimRange = new(0, 1);
+        model.Skylight = 1;
+        model.GrainOffset = default;
+        model.IsInLayer = false;
+        model.Outline = null;
         return model;
     }
 }
 
-/// <summary>Something that moves: a figure with its bones, or a thing with one.</summary>
+/// <summary>A model that can move: a figure with its bones, or an object with a single one.</summary>
 sealed class DrawnModel
 {
     public GpuMesh Mesh { get; set; } = null!;
 
-    /// <summary>What throws its shadow: the mesh itself, a coarser one, or nothing.</summary>
+    /// <summary>The mesh that casts the shadow: the same one, a simpler one, or null for no shadow.</summary>
     public GpuMesh? Shadow { get; set; }
     public Matrix4x4[] Bones { get; } = new Matrix4x4[(int)Engine.Animation.Bone.Count];
     public int BoneCount { get; set; }
@@ -93,22 +104,22 @@ sealed class DrawnModel
     /// <summary>Multiplies all colors.</summary>
     public Vector4 Base { get; set; }
 
-    /// <summary>Colors turn to this one, as far as its strength says.</summary>
+    /// <summary>A color that is mixed into all others, as strong as its alpha.</summary>
     public Vector4 Tint { get; set; }
 
-    /// <summary>Light along the outline, for a body that is hit or chosen, and between which angles it grows.</summary>
+    /// <summary>Light at the edges of a figure that is hit or selected, and the range of angles in which it fades in.</summary>
     public Vector4 Rim { get; set; }
     public Vector2 RimRange { get; set; }
 
-    /// <summary>How many times the light of the sky falls on it.</summary>
+    /// <summary>Factor for the light from the sky.</summary>
     public float Skylight { get; set; } = 1;
 
-    /// <summary>How far the grain of its surface has moved.</summary>
+    /// <summary>Offset of the pattern on its surface.</summary>
     public Vector2 GrainOffset { get; set; }
 
-    /// <summary>It is drawn after the others, or is the hole of a mask.</summary>
+    /// <summary>Whether it has a fixed drawing order or is a mask. Such models are drawn after all others.</summary>
     public bool IsInLayer { get; set; }
 
-    /// <summary>A colored edge around it, if it has one.</summary>
+    /// <summary>The colored outline around the model, or null.</summary>
     public Outline? Outline { get; set; }
 }

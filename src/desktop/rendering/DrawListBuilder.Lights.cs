@@ -1,4 +1,4 @@
-// The lights that places have, each with its sky, which takes long to paint.
+// The lightings of places. Each has its own sky, which takes long to paint.
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 
@@ -6,7 +6,7 @@ namespace Korvel.Desktop;
 
 sealed partial class DrawListBuilder
 {
-    /// <summary>The light of things that are shown by themselves.</summary>
+    /// <summary>The lighting for objects that are shown alone, such as a weapon in the menu.</summary>
     const string Studio = "icons";
 
     sealed class Light(string name)
@@ -20,10 +20,10 @@ sealed partial class DrawListBuilder
     readonly Workshop _skies = new(0.5f);
     readonly Dictionary<string, Light> _lights = [];
 
-    /// <summary>The one that was seen last.</summary>
+    /// <summary>The sky that was drawn last.</summary>
     uint _sky;
 
-    /// <summary>The sky of a light is painted beside the running game; until it is there, the one before is seen.</summary>
+    /// <summary>Returns a lighting by its name. Its sky is painted on another thread; until it is ready, the previous one is used.</summary>
     (DaylightTable Day, uint Sky, string Air) LightOf(string name)
     {
         if (!_lights.TryGetValue(name, out var light))
@@ -44,18 +44,19 @@ sealed partial class DrawListBuilder
         if (_lights.ContainsValue(light))
             light.Sky = sky;
         else
-            Rlgl.UnloadTexture(sky);        // it was forgotten meanwhile
+            Rlgl.UnloadTexture(sky);        // the lighting was removed in the meantime
     }
 
     Light NewLight(string name, bool isPlain) => IsPatient ? new(name) { Sky = Sky.Paint(name, isPlain).WithSmaller().Upload(Rlgl.TEXTURE_WRAP_MIRROR_REPEAT) }
         : new(name) { Painting = _skies.Make(() => Sky.Paint(name, isPlain).WithSmaller()) };
 
-    /// <summary>A sky takes 11 MB of the graphics card. One that comes back is read from the disk.</summary>
+    /// <summary>Removes lightings that are not needed, because each sky takes 11 MB of graphics memory. They can be loaded from disk again.</summary>
     void ForgetLights(PlaceList list)
     {
+        string?[] needed = [Studio, list.Light?.Light, list.FormerLight?.Light, list.Biome?.Light, list.Biome?.Sky,
+            .. list.BakedLights, .. list.Places.Concat(list.UpcomingPlaces).Select(static place => place.Light)];
         foreach (var (name, light) in _lights)
-            if (name != Studio && name != list.Light?.Light && name != list.FormerLight?.Light && name != list.Biome?.Light && name != list.Biome?.Sky
-                && !list.BakedLights.Contains(name) && !list.Places.Concat(list.UpcomingPlaces).Any(place => place.Light == name))
+            if (!needed.Contains(name))
             {
                 if (light.Sky != 0)
                     Rlgl.UnloadTexture(light.Sky);

@@ -1,4 +1,4 @@
-// Reads the host's world into a draw list, once a frame. It only reads: what the game does not know, the window does not show.
+// Fills the draw list of each frame with everything that is visible in the world.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 using Renderer = Korvel.Engine.Renderer;
@@ -7,19 +7,19 @@ namespace Korvel.Desktop;
 
 sealed partial class DrawListBuilder : IDisposable
 {
-    /// <summary>The layer that all has that stands in the world, among those of <see cref="Camera.Layers"/>.</summary>
+    /// <summary>A bit of <see cref="Camera.Layers"/>: the camera shows the world. Without it, a camera shows only objects that are set apart for it.</summary>
     public const int World = 1;
 
-    /// <summary>How far ahead of the eye the middle of the shadowed ground lies at most, as a part of its radius.</summary>
+    /// <summary>The centre of the ground with shadows lies ahead of the camera, at most at this part of the ground's radius.</summary>
     const float ShadowsAhead = 0.92f;
 
-    /// <summary>The shadows of what stands still are drawn anew after the eye has moved that far, as a part of the radius.</summary>
+    /// <summary>The shadows of objects that do not move are drawn again when the centre has moved by this part of the radius.</summary>
     const float ShadowStep = 0.15f;
 
-    /// <summary>Metres. Whatever is nearer to the eye is drawn, since its shadow may be in the picture; nothing that moves is larger.</summary>
+    /// <summary>In metres. Everything nearer than Surroundings is drawn, because its shadow may be visible. No moving object is larger than Largest.</summary>
     const float Surroundings = 30, Largest = 12;
 
-    /// <summary>The first picture of all is seen as a whole, and comes out of this dark.</summary>
+    /// <summary>The color from which the first frame fades in.</summary>
     static readonly Vector3 Night = new(11 / 255f, 24 / 255f, 34 / 255f);
     const float DawnSeconds = 0.4f;
 
@@ -33,7 +33,7 @@ sealed partial class DrawListBuilder : IDisposable
     (Place? Place, string Light, float Radius, int Places) _shadowsOf;
     double? _dawn;
 
-    /// <summary>What another camera sees.</summary>
+    /// <summary>The draw list of all cameras except the main one.</summary>
     readonly DrawList _aside = new();
     int _backdropShadows = -2;
 
@@ -41,14 +41,14 @@ sealed partial class DrawListBuilder : IDisposable
 
     public DrawList DrawList { get; } = new();
 
-    /// <summary>Nothing comes later: for single pictures.</summary>
+    /// <summary>True to wait until everything is loaded, for single pictures. Otherwise, what is missing appears later.</summary>
     public bool IsPatient
     {
         get => _places.IsPatient;
         set => _models.IsPatient = _places.IsPatient = value;
     }
 
-    /// <summary>With fewer triangles, where no graphics card draws them. Changing it loads everything anew.</summary>
+    /// <summary>Whether everything has fewer triangles, for computers without a graphics card. Changing it loads all places again.</summary>
     public bool IsPlain
     {
         get => _places.IsPlain;
@@ -59,7 +59,7 @@ sealed partial class DrawListBuilder : IDisposable
         }
     }
 
-    /// <summary>What is made for later leaves the processors to it.</summary>
+    /// <summary>True during a fight, so that the work on other threads leaves the processors to it.</summary>
     public bool IsFight
     {
         set => _workshop.IsFight = _later.IsFight = _skies.IsFight = _models.IsFight = value;
@@ -74,7 +74,7 @@ sealed partial class DrawListBuilder : IDisposable
         _models.Dispose();
     }
 
-    /// <summary>False when there is no world to see, or nothing has been seen yet and something is missing.</summary>
+    /// <summary>Reads the world. Returns false if there is none, or if something is still missing before the first frame.</summary>
     public bool Read()
     {
         var drawList = DrawList;
@@ -94,19 +94,23 @@ sealed partial class DrawListBuilder : IDisposable
         return IsPatient || HasDawned(list, light);
     }
 
-    /// <summary>Whether the first picture is whole: what lies out of sight may still be missing.</summary>
+    /// <summary>Whether the world can be shown. The first frame must be complete, except for places that are further away; then it fades in.</summary>
     bool HasDawned(PlaceList list, string light)
     {
-        if (_dawn == null && (!_models.IsComplete || _lights[light].Sky == 0
-            || Nearest(list.Places, DrawList.View.Eye) is { } place && _places.Find(place, place.Light) == null))
-            return false;
+        if (_dawn == null)
+        {
+            if (!_models.IsComplete || _lights[light].Sky == 0)
+                return false;
+            if (Nearest(list.Places, DrawList.View.Eye) is { } place && _places.Find(place, place.Light) == null)
+                return false;
+        }
         float dark = 1 - (float)(Clock.UnscaledTime - (_dawn ??= Clock.UnscaledTime)) / DawnSeconds;
         if (dark > 0)
             DrawList.Veil = new(Night, dark);
         return true;
     }
 
-    /// <returns>The name of the light.</returns>
+    /// <returns>The name of the lighting.</returns>
     string ReadWorld(PlaceList list, Camera camera)
     {
         var drawList = DrawList;
@@ -127,7 +131,7 @@ sealed partial class DrawListBuilder : IDisposable
         return light;
     }
 
-    /// <summary>What burns and flies elsewhere is not seen here, and the air moves although the game may stand still.</summary>
+    /// <summary>Reads a place that hides all others, without the effects of the rest of the world. Dust in its air moves even if the game is paused.</summary>
     string ReadOnlySeen(Place place, Camera camera)
     {
         var (day, sky, air) = LightOf(place.Light);
@@ -140,10 +144,7 @@ sealed partial class DrawListBuilder : IDisposable
         return place.Light;
     }
 
-    /// <summary>
-    /// What another camera sees, right after <see cref="Read"/>: the same world, or, when it looks at a layer of its own,
-    /// only the things there in the light of a studio; or a place of its own.
-    /// </summary>
+    /// <summary>Reads what another camera sees: the world, a place of its own, or single objects. Must be called after <see cref="Read"/>.</summary>
     public DrawList ReadAside(Camera camera)
     {
         var (drawList, main) = (_aside, DrawList);
@@ -160,8 +161,11 @@ sealed partial class DrawListBuilder : IDisposable
         }
         else if ((camera.Layers & World) != 0 && main.World.Count > 0)
         {
-            (drawList.Day, drawList.Sky, drawList.FogReach, drawList.Fog) = (main.Day, main.Sky, main.FogReach, main.Fog);
-            (drawList.ToShadow, drawList.StillShadows, drawList.Shadows) = (main.ToShadow, main.StillShadows, main.Shadows);
+            drawList.SetLight(main.Day, main.Sky);
+            (drawList.FogReach, drawList.Fog) = (main.FogReach, main.Fog);
+            drawList.ToShadow = main.ToShadow;
+            drawList.StillShadows = main.StillShadows;
+            drawList.Shadows = main.Shadows;
             drawList.World.AddRange(main.World);
             drawList.Paint.AddRange(main.Paint);
         }
@@ -177,18 +181,19 @@ sealed partial class DrawListBuilder : IDisposable
 
     void ReadBiome(BiomeLight biome)
     {
-        const float shares = 3;                     // the air thickens evenly; so far on, 95 % is hidden
+        const float shares = 3;                     // fog thickens exponentially: after three times this distance it hides 95 %
         var fog = new Vector3(biome.Fog.R, biome.Fog.G, biome.Fog.B);
-        DrawList.Fog = (fog * fog, fog * fog);      // as the shader makes light of colors
+        DrawList.Fog = (fog * fog, fog * fog);      // squared, because the shader does the same with all colors
         DrawList.FogReach = new(biome.FogStart, MathF.Max(biome.FogEnd - biome.FogStart, 1) / shares, 1);
         if (biome.Sky.Length > 0)
             DrawList.Sky = LightOf(biome.Sky).Sky;
     }
 
-    /// <summary>False while a place is still to come.</summary>
+    /// <summary>Adds all visible places. Returns false if one of them is not ready yet.</summary>
     bool ReadPlaces(PlaceList list)
     {
-        var (places, onlySeen, isComplete) = (list.Places, list.OnlySeen, !_places.HasFormer);
+        var (places, onlySeen) = (list.Places, list.OnlySeen);
+        bool isComplete = !_places.HasFormer;
         for (int i = 0; i < places.Count; i++)
         {
             if (onlySeen != null && !ReferenceEquals(onlySeen, places[i]))
@@ -201,7 +206,7 @@ sealed partial class DrawListBuilder : IDisposable
             else
                 isComplete = false;
         }
-        // What is seen later is made later.
+        // What is needed later is loaded only when everything visible is complete.
         for (int i = 0; isComplete && i < places.Count; i++)
             foreach (string other in list.BakedLights)
             {
@@ -261,7 +266,7 @@ sealed partial class DrawListBuilder : IDisposable
                 continue;
             var at = renderer.Transform.Position;
             if (Vector3.DistanceSquared(at, drawList.View.Eye) > Surroundings * Surroundings && !GpuMesh.IsSeen(at - new Vector3(Largest), at + new Vector3(Largest), drawList.View.ToScreen))
-                continue;           // above all the map of the menu, which lies below every level
+                continue;           // mainly the map of the menu, which lies below every level
             DrawnModel model;
             if (renderer.Shape.Length > 0 || renderer.Parts != null)
             {
@@ -296,7 +301,7 @@ sealed partial class DrawListBuilder : IDisposable
         }
     }
 
-    /// <summary>Neither a hole nor what is seen through it throws a shadow.</summary>
+    /// <summary>Marks a model as a mask, or as one with a fixed drawing order. Masks and masked models have no shadow.</summary>
     static void PutIntoLayer(DrawList drawList, Renderer renderer, DrawnModel model)
     {
         model.IsInLayer = true;
@@ -335,8 +340,10 @@ sealed partial class DrawListBuilder : IDisposable
                 _sprites.Draw(effects[i]);
                 var light = _sprites.LightOf(effects[i]);
                 float seen = light.X / (1 + Vector3.DistanceSquared(effects[i].Position, DrawList.View.Eye) * 0.02f);
-                if (seen > brightest)
-                    (brightest, DrawList.Flash, DrawList.FlashLight) = (seen, effects[i].Position, light);
+                if (seen <= brightest)
+                    continue;
+                brightest = seen;
+                (DrawList.Flash, DrawList.FlashLight) = (effects[i].Position, light);
             }
         foreach (var trail in Host.Current.Store<ActiveList<Trail>>().All)
             for (int i = 1; i < trail.Count; i++)

@@ -1,5 +1,5 @@
-// Where a pixel has only one sample, edges are steps, and large ones where the picture is stretched afterwards. Several samples
-// would take the processor three times as long as the whole picture; this takes a tenth of it.
+// Smooths the edges of a frame that was drawn with one sample per pixel.
+// Without a graphics card, several samples would take 30 times as long as this.
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -7,11 +7,11 @@ namespace Korvel.Desktop;
 sealed unsafe class EdgeSmoother : IDisposable
 {
     readonly GpuProgram _program = new("smooth");
-    readonly uint _noVertices = Rlgl.LoadVertexArray();        // the shader knows where the corners are
+    readonly uint _noVertices = Rlgl.LoadVertexArray();        // empty, because the shader calculates the corners
     Target? _smooth;
 
-    /// <summary>Returns a copy with smooth edges; the next call draws over it.</summary>
-    /// <param name="picture">Has one sample a pixel.</param>
+    /// <summary>Returns a copy with smooth edges. It is valid until the next call.</summary>
+    /// <param name="picture">An image with one sample per pixel.</param>
     public Target Smooth(Target picture)
     {
         if (_smooth?.Size != picture.Size)
@@ -34,10 +34,7 @@ sealed unsafe class EdgeSmoother : IDisposable
         return _smooth;
     }
 
-    /// <summary>
-    /// Does it with the smallest picture: software compiles the shader once more for those whose sides are powers of two, as the sight of a
-    /// rifle is.
-    /// </summary>
+    /// <summary>Compiles the shader before a fight, with a tiny image. Without a graphics card, sizes that are powers of two need another version.</summary>
     public void Rehearse()
     {
         using var picture = new Target(new(8), 0);

@@ -1,6 +1,5 @@
-// The few OpenGL calls that raylib's own layer (Rlgl) lacks: multisampled targets, copies between targets, depth offsets
-// and meshes of more than 65,536 vertices. Raylib has loaded them for itself; its library exports each as a pointer named
-// glad_gl..., and the fields here take those over by name, anew for each window.
+// The OpenGL functions that raylib's own layer (Rlgl) lacks. Raylib has already loaded them, and exports
+// each as a pointer named glad_gl...; the fields here are filled with the pointers of the same name.
 using System.Runtime.InteropServices;
 using Raylib_cs;
 
@@ -17,11 +16,11 @@ static unsafe class Gl
     public const uint Texture2D = 0x0DE1, CompareMode = 0x884C, Rgba = 0x1908, Red = 0x1903, R8 = 0x8229, UnsignedByte = 0x1401, LastLevel = 0x813D;
     public const uint StencilTest = 0x0B90, StencilBit = 0x400, Always = 0x0207, Equal = 0x0202, NotEqual = 0x0205, Keep = 0x1E00, Replace = 0x1E01;
 
-    /// <summary>Compared with what has been drawn there.</summary>
+    /// <summary>Depth tests: draw only what is in front of, or only what is behind, the pixels that are already there.</summary>
     public const uint NotBehind = 0x0203, Behind = 0x0204;
     public const int CompareToTexture = 0x884E;
 
-#pragma warning disable CS0649 // the fields are filled by their names
+#pragma warning disable CS0649 // Load fills these fields
     public static delegate* unmanaged<uint, int, uint, void*, void> DrawElements;
     public static delegate* unmanaged<uint, void> Enable, Disable;
     public static delegate* unmanaged<float, float, void> PolygonOffset;
@@ -42,7 +41,7 @@ static unsafe class Gl
     public static delegate* unmanaged<byte, byte, byte, byte, void> ColorMask;
 #pragma warning restore CS0649
 
-    /// <summary>Finds the driver's functions; has to be called right after a window was opened.</summary>
+    /// <summary>Finds the functions of the driver. Must be called right after a window was opened.</summary>
     public static void Load()
     {
         nint library = NativeLibrary.Load("raylib", typeof(Raylib).Assembly, null);
@@ -50,7 +49,7 @@ static unsafe class Gl
             field.SetValue(null, *(nint*)NativeLibrary.GetExport(library, "glad_gl" + field.Name));
     }
 
-    /// <summary>What is drawn next lies flat over the picture, in the order of its calls, and brings colors that are multiplied by their alpha.</summary>
+    /// <summary>Prepares for drawing the interface: later calls cover earlier ones, whatever their depth. Colors must be multiplied by their alpha.</summary>
     public static void BeginFlat()
     {
         Rlgl.EnableColorBlend();
@@ -61,10 +60,10 @@ static unsafe class Gl
 
     public static void ClearStencil() => Clear(StencilBit);
 
-    /// <summary>Four bytes that the shader reads as 0 to 1.</summary>
+    /// <summary>Stands for four bytes, which the shader reads as numbers from 0 to 1.</summary>
     public const int Bytes = 0;
 
-    /// <summary>Says what the vertices of the bound buffer hold, field by field: so many floats, or Bytes.</summary>
+    /// <summary>Describes the vertices of the current buffer. Each field is a number of floats, or Bytes.</summary>
     public static void Attributes(params ReadOnlySpan<int> fields)
     {
         int size = 0, offset = 0;
@@ -82,7 +81,7 @@ static unsafe class Gl
         static int Size(int field) => Math.Max(field, 1) * sizeof(float);
     }
 
-    /// <summary>Copies one framebuffer into another, stretched when the sizes differ.</summary>
+    /// <summary>Copies one framebuffer to another, and scales the image if their sizes differ.</summary>
     public static void Copy(uint from, Vector2 fromSize, uint to, Vector2 toSize, uint what)
     {
         BindFramebuffer(ReadFramebuffer, from);
@@ -91,10 +90,10 @@ static unsafe class Gl
         BlitFramebuffer(0, 0, (int)fromSize.X, (int)fromSize.Y, 0, 0, (int)toSize.X, (int)toSize.Y, what, filter);
     }
 
-    /// <summary>What draws: the name of the graphics card, or of the software that stands in for one.</summary>
+    /// <summary>The name of the graphics card, or of the software that replaces it.</summary>
     public static string Renderer => Marshal.PtrToStringAnsi((nint)GetString(RendererName)) ?? "";
 
-    /// <summary>So many samples a pixel as are wanted, or one, where the driver has no more.</summary>
+    /// <summary>Returns the wanted number of samples per pixel, or 0 for a single one if the driver cannot do that.</summary>
     public static int SamplesOf(int wanted)
     {
         int most = 0;
@@ -102,17 +101,14 @@ static unsafe class Gl
         return wanted <= most ? wanted : 0;
     }
 
-    /// <summary>Software stands in for a graphics card.</summary>
+    /// <summary>Whether the processor does the drawing, because there is no graphics card.</summary>
     public static bool IsSoftware => Renderer.Contains("llvmpipe", StringComparison.Ordinal);
 }
 
-/// <summary>
-/// A framebuffer of its own: the window's multisampling does nothing on a virtual display. With several samples a pixel it
-/// must be copied to one without before it can be read.
-/// </summary>
+/// <summary>A framebuffer apart from the window. If it has several samples per pixel, copy it to one that has not before you read its pixels.</summary>
 sealed unsafe class Target : IDisposable
 {
-    readonly uint _color, _depth;       // the color is a texture where each pixel has one sample, otherwise a buffer
+    readonly uint _color, _depth;       // _color is a texture if each pixel has one sample, otherwise a renderbuffer
 
     public Target(Vector2 size, int samples)
     {
@@ -147,12 +143,12 @@ sealed unsafe class Target : IDisposable
 
     public uint Framebuffer { get; }
 
-    /// <summary>What has been drawn, for shaders; 0 with several samples a pixel.</summary>
+    /// <summary>What was drawn, as a texture for shaders; 0 if there are several samples per pixel.</summary>
     public uint Texture { get; }
 
     public Vector2 Size { get; }
 
-    /// <summary>The picture in it, top row first, four bytes a pixel.</summary>
+    /// <summary>Returns the pixels, four bytes each, beginning with the top row.</summary>
     public byte[] Read()
     {
         int width = (int)Size.X, height = (int)Size.Y, row = width * 4;

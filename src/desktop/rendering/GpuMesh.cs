@@ -1,20 +1,20 @@
-// A mesh in the memory of the graphics card. A place is one mesh, cut into cells: those out of sight are left out, the
-// others are drawn from near to far, so that most hidden pixels are never shaded.
+// A mesh in the memory of the graphics card. That of a place is divided into cells: those out of sight are
+// skipped, and the others are drawn from near to far, so that the graphics card can skip hidden pixels.
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-/// <summary>Triangles that stand above one square of ground.</summary>
-/// <param name="Seen">From everywhere, or only from near or far: then there is another cell for the same things.</param>
+/// <summary>The triangles above one square of ground.</summary>
+/// <param name="Seen">From where the cell is drawn. If it is only from near or only from far, another cell has the same objects for the other distance.</param>
 readonly record struct Cell(int First, int Count, Vector3 Low, Vector3 High, Vector3 Middle = default, SeenFrom Seen = SeenFrom.Everywhere);
 
 enum SeenFrom { Everywhere, Near, Far }
 
 sealed unsafe class GpuMesh : IDisposable
 {
-    /// <summary>From here on coarse shapes will do, where there are any.</summary>
+    /// <summary>Metres from the camera to the cells that are drawn in their simpler form, if they have one.</summary>
     const float NearDistance = 9;
 
     readonly uint _vertexArray;
@@ -26,17 +26,19 @@ sealed unsafe class GpuMesh : IDisposable
     readonly TriangleSieve? _sieve;
     readonly int[] _boneEnds;
 
-    /// <summary>All that a mesh needs before the graphics card takes it. It can be made on any thread.</summary>
-    /// <param name="Sieve">Leaves out what cannot be seen, where no graphics card does that.</param>
-    /// <param name="BoneEnds">Of a body: where the triangles of each bone end.</param>
+    /// <summary>Everything that can be prepared on any thread before a mesh is copied to the graphics card.</summary>
+    /// <param name="Sieve">Skips invisible triangles, where no graphics card does that.</param>
+    /// <param name="BoneEnds">For figures: where the triangles of each bone end.</param>
     public sealed record Parts(Mesh Mesh, Cell[] Cells, TriangleSieve? Sieve, int[] BoneEnds);
 
     public GpuMesh(Mesh mesh, params Cell[] cells) : this(OfPlace(mesh, cells)) { }
 
-    /// <param name="isEmpty">The graphics card has nothing of it yet: see <see cref="Fill"/>.</param>
+    /// <param name="isEmpty">True to copy the mesh to the graphics card later, with <see cref="Fill"/>.</param>
     public GpuMesh(Parts parts, bool isEmpty = false)
     {
-        (_cells, _sieve, _boneEnds) = (parts.Cells, parts.Sieve, parts.BoneEnds);
+        _cells = parts.Cells;
+        _sieve = parts.Sieve;
+        _boneEnds = parts.BoneEnds;
         (Triangles, _vertexCount) = (parts.Mesh.Indices.Length / 3, parts.Mesh.Vertices.Length);
         _distances = new float[_cells.Length];
         _seen = new int[_cells.Length];
@@ -48,8 +50,8 @@ sealed unsafe class GpuMesh : IDisposable
         }
     }
 
-    /// <summary>Takes the mesh over, cut into pieces of a frame each. New memory takes longer than copying, so that too is asked for piece by piece.</summary>
-    /// <param name="reserved">See <see cref="Reserve"/>; 0 if nothing was.</param>
+    /// <summary>Copies the mesh to the graphics card, one piece per frame. Reserving memory is a piece of its own, because it takes longer.</summary>
+    /// <param name="reserved">Memory from <see cref="Reserve"/>, or 0.</param>
     public IEnumerable<bool> Fill(Mesh mesh, uint reserved = 0)
     {
         Rlgl.EnableVertexArray(_vertexArray);
@@ -69,7 +71,7 @@ sealed unsafe class GpuMesh : IDisposable
             yield return true;
         }
         if (_sieve != null && _cells.Length > 0)
-            yield break;                // such a place is never drawn as a whole
+            yield break;                // a place that needs a sieve is never drawn as a whole
         _indices = NewIndices(mesh.Indices.Length, isChanging: false);
         yield return true;
         most = PieceWork.Piece / sizeof(uint);
@@ -80,12 +82,12 @@ sealed unsafe class GpuMesh : IDisposable
         }
     }
 
-    /// <summary>Memory for the vertices of the same mesh in another light.</summary>
+    /// <summary>Reserves memory for the vertices of the same mesh in another lighting.</summary>
     public uint Reserve() => NewVertices(_vertexCount);
 
     static uint NewVertices(int count) => Rlgl.LoadVertexBuffer(null, count * sizeof(Vertex), false);
 
-    /// <summary>The vertex array remembers which indices came last.</summary>
+    /// <summary>Creates a buffer for indices. The vertex array must be active then, because it remembers the buffer.</summary>
     uint NewIndices(int count, bool isChanging)
     {
         Rlgl.EnableVertexArray(_vertexArray);
@@ -108,11 +110,12 @@ sealed unsafe class GpuMesh : IDisposable
         Rlgl.DisableVertexArray();
     }
 
-    // Where near and far have triangles of their own, no graphics card helps: then what looks away is left out here.
+    // Only the places for computers without a graphics card have separate cells
+    // for near and far. They also need the sieve, which skips invisible triangles.
     public static Parts OfPlace(Mesh mesh, Cell[] cells) =>
         new(mesh, cells, cells is [{ Seen: not SeenFrom.Everywhere }, ..] ? new TriangleSieve(mesh) : null, []);
 
-    /// <summary>A figure or a thing, which moves. Each of its triangles belongs to one bone.</summary>
+    /// <summary>Prepares the mesh of a figure or an object. Its triangles are sorted by the bone that moves them.</summary>
     public static Parts OfBody(Mesh mesh)
     {
         int count = mesh.Indices.Length / 3;
@@ -123,12 +126,12 @@ sealed unsafe class GpuMesh : IDisposable
         return new(mesh, [], new TriangleSieve(mesh), ends);
     }
 
-    /// <summary>Takes other vertices for the same triangles.</summary>
+    /// <summary>Replaces the vertices, but keeps the triangles.</summary>
     public void Renew(Vertex[] vertices) => CopyVertices(vertices, 0);
 
     public int Triangles { get; }
 
-    /// <summary>Triangles that all meshes together were drawn with so far.</summary>
+    /// <summary>Number of triangles that were drawn since the start, for all meshes together.</summary>
     public static long Drawn { get; private set; }
 
     public void Draw()
@@ -140,8 +143,8 @@ sealed unsafe class GpuMesh : IDisposable
         Drawn += Triangles;
     }
 
-    /// <summary>Draws a body without what cannot be seen of it.</summary>
-    /// <param name="size">Of the picture, in pixels.</param>
+    /// <summary>Draws a figure without its invisible triangles.</summary>
+    /// <param name="size">Size of the framebuffer in pixels.</param>
     public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen, Vector2 size, ReadOnlySpan<Matrix4x4> bones)
     {
         _sieve!.Begin();
@@ -151,9 +154,9 @@ sealed unsafe class GpuMesh : IDisposable
         DrawKept();
     }
 
-    /// <param name="eye">Far away for the sun.</param>
-    /// <param name="size">Of the picture, in pixels.</param>
-    /// <param name="isCoarse">Draws what is near like what is far.</param>
+    /// <param name="eye">Position of the camera. For shadows, it is a point far away in the direction of the sun.</param>
+    /// <param name="size">Size of the framebuffer in pixels.</param>
+    /// <param name="isCoarse">True to draw everything in its simpler form, even close to the camera.</param>
     public void DrawSeen(Vector3 eye, in Matrix4x4 toScreen, Vector2 size, bool isCoarse = false)
     {
         int count = 0;
@@ -215,7 +218,7 @@ sealed unsafe class GpuMesh : IDisposable
             Rlgl.UnloadVertexBuffer(_keptIndices);
     }
 
-    /// <summary>Sorts a mesh's triangles by the square of ground above which they lie.</summary>
+    /// <summary>Divides a mesh into cells, one for each square of the ground.</summary>
     public static (Mesh Mesh, Cell[] Cells) Cut(Mesh mesh, float size)
     {
         var squares = new SortedDictionary<(int X, int Z), List<uint>>();
@@ -235,10 +238,9 @@ sealed unsafe class GpuMesh : IDisposable
     }
 
     /// <summary>
-    /// Joins two meshes of the same things, a fine and a coarse one. Things are not cut: each stands as a whole in the square of
-    /// its origin, so that nothing is missing where near and far meet.
+    /// Joins a detailed and a simple mesh of the same objects, cell by cell. Objects are never split, so nothing is missing between near and far.
     /// </summary>
-    /// <param name="nearOrigins">Of each triangle: where the thing stands that it belongs to.</param>
+    /// <param name="nearOrigins">For each triangle, the position of the object that it belongs to.</param>
     public static (Mesh Mesh, Cell[] Cells) Join(Mesh near, Vector3[] nearOrigins, Mesh far, Vector3[] farOrigins, float size)
     {
         var squares = new SortedDictionary<(int X, int Z, SeenFrom Seen), List<uint>>();
@@ -264,7 +266,7 @@ sealed unsafe class GpuMesh : IDisposable
         }
     }
 
-    /// <summary>Makes triangles the next cell of a sorted mesh.</summary>
+    /// <summary>Appends the triangles of one square to the sorted indices, and returns where they are.</summary>
     static Cell Take(List<uint> indices, Vertex[] vertices, List<uint> sorted)
     {
         var box = Box.Empty;
@@ -274,10 +276,9 @@ sealed unsafe class GpuMesh : IDisposable
         return new(sorted.Count - indices.Count, indices.Count, box.Min, box.Max);
     }
 
-    /// <summary>False when all corners of a cell lie beyond the same edge of the picture, or behind the eye.</summary>
     static bool IsSeen(in Cell cell, in Matrix4x4 toScreen) => IsSeen(cell.Low, cell.High, toScreen);
 
-    /// <summary>False when no corner of a box can be in the picture.</summary>
+    /// <summary>Whether a box may be visible. It is not if all its corners are outside the same edge of the screen, or behind the camera.</summary>
     public static bool IsSeen(Vector3 low, Vector3 high, in Matrix4x4 toScreen)
     {
         int left = 0, right = 0, below = 0, above = 0, behind = 0;

@@ -1,11 +1,11 @@
-// A pair of shaders of content/shaders, and its uniforms by name.
+// A shader program from content/shaders. Its uniforms are set by name.
 using Raylib_cs;
 
 namespace Korvel.Desktop;
 
 sealed unsafe class GpuProgram : IDisposable
 {
-    /// <summary>Several painters draw with the same: each of them would otherwise wait until it is compiled.</summary>
+    /// <summary>A program that several objects share, so that it is compiled only once.</summary>
     sealed class Compiled(Shader shader)
     {
         public readonly Shader Shader = shader;
@@ -18,7 +18,7 @@ sealed unsafe class GpuProgram : IDisposable
     readonly string _key;
     readonly Compiled _compiled;
 
-    /// <param name="defines">Words that the shaders ask for with #ifdef: one file serves several kinds of things.</param>
+    /// <param name="defines">Words that are defined in the shaders, which ask for them with #ifdef. So one file can be used in several ways.</param>
     public GpuProgram(string name, params string[] defines)
     {
         _key = string.Join(' ', [name, .. defines]);
@@ -31,7 +31,7 @@ sealed unsafe class GpuProgram : IDisposable
     {
         string head = "#version 330 core\n" + string.Concat(defines.Select(word => $"#define {word}\n"));
         var shader = Raylib.LoadShaderFromMemory(head + Source("vert"), head + Source("frag"));
-        if (shader.Id == Rlgl.GetShaderIdDefault())     // raylib replaces a broken shader by its own
+        if (shader.Id == Rlgl.GetShaderIdDefault())     // raylib replaces a shader with errors by its own
             throw new InvalidOperationException($"The shader \"{name}\" does not compile; see the log above");
         return shader;
 
@@ -50,7 +50,7 @@ sealed unsafe class GpuProgram : IDisposable
 
     public void Set(string name, ReadOnlySpan<Matrix4x4> matrices)
     {
-        // System.Numerics multiplies a row by a matrix, shaders multiply a matrix by a column.
+        // System.Numerics multiplies rows by matrices, but shaders multiply matrices by columns.
         var turned = stackalloc Matrix4x4[matrices.Length];
         for (int i = 0; i < matrices.Length; i++)
             turned[i] = Matrix4x4.Transpose(matrices[i]);

@@ -1,5 +1,5 @@
-// Flat things that lie in one plane, which depth cannot tell apart: each layer is drawn a hair's breadth nearer to the eye than the
-// one below it. What is masked is drawn only where the shape of a mask has marked the stencil before.
+// Draws flat objects that lie in the same plane, in their fixed order. Each is moved a little towards the camera,
+// so that it covers the one below. Masked objects are drawn only where a mask has marked the stencil buffer.
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -8,7 +8,7 @@ static unsafe class LayerPainter
 {
     const float Step = 4;
 
-    /// <param name="draw">Draws one of its models.</param>
+    /// <param name="draw">Draws a single model.</param>
     public static void Draw(DrawList drawList, Action<DrawnModel, DrawList> draw)
     {
         var things = drawList.Layers;
@@ -18,9 +18,17 @@ static unsafe class LayerPainter
             usual = things.Count;
         Gl.Enable(Gl.PolygonOffsetFill);
         for (int i = usual, height = 0; i < things.Count; i++)
-            Draw(i, height += i == usual || Compare(things[i - 1].Thing, things[i].Thing) != 0 ? 1 : 0);
+        {
+            if (i == usual || Compare(things[i - 1].Thing, things[i].Thing) != 0)
+                height++;
+            Draw(i, height);
+        }
         for (int i = usual - 1, depth = 0; i >= 0; i--)
-            Draw(i, -(depth += i == usual - 1 || Compare(things[i].Thing, things[i + 1].Thing) != 0 ? 1 : 0));
+        {
+            if (i == usual - 1 || Compare(things[i].Thing, things[i + 1].Thing) != 0)
+                depth++;
+            Draw(i, -depth);
+        }
         Gl.Disable(Gl.PolygonOffsetFill);
 
         void Draw(int i, int height)
@@ -36,7 +44,7 @@ static unsafe class LayerPainter
     static int Compare(Engine.Renderer one, Engine.Renderer other) => string.CompareOrdinal(one.SortingLayer, other.SortingLayer) is not 0 and var layers
         ? layers : one.SortingOrder.CompareTo(other.SortingOrder);
 
-    /// <summary>From here on only what lies in one of the thing's holes is drawn.</summary>
+    /// <summary>From now on, only pixels inside the masks of this object are drawn.</summary>
     static void MarkHoles(DrawList drawList, Engine.Renderer thing, Action<DrawnModel, DrawList> draw)
     {
         Gl.Enable(Gl.StencilTest);

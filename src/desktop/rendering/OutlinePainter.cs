@@ -1,19 +1,19 @@
-// Colored edges around chosen bodies. The body itself is marked in the stencil; then a thicker copy of it is drawn wherever
-// there is no mark, so that only its edge remains. What is hidden by walls is told apart by the depth.
+// Draws colored outlines around figures. First the figure is marked in the stencil buffer. Then
+// a thicker copy is drawn everywhere except on the marks, so that only its edge is visible.
 using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-/// <param name="isSieved">Leaves out what cannot be seen of the bodies, where no graphics card does it.</param>
+/// <param name="isSieved">True to skip invisible triangles, where no graphics card does that.</param>
 sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
 {
-    const float Thickness = 0.0008f;        // metres at one metre, for each unit of width
+    const float Thickness = 0.0008f;        // metres at a distance of one metre, for each unit of the outline's width
 
     readonly GpuProgram _program = new("outline");
     View _view;
     Vector2 _size;
 
-    /// <param name="size">Of the picture, in pixels.</param>
+    /// <param name="size">Size of the framebuffer in pixels.</param>
     public void Draw(DrawList drawList, Vector2 size)
     {
         (_view, _size) = (drawList.View, size);
@@ -36,7 +36,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
             End();
     }
 
-    /// <summary>Draws something in each state that an outline can need.</summary>
+    /// <summary>Draws a mesh in every way that an outline can need, so that all shaders are compiled before a fight.</summary>
     public void Rehearse(GpuMesh mesh)
     {
         Begin();
@@ -50,7 +50,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         End();
     }
 
-    /// <summary>A figure and what it holds share one outline, so none of them is painted over the other.</summary>
+    /// <summary>Draws one outline around all models that share it. So there is none between a figure and its weapon.</summary>
     void Draw(ReadOnlySpan<DrawnModel> models, Outline outline)
     {
         var mode = outline.Mode;
@@ -61,7 +61,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         DrawAll(models, outline, mode == HighlightMode.SilhouetteOnly ? 0 : outline.Width * Thickness);
     }
 
-    /// <summary>What is drawn then leaves marks in place of colors. With a silhouette only the visible part is marked, and the rest is painted over.</summary>
+    /// <summary>Prepares for marking the figure in the stencil buffer. For silhouettes only the visible part is marked; the rest is painted.</summary>
     static void Mark(HighlightMode mode)
     {
         Gl.ClearStencil();
@@ -71,7 +71,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
         Gl.ColorMask(0, 0, 0, 0);
     }
 
-    /// <summary>What is drawn then is seen where there is no mark.</summary>
+    /// <summary>Prepares for painting everywhere except on the marks.</summary>
     static void Paint(HighlightMode mode)
     {
         Gl.ColorMask(1, 1, 1, 1);
@@ -92,7 +92,7 @@ sealed unsafe class OutlinePainter(bool isSieved) : IDisposable
             if (ReferenceEquals(model.Outline, outline))
             {
                 _program.Set("bones", model.Bones.AsSpan(0, model.BoneCount));
-                // A thicker triangle covers more pixels than its corners tell, so none may fall between them.
+                // The sieve skips triangles that fall between two pixels. A thicker triangle may cover them, so a huge framebuffer size keeps it.
                 if (isSieved)
                     model.Mesh.DrawSeen(_view.Eye, _view.ToScreen, thickness > 0 ? _size * 1000 : _size, model.Bones);
                 else

@@ -1,5 +1,5 @@
-// Textures that further cameras draw into: the sight of a rifle, the model of an item. They are drawn before the screen, by
-// a painter of their own, since they are small. Some are drawn by nobody, but read from a file.
+// Images within the frame that other cameras draw, such as the view through a
+// rifle scope or the model of an item. Some are photos from a file instead.
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -8,13 +8,13 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
 {
     readonly record struct Drawn(uint Texture, uint Framebuffer);
 
-    /// <summary>What no camera draws into.</summary>
+    /// <summary>An empty image that no camera draws.</summary>
     public static readonly RenderTexture Nothing = new(8, 8);
 
     readonly Dictionary<RenderTexture, Drawn> _drawn = [];
     WorldPainter? _painter;
 
-    /// <summary>Returns the texture of a picture, 0 for one that no camera has drawn yet.</summary>
+    /// <summary>Returns the texture of an image, or 0 if no camera has drawn it yet.</summary>
     public uint TextureOf(RenderTexture picture)
     {
         if (picture.File.Length > 0 && !_drawn.ContainsKey(picture))
@@ -22,10 +22,10 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         return _drawn.GetValueOrDefault(picture).Texture;
     }
 
-    /// <summary>From now on its file is not read any more.</summary>
+    /// <summary>Uses an existing texture for an image, so that its file is not loaded.</summary>
     public void Keep(RenderTexture picture, Texture2D texture) => _drawn[picture] = new(texture.Id, 0);
 
-    /// <summary>Reads the picture of a file on another thread, upside down as cameras leave theirs.</summary>
+    /// <summary>Loads an image file on another thread. It is turned upside down, because the images of cameras are, too.</summary>
     public static Task<Raylib_cs.Image> Begin(RenderTexture picture)
     {
         byte[] file = Resources.Content.Read(picture.File);
@@ -45,8 +45,8 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         return texture;
     }
 
-    /// <param name="scale">Of the world around the sight of a rifle; the processor has no time to draw what is seen in it more finely.</param>
-    /// <param name="screen">Draws the world afterwards, with the same shadows.</param>
+    /// <param name="scale">Resolution of the main world. Without a graphics card, the view through a rifle scope gets the same.</param>
+    /// <param name="screen">Draws the main world afterwards. It can use the same shadows.</param>
     public void Draw(float scale, WorldPainter screen)
     {
         foreach (var camera in Host.Current.Store<CameraDirector>().Cameras)
@@ -64,17 +64,17 @@ sealed unsafe class RenderTextures(DrawListBuilder world) : IDisposable
         }
     }
 
-    /// <summary>Has to be called when the quality has changed: a sight shows the world as it is seen beside it.</summary>
+    /// <summary>Must be called when the quality has changed, so that the view through a scope looks like the world around it.</summary>
     public void Renew()
     {
         if (_painter == null)
             return;
         var former = _painter;
         _painter = NewPainter();
-        former.Dispose();           // only now, since both have some shaders alike
+        former.Dispose();           // disposed only now, so that shaders that both use are not compiled again
     }
 
-    /// <summary>The same for the other cameras' painter; from then on <see cref="Nothing"/> can be shown.</summary>
+    /// <summary>Draws what the other cameras may need in a fight, so that shaders are compiled before. Also creates <see cref="Nothing"/>.</summary>
     public void Rehearse()
     {
         if (!_drawn.ContainsKey(Nothing))

@@ -1,4 +1,4 @@
-// The sky is a painting on a dome around the eye.
+// The sky is an image on a dome around the camera.
 using Korvel.Engine.Shapes;
 using Raylib_cs;
 
@@ -6,7 +6,7 @@ namespace Korvel.Desktop;
 
 static class Sky
 {
-    /// <summary>Makes the sky, from a little below the horizon to the zenith. The painting covers a quarter turn and is mirrored.</summary>
+    /// <summary>Creates the dome, from just below the horizon to the top. The image covers a quarter of it and is mirrored for the rest.</summary>
     public static Mesh Dome()
     {
         const int around = 48, up = 14;
@@ -29,7 +29,7 @@ static class Sky
         return new([.. vertices], [.. indices]);
     }
 
-    /// <param name="isPlain">A coarse picture of the world needs no finer sky.</param>
+    /// <param name="isPlain">True for half the resolution. That is enough where the world is also drawn with less detail.</param>
     public static Bitmap Paint(string light, bool isPlain)
     {
         var day = new DaylightTable(light);
@@ -37,11 +37,12 @@ static class Sky
             Bitmap.Read, () => Paint(day, isPlain ? new(1024, 512) : new(2048, 1024)), Bitmap.Write);
     }
 
-    /// <summary>A quarter turn of the sky, which is mirrored around the eye: colors by height, and long flat clouds.</summary>
+    /// <summary>Paints a quarter of the sky, with colors that change with the height and long flat clouds.</summary>
     static Bitmap Paint(DaylightTable day, Vector2 size)
     {
         var colors = Enumerable.Range(0, 4).Select(i => Palette.Find(day.Sky.Text(i))).ToArray();
-        var (lit, shade, amount) = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)), day.Clouds.Number(2));
+        var (lit, shade) = (Palette.Find(day.Clouds.Text(0)), Palette.Find(day.Clouds.Text(1)));
+        float amount = day.Clouds.Number(2);
         return Bitmap.Paint((int)size.X, (int)size.Y, (x, y) =>
         {
             float around = ((x + 0.5f) / size.X - 0.5f) * MathF.PI / 2;
@@ -55,12 +56,12 @@ static class Sky
             float across = around * 3.2f + 20, up = 7.5f * MathF.Pow(height, 0.75f);
             float density = Density(across, up), edge = 0.72f - 0.22f * amount;
             float cover = Noise.Step(edge, edge + 0.07f, density) * Noise.Step(0.03f, 0.12f, height) * Noise.Step(1, 0.45f, height);
-            // Light comes from the upper left, so what is denser than its neighbour there is lit. Five steps look painted.
+            // Light comes from the top left, so cloud that is denser than its neighbour there is lit. Rounding to five steps looks like paint.
             float light = Math.Clamp(0.45f + 6 * (density - Density(across - 0.10f, up + 0.12f)), 0, 1);
             light = 0.6f * MathF.Round(light * 5) / 5 + 0.4f * light;
             var cloud = Vector3.Lerp(Vector3.Lerp(shade, lit, light), sky, 0.18f + 0.5f * Noise.Step(0.30f, 0, height));
             sky = Vector3.Lerp(sky, cloud, 0.92f * cover);
-            return new(sky + new Vector3((Noise.Hash(x, y, 3) - 0.5f) / 255), 1);     // a little noise hides the steps of 8 bits
+            return new(sky + new Vector3((Noise.Hash(x, y, 3) - 0.5f) / 255), 1);     // a little noise hides the steps between colors of 8 bits
         });
 
         static float Density(float across, float up)

@@ -1,7 +1,5 @@
-// Muzzle flashes, tracers, hits, dust, snow: soft sprites that face the camera. content/effects.txt says which sprites an
-// effect is made of and how they move. A sprite is not remembered between frames: where it is follows from the effect's age
-// and from a number that stands for its luck. One draw call takes them all, because fire only adds light and smoke covers
-// what is behind it.
+// Draws muzzle flashes, tracers, dust and snow as soft images (sprites) that face the camera. content/effects.txt defines the sprites of each
+// effect. Nothing is stored between frames: where a sprite is follows from the age of the effect and from random numbers that stay the same.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 using Recipe = Korvel.Engine.SpriteRecipe;
@@ -22,7 +20,7 @@ sealed class SpriteWriter
         (Bone.LeftArm, Bone.LeftHand), (Bone.RightArm, Bone.RightHand), (Bone.LeftThigh, Bone.LeftFoot), (Bone.RightThigh, Bone.RightFoot),
     ];
 
-    /// <summary>Random numbers that are the same in every frame of an effect.</summary>
+    /// <summary>Random numbers for one sprite. They are the same in every frame.</summary>
     struct ParticleRandom(int effect, int line, int sprite)
     {
         uint _state = (uint)(effect * 747796405 + line * 277803737 + sprite * 668265263 + 12345);
@@ -39,7 +37,7 @@ sealed class SpriteWriter
 
     public void Begin(DrawList drawList) => _drawList = drawList;
 
-    /// <summary>What a shot or a blast lights up at the moment: black, unless it has just begun.</summary>
+    /// <summary>Returns the color in which an effect lights up its surroundings. It is black, except for a moment after a shot or an explosion.</summary>
     public Vector3 LightOf(RunningEffect effect)
     {
         if (!_lights.TryGetValue(effect.Name, out var light))
@@ -72,16 +70,14 @@ sealed class SpriteWriter
         }
     }
 
-    /// <summary>Somewhere between two joints, a little outside the bone.</summary>
+    /// <summary>Returns a random point near the bones of a figure.</summary>
     static Vector3 PointOn(FigureBody body, ParticleRandom random)
     {
         var (from, to) = Limbs[(int)(random.Next() * Limbs.Length)];
         return Vector3.Lerp(body[from].Position, body[to].Position, random.Next()) + (random.Anywhere() - new Vector3(0.5f)) * 0.24f;
     }
 
-    /// <summary>
-    /// What floats in the air everywhere: the sprites fill a box without end, of which the part around the eye is drawn.
-    /// </summary>
+    /// <summary>Draws dust or snow that floats everywhere. The same sprites are repeated in all directions, and only those around the camera are drawn.</summary>
     public void DrawAir(string name, double time)
     {
         var recipes = Find(name);
@@ -99,7 +95,7 @@ sealed class SpriteWriter
                     + 0.15f * new Vector3(MathF.Sin(x + i), MathF.Sin(y + i * 2), MathF.Cos(z + i));
                 point = Wrap(point - center, recipe.Within) + center;
                 float size = 1 - recipe.Vary * random.Next();
-                // What is right before the eye would be a large spot.
+                // Sprites close to the camera fade out, because they would be large spots.
                 float strength = Noise.Step(1.5f, 4.5f, Vector3.Distance(point, _drawList.View.Eye));
                 Add(recipe.Shape, point, _drawList.View.Right * size * recipe.Size.X / 2, _drawList.View.Up * size * recipe.Size.Y / 2,
                     recipe.Ink with { W = recipe.Ink.W * strength });
@@ -117,7 +113,7 @@ sealed class SpriteWriter
         float size = 1 - recipe.Vary * random.Next(), way = recipe.Ahead + recipe.Fly * age, length = recipe.Size.Y;
         if (recipe.Fly > 0 && recipe.Along > 0)
         {
-            // A tracer leaves the muzzle and goes out where the shot has hit: nothing of it lies behind the one or the other.
+            // A tracer begins at the muzzle and ends where the shot has hit. What lies outside is cut off.
             float back = MathF.Max(way - length / 2, 0), front = MathF.Min(way + length / 2, effect.Reach);
             if (front <= back)
                 return;
@@ -129,7 +125,7 @@ sealed class SpriteWriter
         var along = ahead * recipe.Along + recipe.Lean;
         if (recipe.Fling > 0)
         {
-            // Flung sprites leave fast and are slowed by the air.
+            // These sprites start fast and are slowed down by the air.
             along = (random.Anywhere() - new Vector3(0.5f, 0.25f, 0.5f)).Normalized();
             point += along * (recipe.Fling * size * (1 - (1 - part) * (1 - part)));
             along -= Vector3.UnitY * recipe.Fall * age * 2;
@@ -150,19 +146,29 @@ sealed class SpriteWriter
             right = Vector3.Normalize(Vector3.Cross(up, point - _drawList.View.Eye));
         }
         size *= 1 + (recipe.Grow - 1) * part;
-        // Flashes are there at once and go out; what floats comes and goes.
+        // Flashes are bright at once and fade out. Effects that repeat fade in and out.
         float strength = recipe.Stays ? 1 : calm ? MathF.Min(1, 4 * MathF.Min(part, 1 - part)) : 1 - part * part;
-        // What comes close to the eye would fill the picture: smoke on the way, dust of a wall that is hit, shots that fly past. From above, all smoke comes.
-        var (gone, whole) = recipe.Fly > 0 && Vector3.Dot(ahead, _drawList.View.Eye - at) > 0 ? (0.8f, 5)
-            : recipe.Shape == SpriteShape.Smoke ? (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f))
-            : recipe.Shape == SpriteShape.Dust && !recipe.IsFlat ? (2, 4) : (0, 0);     // behind a player who hides: his cover is further away
+        var (gone, whole) = FadeOf(recipe, isApproaching: recipe.Fly > 0 && Vector3.Dot(ahead, _drawList.View.Eye - at) > 0);
         if (whole > 0)
             strength *= Noise.Step(gone, whole, Vector3.Distance(point, _drawList.View.Eye));
         Add(recipe.Shape, point, right * size * recipe.Size.X / 2, up * size * length / 2, recipe.Ink with { W = recipe.Ink.W * strength });
     }
 
-    /// <summary>A strip between two points.</summary>
-    /// <param name="covers">It has to be seen before a bright wall, too; otherwise it only adds light.</param>
+    /// <summary>Returns the distances from the camera at which a sprite is invisible and fully visible: it must not cover the screen. 0 if it never fades.</summary>
+    (float Gone, float Whole) FadeOf(Recipe recipe, bool isApproaching)
+    {
+        if (isApproaching)
+            return (0.8f, 5);
+        return recipe.Shape switch
+        {
+            SpriteShape.Smoke => (0.8f, 2 + 10 * MathF.Max(0, -_drawList.View.Ahead.Y - 0.3f)),     // further when the camera looks down
+            SpriteShape.Dust when !recipe.IsFlat => (2, 4),
+            _ => (0, 0),
+        };
+    }
+
+    /// <summary>Draws a line between two points. Its flat side always faces the camera.</summary>
+    /// <param name="covers">True if the line must be visible in front of a bright wall. Otherwise it only adds light.</param>
     public void Line(Vector3 from, Vector3 to, float width, Vector4 ink, bool covers = false)
     {
         var along = to - from;
@@ -172,7 +178,7 @@ sealed class SpriteWriter
         Add(SpriteShape.Streak, (from + to) / 2, right * width / 2, along * 0.55f, ink, covers);
     }
 
-    /// <summary>Light between two edges; it lies in the world instead of facing the camera.</summary>
+    /// <summary>Draws a strip of light between two edges. It does not turn towards the camera.</summary>
     public void Band(Vector3 left, Vector3 right, Vector3 nextLeft, Vector3 nextRight, Vector4 ink)
     {
         var (from, to) = ((left + right) / 2, (nextLeft + nextRight) / 2);

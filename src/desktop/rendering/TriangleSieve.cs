@@ -1,21 +1,20 @@
-// Picks the triangles that can be seen: they face the eye, lie in the picture and cover the middle of a pixel. A graphics card
-// does that by itself; without one each triangle costs more than this whole sieve, and most of them fail. The picture stays
-// the same, pixel by pixel.
+// Skips triangles that face away from the camera, are outside the screen or fall between two pixels. A graphics card
+// does this by itself. Without one, this test is faster than drawing such a triangle, and the result is the same.
 using System.Runtime.Intrinsics;
 
 namespace Korvel.Desktop;
 
 sealed class TriangleSieve
 {
-    /// <summary>Pixels. Corners are moved to a fine grid before they are drawn, so a near miss may be a hit.</summary>
+    /// <summary>In pixels. Corners are rounded to this grid before drawing, so a triangle that just misses a pixel may still cover it.</summary>
     const float Grid = 1 / 64f;
 
     readonly uint[] _indices, _kept;
 
-    /// <summary>The planes of the triangles: normal, and distance from the origin along it.</summary>
+    /// <summary>The plane of each triangle: the direction that it faces, and its distance from the origin.</summary>
     readonly float[] _x, _y, _z, _distance;
 
-    /// <summary>The corners: x, y and z of the first, then of the second and third.</summary>
+    /// <summary>The corners of each triangle: x, y and z of the first, then of the second and third.</summary>
     readonly float[][] _corners = new float[9][];
     int _count;
 
@@ -23,7 +22,8 @@ sealed class TriangleSieve
     {
         int triangles = mesh.Indices.Length / 3, room = triangles + Vector256<float>.Count;
         (_indices, _kept) = (mesh.Indices, new uint[mesh.Indices.Length]);
-        (_x, _y, _z, _distance) = (new float[room], new float[room], new float[room], new float[room]);
+        (_x, _y) = (new float[room], new float[room]);
+        (_z, _distance) = (new float[room], new float[room]);
         for (int i = 0; i < _corners.Length; i++)
             _corners[i] = new float[room];
         for (int i = 0; i < triangles; i++)
@@ -35,22 +35,31 @@ sealed class TriangleSieve
             if (Vector3.Dot(normal, a.Normal + b.Normal + c.Normal) < 0)
                 normal = -normal;
             normal = normal.Normalized();
-            (_x[i], _y[i], _z[i], _distance[i]) = (normal.X, normal.Y, normal.Z, Vector3.Dot(normal, a.Position));
-            (_corners[0][i], _corners[1][i], _corners[2][i]) = (a.Position.X, a.Position.Y, a.Position.Z);
-            (_corners[3][i], _corners[4][i], _corners[5][i]) = (b.Position.X, b.Position.Y, b.Position.Z);
-            (_corners[6][i], _corners[7][i], _corners[8][i]) = (c.Position.X, c.Position.Y, c.Position.Z);
+            _x[i] = normal.X;
+            _y[i] = normal.Y;
+            _z[i] = normal.Z;
+            _distance[i] = Vector3.Dot(normal, a.Position);
+            SetCorner(i, 0, a.Position);
+            SetCorner(i, 1, b.Position);
+            SetCorner(i, 2, c.Position);
         }
     }
 
-    /// <summary>Three numbers of vertices for each triangle.</summary>
+    void SetCorner(int triangle, int corner, Vector3 position)
+    {
+        for (int axis = 0; axis < 3; axis++)
+            _corners[corner * 3 + axis][triangle] = position[axis];
+    }
+
+    /// <summary>The vertices of all triangles that were not skipped, three for each.</summary>
     public ReadOnlySpan<uint> Kept => _kept.AsSpan(0, _count);
 
     public void Begin() => _count = 0;
 
-    /// <param name="first">Of the mesh's indices, as <paramref name="count"/>.</param>
-    /// <param name="eye">In the frame of these triangles.</param>
-    /// <param name="toScreen">From their frame.</param>
-    /// <param name="size">Of the picture, in pixels.</param>
+    /// <param name="first">The first index of the mesh to test.</param>
+    /// <param name="eye">Position of the camera, relative to the mesh.</param>
+    /// <param name="toScreen">Converts positions relative to the mesh into positions on the screen.</param>
+    /// <param name="size">Size of the framebuffer in pixels.</param>
     public void Add(int first, int count, Vector3 eye, in Matrix4x4 toScreen, Vector2 size)
     {
         var (x, y, z) = (Vector256.Create(eye.X), Vector256.Create(eye.Y), Vector256.Create(eye.Z));
@@ -74,7 +83,7 @@ sealed class TriangleSieve
         }
     }
 
-    /// <summary>Returns a bit for each of eight triangles that lies beyond one edge of the picture, or between the middles of pixels.</summary>
+    /// <summary>Tests eight triangles at once. Returns a bit for each that is outside the screen or does not cover the middle of any pixel.</summary>
     uint Missed(int at, in Matrix4x4 toScreen, Vector2 size)
     {
         var (ax, ay, aw) = Project(0, toScreen);
@@ -87,7 +96,7 @@ sealed class TriangleSieve
             | Vector256.LessThan(Vector256.Max(ay + aw, Vector256.Max(by + bw, cy + cw)), Vector256<float>.Zero)
             | Vector256.LessThan(Vector256.Max(aw - ay, Vector256.Max(bw - by, cw - cy)), Vector256<float>.Zero);
 
-        // Only what lies wholly ahead can be found among the pixels.
+        // Only triangles that are completely in front of the camera have valid positions on the screen.
         var ahead = Vector256.GreaterThan(Vector256.Min(aw, Vector256.Min(bw, cw)), Vector256.Create(0.01f));
         var between = ahead & (IsBetween(ax / aw, bx / bw, cx / cw, size.X) | IsBetween(ay / aw, by / bw, cy / cw, size.Y));
         return (beyond | between).ExtractMostSignificantBits();
@@ -100,7 +109,7 @@ sealed class TriangleSieve
                 x * m.M14 + y * m.M24 + z * m.M34 + Vector256.Create(m.M44));
         }
 
-        // The middle of pixel n lies at n + 0.5.
+        // Whether triangles lie between the centres of two neighbouring pixels, which are at n + 0.5.
         static Vector256<float> IsBetween(Vector256<float> a, Vector256<float> b, Vector256<float> c, float size)
         {
             var middle = Vector256.Create(size / 2 - 0.5f);

@@ -1,13 +1,13 @@
-// Where a picture is taken from, and what the sun sees of it. The world is left-handed; OpenGL counts depth from -1 to 1.
+// Position and direction of a camera. ToScreen converts positions in the world into positions on the screen.
 
 namespace Korvel.Desktop;
 
 readonly struct View
 {
-    // System.Numerics makes depths from 0 to 1.
+    // System.Numerics returns depths from 0 to 1, but OpenGL needs -1 to 1.
     static readonly Matrix4x4 ToOpenGlDepth = new(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 2, 0, 0, 0, -1, 1);
 
-    /// <param name="half">Half of what is seen at one unit ahead.</param>
+    /// <param name="half">Half the width and height that the camera sees at a distance of 1.</param>
     public View(Vector3 eye, Quaternion turn, Vector2 half, float near, float far, bool isOrthographic = false)
     {
         Eye = eye;
@@ -29,7 +29,7 @@ readonly struct View
     public Vector3 Ahead { get; }
     public Matrix4x4 ToScreen { get; }
 
-    /// <summary>What the sun sees of a ball around a point: the view that the shadow map is drawn with.</summary>
+    /// <summary>Returns the matrix for drawing shadows: what the sun sees of the ground around a point.</summary>
     public static Matrix4x4 Sunward(Vector3 sun, Vector3 middle, float radius) =>
         Matrix4x4.CreateLookAtLeftHanded(middle + sun * 60, middle, Vector3.UnitY)
         * Matrix4x4.CreateOrthographicLeftHanded(2 * radius, 2 * radius, 1, 120) * ToOpenGlDepth;

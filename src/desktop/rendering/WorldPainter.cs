@@ -1,14 +1,12 @@
-// Draws a frame: shadow map, figures, world, sky, then what is see-through. Where a pixel has one sample only,
-// edges are smoothed at the end; there are no other passes over the whole picture.
+// Draws the world: shadows, figures, places, sky, and finally everything transparent.
 //
-// Surprises: the window's own multisampling does nothing on a virtual display, so everything is drawn into a multisampled
-// framebuffer and copied. The shadow depth of what stands still is drawn once and copied each frame before the figures are
-// added, which is four times as fast.
+// The window's own multisampling does not work on virtual displays, so the frame is drawn to a framebuffer
+// and then copied. Shadows of objects that do not move are kept between frames, which is four times as fast.
 using Raylib_cs;
 
 namespace Korvel.Desktop;
 
-/// <summary>What a frame may cost.</summary>
+/// <summary>A level of graphics quality. Simple stands for shaders with less detail, Scale for the resolution.</summary>
 sealed record Quality(string Name, int Samples, bool Simple, int ShadowSize, float Scale)
 {
     public static readonly Quality[] Levels =
@@ -40,7 +38,7 @@ sealed unsafe class WorldPainter : IDisposable
         Scale = quality.Scale;
         _outlines = new(quality.Simple);
         _smoother = quality.Samples == 0 ? new() : null;
-        if (quality.Simple)         // two sizes of a picture mixed cost a processor twice as much, and are hardly told from one
+        if (quality.Simple)         // mixing two mipmaps takes a processor twice as long, and hardly looks better
             foreach (uint texture in new[] { _detail, _sprites })
                 Rlgl.TextureParameters(texture, Rlgl.TEXTURE_MIN_FILTER, Rlgl.TEXTURE_FILTER_LINEAR_MIP_NEAREST);
         _shadowSize = new(quality.ShadowSize);
@@ -61,13 +59,13 @@ sealed unsafe class WorldPainter : IDisposable
         Gl.Attributes(3, 2, Gl.Bytes);
     }
 
-    /// <summary>Width and height of the drawn world, as parts of the picture's.</summary>
+    /// <summary>Resolution of the world, as a part of the screen's width and height.</summary>
     public float Scale { get; set; }
 
-    /// <summary>Called after each step of a frame, to measure what it costs.</summary>
+    /// <summary>Called after each step of a frame, to measure how long it takes.</summary>
     public Action<string>? AfterStep { get; set; }
 
-    /// <param name="destination">The framebuffer that gets the picture; 0 is the window.</param>
+    /// <param name="destination">The framebuffer to draw to; 0 is the window.</param>
     public void Draw(DrawList drawList, uint destination, Vector2 size)
     {
         var drawnSize = DrawnSize(size);
@@ -107,7 +105,7 @@ sealed unsafe class WorldPainter : IDisposable
         AfterStep?.Invoke("edges");
     }
 
-    /// <summary>Shows the last picture once more; false when there is none of that size.</summary>
+    /// <summary>Shows the last frame again. Returns false if there is none of this size.</summary>
     public bool Repeat(uint destination, Vector2 size)
     {
         if (_picture?.Size != DrawnSize(size))
@@ -118,7 +116,7 @@ sealed unsafe class WorldPainter : IDisposable
         return true;
     }
 
-    /// <summary>Draws what may be missing in the pictures until now; the next one covers it.</summary>
+    /// <summary>Draws what may first be needed in a fight, so that all shaders are compiled before. The next frame covers it.</summary>
     public void Rehearse()
     {
         if (_target == null)
@@ -154,10 +152,10 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.TextureParameters(depth, Rlgl.TEXTURE_MIN_FILTER, Rlgl.TEXTURE_FILTER_LINEAR);
         Rlgl.TextureParameters(depth, Rlgl.TEXTURE_MAG_FILTER, Rlgl.TEXTURE_FILTER_LINEAR);
         Gl.BindTexture(Gl.Texture2D, depth);
-        Gl.TexParameteri(Gl.Texture2D, Gl.CompareMode, Gl.CompareToTexture);    // a read is then the mean of four comparisons
+        Gl.TexParameteri(Gl.Texture2D, Gl.CompareMode, Gl.CompareToTexture);    // reading the texture then returns the average of four comparisons, for soft shadows
         uint framebuffer = Rlgl.LoadFramebuffer();
         Rlgl.FramebufferAttach(framebuffer, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
-        // OpenGL 3.3 refuses a framebuffer without colors unless it is told that there are none; many drivers do not mind.
+        // OpenGL 3.3 has to be told that this framebuffer has no colors, even though many drivers do not mind.
         Gl.BindFramebuffer(Gl.Framebuffer, framebuffer);
         Gl.DrawBuffer(Gl.NoBuffer);
         Gl.ReadBuffer(Gl.NoBuffer);
@@ -181,7 +179,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.ClearScreenBuffers();
     }
 
-    /// <summary>Has to be called only where others want to draw with the same shadows before.</summary>
+    /// <summary>Draws the shadows. Draw calls this itself, unless it was called before, for another camera that needs the same shadows.</summary>
     public void DrawShadows(DrawList drawList)
     {
         drawList.Shadows = _shadowDepth;
@@ -215,7 +213,7 @@ sealed unsafe class WorldPainter : IDisposable
         }
         Gl.Disable(Gl.PolygonOffsetFill);
 
-        // What lies outside the map reads its rim, so the rim stays empty: everything out there is in the sun.
+        // Positions outside the map read its outermost pixels. These stay empty, so that everything out there is in the sun.
         void LeaveRim() => Rlgl.Viewport(1, 1, (int)_shadowSize.X - 2, (int)_shadowSize.Y - 2);
     }
 
@@ -262,7 +260,7 @@ sealed unsafe class WorldPainter : IDisposable
         Rlgl.EnableBackfaceCulling();
     }
 
-    /// <summary>Lettering and stains lie a hair's breadth above walls and ground.</summary>
+    /// <summary>Draws words, stripes and stains a little in front of the walls and the ground that they are painted on.</summary>
     void DrawPaint(DrawList drawList)
     {
         Rlgl.SetBlendMode(BlendMode.Alpha);

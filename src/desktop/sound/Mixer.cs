@@ -1,30 +1,29 @@
-// Mixes everything that sounds at the moment. The sound device asks for samples on a thread of its own; what the game does
-// arrives between two of its requests.
+// Mixes all sounds that are playing. The sound device calls Mix on a thread of its own, hence the lock.
 namespace Korvel.Desktop;
 
 sealed class Mixer
 {
     const int MostVoices = 32, MostOfAKind = 5;
 
-    /// <summary>Seconds that a change of volume takes, so that it does not crack; and that loops take to come and to go.</summary>
+    /// <summary>In seconds. Volume changes gradually, because a sudden change would click; loops fade in and out more slowly.</summary>
     const float Softness = 0.012f, LoopFade = 0.35f;
 
-    /// <summary>What starts twice within these seconds is one sound: the pellets of a shotgun, four stars at once.</summary>
+    /// <summary>Seconds within which a sound cannot start twice. The pellets of a shotgun, for example, make only one sound.</summary>
     const float Together = 0.02f;
 
-    /// <summary>What is heard again and again differs by so much in pitch.</summary>
+    /// <summary>Largest random change of the pitch, so that repeated sounds are not all the same.</summary>
     const float Detuning = 0.03f;
 
-    /// <summary>Loops step back to this share while the rest is loud, and return within so many seconds.</summary>
+    /// <summary>Volume of music while other sounds are loud, as a part of its normal volume; and the seconds in which it returns to normal.</summary>
     const float SteppedBack = 0.6f, Return = 0.9f;
 
-    /// <summary>Makes a whole fight about as loud as games are (-18 LUFS), and leaves room for peaks.</summary>
+    /// <summary>Makes a fight about as loud as in other games (-18 LUFS), and leaves room for peaks.</summary>
     const float Level = 0.84f;
 
-    /// <summary>Seconds in which slow motion is heard to begin and to end; and what passes then, in Hz.</summary>
+    /// <summary>Seconds in which sounds change to slow motion and back, and the frequency in Hz above which they are muffled then.</summary>
     const float PaceChange = 0.06f, DullBorder = 700;
 
-    /// <summary>A peak that counts as loud.</summary>
+    /// <summary>Level of other sounds at which music is at its quietest.</summary>
     const float Loud = 0.35f;
 
     sealed class Voice
@@ -71,8 +70,13 @@ sealed class Mixer
             if (_voices.Count >= MostVoices)
                 Remove(Oldest());
             var voice = _unused.Count > 0 ? _unused.Pop() : new Voice();
-            (voice.Owner, voice.Data, voice.Samples, voice.Loops, voice.Ends) = (owner, data, data.Takes[NextTake(data)], loops, false);
-            (voice.Volume, voice.WantedVolume, voice.Pitch, voice.Begun) = (loops ? 0 : volume, volume, pitch, _now);
+            voice.Owner = owner;
+            voice.Data = data;
+            voice.Samples = data.Takes[NextTake(data)];
+            (voice.Loops, voice.Ends) = (loops, false);
+            (voice.Volume, voice.WantedVolume) = (loops ? 0 : volume, volume);
+            voice.Pitch = pitch;
+            voice.Begun = _now;
             voice.Detuned = loops || data.IsTuned || data.Takes.Length == 1 ? 1 : 1 + (_random.NextSingle() * 2 - 1) * Detuning;
             voice.At = loops ? StartInStep(voice) : 0;
             _voices.Add(voice);
@@ -93,14 +97,18 @@ sealed class Mixer
                     (voice.WantedVolume, voice.Pitch) = (volume, pitch);
     }
 
-    /// <param name="pace">Below 1 everything plays more slowly, and what is high is lost.</param>
+    /// <param name="pace">Speed of all sounds. Below 1, they are also muffled.</param>
     public void SetAll(float volume, bool isPaused, float pace = 1)
     {
         lock (_lock)
-            (_wantedVolume, _isPaused, _wantedPace) = (volume, isPaused, pace);
+        {
+            _wantedVolume = volume;
+            _isPaused = isPaused;
+            _wantedPace = pace;
+        }
     }
 
-    /// <summary>Fills a buffer with left and right samples in turn, from -1 to 1.</summary>
+    /// <summary>Fills a buffer with samples from -1 to 1, left and right in turn.</summary>
     public void Mix(Span<float> buffer)
     {
         buffer.Clear();
@@ -129,12 +137,12 @@ sealed class Mixer
             _volume = volume;
         }
 
-        // Bends what is too loud instead of cutting it.
+        // Compresses peaks that are too loud, instead of cutting them off.
         static float Limit(float value) => MathF.Abs(value) < 0.6f ? value
             : MathF.CopySign(0.6f + 0.4f * MathF.Tanh((MathF.Abs(value) - 0.6f) / 0.4f), value);
     }
 
-    /// <summary>Takes away what is high, the more the slower everything is.</summary>
+    /// <summary>Muffles the sound in slow motion, by removing high frequencies.</summary>
     (float Left, float Right) Dull(float left, float right)
     {
         const float passes = DullBorder * MathF.Tau / Synthesizer.Rate;
@@ -143,13 +151,13 @@ sealed class Mixer
         return _pace > 0.999f ? (left, right) : (float.Lerp(_dullLeft, left, _pace * _pace), float.Lerp(_dullRight, right, _pace * _pace));
     }
 
-    /// <summary>False when the voice is at its end.</summary>
+    /// <summary>Adds a sound to the buffer. Returns false if it has ended.</summary>
     static bool Add(Span<float> buffer, Voice voice, float pace)
     {
         const float scale = Level * SoundData.Headroom / short.MaxValue;
         short[] samples = voice.Samples;
         int length = voice.Length;
-        // An exponential fade has done 95 % of its way after three of its times.
+        // The fade is exponential: after three times this time, 95 % of it is done.
         float towards = 1 / ((voice.Loops ? LoopFade / 3 : Softness) * Synthesizer.Rate), step = voice.Pitch * voice.Detuned * pace;
         for (int i = 0; i < buffer.Length; i += 2)
         {
@@ -167,7 +175,7 @@ sealed class Mixer
         return !voice.Ends || voice.Volume > 0.001f;
     }
 
-    /// <summary>Music makes room for what the player has to hear: at once, and back slowly, so that one does not notice it.</summary>
+    /// <summary>Lowers the music at once when other sounds are loud. It returns slowly, so that the player does not notice.</summary>
     void StepBack(Span<float> music, ReadOnlySpan<float> rest)
     {
         const float rise = 1 / (0.004f * Synthesizer.Rate), fall = 1 / (Return * Synthesizer.Rate);
@@ -181,7 +189,7 @@ sealed class Mixer
         }
     }
 
-    /// <summary>Loops of one length are layers of one piece: who joins begins where the others are.</summary>
+    /// <summary>Returns where a loop has to start. Loops of the same length are layers of the same music, so they must play in step.</summary>
     double StartInStep(Voice joining)
     {
         foreach (var voice in _voices)
@@ -190,7 +198,7 @@ sealed class Mixer
         return 0;
     }
 
-    /// <summary>Draws the take that plays next, never the same twice in a row.</summary>
+    /// <summary>Chooses a variation of the sound at random, but never the same one twice in a row.</summary>
     int NextTake(SoundData data)
     {
         int count = data.Takes.Length;
@@ -215,7 +223,8 @@ sealed class Mixer
     void Remove(int index)
     {
         var voice = _voices[index];
-        (voice.Owner, voice.Data, voice.Samples) = (null!, null!, []);
+        (voice.Owner, voice.Data) = (null!, null!);
+        voice.Samples = [];
         _unused.Push(voice);
         _voices.RemoveAt(index);
     }

@@ -1,6 +1,5 @@
-// The host's sounds on the machine's loudspeakers. All sounds are made or read on other threads while the first picture is
-// drawn; one that is asked for too early is left out, music begins as soon as it is there. Without a sound device the game
-// is silent.
+// Plays the game's sounds. They are created or loaded on other threads during the start. A sound that is not
+// ready is skipped, except for music, which begins as soon as it can. Without a sound device the game is silent.
 using System.Collections.Concurrent;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
@@ -58,7 +57,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         Mixer.Stop(source);
     }
 
-    /// <summary>While nobody sees the game, whatever the game itself wants to be heard.</summary>
+    /// <summary>True while the window is minimised. The game then makes no sound, whatever it plays.</summary>
     public bool IsSilent
     {
         get;
@@ -89,10 +88,7 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         }, 1000);
     }
 
-    /// <summary>
-    /// Linux has a server for sound that may have hung, or begun anew since: the library would wait for it for ever, and the game would
-    /// neither start nor end.
-    /// </summary>
+    /// <summary>Calls the sound device, and returns whether it answers in time. On Linux the sound server may hang, but the game must go on.</summary>
     static bool Ends(Action call, int milliseconds)
     {
         if (!OperatingSystem.IsLinux())
@@ -105,12 +101,12 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
         return calling.Join(milliseconds);
     }
 
-    /// <summary>Whether there can be a device for sound. On a Linux without any the attempt alone would fill the terminal with complaints.</summary>
+    /// <summary>Whether there may be a sound device. On Linux without one, trying to open it would fill the terminal with errors.</summary>
     static bool MayHaveDevice() => !OperatingSystem.IsLinux() || Directory.Exists("/dev/snd")
         || Environment.GetEnvironmentVariable("PULSE_SERVER") != null
         || Directory.Exists(Path.Combine(Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") ?? "/run", "pulse"));
 
-    /// <summary>Plays a sound that is ready, unless it was stopped before, or is at this moment.</summary>
+    /// <summary>Plays a loop that was not ready when it was requested, unless it has been stopped since.</summary>
     void Begin(AudioSource source, string name, SoundData sound)
     {
         if (!_waiting.TryRemove(new(source, name)))
@@ -121,8 +117,8 @@ public sealed unsafe class Speakers : IAudioDevice, IDisposable
     }
 
     /// <summary>
-    /// On threads of their own. Whoever waits for the shared ones, as each <see cref="Parallel"/> does, would wait until all sounds are made:
-    /// at a first start the window would stand still for seconds.
+    /// Creates all sounds on threads of their own. On the shared threads, everything that uses <see
+    /// cref="Parallel"/> would have to wait for them, and the window would freeze for seconds at the first start.
     /// </summary>
     static void MakeAll(IEnumerable<Task<SoundData>> sounds)
     {

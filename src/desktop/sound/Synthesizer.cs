@@ -1,17 +1,17 @@
-// Makes samples from recipes: oscillators and noise through an envelope, a filter and a little distortion, then a room.
-// Notes are made side by side on all cores and mixed in their order, so the result is the same every time.
+// Creates sounds from recipes: oscillators and noise with an envelope, a filter, distortion and
+// reverb. Notes are calculated in parallel but mixed in their order, so the result is always the same.
 namespace Korvel.Desktop;
 
-/// <summary>A sound in one or more takes that differ a little, at <see cref="Synthesizer.Rate"/>.</summary>
-/// <param name="takes">Left and right in turn. The loudest sample stands for <see cref="Headroom"/>.</param>
+/// <summary>A sound in one or more variations. Its sample rate is <see cref="Synthesizer.Rate"/>.</summary>
+/// <param name="takes">The samples of each variation, left and right in turn. The largest number stands for the volume <see cref="Headroom"/>.</param>
 sealed class SoundData(short[][] takes, bool isTuned = false)
 {
-    /// <summary>Shots have peaks above full scale. The mixer bends them, once, in the sum of all that sounds.</summary>
+    /// <summary>The highest volume that samples can have; 1 is the limit of the speakers. Shots exceed it, and the mixer compresses them.</summary>
     public const float Headroom = 2;
 
     public short[][] Takes => takes;
 
-    /// <summary>Has notes that have to fit to the music.</summary>
+    /// <summary>Whether the sound has notes that must fit the music. Its pitch is then never changed at random.</summary>
     public bool IsTuned => isTuned;
 }
 
@@ -19,7 +19,7 @@ static class Synthesizer
 {
     public const int Rate = 44100;
 
-    /// <summary>Raise it when the same recipe sounds different.</summary>
+    /// <summary>Increase it when the same recipe sounds different.</summary>
     public const string Version = "2";
 
     const int Block = 16;
@@ -31,10 +31,10 @@ static class Synthesizer
     static short[] Make(Recipe recipe, int take)
     {
         int length = (int)(recipe.Seconds * Rate);
-        // Music gets its own end mixed into its beginning, so that one does not hear where it starts again.
+        // The end of a loop is mixed into its beginning, so that the repetition cannot be heard.
         int tail = recipe.IsLoop ? 4 * Rate : 0;
         var mix = new float[(length + tail) * 2];
-        foreach (var part in recipe.Notes.Chunk(32))        // all at once would take hundreds of MB
+        foreach (var part in recipe.Notes.Chunk(32))        // all notes at once would take hundreds of MB
         {
             var played = new (int Start, float[] Samples)[part.Length];
             Parallel.For(0, part.Length, i => played[i] = Play(part[i], recipe, length + tail, take));
@@ -59,8 +59,8 @@ static class Synthesizer
     }
 
     /// <summary>
-    /// How loud something seems: its mean strength in the loudest tenth of a second. What is deeper than 150 Hz does not count,
-    /// since ears hardly notice it and small speakers leave it out.
+    /// Returns how loud a sound seems: the average level of its loudest tenth of a second. Frequencies
+    /// below 150 Hz do not count, because people hardly hear them and small speakers do not play them.
     /// </summary>
     internal static float Loudness(ReadOnlySpan<float> samples)
     {
@@ -98,7 +98,7 @@ static class Synthesizer
         return (start, samples);
     }
 
-    /// <summary>Seconds until a voice can no longer be heard.</summary>
+    /// <summary>Returns the seconds until the layer of a note can no longer be heard.</summary>
     static float LengthOf(Layer layer, float held)
     {
         float fallen = layer.Fall > 0 ? layer.Attack + layer.Fall * 7 : float.MaxValue;
@@ -107,7 +107,7 @@ static class Synthesizer
 
     static void Add(float[] samples, Layer layer, Note note, int voice, bool releases, int seed)
     {
-        float side = layer.Voices == 1 ? 0 : 2f * voice / (layer.Voices - 1) - 1;      // -1 to 1 over the voices
+        float side = layer.Voices == 1 ? 0 : 2f * voice / (layer.Voices - 1) - 1;      // from -1 for the first voice to 1 for the last
         float tune = note.Frequency * MathF.Pow(2, side * layer.Spread / 1200);
         float pan = Math.Clamp(layer.Pan + side * 0.7f, -1, 1), volume = layer.Volume * note.Volume / MathF.Sqrt(layer.Voices);
         float left = volume * MathF.Sqrt((1 - pan) / 2) * 1.414f, right = volume * MathF.Sqrt((1 + pan) / 2) * 1.414f;
@@ -118,7 +118,7 @@ static class Synthesizer
         float strength = StrengthAt(layer, 0, note.Length, releases);
         for (int block = first; block * 2 < samples.Length; block += Block)
         {
-            // What changes slowly is worked out once for a few samples.
+            // What changes slowly is calculated only once for several samples.
             float time = (block - first) / (float)Rate, next = StrengthAt(layer, time + (float)Block / Rate, note.Length, releases);
             if (next < Silence && strength < Silence && time > layer.Attack)
                 break;
@@ -176,7 +176,7 @@ static class Synthesizer
             _ => (at < 0.5f ? 1 : -1) + Smooth(at, step) - Smooth((at + 0.5f) % 1, step),
         };
 
-        // Rounds the jump of a wave over two samples; otherwise high notes whistle.
+        // Smooths the jump in a wave. Without this, high notes would whistle.
         static float Smooth(float at, float step)
         {
             if (at < step)
@@ -193,12 +193,12 @@ static class Synthesizer
         }
     }
 
-    /// <summary>Lets low or high tones pass, or what lies between.</summary>
+    /// <summary>Removes high frequencies, low frequencies or both.</summary>
     struct Filter
     {
         Half _low, _high;
 
-        /// <summary>Makes a filter that lets pass what is higher.</summary>
+        /// <summary>Creates a filter that removes all frequencies below this one.</summary>
         public Filter(float high) => _high.Tune(high, 0.7f);
 
         public void Tune(Layer layer, float time)
@@ -216,7 +216,7 @@ static class Synthesizer
             return _high.IsTuned ? _high.Pass(value, high: true) : value;
         }
 
-        /// <summary>Two integrators in a loop; the peak is how much the tones at the border are stressed.</summary>
+        /// <summary>One of the two filters. The higher the peak, the more it amplifies the frequencies at its limit.</summary>
         struct Half
         {
             float _first, _second, _g, _k, _scale;
@@ -241,9 +241,7 @@ static class Synthesizer
         }
     }
 
-    /// <summary>
-    /// Echoes of walls: eight delays that feed each other, darker at each turn. They get nothing deep, which would only drone.
-    /// </summary>
+    /// <summary>Adds the reverb of a room, with eight delays that feed each other. Low frequencies get none, because they would only drone.</summary>
     static void AddRoom(float[] mix, float strength, float size)
     {
         ReadOnlySpan<int> lengths = [1117, 1361, 1597, 1847, 2111, 2371, 2683, 2969];

@@ -1,6 +1,5 @@
-// Puts the interface on the screen. Plates, rings, letters and icons go into one list of triangles and are drawn by one
-// call; content/shaders/interface.frag makes their edges. Only a clipped area or a camera's picture needs a call of its own.
-// Without a graphics card all of it is drawn into a layer that is kept, and only where something has changed: see StillLayer.
+// Draws the interface. Boxes, rings, letters and icons are collected as triangles and drawn with one call; only clipped areas and
+// the images of cameras need calls of their own. Without a graphics card, only what has changed is drawn again: see StillLayer.
 using System.Runtime.InteropServices;
 using Korvel.Engine.Shapes;
 using Raylib_cs;
@@ -32,10 +31,10 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     Vector2 _canvas, _screen;
     int _first, _count;
 
-    /// <summary>Corners that are drawn by one call.</summary>
-    /// <param name="IsMoving">A camera draws into their picture.</param>
-    /// <param name="Clip">In pixels from the lower left corner.</param>
-    /// <param name="IsWash">It is drawn below the layer that is kept.</param>
+    /// <summary>Triangles that are drawn with one call.</summary>
+    /// <param name="IsMoving">True if a camera draws the texture, so that it can change in every frame.</param>
+    /// <param name="Clip">The visible area, in pixels from the bottom left corner.</param>
+    /// <param name="IsWash">True for large areas of color that lie below everything else.</param>
     readonly record struct Batch(int First, int Count, uint Images, bool IsMoving, bool IsWash, Rect Clip, Vector2 Canvas);
 
     public CanvasPainter(RenderTextures pictures, LetterAtlas.Made letters)
@@ -57,7 +56,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
 
     public float Strength { get; set; } = 1;
 
-    /// <summary>What stands still is drawn once: worth it where no graphics card draws.</summary>
+    /// <summary>Whether parts of the interface that do not change are kept between frames. This is faster without a graphics card.</summary>
     public bool KeepsStill
     {
         get => _layer != null;
@@ -70,10 +69,10 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         }
     }
 
-    /// <summary>Whether those are there that the menu and a fight need, and all that open windows show.</summary>
+    /// <summary>Whether the icons for the menu, for fights and for all open windows are ready.</summary>
     public bool HasIcons => _icons.IsReady;
 
-    /// <summary>Makes one more of the icons that are still missing; false when all are there.</summary>
+    /// <summary>Draws one missing icon. Returns false if there is nothing to do.</summary>
     public bool MakeIcon(bool isBusy = false)
     {
         bool made = _icons.Continue(isBusy);
@@ -81,7 +80,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         return made;
     }
 
-    /// <summary>Whether a plate that nothing shines through lies over the whole screen, since the last <see cref="Read"/>.</summary>
+    /// <summary>Whether the interface covers the whole screen, so that the world cannot be seen.</summary>
     public bool HidesWorld { get; private set; }
 
     /// <summary>Collects what all canvases show.</summary>
@@ -89,7 +88,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     {
         _screen = screen;
         HidesWorld = false;
-        // Those with a lower order lie below; there are only a few.
+        // Canvases with a lower order are drawn first. There are only a few, so each round searches for the next order.
         int last = int.MinValue;
         for (int i = 0; i < canvases.Count; i++)
             if (canvases[i].HidesOthers)
@@ -151,16 +150,16 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         var upright = _whole;
         if (lean != 0)
             _whole = Matrix3x2.CreateSkew(-lean, 0, new(x, y)) * _whole;
-        // The distances in the atlas go from 0 to 1 over twice their reach.
+        // Converts the width of the outline into the unit of the distances that the letter texture contains.
         float reach = MathF.Min(0.47f, outline / size / LetterAtlas.Reach / 2);
-        // All outlines lie below all letters: otherwise each one would cover the end of the letter before it.
+        // All outlines are drawn before all letters. Otherwise each outline would cover the end of the letter before it.
         if (reach > 0 && line.A > 0)
             Letters(text, x, y, size, line, new(Glyph, reach, 0, soft), spacing);
         Letters(text, x, y, size, shade, new(Glyph, 0, 0, 0), spacing);
         _whole = upright;
     }
 
-    /// <param name="shape">Its second number makes the letters so much bolder.</param>
+    /// <param name="shape">Parameters for the shader. The second one makes the letters bolder.</param>
     void Letters(ReadOnlySpan<char> text, float x, float y, float size, in Shade shade, Vector4 shape, float spacing)
     {
         foreach (char character in text)
@@ -180,9 +179,9 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
             return;
         Flush();
         (_images, _isMoving) = (texture, source.File.Length == 0);
-        if (!_isMoving && Strength >= 1 && FillsScreen(Vector2.Zero, new(width, height)))      // a photograph, without holes
+        if (!_isMoving && Strength >= 1 && FillsScreen(Vector2.Zero, new(width, height)))      // photos have no transparent parts
             HideAll();
-        // Cameras' pictures lie upside down in their textures.
+        // The images of cameras are upside down in their textures, so they are flipped here.
         Add(new(width / 2, height / 2), new(width / 2, height / 2), new(0, 1), new(1, 0), default, default, new(Image, 0, 0, 0), Color.White, default);
         Flush();
         (_images, _isMoving) = (_icons.Texture, false);
@@ -229,7 +228,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _icons.Dispose();
     }
 
-    /// <summary>Nothing below is seen, so none of it is drawn.</summary>
+    /// <summary>Removes everything collected so far, because the next element covers the whole screen.</summary>
     void HideAll()
     {
         HidesWorld = true;
@@ -248,7 +247,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
     static void Clip(in Rect area) =>
         Rlgl.Scissor((int)MathF.Round(area.X), (int)MathF.Round(area.Y), (int)MathF.Round(area.Width), (int)MathF.Round(area.Height));
 
-    /// <summary>A rectangle; the shader reads between two values each at its upper left and its lower right corner.</summary>
+    /// <summary>Adds a rectangle. "Low" values belong to its top left corner, "High" ones to the bottom right; the shader gets what lies between.</summary>
     void Add(Vector2 middle, Vector2 half, Vector2 insideLow, Vector2 insideHigh, Vector2 sizeLow, Vector2 sizeHigh,
         Vector4 shape, in Shade shade, Color line)
     {
@@ -278,7 +277,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
 
     static uint PackPlain(Color color) => Palette.Pack(color.R, color.G, color.B, color.A);
 
-    /// <summary>What follows needs a call of its own.</summary>
+    /// <summary>Ends the current batch, because what follows needs a draw call of its own.</summary>
     void Flush()
     {
         if (_count > _first)
@@ -286,12 +285,12 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _first = _count;
     }
 
-    /// <summary>Draws what has been read over what the framebuffer holds.</summary>
-    /// <param name="destination">It is bound already.</param>
+    /// <summary>Draws everything that was collected over the content of the framebuffer.</summary>
+    /// <param name="destination">The framebuffer, which must already be bound.</param>
     public void Draw(uint destination)
     {
         if (_isRehearsal)
-            Picture(RenderTextures.Nothing, 0, 0);          // only now: what fills the screen removes what came before it
+            Picture(RenderTextures.Nothing, 0, 0);          // only now, because an element that covers the screen removes everything before it
         fixed (void* data = _corners)
             if (_count > 0)
                 Rlgl.UpdateVertexBuffer(_buffer, data, _count * sizeof(Corner), 0);
@@ -310,7 +309,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         _isRehearsal = false;
     }
 
-    /// <summary>Tells the layer where each rectangle lies and what it looks like.</summary>
+    /// <summary>Reports each rectangle to the layer that is kept between frames, which finds out what has changed.</summary>
     void Mark(StillLayer layer)
     {
         layer.Begin(_screen);
@@ -328,7 +327,7 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
                 continue;
             Vector2 a = quad[0].Position, b = quad[1].Position, c = quad[2].Position, d = quad[5].Position;
             var (low, high) = (Vector2.Min(Vector2.Min(a, b), Vector2.Min(c, d)), Vector2.Max(Vector2.Max(a, b), Vector2.Max(c, d)));
-            // Corners count downwards from the middle of the canvas, pixels upwards from the lower left corner.
+            // Vertices are measured downwards from the middle of the canvas, pixels upwards from the bottom left corner.
             Vector2 from = (new Vector2(low.X, -high.Y) / batch.Canvas + new Vector2(0.5f)) * _screen;
             Vector2 to = (new Vector2(high.X, -low.Y) / batch.Canvas + new Vector2(0.5f)) * _screen;
             from = Vector2.Max(from, new(batch.Clip.X, batch.Clip.Y));
@@ -337,10 +336,10 @@ sealed unsafe class CanvasPainter : ICanvasPainter, IDisposable
         }
     }
 
-    /// <summary>The next picture has all that may be missing in those until now.</summary>
+    /// <summary>Makes the next frame use every shader once, so that they are compiled before a fight.</summary>
     public void Rehearse() => _isRehearsal = true;
 
-    /// <summary>The shader of plates would take several times as long for them.</summary>
+    /// <summary>Draws large areas of color with a shader of their own, which is several times as fast as the one for boxes.</summary>
     void DrawWashes()
     {
         if (_isRehearsal && _count > 0)

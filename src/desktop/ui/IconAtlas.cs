@@ -1,6 +1,5 @@
-// Icons are the game's own shapes, drawn once by the world's painter in a small studio. Signs (pause, plus, lock) are shapes
-// too; the interface takes only their outline. content/icons.txt says from where each is seen; the game begins when those of
-// that file are there, and others that come later are in content/icons.
+// Draws the icons of the interface. Each is a 3D shape from content/icons.txt or content/icons, which is drawn once
+// and then kept in a texture. The game starts when the icons of icons.txt are ready; the others follow while it runs.
 using System.Collections.Concurrent;
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
@@ -13,21 +12,21 @@ namespace Korvel.Desktop;
 
 sealed class IconAtlas : IDisposable
 {
-    const int Pixels = 640;     // each icon is drawn large, cropped and made smaller, so that its edges are smooth
+    const int Pixels = 640;     // width and height at which an icon is drawn; it is then cropped and made smaller, for smooth edges
     const int Widest = 560, Size = 3328;
-    const int Large = 400;      // what is to be larger than this is drawn twice as large, and is as wide as it says
+    const int Large = 400;      // icons above this size are drawn with twice the resolution; for them, the size is the width instead of the height
     const int MillisecondsBetweenLooks = 100;
-    const int PiecesWhileLoading = 8;   // are copied in each frame behind the first loading screen, and one later
-    const int SmallScreen = 700;        // shows each icon at half of its width or less; without a graphics card 50 MB take long to come
+    const int PiecesWhileLoading = 8;   // copied in each frame behind the first loading screen, and one per frame later
+    const int SmallScreen = 700;        // on narrower screens icons have half the size; without a graphics card the whole 50 MB take long to copy
     const float FieldOfView = 8.4f, Distance = 7.2f;
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(1, 1, -1);
 
-    /// <param name="Picture">As the graphics card takes it.</param>
+    /// <param name="Picture">The texture with its mipmaps.</param>
     sealed record Atlas(string[] Names, TexturePart[] Parts, Mipmaps Picture);
 
     readonly Dictionary<string, TexturePart> _parts = [];
 
-    /// <summary>Pictures that open windows have and that are still to be drawn, the first one next.</summary>
+    /// <summary>Names of missing icons that open windows show. The first one is drawn next.</summary>
     volatile string[] _wanted = [];
     readonly DiskCache.Entry _kept;
     readonly CancellationTokenSource _end = new();
@@ -37,7 +36,7 @@ sealed class IconAtlas : IDisposable
     Task _keeping = Task.CompletedTask;
     int _keptCount;
 
-    /// <summary>Of the sizes of the picture, the number of the largest one that the texture has.</summary>
+    /// <summary>The first mipmap that the texture has: 1 if it was created without the largest image.</summary>
     int _largest;
 
     public IconAtlas()
@@ -47,10 +46,10 @@ sealed class IconAtlas : IDisposable
         _drawing = Draw(Task.Run(() => _kept.TryRead(Read, out var atlas) ? Ready(atlas) : null)).GetEnumerator();
     }
 
-    /// <summary>The texture with all icons; 0 until it is there.</summary>
+    /// <summary>The texture with all icons, or 0 until it is ready.</summary>
     public uint Texture { get; private set; }
 
-    /// <summary>Whether those are there that the menu and a fight need, and all that open windows show.</summary>
+    /// <summary>Whether the icons for the menu, for fights and for all open windows are ready.</summary>
     public bool IsReady => Texture != 0 && _wanted.Length == 0;
 
     public bool TryFind(string name, out TexturePart part)
@@ -59,11 +58,8 @@ sealed class IconAtlas : IDisposable
         return Texture != 0 && _parts.TryGetValue(name, out part);
     }
 
-    /// <summary>
-    /// At the first start they are drawn while the loading screen is seen, at most one a frame; this draws the next one. False when
-    /// none is left. It must not be called while a picture is being drawn.
-    /// </summary>
-    /// <param name="isBusy">Only what a window shows is drawn: a fight needs the processors itself, and so does a menu that comes.</param>
+    /// <summary>Draws the next missing icon. Call it once per frame, but not while the frame is being drawn. Returns false if there is nothing to do.</summary>
+    /// <param name="isBusy">True during a fight or while the menu appears, which need the processors. Only icons that a window shows are drawn then.</param>
     public bool Continue(bool isBusy)
     {
         if (_drawing == null)
@@ -80,14 +76,14 @@ sealed class IconAtlas : IDisposable
         return true;
     }
 
-    /// <summary>Whoever still makes shapes for icons would wait for ever until they are drawn.</summary>
+    /// <summary>Also stops the thread that builds the shapes. It would otherwise wait forever for them to be drawn.</summary>
     public void Dispose()
     {
         _end.Cancel();
         _drawing?.Dispose();
     }
 
-    /// <summary>Windows count also while a loading screen hides them. What was not wanted a moment ago belongs to the latest one, and comes first.</summary>
+    /// <summary>Returns the missing icons of all open windows. New ones come first, because they belong to the window that was opened last.</summary>
     string[] FindWanted()
     {
         var images = Host.Current.Store<ActiveList<Canvas>>().All.SelectMany(static canvas => canvas.GetComponentsInChildren<Image>());
@@ -119,32 +115,42 @@ sealed class IconAtlas : IDisposable
         Bitmap.Write(writer, atlas.Picture);
     }
 
+    /// <summary>Loads the icons from disk, then draws those that are missing. It must be continued once per frame.</summary>
     IEnumerable<bool> Draw(Task<Atlas?> reading)
     {
         while (!reading.IsCompleted)
             yield return true;
         TableLine[] lines = [.. Tables.Read("icons").Below];
-        Mipmaps? whole = null;
-        if (reading.Result is { } kept)
+        var kept = reading.Result;
+        if (kept != null)
         {
-            // Memory for so large a texture takes long: it is asked for when the start waits anyway.
-            while (Loader.Instance.IsAlive() && G.ECS == null)
-                yield return true;
-            for (int i = 0; i < kept.Names.Length; i++)
-                _parts[kept.Names[i]] = kept.Parts[i];
-            foreach (bool piece in Upload(whole = kept.Picture))
-                yield return piece;
+            foreach (bool step in Take(kept))
+                yield return step;
             if (_parts.Count == lines.Length)
                 yield break;
             _keptCount = _parts.Count;
-            yield return true;          // all that follows can wait until the menu is seen
+            yield return true;          // drawing the others can wait until the menu is visible
         }
+        foreach (bool step in DrawMissing(lines, kept?.Picture))
+            yield return step;
+    }
+
+    IEnumerable<bool> Take(Atlas kept)
+    {
+        // Reserving memory for so large a texture takes long, so it is done while the start has to wait anyway.
+        while (Loader.Instance.IsAlive() && G.ECS == null)
+            yield return true;
+        for (int i = 0; i < kept.Names.Length; i++)
+            _parts[kept.Names[i]] = kept.Parts[i];
+        foreach (bool piece in Upload(kept.Picture))
+            yield return piece;
+    }
+
+    /// <param name="whole">The image that the texture already shows, or null if there is no texture yet.</param>
+    IEnumerable<bool> DrawMissing(TableLine[] lines, Mipmaps? whole)
+    {
         _packer = whole == null ? new(Size, 4) : new(Size, 4, whole.Pixels, _parts.Values);
-        var day = new DaylightTable("icons");
-        using var painter = new WorldPainter(Quality.Levels[0]);
-        using var usual = new Target(new(Pixels), 0);
-        using var large = new Target(new(Pixels * 2), 0);
-        var drawList = new DrawList();
+        using var studio = new Studio();
         string[] first = [.. Tables.ReadFile(Tables.Files("icons").First()).Below.Select(static line => line.Word)];
         var (shapes, shaping) = Shapes([.. lines.Where(line => !_parts.ContainsKey(line.Word))], _end.Token);
         while (_parts.Count < lines.Length)
@@ -153,24 +159,15 @@ sealed class IconAtlas : IDisposable
             while (!shapes.TryTake(out next))
             {
                 if (shaping.IsFaulted)
-                    shaping.GetAwaiter().GetResult();       // nobody else would say why the loading screen stands for ever
+                    shaping.GetAwaiter().GetResult();       // throws its error; otherwise the loading screen would stay forever
                 yield return true;
             }
-            var (line, shape) = next;
-            drawList.Clear();
-            drawList.SetLight(day, sky: 0);
-            drawList.StillShadows++;
-            using var mesh = line.TryGet("portrait", out _) ? Portrait(drawList, shape) : Still(drawList, shape);
-            bool isLarge = line.Count(0) > Large;
-            var target = isLarge && !Gl.IsSoftware ? large : usual;         // there it would take as long as a whole picture of a fight
-            painter.Draw(drawList, target.Framebuffer, target.Size);
-            var picture = new Bitmap((int)target.Size.X, (int)target.Size.Y, target.Read()).Cropped();
-            int width = isLarge ? Math.Min(line.Count(0), picture.Width) : Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);
-            picture = picture.Shrunk(Math.Max(1, width), Math.Max(1, width * picture.Height / picture.Width));
-            var part = _parts[line.Word] = _packer.Add(picture);
+            var picture = studio.Draw(next.Line, next.Shape);
+            var part = _parts[next.Line.Word] = _packer.Add(picture);
             whole?.Put(picture, (int)MathF.Round(part.Low.X * Size), (int)MathF.Round(part.Low.Y * Size), Texture, _largest);
             yield return true;
-            if (whole != null || _parts.Count < lines.Length && !first.Concat(_wanted).All(_parts.ContainsKey))
+            bool isEnough = _parts.Count == lines.Length || first.Concat(_wanted).All(_parts.ContainsKey);
+            if (whole != null || !isEnough)
                 continue;
             var making = Task.Run(_packer.Picture.WithSmaller);
             while (!making.IsCompleted)
@@ -182,18 +179,48 @@ sealed class IconAtlas : IDisposable
         Keep();
     }
 
-    /// <summary>Also while some are missing: whoever closes the game soon finds the others at the next start, and the menu opens at once.</summary>
+    /// <summary>Draws a single icon with the painter of the world.</summary>
+    sealed class Studio : IDisposable
+    {
+        readonly DaylightTable _day = new("icons");
+        readonly WorldPainter _painter = new(Quality.Levels[0]);
+        readonly Target _usual = new(new(Pixels), 0), _large = new(new(Pixels * 2), 0);
+        readonly DrawList _drawList = new();
+
+        public Bitmap Draw(TableLine line, Mesh shape)
+        {
+            _drawList.Clear();
+            _drawList.SetLight(_day, sky: 0);
+            _drawList.StillShadows++;
+            using var mesh = line.TryGet("portrait", out _) ? Portrait(_drawList, shape) : Still(_drawList, shape);
+            bool isLarge = line.Count(0) > Large;
+            var target = isLarge && !Gl.IsSoftware ? _large : _usual;       // without a graphics card, a large one takes as long as a frame of a fight
+            _painter.Draw(_drawList, target.Framebuffer, target.Size);
+            var picture = new Bitmap((int)target.Size.X, (int)target.Size.Y, target.Read()).Cropped();
+            int width = isLarge ? Math.Min(line.Count(0), picture.Width) : Math.Min(Widest, line.Count(0) * picture.Width / picture.Height);
+            return picture.Shrunk(Math.Max(1, width), Math.Max(1, width * picture.Height / picture.Width));
+        }
+
+        public void Dispose()
+        {
+            _large.Dispose();
+            _usual.Dispose();
+            _painter.Dispose();
+        }
+    }
+
+    /// <summary>Saves the icons that are ready. If the player quits before all are drawn, the next start only has to draw the rest.</summary>
     void Keep()
     {
         if (_keptCount == _parts.Count)
             return;
         _keptCount = _parts.Count;
-        var picture = _packer.Picture with { Pixels = [.. _packer.Picture.Pixels] };        // more is drawn into that one meanwhile
+        var picture = _packer.Picture with { Pixels = [.. _packer.Picture.Pixels] };        // a copy, because more icons are drawn in the meantime
         var atlas = (_parts.Keys.ToArray(), _parts.Values.ToArray(), picture);
         _keeping = _keeping.ContinueWith(_ => _kept.Keep(atlas, Write), TaskScheduler.Default);
     }
 
-    /// <summary>Shapes and their light are made on another thread, in a host of its own, a little ahead of the drawing.</summary>
+    /// <summary>Builds the shapes of the icons on another thread, a little ahead of the drawing.</summary>
     (BlockingCollection<(TableLine Line, Mesh Shape)> Shapes, Task Shaping) Shapes(TableLine[] lines, CancellationToken end)
     {
         var shapes = new BlockingCollection<(TableLine, Mesh)>(2);
@@ -233,7 +260,7 @@ sealed class IconAtlas : IDisposable
         return gpu;
     }
 
-    /// <summary>Head and shoulders of a figure; the lower edge of the picture cuts it off.</summary>
+    /// <summary>Prepares the head and shoulders of a figure. The lower edge of the icon cuts off the rest.</summary>
     static GpuMesh Portrait(DrawList drawList, Mesh figure)
     {
         var skeleton = new Skeleton();

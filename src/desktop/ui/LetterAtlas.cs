@@ -1,24 +1,24 @@
-// Letters for the interface, as distances: each pixel says how far it is from the letter's outline. So one atlas serves all
-// sizes, and outlines and soft shadows cost nothing.
+// The letters of the interface. Each pixel of the texture contains the distance to the outline of the letter
+// (a distance field). So one texture is enough for all sizes, and outlines and soft shadows cost nothing.
 //
-// Squeezing a letter makes its upright strokes thinner than the level ones, which looks stretched. So their ink is spread a
-// little to both sides again. Digits are all equally wide, so that counters do not tremble.
+// Letters are narrowed, which also makes their vertical strokes thinner, so these
+// are widened again. All digits have the same width, so that counters do not shake.
 using Raylib_cs;
 using GameFont = Korvel.Engine.Font;
 
 namespace Korvel.Desktop;
 
-/// <summary>A letter in the atlas. Lengths are parts of the line's height.</summary>
+/// <summary>A letter in the texture. Lengths are relative to the height of the line.</summary>
 readonly record struct Letter(TexturePart Part, Vector2 Offset, Vector2 Size, float Advance);
 
 sealed class LetterAtlas
 {
-    const int LineHeight = 72, Margin = 12;     // pixels of the atlas; distances are known up to the margin
-    const int Fine = 4;                         // letters are first drawn that many times larger
-    const int Spread = 3;                       // in these fine pixels
+    const int LineHeight = 72, Margin = 12;     // pixels of the texture; distances are stored up to the margin
+    const int Fine = 4;                         // letters are first drawn larger by this factor
+    const int Spread = 3;                       // pixels of the larger letter by which strokes are widened on each side
     const int Size = 2048;
 
-    /// <summary>The margin as a part of the line's height.</summary>
+    /// <summary>The largest distance that the texture contains, relative to the height of the line.</summary>
     public const float Reach = (float)Margin / LineHeight;
 
     readonly Letter[] _letters = new Letter[0x2300];
@@ -34,7 +34,7 @@ sealed class LetterAtlas
         Texture = made.Picture.Upload(Rlgl.TEXTURE_WRAP_CLAMP);
     }
 
-    /// <summary>Reads or draws the letters, which needs no graphics card, on another thread.</summary>
+    /// <summary>Loads or draws the letters on another thread.</summary>
     public static Task<Made> Begin()
     {
         var kept = DiskCache.Find("letters", ["Inter Bold", GameFont.File.Length.ToString(), new(GameFont.Letters)]);
@@ -87,7 +87,7 @@ sealed class LetterAtlas
         return (wanted, letters, packer.Picture);
     }
 
-    /// <summary>White deep inside the letter, grey on its outline, black far outside.</summary>
+    /// <summary>Returns the distances for one letter: white is deep inside, gray is its outline, black is far outside.</summary>
     static Bitmap Distances(Bitmap letter)
     {
         const int far = Margin * Fine;
@@ -104,7 +104,7 @@ sealed class LetterAtlas
         return picture;
     }
 
-    /// <summary>The squeezed letter with its ink spread sideways, and an empty border around it.</summary>
+    /// <summary>Narrows a letter, widens its vertical strokes again and adds an empty border.</summary>
     static (bool[] Ink, int Width, int Height) SpreadInk(Bitmap letter, int border)
     {
         letter = letter.Shrunk(Math.Max(1, (int)(letter.Width * GameFont.Squeeze)), letter.Height);
@@ -117,9 +117,8 @@ sealed class LetterAtlas
     }
 
     /// <summary>
-    /// The square of the distance from each pixel to the nearest one with ink, or without. First along the columns, then
-    /// along the rows, where the nearest one follows from the lower hull of the parabolas that the columns make
-    /// (Felzenszwalb and Huttenlocher's way).
+    /// Returns the square of the distance from each pixel to the nearest one with ink, or without. It
+    /// works on the columns first and then on the rows (algorithm of Felzenszwalb and Huttenlocher).
     /// </summary>
     static float[] ToNearest(bool[] ink, int width, int height, bool wanted)
     {
@@ -141,7 +140,8 @@ sealed class LetterAtlas
             for (int i = 0; i < count; i++)
                 line[i] = field[start + i * step];
             int last = 0;
-            (hull[0], borders[0], borders[1]) = (0, float.MinValue, float.MaxValue);
+            hull[0] = 0;
+            (borders[0], borders[1]) = (float.MinValue, float.MaxValue);
             for (int i = 1; i < count; i++)
             {
                 float meet = Meet(i, hull[last]);

@@ -1,6 +1,5 @@
-// The interface as a picture of its own that is kept from frame to frame. The screen is divided into tiles; a tile is drawn
-// anew only when what lies on it has changed, and the whole is laid over the world by a shader that does nothing but copy.
-// Without a graphics card the shader of plates and letters costs more than all the rest of the interface.
+// Keeps the interface as an image, for computers without a graphics card. The screen
+// is divided into tiles, and only those whose content has changed are drawn again.
 using Raylib_cs;
 
 namespace Korvel.Desktop;
@@ -35,9 +34,9 @@ sealed unsafe class StillLayer : IDisposable
         _frame++;
     }
 
-    /// <summary>Something lies there, in pixels from the lower left corner; <paramref name="look"/> decides what is seen of it.</summary>
-    /// <param name="texture">What it shows a part of.</param>
-    /// <param name="isMoving">That texture changes by itself.</param>
+    /// <summary>Reports something visible, in pixels from the bottom left corner. If <paramref name="look"/> changes, its area is drawn again.</summary>
+    /// <param name="texture">The texture that it shows.</param>
+    /// <param name="isMoving">True if the texture may change in every frame.</param>
     public void Mark(Vector2 low, Vector2 high, ReadOnlySpan<byte> look, uint texture, bool isMoving)
     {
         if (low.X >= high.X || low.Y >= high.Y)
@@ -74,7 +73,7 @@ sealed unsafe class StillLayer : IDisposable
         Rlgl.DisableScissorTest();
     }
 
-    /// <summary>Lays it over what the framebuffer holds.</summary>
+    /// <summary>Draws the layer over the content of the framebuffer.</summary>
     public void Draw()
     {
         int count = 0;
@@ -88,8 +87,8 @@ sealed unsafe class StillLayer : IDisposable
                     column++;
                 Vector2 low = new Vector2(first, row) * Tile / _size * 2 - Vector2.One;
                 Vector2 high = new Vector2(column + 1, row + 1) * Tile / _size * 2 - Vector2.One;
-                (_corners[count], _corners[count + 1], _corners[count + 2]) = (low, new(high.X, low.Y), high);
-                (_corners[count + 3], _corners[count + 4], _corners[count + 5]) = (low, high, new(low.X, high.Y));
+                ReadOnlySpan<Vector2> triangles = [low, new(high.X, low.Y), high, low, high, new(low.X, high.Y)];
+                triangles.CopyTo(_corners.AsSpan(count));
                 count += 6;
             }
         Rlgl.Viewport(0, 0, (int)_size.X, (int)_size.Y);
@@ -115,7 +114,7 @@ sealed unsafe class StillLayer : IDisposable
         Rlgl.UnloadVertexBuffer(_buffer);
     }
 
-    /// <summary>Changed tiles side by side become one area, and so do areas that touch each other.</summary>
+    /// <summary>Finds all tiles that have changed, and combines those that touch each other into larger areas.</summary>
     void FindChanges()
     {
         _changed.Clear();
@@ -163,9 +162,10 @@ sealed unsafe class StillLayer : IDisposable
             Rlgl.UnloadFramebuffer(_framebuffer);
             Rlgl.UnloadTexture(_texture);
         }
-        (_size, _columns, _rows) = (size, ((int)size.X + Tile - 1) / Tile, ((int)size.Y + Tile - 1) / Tile);
+        _size = size;
+        (_columns, _rows) = (((int)size.X + Tile - 1) / Tile, ((int)size.Y + Tile - 1) / Tile);
         (_before, _now) = (new ulong[_columns * _rows], new ulong[_columns * _rows]);
-        Array.Fill(_now, ulong.MaxValue);       // nothing is drawn yet
+        Array.Fill(_now, ulong.MaxValue);       // differs from every real value, so all tiles are drawn
         _texture = Rlgl.LoadTexture(null, (int)size.X, (int)size.Y, PixelFormat.UncompressedR8G8B8A8, 1);
         _framebuffer = Rlgl.LoadFramebuffer();
         Rlgl.FramebufferAttach(_framebuffer, _texture, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
