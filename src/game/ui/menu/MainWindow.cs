@@ -78,7 +78,10 @@ public sealed class MainWindow : ParameterlessWindow
             Appear(BackSeconds);
         G.Character.UpdateProfileLevel();
         if (G.Character.GetLevelsToReward() is > 0 and var gained)
+        {
+            G.Character.EnergyRegeneration.SetEnergyToMax(G.Character.ProfileLevel);
             UI.Show<ProfileUpWindow, Character, int>(G.Character, gained);
+        }
     }
 
     protected override void OnHidden()

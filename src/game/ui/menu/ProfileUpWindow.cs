@@ -21,7 +21,6 @@ public sealed class ProfileUpWindow : ParameterWindow<Character, int>, INews
         var loot = new List<Item>();
         for (int level = Math.Max(0, character.ProfileLevel - count); level < character.ProfileLevel; level++)
             loot.AddRange(LootHelper.GenerateAndAddLootToCharacter(G.Configs.Get<ConfLootSheet>(rows[level].loot_sheet)));
-        character.EnergyRegeneration.SetEnergyToMax(character.ProfileLevel);
         character.RememberRewardedLevel();
         _rewards.Clear();
         Item.StackItems(loot).ForEach(item => _rewards.AddElement(item));
