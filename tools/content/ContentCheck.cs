@@ -238,13 +238,18 @@ public sealed partial class ContentCheck
     {
         foreach (object part in parts)
         {
-            int line = LineOf(file, part.GetType().Name);
-            if (line == 0)
-                continue;
+            string type = part.GetType().Name;
             foreach (string gap in part is ShootableAC { CanBreak: false } ? ["_cols, and _health above 0, or no shot can break it"] : Authored.GapsIn(part))
-                _problems.Add(file, line, $"{part.GetType().Name} needs its {gap}");
+                Fault(type, $"{type} needs its {gap}");
             foreach (var (members, button) in Authored.TwinsIn(part))
-                _problems.Add(file, line, $"{members} are one button, \"{button}\", and it can do only one thing");
+                Fault(type, $"{members} are one button, \"{button}\", and it can do only one thing");
+        }
+
+        // Searches the file only when there is a problem: it has hundreds of components.
+        void Fault(string type, string text)
+        {
+            if (LineOf(file, type) is > 0 and var line)
+                _problems.Add(file, line, text);
         }
     }
 
@@ -272,8 +277,7 @@ public sealed partial class ContentCheck
         foreach (var button in template.GetComponentsInChildren<Button>(inactive: true))
         {
             var targets = button.Object.GetComponentsInChildren<Graphic>(inactive: true).FindAll(static graphic => graphic.IsTarget);
-            int line = LineOf(file, $"name: {button.Object.Name}");
-            if (line > 0 && targets.TrueForAll(HasNoSize))
+            if (targets.TrueForAll(HasNoSize) && LineOf(file, $"name: {button.Object.Name}") is > 0 and var line)
                 _problems.Add(file, line, $"nobody can press the button \"{button.Object.Name}\": " + (targets.Count > 0 ? "it has no size" : "a Panel or Image on it needs \"IsTarget: true\""));
         }
 

@@ -66,7 +66,7 @@ public sealed partial class LayoutCheck
     void Check()
     {
         int errors = Host.Current.Errors.Count;
-        foreach (var child in ((YamlMappingNode)Yaml.Read(_file, Resources.Content.ReadText(_file))!).List("children"))
+        foreach (var child in (Yaml.Read(_file, Resources.Content.ReadText(_file)) as YamlMappingNode)?.List("children") ?? [])
         {
             BuildPlace(child);
             ReadSpot(child);

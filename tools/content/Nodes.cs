@@ -7,7 +7,7 @@ static class Nodes
 {
     public static YamlNode? Field(this YamlMappingNode node, string name) => node.Children.TryGetValue(name, out var value) ? value : null;
 
-    public static string Text(this YamlMappingNode node, string name) => $"{node.Field(name)}";
+    public static string Text(this YamlMappingNode node, string name) => (node.Field(name) as YamlScalarNode)?.Value ?? "";
 
     /// <summary>The entries of a list that have fields themselves.</summary>
     public static IEnumerable<YamlMappingNode> List(this YamlMappingNode node, string name) =>

@@ -95,7 +95,7 @@ public sealed class CameraFovCorrector : BaseCameraCorrector
     }
 }
 
-/// <summary>Moves the camera back on narrow screens, instead of changing its field of view.</summary>
+/// <summary>Moves the camera back on narrow screens and closer on wide ones, instead of changing its field of view.</summary>
 public sealed class CameraDistanceCorrector : BaseCameraCorrector
 {
     float _defaultDistance;

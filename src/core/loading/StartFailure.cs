@@ -10,7 +10,7 @@ public sealed class StartRefusal(string term, Exception? inner = null, string fo
     public string Folder => folder;
 }
 
-/// <summary>The message that appears if the game cannot start. It uses none of the game's windows, because they may be what failed to load.</summary>
+/// <summary>The message that appears if the game cannot start or go on. It uses none of the game's windows, because they may be what failed to load.</summary>
 public sealed class StartFailure : Component
 {
     const string Template = "UI/StartFailure";
@@ -27,7 +27,7 @@ public sealed class StartFailure : Component
 
     static State Of => Host.Current.Store<State>();
 
-    /// <summary>The error that stopped the start, or null. The program returns an error code if there is one.</summary>
+    /// <summary>The error that stopped the game, or null. The program returns an error code if there is one.</summary>
     public static Exception? Cause => Of.Cause;
 
     /// <summary>Logs an error and shows the message. Only the first error is shown, because later ones are usually its consequences.</summary>
