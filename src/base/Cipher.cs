@@ -1,5 +1,5 @@
-// The saved game is enciphered with a phrase that belongs to the installation. Salt and start vector are settings of the
-// build (Base.csproj): a build with others cannot read the games of this one.
+// Encrypts saved games with a phrase that each installation creates for itself. Salt and start vector are set in
+// Base.csproj: a build with other values cannot read the saved games of this one.
 using System.Reflection;
 using System.Security.Cryptography;
 using System.Text;
@@ -12,7 +12,7 @@ namespace Korvel
 
         static readonly byte[] Salt = BuildSetting("SaveSalt"), Vector = BuildSetting("SaveVector");
 
-        /// <summary>Fills the last block with zeros. Closes the destination; returns how many bytes it read.</summary>
+        /// <summary>Encrypts the rest of the source, adding zeros to fill the last block. Closes the destination. Returns the number of bytes read.</summary>
         public static int Encrypt(Stream src, Stream dst, string password)
         {
             using var cipher = Cipher(password, PaddingMode.Zeros);
@@ -20,7 +20,7 @@ namespace Korvel
             return src.CopyToEx(stream);
         }
 
-        /// <summary>The zeros at the end stay. Closes the source; returns how many bytes it wrote.</summary>
+        /// <summary>Decrypts the rest of the source. Keeps the zeros that Encrypt has added. Closes the source. Returns the number of bytes written.</summary>
         public static int Decrypt(Stream src, Stream dst, string password)
         {
             using var cipher = Cipher(password, PaddingMode.None);
@@ -45,7 +45,7 @@ namespace Korvel
 
 namespace Korvel.Util
 {
-    /// <summary>The phrase of this installation's saved game: made once, then always read back. Never log it.</summary>
+    /// <summary>The phrase with which this installation encrypts its saved games. It is created once and kept in the preferences. Never log it.</summary>
     public static class AESSekret
     {
         const string Preference = "CzgjSndh_Efmiuyx_Gsa_Ffidirg";

@@ -1,7 +1,7 @@
-// The checksum behind every number that stands for a name: ids of records, variables of scripts.
+// Checksums. The game stores records and script variables under the checksum of their name.
 using System.Text;
 
-/// <summary>CRC-32 as networks use it: reflected, starting from all ones, inverted at the end.</summary>
+/// <summary>The usual CRC-32, as in ZIP and PNG files.</summary>
 public static class Crc32
 {
     public const uint DefaultPolynomial = 0xEDB88320;
@@ -41,7 +41,7 @@ public static class Crc32
     public static uint AddHash(uint crc, byte data) =>
         crc >> 8 ^ InitializeTable(DefaultPolynomial)[(crc ^ data) & 0xFF];
 
-    /// <summary>Four bytes, the lowest first.</summary>
+    /// <summary>Adds the four bytes of a number, the lowest one first.</summary>
     public static uint AddHash(uint crc, uint data)
     {
         for (int shift = 0; shift < 32; shift += 8)
@@ -63,7 +63,7 @@ public static class Crc32
 
 namespace Korvel
 {
-    /// <summary>Numbers of names such as "@stocks/money". Characters outside ASCII count as "?".</summary>
+    /// <summary>Turns names such as "@stocks/money" into numbers. Characters outside ASCII count as "?".</summary>
     public static class Hash
     {
         public static uint CRC32(string id)
@@ -73,7 +73,7 @@ namespace Korvel
             return Crc32.Compute(bytes);
         }
 
-        /// <summary>The low 20 bits: enough for the variables of scripts, and exact in every number format.</summary>
+        /// <summary>Returns only the lowest 20 bits. Script variables are saved under this number.</summary>
         public static uint CRC20(string id) => CRC32(id) & 0xFFFFF;
     }
 }

@@ -3,7 +3,7 @@ using System.Globalization;
 
 namespace Korvel.Asserts;
 
-/// <summary>States what must hold: raises an exception when it does not.</summary>
+/// <summary>Checks conditions that must always be true, and throws an exception if one is not.</summary>
 public static class Error
 {
     public static void Verify([DoesNotReturnIf(false)] bool condition)
@@ -18,7 +18,7 @@ public static class Error
             throw new Exception(msg);
     }
 
-    /// <summary>The text is only put together when the condition is false.</summary>
+    /// <summary>Formats the message only if the condition is false.</summary>
     public static void Verify([DoesNotReturnIf(false)] bool condition, string fmt, params ReadOnlySpan<object?> vals)
     {
         if (!condition)

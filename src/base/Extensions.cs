@@ -5,7 +5,7 @@ namespace Korvel
 {
     public static class Extensions
     {
-        /// <summary>Copies what is left of the source; returns how many bytes that were.</summary>
+        /// <summary>Copies the rest of the source. Returns the number of bytes copied.</summary>
         public static int CopyToEx(this Stream src, Stream dest)
         {
             int size = src.CanSeek ? (int)Math.Min(8192, src.Length - src.Position) : 8192;
@@ -22,7 +22,7 @@ namespace Korvel
         }
     }
 
-    /// <summary>Two text buffers, handed out in turn: one is good until the next but one is asked for.</summary>
+    /// <summary>Reuses two text buffers per thread. Use a buffer at once: the second call of Get after it clears it.</summary>
     public static class TempStringBuffer
     {
         [ThreadStatic] static StringBuilder[]? tmp_bufs;
@@ -59,18 +59,21 @@ namespace Korvel.Util
 
     public static class ErrorHandlingExtensions
     {
-        const int NoSpaceOnUnix = 28;
+        const int NoSpaceOnUnix = 28, DiskFullOnWindows = 0x70, HandleDiskFullOnWindows = 0x27;
 
         /// <summary>Whether a write failed because the disk is full.</summary>
-        public static bool IsStorageFullException(this Exception failure) =>
-            (failure.HResult & 0xFFFF) is 0x70 or 0x27
-            || !OperatingSystem.IsWindows() && failure is IOException && failure.HResult == NoSpaceOnUnix;
+        public static bool IsStorageFullException(this Exception failure)
+        {
+            if ((failure.HResult & 0xFFFF) is DiskFullOnWindows or HandleDiskFullOnWindows)
+                return true;
+            return !OperatingSystem.IsWindows() && failure is IOException && failure.HResult == NoSpaceOnUnix;
+        }
     }
 }
 
 namespace Korvel.Vosk.Core
 {
-    /// <summary>A value that lives elsewhere.</summary>
+    /// <summary>Gives access to a value that is stored somewhere else.</summary>
     public sealed class ValueWrapper<T>(Func<T> get, Action<T> set)
     {
         public T Value

@@ -2,16 +2,13 @@ using System.Runtime.InteropServices;
 
 namespace Korvel;
 
-/// <summary>Files that must never be half there.</summary>
+/// <summary>Writes files that are either complete or not there at all, whatever happens meanwhile.</summary>
 public static class Files
 {
-    /// <summary>About what a first game needs for its files.</summary>
+    /// <summary>Bytes, about as many as a new game needs on the disk.</summary>
     const int TrialSize = 64 << 10;
 
-    /// <summary>
-    /// Beside the old file, which stays until the new one is complete. On a failure nothing of the new one is left. Only the
-    /// owner can read it.
-    /// </summary>
+    /// <summary>Writes a file that only its owner can read. The old file stays until the new one is complete. If anything fails, it stays for good.</summary>
     public static void Write(string file, Action<Stream> write)
     {
         string unfinished = file + ".new";
@@ -31,7 +28,7 @@ public static class Files
         }
     }
 
-    /// <summary>A new file that only its owner can read. A folder that lies there makes room, and so does a link that leads nowhere.</summary>
+    /// <summary>Creates a file that only its owner can read. If a folder has this name, the folder is renamed. A broken link is deleted.</summary>
     public static FileStream Create(string file)
     {
         if (Directory.Exists(file))
@@ -44,8 +41,8 @@ public static class Files
         return new FileStream(file, options);
     }
 
-    /// <summary>Puts a complete file where the old one is. Windows refuses while a virus scanner or a backup reads that: for moments.</summary>
-    /// <param name="isQuick">Does not wait until the disk has it.</param>
+    /// <summary>Replaces a file by a complete new one. On Windows it tries for a second, because a virus scanner may have the old file open.</summary>
+    /// <param name="isQuick">True to return before the disk has stored the change.</param>
     public static void Replace(string complete, string file, bool isQuick = false)
     {
         for (int tries = OperatingSystem.IsWindows() ? 20 : 0; ; tries--)
@@ -62,11 +59,8 @@ public static class Files
             }
     }
 
-    /// <summary>
-    /// A copy under a name that is not in use, before something else takes the place of a file that may still be worth something. A folder
-    /// that lies there makes room; a link that leads nowhere holds nothing.
-    /// </summary>
-    /// <param name="isMoved">The file itself gets the other name, which also works with one that may not be read.</param>
+    /// <summary>Keeps a copy of a file that will be replaced, as "FILE.unread1" and so on. If a folder has this name, the folder is renamed.</summary>
+    /// <param name="isMoved">True to rename the file instead of copying it. This also works if the program may not read the file.</param>
     public static void KeepAside(string file, bool isMoved = false)
     {
         int number = 1;
@@ -82,7 +76,7 @@ public static class Files
                 Copy(file, free);
     }
 
-    /// <summary>Whether it is a link to what is not there, or in a circle.</summary>
+    /// <summary>Whether this is a link to a file that does not exist, or a link that leads back to itself.</summary>
     public static bool LeadsNowhere(string file)
     {
         try
@@ -95,16 +89,13 @@ public static class Files
         }
     }
 
-    /// <summary>
-    /// Whether nothing can be read there. Whoever asks first never opens a pipe or a device, which have no length either: the game would wait
-    /// for somebody who writes into it.
-    /// </summary>
+    /// <summary>Whether a file has no length. Ask this before opening it: pipes and devices have none either, and reading one can freeze the game.</summary>
     public static bool IsEmpty(string file) => new FileInfo(file) is { Exists: true, Length: 0 };
 
-    /// <summary>Returns a text, or null without a file. What cannot be opened raises why.</summary>
+    /// <summary>Returns the text of a file, or null if there is no file. Throws if the file cannot be opened.</summary>
     public static string? ReadText(string file) => !File.Exists(file) ? null : IsEmpty(file) ? "" : File.ReadAllText(file);
 
-    /// <summary>Deletes what holds nothing, before somebody opens it to write behind what is there.</summary>
+    /// <summary>Deletes an empty file before somebody appends to it. It might be a pipe, which would freeze the game.</summary>
     public static void MakeRoom(string file)
     {
         if (IsEmpty(file))
@@ -120,7 +111,7 @@ public static class Files
         });
     }
 
-    /// <summary>Returns what keeps a file of some size from being written into a folder, or null. A folder that is missing is made.</summary>
+    /// <summary>Writes a file into a folder as a test, and creates the folder if it is missing. Returns the error, or null if it worked.</summary>
     public static Exception? FindObstacle(string folder)
     {
         string trial = Path.Combine(folder, Path.GetRandomFileName());
@@ -142,10 +133,7 @@ public static class Files
         }
     }
 
-    /// <summary>
-    /// A file is renamed in its folder, which is written to the disk by itself, and later: after a power cut the old file could be back.
-    /// Windows offers no such thing.
-    /// </summary>
+    /// <summary>Makes the disk store that a file was renamed. Otherwise a power failure could bring back the old file. Windows cannot do this.</summary>
     static void FlushFolderOf(string file)
     {
         if (OperatingSystem.IsWindows())
@@ -160,7 +148,7 @@ public static class Files
         }
         catch (DllNotFoundException)
         {
-            // A system whose library has another name does it later.
+            // This operating system has no "libc". It stores the change some seconds later by itself.
         }
     }
 
@@ -173,10 +161,10 @@ public static class Files
     [DllImport("libc", EntryPoint = "close")]
     static extern int CloseOnUnix(int file);
 
-    /// <summary>A failure of the disk or of a permission, not one of the program.</summary>
+    /// <summary>Whether the disk or a missing permission caused the error, and not a fault of the program.</summary>
     public static bool IsFailure(Exception failure) => failure is IOException or UnauthorizedAccessException;
 
-    /// <summary>What is left of a file that could not be written.</summary>
+    /// <summary>Deletes an unfinished file. If that fails, it is only logged.</summary>
     public static void Discard(string file)
     {
         try
@@ -185,11 +173,11 @@ public static class Files
         }
         catch (DirectoryNotFoundException)
         {
-            // It has gone with its folder.
+            // The file was deleted with its folder.
         }
         catch (Exception failure) when (IsFailure(failure))
         {
-            Logs.Log.ErrorSafe($"The unfinished file {file} stays: {failure.Message}");
+            Logs.Log.ErrorSafe($"The unfinished file {file} cannot be deleted: {failure.Message}");
         }
     }
 }

@@ -1,6 +1,5 @@
-// A list that is a value: its first 16 items lie inside it, so that short lists on hot paths need no memory of their own.
-// From the 17th item on it keeps everything in an ordinary list, for good; copies of the value then share that list,
-// while each copy has a count of its own.
+// HList is a list that allocates nothing for up to 16 items, because they are stored in the struct itself. The 17th item
+// moves all of them to an ordinary list. Copies of the struct then share this list, but each copy has its own count.
 using System.Collections;
 using System.Globalization;
 using System.Runtime.CompilerServices;
@@ -129,7 +128,7 @@ public struct HList<T> : IList<T>, IReadOnlyList<T>
         return true;
     }
 
-    /// <summary>The items from <paramref name="startIndex"/> on, to the beginning of the array.</summary>
+    /// <summary>Copies the items from <paramref name="startIndex"/> on to the beginning of the array. Other lists use this index for the array.</summary>
     public readonly void CopyTo(T[] array, int startIndex)
     {
         int wanted = Count - startIndex;
@@ -140,10 +139,10 @@ public struct HList<T> : IList<T>, IReadOnlyList<T>
             array[i] = this[startIndex + i];
     }
 
-    /// <summary>Items are only appended; this does nothing.</summary>
+    /// <summary>Does nothing: items can only be added at the end.</summary>
     public readonly void Insert(int pos, T o) { }
 
-    /// <summary>Walks over a copy of the value. By position nothing is copied.</summary>
+    /// <summary>Copies the whole struct. A loop over the indices does not.</summary>
     public readonly IEnumerator<T> GetEnumerator() => new Enumerator(this);
 
     readonly IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();

@@ -1,5 +1,5 @@
-// Where every line of the program goes. Info and Error also keep a history and call a hook; the "Safe" pair does neither
-// and may be used from any thread.
+// Everything that the program logs. Info and Error also add to a history and call a hook. InfoSafe and ErrorSafe do
+// neither, so every thread can use them.
 using System.Globalization;
 using System.Text;
 
@@ -7,20 +7,20 @@ namespace Korvel.Logs;
 
 public static class Log
 {
-    /// <summary>Nobody reads the history back but a developer after a crash, so only its end is kept.</summary>
+    /// <summary>Characters of the history that are always kept. Older ones are dropped now and then.</summary>
     const int HistoryLimit = 1 << 20;
 
-    /// <summary>Written on the thread of the frames, and shown in the lines of every thread.</summary>
+    /// <summary>Set by the thread that runs the game, and shown in the lines of all threads.</summary>
     public static int frameCount, tickCount;
 
-    // A program has one history; tests that run side by side have one each, since a host lives on one thread.
+    // One per thread, so that tests can run in parallel: each test runs its game on one thread.
     [ThreadStatic] static StringBuilder? _history;
     [ThreadStatic] public static Action<string>? OnInfo;
     [ThreadStatic] public static Action<string>? OnError;
 
     public static StringBuilder history => _history ??= new();
 
-    /// <summary>Where lines are shown: the standard output and error, unless a host takes them.</summary>
+    /// <summary>Shows a line, by default in the terminal. The bool is true for errors.</summary>
     public static Action<string, bool> Sink { get; set; } = Show;
 
     public static void Info(object? message)

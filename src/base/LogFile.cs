@@ -3,17 +3,17 @@ using Korvel.Util;
 
 namespace Korvel.Logs;
 
-/// <summary>Keeps every line in a file of the player's folder; only what went wrong is shown in the terminal, too.</summary>
+/// <summary>Writes everything that is logged to a file in the player's folder. The terminal shows only errors.</summary>
 public sealed class LogFile : IDisposable
 {
-    /// <summary>Bytes. A file that is full gets no more lines, since the first ones say most, and begins anew at the next start.</summary>
+    /// <summary>Bytes. A longer file gets no more lines, because the first errors explain the most. The next start empties it.</summary>
     const long Longest = 4 << 20;
 
     readonly Lock _lock = new();
     readonly StreamWriter? _file;
     readonly Action<string, bool> _terminal = Log.Sink;
 
-    /// <summary>Without a file, since the disk is full or another running game writes there, only the terminal is left.</summary>
+    /// <summary>If the file cannot be opened, for example because another game writes to it, errors still appear in the terminal.</summary>
     public LogFile(Storage storage)
     {
         try
@@ -22,7 +22,7 @@ public sealed class LogFile : IDisposable
             if (!OperatingSystem.IsWindows())
             {
                 options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-                options.Share = FileShare.None;     // "Read" would let a second game write over these lines; other programs read them anyway
+                options.Share = FileShare.None;     // with "Read" a second game could write over these lines; other programs can read them anyway
             }
             Files.MakeRoom(storage.LogFile);
             var file = new FileStream(storage.LogFile, options);
@@ -46,7 +46,7 @@ public sealed class LogFile : IDisposable
             }
             catch (IOException)
             {
-                // The last lines found no room on the disk.
+                // The disk is full, so the last lines are lost.
             }
     }
 

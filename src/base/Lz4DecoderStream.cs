@@ -1,5 +1,5 @@
-// LZ4 without frames or checksums: runs of plain bytes, each followed by a copy of something earlier. Packed records and
-// scripts are read through it, in pieces of any size: it stops where the reader's buffer is full and goes on from there.
+// Unpacks LZ4 data without frames or checksums, which records and compiled scripts can contain. Such data are stretches of
+// plain bytes, each followed by a copy of earlier bytes. Decoding can stop anywhere, when the caller's buffer is full.
 using System.Buffers.Binary;
 
 namespace Korvel.Lz4;
@@ -8,11 +8,11 @@ public sealed class Lz4DecoderStream : Stream
 {
     enum DecodePhase { ReadToken, ReadExLiteralLength, CopyLiteral, ReadOffset, ReadExMatchLength, CopyMatch }
 
-    /// <summary>A copy reaches back 64 KiB at most.</summary>
+    /// <summary>Bytes of output that are remembered, because a copy can begin up to 64 KiB back.</summary>
     const int DecBufLen = 1 << 16, DecBufMask = DecBufLen - 1, InBufLen = 128;
     const int LengthGoesOn = 15, ShortestMatch = 4;
 
-    /// <summary>A stored length is only a hint for a buffer.</summary>
+    /// <summary>Bytes that are reserved at most before unpacking, because the stored length may be damaged.</summary>
     const int LargestHint = 1 << 22;
 
     readonly byte[] _history = new byte[DecBufLen], _staged = new byte[InBufLen];
@@ -35,7 +35,7 @@ public sealed class Lz4DecoderStream : Stream
         set => throw new NotSupportedException();
     }
 
-    /// <summary>Unpacks what begins with its length in four bytes. Of damaged data something else comes out: whoever reads that finds the fault.</summary>
+    /// <summary>Unpacks data that begin with their unpacked length in four bytes. Damaged data give wrong bytes, not an error.</summary>
     public static byte[] Unpack(ReadOnlyMemory<byte> packed)
     {
         if (packed.Length < 4)
@@ -48,7 +48,7 @@ public sealed class Lz4DecoderStream : Stream
         return output.ToArray();
     }
 
-    /// <summary>Begins anew. The input stays open, whatever happens to the decoder.</summary>
+    /// <summary>Starts with new input. Closing the decoder does not close the input.</summary>
     public void Reset(Stream input, long inputLength)
     {
         (this.input, this.inputLength) = (input, inputLength);
@@ -63,7 +63,7 @@ public sealed class Lz4DecoderStream : Stream
         return Read(buffer.AsSpan(offset, count));
     }
 
-    /// <summary>Returns fewer bytes than there is room for only when the input has ended.</summary>
+    /// <summary>Fills the buffer and returns the number of bytes. There are fewer only if the input has ended.</summary>
     public override int Read(Span<byte> buffer)
     {
         if (input == null)
@@ -89,7 +89,7 @@ public sealed class Lz4DecoderStream : Stream
 
     public override void Write(byte[] buffer, int offset, int count) => throw new NotSupportedException();
 
-    /// <summary>False when it can only go on with more room or more input; the phase says where.</summary>
+    /// <summary>Decodes the next piece. Returns false if the buffer is full or the input has ended. The next call goes on from there.</summary>
     bool Step(Span<byte> buffer, ref int written)
     {
         int next;
@@ -124,7 +124,7 @@ public sealed class Lz4DecoderStream : Stream
             case DecodePhase.ReadOffset:
                 int low = TakeByte();
                 if ((next = TakeByte()) < 0)
-                    return false;           // where a block ends
+                    return false;           // the last piece of the data has no copy
                 matDst = low | next << 8;
                 phase = matLen == LengthGoesOn + ShortestMatch ? DecodePhase.ReadExMatchLength : DecodePhase.CopyMatch;
                 return true;
@@ -137,7 +137,7 @@ public sealed class Lz4DecoderStream : Stream
                 return true;
             default:
                 int count = (int)Math.Min(matLen, room.Length);
-                for (int i = 0; i < count; i++)     // byte by byte: the copy may overlap what it writes
+                for (int i = 0; i < count; i++)     // byte by byte, because a copy may include bytes that it has just written
                     Remember(room[i] = _history[(_produced - matDst) & DecBufMask]);
                 matLen -= count;
                 written += count;

@@ -1,5 +1,5 @@
-// The first bytes of a MessagePack value say what it is and how long. Records, saved games and compiled scripts are all
-// read through this one decoder, which never looks beyond the bytes it is given.
+// Reads the first bytes of a MessagePack value, which say what it is and how long. Records, saved games and compiled
+// scripts are all in this format.
 using System.Buffers.Binary;
 
 namespace Korvel;
@@ -8,27 +8,26 @@ public enum MessageKind : byte
 {
     Nil,
     Boolean,
-    /// <summary>A whole number that fits a signed 64-bit integer.</summary>
+    /// <summary>An integer that fits into a long.</summary>
     Integer,
-    /// <summary>One that only an unsigned 64-bit integer holds.</summary>
+    /// <summary>An integer that is too large for a long, but not for a ulong.</summary>
     Unsigned,
     Float,
     Double,
-    /// <summary>Text in UTF-8; <see cref="MessageHead.Length"/> bytes follow.</summary>
+    /// <summary>UTF-8 text. <see cref="MessageHead.Length"/> is its number of bytes.</summary>
     String,
     Binary,
-    /// <summary>As many values follow as <see cref="MessageHead.Length"/> says.</summary>
+    /// <summary><see cref="MessageHead.Length"/> is the number of values that follow.</summary>
     Array,
-    /// <summary>As many pairs of a key and a value follow as <see cref="MessageHead.Length"/> says.</summary>
+    /// <summary><see cref="MessageHead.Length"/> is the number of pairs that follow, each a key and a value.</summary>
     Map,
-    /// <summary>A type number (<see cref="MessageHead.Number"/>) and Length bytes.</summary>
+    /// <summary>Bytes of a type that the program defines. <see cref="MessageHead.Number"/> is the number of this type.</summary>
     Extension,
 }
 
-/// <param name="Kind">What the value is.</param>
-/// <param name="Size">Bytes of the head itself. For numbers, booleans and nil that is the whole value.</param>
-/// <param name="Length">Bytes that follow, or elements, or pairs.</param>
-/// <param name="Number">The value's bits: an integer, 0 or 1, or the bits of a floating-point number.</param>
+/// <param name="Size">Bytes of the head. Numbers, booleans and nil consist of nothing else.</param>
+/// <param name="Length">The number of bytes, elements or pairs that follow; see <see cref="MessageKind"/>.</param>
+/// <param name="Number">An integer, 0 or 1 for a boolean, or the bits of a floating-point number.</param>
 public readonly record struct MessageHead(MessageKind Kind, int Size, uint Length, long Number)
 {
     public bool IsNumber => Kind is >= MessageKind.Integer and <= MessageKind.Double;
@@ -41,7 +40,7 @@ public readonly record struct MessageHead(MessageKind Kind, int Size, uint Lengt
         _ => Number,
     };
 
-    /// <summary>False when the bytes end inside the head, or when no value begins like this.</summary>
+    /// <summary>Reads the head of a value. Returns false if the bytes end within it, or if no value begins like this.</summary>
     public static bool TryRead(ReadOnlySpan<byte> source, out MessageHead head)
     {
         head = default;
@@ -87,7 +86,7 @@ public readonly record struct MessageHead(MessageKind Kind, int Size, uint Lengt
         return true;
     }
 
-    /// <summary>What a value that begins with this byte is called in errors.</summary>
+    /// <summary>Returns what error messages call a value that begins with this byte.</summary>
     public static string NameOf(byte code) => code switch
     {
         < 0x80 => "PositiveFixNum",

@@ -1,12 +1,11 @@
-// Scripts know one kind of number, the double. This is the one place where it becomes an integer of the program.
-// A plain C# cast would depend on the processor for values that do not fit.
+// Converts the numbers of scripts, which are all doubles, to the integers of the program.
 using System.Globalization;
 
 namespace Korvel;
 
 public static class Numbers
 {
-    /// <summary>Cuts a number off toward zero. NaN becomes 0; too large becomes the nearest end, but +infinity the smallest value.</summary>
+    /// <summary>Cuts off the fraction. A number that does not fit becomes the nearest int, but positive infinity becomes the smallest. NaN becomes 0.</summary>
     public static int ToInt32(double value)
     {
         if (value > int.MinValue && value < int.MaxValue)
@@ -25,7 +24,7 @@ public static class Numbers
         return value < 0 || double.IsPositiveInfinity(value) ? long.MinValue : long.MaxValue;
     }
 
-    /// <summary>A negative number keeps the bits that it has as an int: −1 is 4294967295. One that is too large is the largest value.</summary>
+    /// <summary>A negative number becomes the uint that has the same bits as the int: -1 becomes 4294967295.</summary>
     public static uint ToUInt32(double value)
     {
         if (value >= 0 && value < uint.MaxValue)
@@ -44,10 +43,10 @@ public static class Numbers
         return value < 0 ? (ulong)ToInt64(value) : ulong.MaxValue;
     }
 
-    /// <summary>Turns a number into a narrow field of a record: by the rules of 32 bits, then the low bits.</summary>
+    /// <summary>Converts a number to an int and keeps the lowest eight bits.</summary>
     public static byte ToByte(double value) => (byte)ToInt32(value);
 
-    /// <summary>Reads a number as people write it in content: 1.5 and .5, but not 1,5, which would otherwise pass for fifteen, and nothing endless.</summary>
+    /// <summary>Reads a number from a content file. Accepts 1.5 and .5, but neither infinity nor 1,5, which .NET would otherwise read as 15.</summary>
     public static bool TryRead(string text, out float number) =>
         float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number) && float.IsFinite(number);
 }

@@ -1,5 +1,5 @@
-// Where this installation keeps what outlives a run: preferences, saved games, caches. Only their owner can read them.
-// A host has a storage of its own, so that tests meet neither each other nor the player's games.
+// The player's folder with preferences, saved games, caches and the log. Only its owner can read it. Each host (the state of
+// a running game) has its own storage, so tests disturb neither each other nor the player's saved game.
 using System.Globalization;
 using System.Security.Cryptography;
 using System.Text;
@@ -29,34 +29,30 @@ public sealed class Storage
         _dataFolder = new(() => MakeFolder(Path.Combine(Root, "data")));
     }
 
-    /// <summary>That of the running host; without one, that of the player.</summary>
+    /// <summary>The storage of the current host. Without a host, it is the player's folder.</summary>
     public static Storage Current
     {
         get => _current ??= new Storage(PlayersFolder());
         set => _current = value;
     }
 
-    /// <summary>The player's data folder, without a trailing separator. Where it cannot be made, whoever writes into it learns why.</summary>
+    /// <summary>The path of the folder, without a slash at the end. The folder may be missing, if it could not be created.</summary>
     public string Root { get; }
 
-    /// <summary>The folder of saved games. It is made once: see <see cref="CheckThatItIsThere"/>.</summary>
+    /// <summary>The folder of saved games. It is only created once, even if it disappears: see <see cref="CheckThatItIsThere"/>.</summary>
     public string DataFolder => _dataFolder.Value;
 
-    /// <summary>The folder of what can be made again at any time.</summary>
+    /// <summary>A folder for files that the game can create again at any time.</summary>
     public string CacheFolder => MakeFolder(Path.Combine(Root, "cache"));
 
-    /// <summary>Where lines of the log go that nobody needs to see.</summary>
     public string LogFile => Path.Combine(MakeFolder(Root), "log.txt");
 
     public Preferences Preferences => _preferences.Value;
 
-    /// <summary>Another running game has the folder, so nothing is written here.</summary>
+    /// <summary>True if another running game uses the folder. This game must not write to it then.</summary>
     public bool IsTaken { get; private set; }
 
-    /// <summary>
-    /// A random name of this installation, made once. The saved game can only be read with it, so it lies beside that, and a
-    /// second time among the preferences.
-    /// </summary>
+    /// <summary>A random id that is created once. Saved games cannot be read without it, so it is stored beside them and in the preferences.</summary>
     public string InstallationId
     {
         get
@@ -73,7 +69,7 @@ public sealed class Storage
             }
             catch (Exception failure) when (Files.IsFailure(failure))
             {
-                Log.InfoSafe($"The name of this installation is not on the disk yet: {failure.Message}");
+                Log.InfoSafe($"The id of this installation cannot be saved yet: {failure.Message}");
             }
             return _id;
         }
@@ -81,10 +77,7 @@ public sealed class Storage
 
     string IdFile => Path.Combine(DataFolder, "installation");
 
-    /// <summary>
-    /// Puts it on the disk unless it is there, and raises what prevents that. Before, nothing may be saved that needs it; also somebody may
-    /// have removed it meanwhile.
-    /// </summary>
+    /// <summary>Writes the id to the disk if it is not there. Throws if that fails. Call this before you save a game, which needs the id.</summary>
     public void KeepInstallationId()
     {
         string id = InstallationId;
@@ -94,35 +87,30 @@ public sealed class Storage
         Preferences.SetString(IdPreference, id);
         if (_idIsKept && File.Exists(IdFile))
             return;
-        Files.KeepAside(IdFile, isMoved: true);         // a saved game may need what is damaged or locked there
+        Files.KeepAside(IdFile, isMoved: true);         // a saved game may need the id in this damaged or locked file
         Files.Write(IdFile, stream => stream.Write(Encoding.ASCII.GetBytes($"{id} {Hash.CRC32(id)}")));
         _idIsKept = true;
     }
 
-    /// <summary>The folder of saved games was there, and is not any more.</summary>
+    /// <summary>True if the folder of saved games has disappeared since this program has used it.</summary>
     public bool HasGone => _dataFolder.IsValueCreated && !Directory.Exists(DataFolder);
 
-    /// <summary>
-    /// Raises that the folder of saved games has gone while the game runs. Mostly its disk was taken away: a new folder in its place would be
-    /// hidden, with all that is saved there, as soon as the disk is back. Then another game may run there.
-    /// </summary>
+    /// <summary>Throws if the folder of saved games has disappeared, or if it is back but another game uses it by now.</summary>
     public void CheckThatItIsThere()
     {
         if (HasGone)
         {
+            // Probably its disk was unplugged. A new folder would be hidden as soon as the disk is back, and so would everything in it.
             _hasLostClaim |= _claim != null;
             Release();
-            throw new DirectoryNotFoundException($"The folder {DataFolder} has gone");
+            throw new DirectoryNotFoundException($"The folder {DataFolder} has disappeared");
         }
         if (_hasLostClaim && !TryClaim())
-            throw new IOException($"Another running game has the folder {DataFolder}");
+            throw new IOException($"Another running game uses the folder {DataFolder}");
         _hasLostClaim = false;
     }
 
-    /// <summary>
-    /// For as long as this program runs; false when another one has the folder, and then it may be asked again. The system frees it when a
-    /// program ends, however that happens: the file itself means nothing.
-    /// </summary>
+    /// <summary>Reserves the folder for this program. Returns false if another running game has it; you can try again later.</summary>
     public bool TryClaim()
     {
         if (_claim != null)
@@ -132,9 +120,10 @@ public sealed class Storage
         {
             if (Files.LeadsNowhere(file))
                 File.Delete(file);
+            // The open file is the reservation. The operating system closes it, even if the program crashes.
             _claim = new FileStream(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
             if (IsTaken)
-                Preferences.Read();         // the other one has written them as it ended
+                Preferences.Read();         // the other game has saved them when it ended
             IsTaken = false;
         }
         catch (IOException failure) when (File.Exists(file) && !failure.IsStorageFullException())
@@ -143,7 +132,7 @@ public sealed class Storage
         }
         catch (Exception failure) when (Files.IsFailure(failure))
         {
-            Log.Info($"Nothing keeps a second game from running: {failure.Message}");
+            Log.Info($"The folder cannot be reserved, so a second game could use it: {failure.Message}");
         }
         return !IsTaken;
     }
@@ -154,17 +143,20 @@ public sealed class Storage
         _claim = null;
     }
 
-    /// <summary>Returns the saved id, or null without a file, or when it is damaged.</summary>
+    /// <summary>Returns the saved id, or null if there is none or if it is damaged.</summary>
     string? ReadId()
     {
         try
         {
-            if (File.Exists(IdFile) && !Files.IsEmpty(IdFile) && File.ReadAllText(IdFile).Split(' ') is [{ Length: > 0 } id, var sum] && sum == $"{Hash.CRC32(id)}")
+            if (!File.Exists(IdFile) || Files.IsEmpty(IdFile))
+                return null;
+            string[] parts = File.ReadAllText(IdFile).Split(' ');
+            if (parts is [{ Length: > 0 } id, var sum] && sum == $"{Hash.CRC32(id)}")
                 return id;
         }
         catch (Exception failure) when (Files.IsFailure(failure))
         {
-            Log.InfoSafe($"The name of this installation cannot be read: {failure.Message}");
+            Log.InfoSafe($"The id of this installation cannot be read: {failure.Message}");
         }
         return null;
     }
@@ -191,16 +183,13 @@ public sealed class Storage
         }
         catch (Exception failure) when (Files.IsFailure(failure))
         {
-            // Files.FindObstacle says why, to whoever can tell the player.
+            // The game calls Files.FindObstacle later and shows the player what is wrong.
         }
         return path;
     }
 }
 
-/// <summary>
-/// Small values by name. That a name is there at all can carry meaning. Written by <see cref="Flush"/>, which the host
-/// calls when the program pauses, loses the focus or ends.
-/// </summary>
+/// <summary>Settings and other small values, stored by name. The host calls Flush when the program pauses, loses the focus or ends.</summary>
 public sealed class Preferences
 {
     readonly string _file;
@@ -239,14 +228,14 @@ public sealed class Preferences
 
     public void Delete(string key) => _changed |= _values.Remove(key);
 
-    /// <summary>What cannot be written now stays changed, and the next call tries again.</summary>
+    /// <summary>Writes the changes to the disk. If that fails, the next call tries again.</summary>
     public void Flush()
     {
         FlushBeside();
         _writing.Wait();
     }
 
-    /// <summary>Waits for no disk, for moments in which the picture must not stand still.</summary>
+    /// <summary>Like Flush, but writes on another thread, so that the game does not freeze.</summary>
     public void FlushBeside()
     {
         _writing.Wait();
@@ -270,7 +259,7 @@ public sealed class Preferences
         catch (Exception failure) when (Files.IsFailure(failure))
         {
             if (!_hasFailed)
-                Log.ErrorSafe($"The preferences cannot be written for now: {failure.Message}");
+                Log.ErrorSafe($"The preferences cannot be saved now: {failure.Message}");
             _changed = _hasFailed = true;
         }
     }
@@ -288,12 +277,12 @@ public sealed class Preferences
         }
         catch (JsonException damage)
         {
-            Log.ErrorSafe($"The preferences cannot be read and start anew; the old file is kept: {damage.Message}");
+            Log.ErrorSafe($"The preferences are damaged. The game starts with new ones and keeps a copy of the old file: {damage.Message}");
             _isDamaged = true;
         }
         catch (Exception failure) when (Files.IsFailure(failure))
         {
-            Log.ErrorSafe($"The preferences cannot be opened, and stay as they are: {failure.Message}");
+            Log.ErrorSafe($"The preferences cannot be opened, so changes will not be saved: {failure.Message}");
             _isLocked = true;
         }
     }

@@ -1,6 +1,6 @@
-// The design data: levels, units, weapons, items. One bundle holds them all; its head lists the entries, and the body of an
-// entry is decoded when it is first asked for and then kept. Records are looked up by number, or by a name such as
-// "@stocks/money", which stands for its CRC-32.
+// Finds the records of the design data: levels, units, weapons, items and so on. They are all in one file, the bundle, which
+// begins with a table of its entries. A record is decoded when it is first needed. The game asks for records by id, or by a
+// name such as "@stocks/money". The table contains only a checksum of the name.
 using System.Buffers.Binary;
 using System.Text;
 using Korvel.Asserts;
@@ -50,10 +50,10 @@ public sealed class Configs
         (factory_, class_id2type_) = (factory, class_id2type);
     }
 
-    /// <summary>Raises on the first record that cannot be read; otherwise it is logged and missing.</summary>
+    /// <summary>True to throw if a record cannot be read. Otherwise the error is logged, and the record counts as missing.</summary>
     public bool strict_loading_verification { get; set; } = true;
 
-    /// <summary>The bytes are kept: bodies are read from them later.</summary>
+    /// <summary>Reads the table of the bundle. Keeps the bytes, because the records are decoded from them later.</summary>
     public void Load(ReadOnlyMemory<byte> source_)
     {
         source = source_;
@@ -78,7 +78,7 @@ public sealed class Configs
         Log.Info("Loading configs done");
     }
 
-    /// <summary>Raises "Invalid config" where there is no such record of this type.</summary>
+    /// <summary>Returns a record. Throws if there is none of this name and type.</summary>
     public T Get<T>(string strid) where T : BaseMetaStruct => Find<T>(strid) ?? throw new Exception("Invalid config: " + strid);
 
     public T Get<T>(uint id) where T : BaseMetaStruct => Find<T>(id) ?? throw new Exception("Invalid config: " + id);
@@ -92,7 +92,7 @@ public sealed class Configs
     public T? FindByStrID<T>(string strid) where T : BaseMetaStruct =>
         strids.TryGetValue(strid.ToCrc32(), out int index) ? Read(index) as T : null;
 
-    /// <summary>Every id with its type, in the order of the bundle; decodes nothing.</summary>
+    /// <summary>Returns the ids and types of all records, in the order of the bundle.</summary>
     public Dictionary<uint, Type?> GetList()
     {
         var list = new Dictionary<uint, Type?>(data.Count);
@@ -101,7 +101,7 @@ public sealed class Configs
         return list;
     }
 
-    /// <summary>Every record of this class or of one derived from it, in the order of the bundle.</summary>
+    /// <summary>Returns all records of this class and its derived classes, in the order of the bundle.</summary>
     public IEnumerable<T> All<T>() where T : BaseMetaStruct =>
         data.Where(static entry => entry.class_type is { } type && type.IsAssignableTo(typeof(T))).Select(entry => Get<T>(entry.id));
 
@@ -120,14 +120,8 @@ public sealed class Configs
         uint format = Next(), id = Next(), strid = Next(), classId = Next(), offset = Next();
         reader.Advance("");
         reader.GetI32(out int size);
-        int twice = ids.ContainsKey(id) ? 1 : strid != 0 && strids.ContainsKey(strid) ? 2 : 0;
-        string? fault = format > (uint)ConfFormat.FMT_LZ4_REF ? "Unknown format: " + format
-            : id == 0 ? "0 id"
-            : size <= 0 ? "0 size for " + id
-            : bodies + offset + size > source.Length ? $"The body of {id} ends beyond the bundle"
-            : twice != 0 ? $"Duplicate id: {id}({strid}) {twice}" : null;
-        if (fault != null)
-            Error.Verify(false, fault);
+        if (FindFault() is { } fault)
+            throw new Exception(fault);
         ids.Add(id, data.Count);
         if (strid != 0)
             strids.Add(strid, data.Count);
@@ -142,6 +136,23 @@ public sealed class Configs
             reader.Advance("");
             reader.GetU32(out uint value);
             return value;
+        }
+
+        string? FindFault()
+        {
+            if (format > (uint)ConfFormat.FMT_LZ4_REF)
+                return $"Unknown format: {format}";
+            if (id == 0)
+                return "0 id";
+            if (size <= 0)
+                return $"0 size for {id}";
+            if (bodies + offset + size > source.Length)
+                return $"The record {id} ends beyond the bundle";
+            if (ids.ContainsKey(id))
+                return $"Duplicate id: {id}({strid}) 1";
+            if (strid != 0 && strids.ContainsKey(strid))
+                return $"Duplicate id: {id}({strid}) 2";        // 2 means that only the names are the same
+            return null;
         }
     }
 

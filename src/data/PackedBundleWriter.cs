@@ -3,7 +3,7 @@ using sheaf;
 
 namespace Korvel.Config;
 
-/// <summary>Writes the bundle that <see cref="Configs"/> reads, with the records' own write code.</summary>
+/// <summary>Writes records to a bundle, the file from which <see cref="Configs"/> reads them.</summary>
 public sealed class PackedBundleWriter
 {
     readonly List<(uint Id, string Name, BaseMetaStruct Record)> _records = [];

@@ -1,4 +1,4 @@
-// What a program can ask about records while it runs: scripts and the reader of design data reach fields by name.
+// Describes the generated records and their fields, so that scripts and the build can use them by name.
 using System.Collections;
 using sheaf;
 
@@ -6,26 +6,26 @@ namespace Korvel.Autogen;
 
 public enum FieldKind { Bool, Int32, UInt32, Int64, UInt64, Float, Double, Enum, String, Record }
 
-/// <param name="Kind">Of the value, or of each element of a list.</param>
-/// <param name="TypeName">As the schema writes it.</param>
-/// <param name="GetNumber">For numbers, booleans and enumerations that are no list; the others have GetObject.</param>
+/// <param name="Kind">The kind of the value, or of each element if the field is a list.</param>
+/// <param name="TypeName">The type as it is written in records.schema.</param>
+/// <param name="GetNumber">Reads a number, a boolean or an enumeration. Null for all other fields and for lists, which have GetObject.</param>
 public sealed record RecordField(string Name, FieldKind Kind, bool IsList, string TypeName, Type Type,
     Func<object, double>? GetNumber, Action<object, double>? SetNumber, Func<object, object?>? GetObject, Action<object, object?>? SetObject);
 
 public sealed record RecordType(string Name, string BaseName, Type Type, uint ClassId, Func<IMetaStruct> Create, RecordField[] OwnFields)
 {
-    /// <summary>Those of the base first, in the order in which they are stored.</summary>
+    /// <summary>All fields in the order in which they are stored: first those of the base, then its own.</summary>
     public IEnumerable<RecordField> Fields =>
         BaseName.Length > 0 ? AutogenBundle.Type(BaseName)!.Fields.Concat(OwnFields) : OwnFields;
 }
 
 public partial class DataGame
 {
-    /// <summary>A deep copy: the two share no list.</summary>
+    /// <summary>Makes a deep copy, which does not share any list with the original.</summary>
     public void CloneTo(ref DataGame dst) => MetaIO.Clone(this, ref dst, AutogenBundle.createById);
 }
 
-/// <summary>Every generated record type, by its class id or its name.</summary>
+/// <summary>Finds the generated record types by class id or name, and the enumerations by name.</summary>
 public static partial class AutogenBundle
 {
     static readonly Lazy<Dictionary<string, RecordType>> ByName = new(() => MakeTypes().ToDictionary(type => type.Name));
@@ -37,7 +37,7 @@ public static partial class AutogenBundle
 
     public static Type? Enum(string name) => EnumsByName.Value.GetValueOrDefault(name);
 
-    /// <summary>"level_stats.duration" of a record: of a list, its first row has it. Of a list alone, how many rows there are. Null when there is no such number.</summary>
+    /// <summary>Returns a number such as "level_stats.duration", from the first row of a list, or the length of a list. Null if there is none.</summary>
     public static double? FindNumber(object? record, string path)
     {
         foreach (string name in path.Split('.'))

@@ -1,5 +1,5 @@
-// The saved game on the disk: the record and its checksum, enciphered. A new file is written beside the old one and takes
-// its place in one step, so whatever happens meanwhile, one of the two is there, whole.
+// Reads and writes saved games, which are encrypted and have a checksum. A new file is completed beside the old one before it
+// replaces it, so there is a complete file at every moment.
 using System.Buffers.Binary;
 using Korvel.Logs;
 using Korvel.Util;
@@ -18,15 +18,15 @@ public enum PersistCode
     NO_SECRET = 6,
 }
 
-/// <param name="Bytes">Length of the record as it was written or read; 0 when that step did not complete.</param>
+/// <param name="Bytes">Length of the record that was written or read; 0 if that failed.</param>
 public readonly record struct PersistError(PersistCode Code, string? Descr = null, long Bytes = 0)
 {
     public bool IsOk => Code == PersistCode.OK;
 
-    /// <summary>It was read, but it is not what was once written.</summary>
+    /// <summary>True if the file could be read, but its checksum is wrong.</summary>
     public bool IsDamaged => IsOk && Descr != null;
 
-    /// <summary>It was read, and has fields that this version does not know.</summary>
+    /// <summary>True if the file contains fields that this version of the game does not know.</summary>
     public bool HasUnknown { get; init; }
 
     public static implicit operator int(PersistError error) => (int)error.Code;
@@ -40,7 +40,7 @@ public static class SekretDataPersister
 
     static readonly Lock _saveLock = new();
 
-    /// <param name="isQuick">Does not wait until the disk has it: it outlives the program, but perhaps not a power cut in the next seconds.</param>
+    /// <param name="isQuick">True to return before the disk has stored the file. A power failure in the next seconds could then lose it.</param>
     public static PersistError SaveToFile<M>(M data, string filePath, string sekret, bool isQuick = false) where M : IMetaStruct, new()
     {
         var result = DoSaveToFile(data, filePath, filePath + ".new", sekret, isQuick);
@@ -91,7 +91,7 @@ public static class SekretDataPersister
         }
     }
 
-    /// <summary>Fills the record in place; what the file lacks keeps its default.</summary>
+    /// <summary>Reads a file into the given record. Fields that are missing in the file get their defaults.</summary>
     public static PersistError LoadFromFile<M>(M data, string filePath, string sekret, Func<uint, IMetaStruct?> metaFactory)
         where M : class, IMetaStruct, new()
     {
@@ -125,7 +125,7 @@ public static class SekretDataPersister
             MetaIO.Read(ref data, metaFactory, reader, MetaSyncOpts.NONE);
             var record = bytes.AsSpan(0, reader.Position);
             var rest = bytes.AsSpan(reader.Position);
-            if (rest.Length >= CipherBlock + ChecksumSize)      // damage can turn a long record into a short one
+            if (rest.Length >= CipherBlock + ChecksumSize)      // too much for a checksum and the zeros that fill the last block
                 return new(PersistCode.DATA_ERR, $"The record ends after {record.Length} of {bytes.Length} bytes");
             return new(PersistCode.OK, IsSound(record, rest) ? null : "The checksum does not match", record.Length) { HasUnknown = reader.HasSkipped };
         }
@@ -135,9 +135,14 @@ public static class SekretDataPersister
         }
     }
 
-    /// <summary>The cipher fills up with zeros; older files have nothing else behind the record.</summary>
-    static bool IsSound(ReadOnlySpan<byte> record, ReadOnlySpan<byte> rest) => !rest.ContainsAnyExcept((byte)0)
-        || rest.Length >= ChecksumSize && BinaryPrimitives.ReadUInt32LittleEndian(rest) == Crc32.Compute(record);
+    /// <summary>Whether the checksum behind the record is right. Old saved games have none, only the zeros that fill the last block.</summary>
+    static bool IsSound(ReadOnlySpan<byte> record, ReadOnlySpan<byte> rest)
+    {
+        bool hasChecksum = rest.ContainsAnyExcept((byte)0);
+        if (!hasChecksum)
+            return true;
+        return rest.Length >= ChecksumSize && BinaryPrimitives.ReadUInt32LittleEndian(rest) == Crc32.Compute(record);
+    }
 
     static FileStream Open(string path)
     {

@@ -1,13 +1,13 @@
 #nullable disable
-// Writes the code between scripts and the game's functions while src/game compiles: it pops the arguments, calls the plain C#
-// method and pushes its result. Nobody writes that by hand. What it reads:
-//   static classes marked [Natives]           each public method is a native of that name
-//   static classes marked [Natives("Class")]  members of a script class; the first argument is the object. A field is a method
-//                                             of its name, its setter one named set_NAME, which returns the new object where
-//                                             that is a value
-//   classes marked [ScriptType]               their public fields, properties and methods are members of the script class
-//   structs of the namespace ecs              NAME_Ensure, NAME_Del, NAME_Exists, one accessor a public field, one function a
-//                                             public method; NAME_Ref where they are marked [Referable]
+// Lets scripts call C# methods. Whenever src/game is compiled, this generates the code that pops the arguments from the script's
+// stack, calls the method and pushes its result. Scripts get the following:
+//   static classes marked [Natives]           each public method is a function for scripts
+//   static classes marked [Natives("Class")]  each public method is a member of this script class, and its first argument is the
+//                                             object. A method without other arguments can also be used as a field, and a method
+//                                             set_NAME sets this field. If the object is a struct, set_NAME returns the new one
+//   classes marked [ScriptType]               all public fields, properties and methods
+//   structs in the namespace "ecs"            NAME_Ensure, NAME_Del and NAME_Exists, and NAME_MEMBER for each public field and
+//                                             method; also NAME_Ref, if they are marked [Referable]
 using System.Linq;
 using System.Text;
 using Microsoft.CodeAnalysis;
@@ -86,7 +86,7 @@ namespace Korvel.Generators
                     {
                         string full = owner == null ? name : owner + "." + name;
                         if (!_statics.Add(full))
-                            Line($"#error {full} is written twice, the second time in {type.Name}");
+                            Line($"#error {full} exists twice, the second time in {type.Name}");
                         if (owner != null && name.StartsWith("set_"))
                             WriteSetter(owner + "." + name.Substring(4), method.Parameters[0].Type, method.Parameters[1].Type,
                                 (self, value) => $"{(method.ReturnsVoid ? "" : self + " = ")}{Name(type)}.{method.Name}({self}, {value})");
@@ -124,15 +124,17 @@ namespace Korvel.Generators
                 {
                     if (value is INamedTypeSymbol { DelegateInvokeMethod: { } })
                         continue;
-                    // What was written is the answer, not what the object behind a property made of it.
-                    string body = canWrite && value.Name == "List"
-                        ? $"var v = args.CountArgs() > 1 ? stack.Pop() : null; {entity}ref var c = ref e.Get<{full}>(); "
-                            + $"if (v != null) {{ {Refill(value, $"c.@{field}", "v")}; v.Release(); }} var n = c.@{field}; "
-                        : canWrite
-                        ? $"var v = args.CountArgs() > 1 ? stack.Pop() : null; {entity}ref var c = ref e.Get<{full}>(); "
-                            + $"{Name(value)} n; if (v == null) n = c.@{field}; else {{ c.@{field} = n = {Read(value, "v")}; v.Release(); }} "
-                        : $"{entity}ref var c = ref e.Get<{full}>(); var n = c.@{field}; ";
-                    Add($"{name}_{field}", canWrite ? 2 : 1, canWrite ? 1 : 0, $"{body}{Push(value, "n", "info.Result")} return null;");
+                    string component = $"{entity}ref var c = ref e.Get<{full}>(); ", push = $"{Push(value, "n", "info.Result")} return null;";
+                    if (!canWrite)
+                    {
+                        Add($"{name}_{field}", 1, 0, $"{component}var n = c.@{field}; {push}");
+                        continue;
+                    }
+                    // With a second argument the function sets the field. It returns that argument, even if a property has changed it.
+                    string set = value.Name == "List"
+                        ? $"if (v != null) {{ {Refill(value, $"c.@{field}", "v")}; v.Release(); }} var n = c.@{field}; "
+                        : $"{Name(value)} n; if (v == null) n = c.@{field}; else {{ c.@{field} = n = {Read(value, "v")}; v.Release(); }} ";
+                    Add($"{name}_{field}", 2, 1, $"var v = args.CountArgs() > 1 ? stack.Pop() : null; {component}{set}{push}");
                 }
                 foreach (var method in MethodsOf(type).Where(method => !method.IsStatic))
                     WriteCall($"{name}_{method.Name}", method, type, isComponent: true);
@@ -155,7 +157,8 @@ namespace Korvel.Generators
                 }
             }
 
-            /// <param name="self">The object's type, for members; it lies below the arguments.</param>
+            /// <summary>Writes the code that calls a method.</summary>
+            /// <param name="self">The type of the object if the method is not static. The object is on the stack below the arguments.</param>
             void WriteCall(string name, IMethodSymbol method, ITypeSymbol self, bool isComponent = false)
             {
                 var body = new StringBuilder();
@@ -198,7 +201,7 @@ namespace Korvel.Generators
                     body.Append("try { ");
                 if (DerivesFrom(method.ReturnType, "Coroutine"))
                     body.Append($"return {call};");
-                else if (method.ReturnsVoid || method.ReturnType.Name == "Routine")         // it goes on by itself
+                else if (method.ReturnsVoid || method.ReturnType.Name == "Routine")         // scripts do not wait for a routine
                     body.Append($"{call}; return null;");
                 else
                     body.Append($"var r = {call}; {Push(method.ReturnType, "r", "info.Result")} return null;");
@@ -229,7 +232,7 @@ namespace Korvel.Generators
                     Entry($"        _functions[\"{name}\"] = new({count}, {optional}, static (NativeInfo info, VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status) => {{ {body} }});");
             }
 
-            /// <summary>Many short methods compile faster than a long one.</summary>
+            /// <summary>Writes a line of the table. Every 120 lines it begins a new method, because one long method would take longer to compile.</summary>
             void Entry(string line)
             {
                 if (++_inPart > 120)
@@ -247,10 +250,10 @@ namespace Korvel.Generators
                 Line("    {");
             }
 
-            /// <summary>A list of a component may be held by others too.</summary>
+            /// <summary>Writes the code that sets a list. It changes the existing list, because other code may have a reference to it.</summary>
             static string Refill(ITypeSymbol type, string list, string v) => $"ScriptValue.Refill({list}, {v}, static e => {Read(ElementOf(type), "e")})";
 
-            /// <summary>Writes how the object is read whose members a script wants; without one the error says which.</summary>
+            /// <summary>Like Read, for the object whose member a script uses. If it is null, the error message names the member.</summary>
             static string ReadSelf(ITypeSymbol type, string v)
             {
                 const string plain = "ScriptValue.ToObject<";
@@ -308,22 +311,36 @@ namespace Korvel.Generators
                 return $"ScriptValue.Set({result}, {value}, {script});";
             }
 
-            /// <summary>Values whose object must live until the call is over.</summary>
+            /// <summary>Whether the value of such an argument can only be released after the call, because the method uses its content.</summary>
             static bool Holds(ITypeSymbol type) => type.Name is "Val" or "ValList" or "FuncPtr";
 
             static bool IsGiven(IParameterSymbol parameter, bool isComponent) => Given(parameter, isComponent) != null;
 
-            static string Given(IParameterSymbol parameter, bool isComponent) =>
-                parameter.Type.Name == "Frame" ? "frame" : parameter.Type.Name == "VM" ? "frame.vm" : parameter.Type.Name == "NativeInfo" ? "info"
-                : isComponent && parameter.Name == "self" ? "e" : null;
+            /// <summary>Returns the code for a parameter that scripts do not pass, such as the interpreter; null for all others.</summary>
+            static string Given(IParameterSymbol parameter, bool isComponent)
+            {
+                switch (parameter.Type.Name)
+                {
+                    case "Frame": return "frame";
+                    case "VM": return "frame.vm";
+                    case "NativeInfo": return "info";
+                    default: return isComponent && parameter.Name == "self" ? "e" : null;
+                }
+            }
 
             static string Default(IParameterSymbol parameter)
             {
                 object value = parameter.ExplicitDefaultValue;
-                return value == null ? "default" : parameter.Type.TypeKind == TypeKind.Enum ? $"({Name(parameter.Type)}){value}"
-                    : value is bool flag ? (flag ? "true" : "false") : value is string text ? $"\"{text}\""
-                    : value is float number ? number.ToString("R", System.Globalization.CultureInfo.InvariantCulture) + "f"
-                    : Convert.ToString(value, System.Globalization.CultureInfo.InvariantCulture);
+                if (value != null && parameter.Type.TypeKind == TypeKind.Enum)
+                    return $"({Name(parameter.Type)}){value}";
+                switch (value)
+                {
+                    case null: return "default";
+                    case bool flag: return flag ? "true" : "false";
+                    case string text: return $"\"{text}\"";
+                    case float number: return number.ToString("R", System.Globalization.CultureInfo.InvariantCulture) + "f";
+                    default: return Convert.ToString(value, System.Globalization.CultureInfo.InvariantCulture);
+                }
             }
 
             static ITypeSymbol ElementOf(ITypeSymbol type) => type is IArrayTypeSymbol array ? array.ElementType : ((INamedTypeSymbol)type).TypeArguments[0];

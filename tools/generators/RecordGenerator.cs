@@ -1,5 +1,5 @@
-// Writes the classes of records.schema while src/data compiles: records with their fields, defaults and reading order, the
-// enumerations, the registry by class id, and a table of fields that the scripts and the reader of design data use.
+// Generates C# from records.schema whenever src/data is compiled: the enumerations, a class or struct for each record, and
+// tables in which the game can look up records and fields by name or id.
 using System.Linq;
 using System.Text;
 using Microsoft.CodeAnalysis;
@@ -61,7 +61,7 @@ namespace Korvel.Generators
                 foreach (var field in record.Fields)
                     Line($"    public {TypeOf(field)} {Safe(field.Name)}{(record.IsStruct ? "" : " = " + Initial(field))};");
 
-                // The other fields begin with their defaults; only Reset gives one to the fields of a nested value.
+                // Fields have their defaults already. Only nested structs need Reset, because their own fields start with zero.
                 var values = record.Fields.Where(field => !field.IsList && IsStruct(field.Type)).ToList();
                 if (!record.IsStruct && (values.Count > 0 || record.IsMasked))
                     Line($"    public {record.Name}() {{ {string.Concat(values.Select(field => Safe(field.Name) + ".Reset(); "))}{(record.IsMasked ? "ResetFieldMask(); " : "")}}}");
@@ -123,7 +123,7 @@ namespace Korvel.Generators
                 }
             }
 
-            /// <summary>Names, kinds and accessors of the record's own fields; those of its base stand there.</summary>
+            /// <summary>Writes a table of the record's fields. Those of its base are in the table of the base.</summary>
             void WriteTable(Record record)
             {
                 Line($"    public static {(record.Base != "" ? "new " : "")}readonly RecordField[] OwnFields =");
@@ -203,7 +203,7 @@ namespace Korvel.Generators
             {
                 "int32" => "Int32", "uint32" => "UInt32", "int64" => "Int64", "uint64" => "UInt64",
                 "float" => "Float", "double" => "Double", "bool" => "Bool", "string" => "String",
-                _ => _schema.Records.ContainsKey(type) ? "Record" : throw new FormatException($"There is no type \"{type}\""),
+                _ => _schema.Records.ContainsKey(type) ? "Record" : throw new FormatException($"records.schema has no type \"{type}\""),
             };
 
             static string FromDouble(string type, string kind) => kind switch
@@ -217,7 +217,7 @@ namespace Korvel.Generators
 
             static string Safe(string name) => Keywords.Contains(name) ? "@" + name : name;
 
-            /// <summary>CRC-32 of the bare name, without its four highest bits.</summary>
+            /// <summary>Returns the number that stands for a record in stored data: the CRC-32 of its name without the four highest bits.</summary>
             static uint ClassId(string name)
             {
                 uint crc = 0xFFFFFFFF;

@@ -1,4 +1,4 @@
-// Reads records.schema; the head of that file explains its words.
+// Reads records.schema. The beginning of that file explains its format.
 using System.Linq;
 
 namespace Korvel.Generators
@@ -35,7 +35,8 @@ namespace Korvel.Generators
                     continue;
                 if (line[0] != ' ')
                 {
-                    (members, record) = (null, null);
+                    members = null;
+                    record = null;
                     string[] words = line.Split(new[] { ' ', ':' }, StringSplitOptions.RemoveEmptyEntries);
                     if (words[0] == "enum")
                         Enums.Add(words[1], members = new List<KeyValuePair<string, string>>());
@@ -48,7 +49,7 @@ namespace Korvel.Generators
                             Base = line.Contains(":") ? words[2] : "",
                         });
                     else
-                        throw new FormatException($"line {number}: enum, record or struct was expected, not \"{words[0]}\"");
+                        throw new FormatException($"records.schema:{number}: expected enum, record or struct, found \"{words[0]}\"");
                 }
                 else if (members != null)
                     members.Add(Split(line, '='));

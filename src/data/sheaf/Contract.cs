@@ -1,6 +1,6 @@
-// Sheaf reads and writes records without looking at their types while it runs: each record has one generated operation,
-// SyncFields, that visits its fields in order, and either reads or writes them. Saved games are maps from field name to
-// value (keyed); design data are plain arrays of values (flattened).
+// Sheaf is the format in which records are stored. The generated method SyncFields of a record goes through its fields in
+// order, and either reads or writes them. Saved games store the name of each field with its value, so that fields can be added
+// later. Design data store only the values, which is called "flattened".
 namespace sheaf;
 
 public interface IMetaStruct
@@ -13,11 +13,11 @@ public interface IMetaStruct
 
     void SyncFields(MetaSyncContext ctx);
 
-    /// <summary>Sets every field back to its default.</summary>
+    /// <summary>Sets all fields to their defaults.</summary>
     void Reset();
 }
 
-/// <summary>Base of all records that are reference types.</summary>
+/// <summary>Base of all records that are classes. The others are structs.</summary>
 public class BaseMetaStruct : IMetaStruct
 {
     public virtual uint CLASS_ID() => 0;
@@ -35,7 +35,7 @@ public class BaseMetaStruct : IMetaStruct
 public enum MetaSyncOpts
 {
     NONE = 0,
-    /// <summary>Write only the fields marked as changed in the record's mask.</summary>
+    /// <summary>Write only the fields that are marked as changed: see <see cref="FieldsMask"/>.</summary>
     CHANGED_ONLY = 1,
     FLATTEN = 2,
 }
@@ -54,7 +54,7 @@ public enum MsgPackFormat
     Flattened = 2,
 }
 
-/// <summary>The name of a field; empty for elements of lists.</summary>
+/// <summary>The name of a field, or an empty text for an element of a list.</summary>
 public readonly record struct Key(string s)
 {
     public bool IsEmpty => string.IsNullOrEmpty(s);
@@ -62,7 +62,7 @@ public readonly record struct Key(string s)
     public static implicit operator Key(string s) => new(s);
 }
 
-/// <summary>One read or write on its way; exactly one of reader and writer is set.</summary>
+/// <summary>Says how the current record is read or written. Either the reader or the writer is null.</summary>
 public readonly record struct MetaSyncContext(IDataReader? reader, IDataWriter? writer, Func<uint, IMetaStruct?>? factory, MetaSyncOpts opts)
 {
     public bool is_read => reader != null;
@@ -105,8 +105,8 @@ public sealed class MetaException(MetaError err, string? description = null)
 }
 
 /// <summary>
-/// Every value is one Advance with its key, followed by one setter or by a container that is opened with its number of
-/// entries and closed again.
+/// Writes one value after the other. For each, call Advance with its key and then a setter. For a list or a record, call Push with the
+/// number of its entries instead of the setter, then write the entries, then call Pop.
 /// </summary>
 public interface IDataWriter
 {
@@ -127,12 +127,12 @@ public interface IDataWriter
     void PopStruct();
 }
 
-/// <summary>The same protocol for reading.</summary>
+/// <summary>Reads values. The calls have the same order as in <see cref="IDataWriter"/>.</summary>
 public interface IDataReader
 {
     void Configure(MetaSyncOpts opts);
 
-    /// <summary>Goes to the next value, or to that of a key. False when there is none, which is no fault of the data.</summary>
+    /// <summary>Goes to the value with this key, or to the next element of a list. Returns false if there is none.</summary>
     bool TryAdvance(Key k, out TypeIO kind, out MetaError missing);
     void GetI32(out int v);
     void GetU32(out uint v);
@@ -149,7 +149,7 @@ public interface IDataReader
     void PushStruct();
     void PopStruct();
 
-    /// <summary>So many bytes are left at most; no list can have more elements.</summary>
+    /// <summary>Bytes that are still to be read. A list cannot have more elements than this, unless the data are damaged.</summary>
     int BytesLeft { get; }
 
     TypeIO Advance(Key k) => TryAdvance(k, out var kind, out var missing) ? kind : throw new MetaException(missing);

@@ -1,5 +1,5 @@
-// Which fields of a saved record have changed, for writing only those. Nothing marks a field yet: saved games are always
-// written whole.
+// Marks the fields of a record that have changed, so that only those need to be written. The game does not use this yet: it
+// always writes complete saved games.
 using System.Runtime.CompilerServices;
 
 namespace sheaf;
@@ -10,7 +10,7 @@ public struct MaskItemsStorage4<T>
     T _first;
 }
 
-/// <summary>At most four items, kept inline.</summary>
+/// <summary>A list of up to four items that allocates no memory.</summary>
 public struct MaskItems<T>
 {
     public const int CAPACITY = 4;
@@ -75,7 +75,7 @@ public struct FieldsMask
     }
 }
 
-/// <summary>Walks over the fields of a record with a mask and says which are to be read or written.</summary>
+/// <summary>Decides for each field of a record whether it is read or written. Ask it once per field, in their order.</summary>
 public struct BitfieldsContext(MetaSyncContext ctx, FieldsMask fields_mask)
 {
     int curr_field_idx = -1;

@@ -1,13 +1,12 @@
-// What lies between a record and a reader or writer. The generated SyncFields of a record calls one operation for each
-// field; given a context with a reader it reads the field, given one with a writer it writes it. A field that the stored
-// data lack keeps its default.
+// Reads and writes single fields. The generated method SyncFields of a record calls one of the Sync methods for each field.
+// If the context has a reader, the field is read, otherwise it is written. A field that is missing in the data is not changed.
 using System.Runtime.CompilerServices;
 
 namespace sheaf;
 
 public static class MetaIO
 {
-    /// <summary>The class id at the head of a record in a list that may hold several kinds.</summary>
+    /// <summary>The key of a record's class id. Only records in lists of several classes have it.</summary>
     public const string CLASS_ID_KEY = "$id";
 
     public static void Read<M>(ref M data, Func<uint, IMetaStruct?>? factory, IDataReader r, MetaSyncOpts opts) where M : IMetaStruct, new()
@@ -22,7 +21,7 @@ public static class MetaIO
         Sync(MetaSyncContext.NewForWrite(w, opts), ref data, "", MetaSyncFieldOpts.NONE);
     }
 
-    /// <summary>Reads a record whose type is only known by its class id into a new one, whose fields have their defaults.</summary>
+    /// <summary>Reads into a new record whose class the caller does not know. Fields that are missing in the data keep their defaults.</summary>
     public static void ReadAny(BaseMetaStruct data, Func<uint, IMetaStruct?>? factory, IDataReader r, MetaSyncOpts opts)
     {
         r.Configure(opts);
@@ -41,7 +40,7 @@ public static class MetaIO
         w.PopStruct();
     }
 
-    /// <summary>A deep copy.</summary>
+    /// <summary>Makes a deep copy by writing and reading the record.</summary>
     public static void Clone<M>(M src, ref M dst, Func<uint, IMetaStruct?>? factory) where M : IMetaStruct, new()
     {
         var writer = new MsgPackDataWriter();
@@ -114,7 +113,7 @@ public static class MetaIO
         else if (BeginRead(ctx, key, opts)) ctx.reader!.GetDouble(out v);
     }
 
-    /// <summary>An enumeration travels as its number, also one that has no name.</summary>
+    /// <summary>Stores an enumeration as a number, even if no member has this number.</summary>
     public static void SyncEnum<E>(in MetaSyncContext ctx, ref E v, Key key, MetaSyncFieldOpts opts) where E : unmanaged, Enum =>
         Sync(ctx, ref Unsafe.As<E, int>(ref v), key, opts);
 
@@ -149,7 +148,7 @@ public static class MetaIO
     public static void SyncEnums<E>(in MetaSyncContext ctx, ref List<E> v, Key key, MetaSyncFieldOpts opts) where E : unmanaged, Enum =>
         SyncNumbers(ctx, ref v, key, opts);
 
-    /// <summary>A nested record; one of a reference type may be missing, which is written as nil.</summary>
+    /// <summary>Reads or writes a nested record. If it is a class, it can be null.</summary>
     public static void Sync<M>(in MetaSyncContext ctx, ref M v, Key key, MetaSyncFieldOpts opts) where M : IMetaStruct, new()
     {
         if (ctx.CanReadField(opts))
@@ -196,7 +195,7 @@ public static class MetaIO
         EndList(ctx, count);
     }
 
-    /// <summary>A list whose records may be of derived types; each carries its class id.</summary>
+    /// <summary>Reads or writes a list whose records can have derived classes. Each record is stored with its class id.</summary>
     public static void SyncGeneric<M>(in MetaSyncContext ctx, ref List<M> v, Key key, MetaSyncFieldOpts opts) where M : BaseMetaStruct, new()
     {
         int count = BeginList(ctx, ref v, key, opts);
@@ -277,10 +276,12 @@ public static class MetaIO
     {
         if (reader.TryAdvance(key, out kind, out var missing))
             return true;
-        return (opts & MetaSyncFieldOpts.REQUIRED) == 0 ? false : throw new MetaException(missing);
+        if ((opts & MetaSyncFieldOpts.REQUIRED) != 0)
+            throw new MetaException(missing);
+        return false;
     }
 
-    /// <summary>Begins a list and returns its length, −1 when there is none to read or write. Capacity is never taken for more than the data can hold.</summary>
+    /// <summary>Begins to read or write a list. Returns its length, or -1 if the field is skipped or missing.</summary>
     static int BeginList<T>(in MetaSyncContext ctx, ref List<T> v, Key key, MetaSyncFieldOpts opts)
     {
         if (BeginWrite(ctx, key, opts))
@@ -294,7 +295,7 @@ public static class MetaIO
         ctx.reader!.PushArray();
         ctx.reader.GetArraySize(out int size);
         ClearList(ref v);
-        v.EnsureCapacity(Math.Min(size, ctx.reader.BytesLeft));
+        v.EnsureCapacity(Math.Min(size, ctx.reader.BytesLeft));         // a damaged size could ask for too much memory
         return size;
     }
 

@@ -1,6 +1,5 @@
-// Reads both layouts, also of records that had other fields when they were written. Keys normally come in the order in
-// which they are asked for; when one does not, the record's keys are indexed once, and its end is noted, so that whatever
-// follows is read from the right place.
+// Reads records that are stored as MessagePack, even if another version of the game wrote them with other fields. The keys
+// usually come in the order in which the fields are read. If one does not, the reader makes an index of all keys in the record.
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using System.Text;
@@ -10,7 +9,7 @@ namespace sheaf;
 
 public sealed class MsgPackDataReader : IDataReader
 {
-    /// <summary>Records lie within each other only a few deep; damaged data may say otherwise.</summary>
+    /// <summary>Levels of nesting. Real records have only a few, but damaged data could nest without end.</summary>
     const int Deepest = 64;
 
     struct ContainerInfo
@@ -20,7 +19,7 @@ public sealed class MsgPackDataReader : IDataReader
         public Dictionary<string, int>? key2voffset;
     }
 
-    // The source as an array, since its bytes are looked at one by one; positions count from its beginning.
+    // The data are the part of this array from _begin to _end. All positions are indices of the array.
     byte[] _bytes = [];
     int _begin, _end, _at;
 
@@ -45,10 +44,10 @@ public sealed class MsgPackDataReader : IDataReader
 
     public int BytesLeft => _end - _at;
 
-    /// <summary>A record that was read has fields that nobody asked for.</summary>
+    /// <summary>True if a record contained fields that the program did not read.</summary>
     public bool HasSkipped { get; private set; }
 
-    /// <summary>Begins anew with other bytes.</summary>
+    /// <summary>Starts again with other data.</summary>
     public void Reset(ReadOnlyMemory<byte> source)
     {
         var array = MemoryMarshal.TryGetArray(source, out var segment) && segment.Array != null ? segment : source.ToArray();
@@ -93,7 +92,8 @@ public sealed class MsgPackDataReader : IDataReader
 
     public void GetFloat(out float v)
     {
-        if (!_head.IsNumber || _head.Size == 9 && _head.Kind != MessageKind.Double)
+        bool isLongInteger = _head.Size == 9 && _head.Kind != MessageKind.Double;
+        if (!_head.IsNumber || isLongInteger)
             throw Mismatch();
         v = (float)_head.AsDouble;
         Take();
@@ -172,7 +172,7 @@ public sealed class MsgPackDataReader : IDataReader
     void Push()
     {
         if (_depth == Deepest)
-            throw new MetaException(MetaError.TYPE_MISMATCH, "nested too deep");
+            throw new MetaException(MetaError.TYPE_MISMATCH, "nested too deeply");
         if (_depth == container_stack.Length)
             Array.Resize(ref container_stack, _depth * 2);
         container_stack[_depth++] = new() { size = _head.Length, stream_pos = _at };
@@ -210,7 +210,7 @@ public sealed class MsgPackDataReader : IDataReader
         return true;
     }
 
-    /// <summary>A repeated key keeps its last place.</summary>
+    /// <summary>Notes where the value of each key begins. If a key is repeated, its last value counts.</summary>
     void Index(ref ContainerInfo record)
     {
         record.key2voffset = [];
@@ -230,7 +230,7 @@ public sealed class MsgPackDataReader : IDataReader
     void Skip(int depth)
     {
         if (depth > Deepest)
-            throw new MetaException(MetaError.TYPE_MISMATCH, "nested too deep");
+            throw new MetaException(MetaError.TYPE_MISMATCH, "nested too deeply");
         ReadHead();
         var head = _head;
         if (head.Kind == MessageKind.String)
@@ -272,7 +272,7 @@ public sealed class MsgPackDataReader : IDataReader
     ReadOnlySpan<byte> Body(uint length)
     {
         if (length > BytesLeft)
-            throw new FormatException("The data end within a text");
+            throw new FormatException("The data end in the middle of a text");
         var body = _bytes.AsSpan(_at, (int)length);
         _at += (int)length;
         return body;

@@ -1,5 +1,6 @@
-// Writes MessagePack in exactly the forms that saved games have always had: the smallest signed form for signed values,
-// also when they are positive, and only the old string forms. It counts the entries of every open container.
+// Writes records as MessagePack, always in the forms that older versions of the game can read: signed fields never use the
+// unsigned forms, and texts never use the form with one length byte. Throws if a list or record gets more or fewer entries
+// than were announced.
 using System.Buffers.Binary;
 using System.Text;
 
@@ -22,7 +23,7 @@ public sealed class MsgPackDataWriter : IDataWriter
 
     public ReadOnlySpan<byte> Written => _bytes.AsSpan(0, Length);
 
-    /// <summary>Begins anew; the top level takes exactly one value.</summary>
+    /// <summary>Discards what was written. After that, exactly one value can be written, usually a record.</summary>
     public void Reset()
     {
         Length = 0;

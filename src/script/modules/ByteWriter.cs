@@ -3,7 +3,7 @@ using System.Text;
 
 namespace quill;
 
-/// <summary>Bytes of compiled modules as they are put together: MessagePack values and little-endian numbers.</summary>
+/// <summary>Collects the bytes of a compiled module.</summary>
 public sealed class ByteWriter
 {
     byte[] _bytes = new byte[256];
@@ -16,7 +16,7 @@ public sealed class ByteWriter
 
     public void Add(ReadOnlySpan<byte> bytes) => bytes.CopyTo(Room(bytes.Length));
 
-    /// <summary>Writes a number in so many bytes, the lowest first.</summary>
+    /// <summary>Writes a number with the given count of bytes, the lowest one first.</summary>
     public void Number(long value, int bytes)
     {
         var room = Room(bytes);
@@ -26,7 +26,7 @@ public sealed class ByteWriter
 
     public void Double(double value) => BinaryPrimitives.WriteDoubleLittleEndian(Room(8), value);
 
-    /// <summary>Length in groups of seven bits, then the text.</summary>
+    /// <summary>Writes a text in the form that BinaryReader.ReadString expects.</summary>
     public void LongText(string text)
     {
         byte[] bytes = Encoding.UTF8.GetBytes(text);
@@ -56,7 +56,7 @@ public sealed class ByteWriter
 
     public void Array(int count) => Head(count, 16, 0x90, 0xDC);
 
-    /// <summary>Overwrites what was written before.</summary>
+    /// <summary>Replaces a number that was written before.</summary>
     public void Patch(int at, long value, int bytes)
     {
         for (int i = 0; i < bytes; i++)

@@ -1,4 +1,4 @@
-// A compiled script module: names, symbols, code, constants, and which source line each piece of code comes from.
+// A compiled module of scripts: its symbols, code and constants, and the source lines from which the code was made.
 using System.Text;
 using quill.marshall;
 
@@ -19,7 +19,7 @@ public sealed class Module
 
     public VarIndexer gvars { get; } = new();
 
-    /// <summary>One for all modules of a type table.</summary>
+    /// <summary>The numbers of all native functions. All modules with the same type table share them.</summary>
     public NativeFuncIndexer nfuncs { get; }
 
     public int local_gvars_mark { get; set; } = -1;
@@ -48,7 +48,7 @@ public sealed record Const(ConstType type, double num, string str, Proxy<IType> 
 
     public Const(Proxy<INamed> inamed) : this(ConstType.INAMED, 0, "", default, inamed) { }
 
-    // A reference is looked up once and then kept; the proxies of a record cannot keep it themselves.
+    // Remember what the proxies have found. They cannot do it themselves, because reading a property copies the proxy.
     IType? _type;
     INamed? _named;
     FuncSymbolScript? _function;
@@ -57,7 +57,7 @@ public sealed record Const(ConstType type, double num, string str, Proxy<IType> 
 
     public INamed? Named => _named ??= inamed.Get();
 
-    /// <summary>What is called by this constant; anything else is an error.</summary>
+    /// <summary>The script function to which this constant refers. Throws if it refers to anything else.</summary>
     public FuncSymbolScript Function => _function ??= (FuncSymbolScript)Named!;
 
     public Val ToVal(VM vm) => type switch
@@ -73,7 +73,7 @@ public sealed record Const(ConstType type, double num, string str, Proxy<IType> 
     };
 }
 
-/// <summary>Positions in the code, ascending, with their source lines.</summary>
+/// <summary>Finds the source line for a position in the code. Positions have to be added in ascending order.</summary>
 public sealed class Ip2SrcLine
 {
     public List<int> ips { get; } = [];
@@ -86,7 +86,7 @@ public sealed class Ip2SrcLine
         lines.Add(line);
     }
 
-    /// <summary>The line of the first entry at or after a position; 0 behind the last.</summary>
+    /// <summary>Returns the source line of the code at a position, or 0 if it is unknown.</summary>
     public int TryMap(int ip)
     {
         int index = ips.BinarySearch(ip);
@@ -127,7 +127,7 @@ public sealed class CompiledModule(Module module, int total_gvars, List<string> 
         return globals;
     }
 
-    /// <param name="on_import">Told of each import before the symbols are read: the machine loads it there.</param>
+    /// <param name="on_import">Called with the names of this module and of each import. It has to load the import, which the symbols need.</param>
     public static CompiledModule FromBytes(Types types, ReadOnlyMemory<byte> source, INamedResolver? resolver, Action<string, string>? on_import)
     {
         var module = new Module(types, "", "");
@@ -181,7 +181,7 @@ public sealed class CompiledModule(Module module, int total_gvars, List<string> 
         using var reader = new BinaryReader(new MemoryStream(bytes), Encoding.UTF8);
         for (int left = reader.ReadInt32(); left > 0; left--)
         {
-            var type = (ConstType)reader.BaseStream.ReadByte();     // −1 at the end
+            var type = (ConstType)reader.BaseStream.ReadByte();     // -1, an unknown type, if the data have ended
             switch (type)
             {
                 case ConstType.STR:
@@ -213,7 +213,7 @@ public sealed class CompiledModule(Module module, int total_gvars, List<string> 
         }
     }
 
-    /// <summary>The form that <see cref="FromBytes"/> reads; for the compiler.</summary>
+    /// <summary>Returns the bytes from which <see cref="FromBytes"/> can read this module. Only the compiler needs this.</summary>
     public byte[] ToBytes()
     {
         var symbols = new MsgPackDataWriter();

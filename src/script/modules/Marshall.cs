@@ -1,5 +1,5 @@
-// How symbols are stored in compiled modules: MessagePack, one container an object, a class id in front where the kind is
-// not known beforehand. Every symbol has one Sync operation that reads or writes its fields, so both always agree.
+// Reads and writes the symbols of compiled modules as MessagePack. The method Sync of a symbol does both, so the two can never
+// differ. If a field can hold symbols of several classes, the class id is stored first.
 using System.Text;
 using Korvel;
 
@@ -61,7 +61,7 @@ public static class Marshall
         if (ctx.is_read) v = ctx.reader!.ReadBool(); else ctx.writer!.WriteBool(v);
     }
 
-    /// <summary>An object that its owner already holds.</summary>
+    /// <summary>Reads the fields of an existing object, or writes them.</summary>
     public static void Sync(SyncContext ctx, IMarshallable v)
     {
         Begin(ctx);
@@ -91,7 +91,7 @@ public static class Marshall
         End(ctx);
     }
 
-    /// <summary>An object whose class id comes first; all bits set stand for none.</summary>
+    /// <summary>Reads or writes an object together with its class id. The object can be null.</summary>
     public static void SyncGeneric(SyncContext ctx, ref IMarshallableGeneric? v)
     {
         if (!ctx.is_read)
@@ -148,12 +148,12 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
 {
     const int Deepest = 64;
 
-    /// <param name="max">Declared elements; −1 where the container has no count.</param>
+    /// <param name="max">Number of elements in the container, or -1 if it is unknown.</param>
     record struct StructPos(int max, int curr);
 
     readonly Stack<StructPos> structs_pos = new();
 
-    /// <summary>First byte of the value that was read last.</summary>
+    /// <summary>The first byte of the last value, for error messages.</summary>
     byte _first;
 
     public int Position { get; set; }
@@ -182,7 +182,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
         return Body(head);
     }
 
-    /// <summary>The number of elements, or −1 where it is not given.</summary>
+    /// <summary>Enters a container. Returns the number of its elements, or -1 if it is unknown.</summary>
     public int BeginContainer()
     {
         CheckSpace();
@@ -190,12 +190,12 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
         int count = head.Kind == MessageKind.Array && head.Length <= BytesLeft ? (int)head.Length
             : head is { Kind: MessageKind.Integer, Number: -1 } ? -1 : throw Mismatch();
         if (structs_pos.Count == Deepest)
-            throw new Error(ErrorCode.INVALID_POS, "nested too deep");
+            throw new Error(ErrorCode.INVALID_POS, "nested too deeply");
         structs_pos.Push(new(count, 0));
         return count;
     }
 
-    /// <summary>Skips what the reader did not ask for: newer modules may say more.</summary>
+    /// <summary>Leaves a container. Skips the elements that were not read, because a newer compiler may have added some.</summary>
     public void EndContainer()
     {
         var container = structs_pos.Pop();
@@ -227,14 +227,14 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
     void Skip(int depth)
     {
         if (depth > Deepest)
-            throw new Error(ErrorCode.INVALID_POS, "nested too deep");
+            throw new Error(ErrorCode.INVALID_POS, "nested too deeply");
         if (BytesLeft == 0)
             return;
         var head = ReadHead();
         if (head.Kind == MessageKind.String)
             Body(head);
         else if (head.Kind is MessageKind.Array or MessageKind.Map && head.Length > BytesLeft)
-            throw new FormatException($"The data end within a list of {head.Length}");
+            throw new FormatException($"The data end in the middle of a list of {head.Length} elements");
         else if (head.Kind is MessageKind.Array or MessageKind.Map)
             for (long left = head.Length * (head.Kind == MessageKind.Map ? 2L : 1); left > 0; left--)
                 Skip(depth + 1);
@@ -255,7 +255,7 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
     ReadOnlyMemory<byte> Body(in MessageHead head)
     {
         if (head.Length > BytesLeft)
-            throw new FormatException("The data end within a text");
+            throw new FormatException("The data end in the middle of a text");
         var body = source.Slice(Position, (int)head.Length);
         Position += (int)head.Length;
         return body;
@@ -264,12 +264,12 @@ public sealed class MsgPackDataReader(ReadOnlyMemory<byte> source)
     Error Mismatch() => new(ErrorCode.TYPE_MISMATCH, "Got type: " + MessageHead.NameOf(_first));
 }
 
-/// <summary>The other half: what the compiler writes. Containers carry no count.</summary>
+/// <summary>Writes what <see cref="MsgPackDataReader"/> reads. Only the compiler uses it.</summary>
 public sealed class MsgPackDataWriter
 {
     readonly ByteWriter _bytes = new();
 
-    // A container's elements are counted and its head written when it ends, so its bytes are collected apart.
+    // A container begins with the number of its elements, which is only known at its end. Until then its bytes are collected here.
     readonly Stack<(ByteWriter Bytes, int Count)> _open = new();
 
     public ReadOnlySpan<byte> Written => _bytes.Written;

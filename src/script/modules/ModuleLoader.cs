@@ -1,4 +1,4 @@
-// All compiled modules come in one bundle. Its index is read once; a module is read when the machine asks for it.
+// Loads compiled modules from the bundle, a single file with all of them. A module is only decoded when it is needed.
 using System.Text;
 using Korvel.Lz4;
 using quill.marshall;
@@ -7,7 +7,7 @@ namespace quill;
 
 public interface IModuleLoader
 {
-    /// <summary>Returns a module, or null when there is none of this name.</summary>
+    /// <summary>Returns a module, or null if there is none with this name.</summary>
     CompiledModule? Load(string name, INamedResolver resolver, Action<string, string> on_import);
 }
 
@@ -52,7 +52,7 @@ public sealed class ModuleLoader : IModuleLoader
         _ => throw new Exception("Unknown format: " + format),
     };
 
-    /// <summary>Writes modules into one bundle.</summary>
+    /// <summary>Returns a bundle with these modules.</summary>
     public static byte[] Pack(IEnumerable<CompiledModule> modules)
     {
         var all = modules.ToArray();

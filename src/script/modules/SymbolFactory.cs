@@ -2,10 +2,10 @@ using quill.marshall;
 
 namespace quill;
 
-/// <summary>Empty symbols by their class id, ready to be read.</summary>
+/// <summary>Creates empty symbols by class id. The caller then reads their fields.</summary>
 public sealed class SymbolFactory(INamedResolver resolver) : IFactory
 {
-    /// <summary>Finds the types that the symbols refer to.</summary>
+    /// <summary>Finds the types to which the symbols refer.</summary>
     public INamedResolver resolver { get; } = resolver;
 
     public IMarshallableGeneric? CreateById(uint id) => id switch

@@ -2,10 +2,10 @@ using quill.marshall;
 
 namespace quill;
 
-/// <summary>[]T: a class of its own for each element type, equal to every other with the same one.</summary>
+/// <summary>The type of a script array, such as []int. Two array types are equal if their element types are.</summary>
 public abstract class ArrayTypeSymbol(Origin? origin) : ClassSymbolNative(origin, "", null, null)
 {
-    /// <summary>Numbers of the members that loops use most; the machine knows them.</summary>
+    /// <summary>Positions of two members that scripts use very often. The interpreter runs these without a call.</summary>
     internal const int ADD = 0, COUNT = 3;
 
     public FuncSymbolNative FuncArrIdx = null!, FuncArrIdxW = null!;
@@ -18,7 +18,7 @@ public abstract class ArrayTypeSymbol(Origin? origin) : ClassSymbolNative(origin
     {
         Val o = stack.Pop(), array = stack.Pop();
         if (o.refs == 1)
-            AsList(array).Give(o);      // nobody else holds it, so it can be the copy
+            AsList(array).Give(o);      // nobody else uses this value, so the list does not need a copy
         else
         {
             AsList(array).Add(o);

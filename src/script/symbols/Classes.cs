@@ -1,11 +1,11 @@
-// Classes that scripts can use. Native ones wrap objects of the game's code and are registered in code; script ones come
-// from compiled modules and their instances are lists of values. After Setup the members of a class and all its bases stand
-// in one flat list, and compiled code reaches a member by its index there.
+// The classes that scripts can use. Native classes stand for C# classes. Script classes come from compiled modules, and their
+// instances are lists of values. Setup puts the members of a class and its bases into a single list. Compiled code refers to a
+// member by its position in this list.
 using quill.marshall;
 
 namespace quill;
 
-/// <summary>Fills the given value with a new instance.</summary>
+/// <summary>Creates an instance of a class and puts it into the given value.</summary>
 public delegate void ClassCreator(VM.Frame frame, Val result, IType type);
 
 public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
@@ -29,7 +29,7 @@ public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
 
     public ClassSymbol? super_class => _super_class.Get();
 
-    /// <summary>Flattened, inherited ones first; none before <see cref="Setup"/>.</summary>
+    /// <summary>The members of the base classes, then those of this class. Throws before <see cref="Setup"/> was called.</summary>
     public SymbolsStorage AllMembers => _all_members ?? throw new InvalidOperationException($"The class {name} is not set up");
 
     public void SetSuperAndInterfaces(ClassSymbol? super, IReadOnlyList<InterfaceSymbol>? interfaces)
@@ -101,7 +101,7 @@ public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
             throw new SymbolError(fs, "operator overload return value can't be void");
     }
 
-    /// <summary>Compiled code reaches a static field of a native class through two functions, known only by number.</summary>
+    /// <summary>Defines a function that reads a static field of a native class, and one that sets it. Compiled code calls them by number.</summary>
     void DefineStaticAccessors(FieldSymbol field)
     {
         var functions = this.GetNamespace()!.module!.nfuncs;
@@ -134,7 +134,7 @@ public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
             }
     }
 
-    /// <summary>Each class makes virtual methods of its own, so overrides of a derived class do not reach its base.</summary>
+    /// <summary>Fills the member list, base classes first. Each class gets its own objects for virtual methods, so overrides do not affect its base.</summary>
     static void SetupMembers(SymbolsStorage all, ClassSymbol current)
     {
         if (current.super_class is { } super)
@@ -227,7 +227,7 @@ public sealed class ClassSymbolScript : ClassSymbol
         Marshall.Sync(ctx, implements);
     }
 
-    /// <summary>One element for each member: fields hold their values, all others null.</summary>
+    /// <summary>Creates an instance: a list with one element per member. Only fields have a value there, all others are null.</summary>
     void ClassCreator(VM.Frame frame, Val result, IType type)
     {
         var list = ValList.New(frame.vm);
@@ -287,7 +287,7 @@ public sealed class InterfaceSymbolScript() : InterfaceSymbol(null, "")
     }
 }
 
-/// <summary>References to types in order, each once.</summary>
+/// <summary>A list of types without duplicates.</summary>
 public sealed class TypeSet<T> : IMarshallable where T : class, INamed
 {
     List<Proxy<T>> list = [];

@@ -14,7 +14,7 @@ public static class ErrorUtils
 {
     const int Longest = 200;
 
-    /// <summary>Says what is wrong and where; of a long message the middle is left out.</summary>
+    /// <summary>Adds the position in the source to a message. Leaves out the middle of a long message.</summary>
     public static string MakeMessage(string file, SourceRange range, string message)
     {
         if (message.Length > Longest)
@@ -22,11 +22,11 @@ public static class ErrorUtils
         return $"{file}@({range.start.line},{range.start.column}) : {message}";
     }
 
-    /// <summary>Native symbols stand in no script, so the position stays empty.</summary>
+    /// <summary>Returns a message without a position, because a native symbol has none.</summary>
     public static string MakeMessage(Symbol? symbol, string message) => MakeMessage("", default, message);
 }
 
-/// <summary>A fault of the symbol tables.</summary>
+/// <summary>An error in the declarations, for example a name that exists twice.</summary>
 public sealed class SymbolError(Symbol? symbol, string text) : Exception(ErrorUtils.MakeMessage(symbol, text))
 {
     public Symbol? symbol { get; } = symbol;
@@ -34,7 +34,7 @@ public sealed class SymbolError(Symbol? symbol, string text) : Exception(ErrorUt
     public string text { get; } = text;
 }
 
-/// <summary>Checks, and where whoever extends the machine may report; the machine itself reports nothing.</summary>
+/// <summary>Checks conditions. Also has a log for extensions of the interpreter, which itself logs nothing.</summary>
 public static class Util
 {
     public delegate void LogCb(string text);

@@ -6,7 +6,7 @@ namespace quill;
 public enum FuncAttrib : byte
 {
     None = 0,
-    /// <summary>The function may run over several ticks.</summary>
+    /// <summary>The function can wait, so a call may take several frames.</summary>
     Coro = 1,
     VariadicArgs = 2,
     Virtual = 4,
@@ -23,16 +23,16 @@ public enum FuncSignatureAttrib : byte
     FuncAttribMask = 3,
 }
 
-/// <summary>What a call says about its arguments: how many were pushed, and which of those with a default were left out.</summary>
+/// <summary>Describes the arguments of a call: how many there are, and which optional ones were left out.</summary>
 public readonly record struct FuncArgsInfo(uint bits)
 {
     public int CountArgs() => (int)(bits & 0x3F);
 
-    /// <param name="index">Counted from the first argument that has a default.</param>
+    /// <param name="index">Position of the argument among those that have a default.</param>
     public bool IsDefaultArgUsed(int index) => (bits >> index + 6 & 1) != 0;
 }
 
-/// <summary>The type of a function.</summary>
+/// <summary>The type of a function: its arguments, its result, and whether it can wait.</summary>
 public sealed class FuncSignature : IType, IEphemeral, IEquatable<FuncSignature>
 {
     public const uint CLASS_ID = 14;
@@ -60,7 +60,7 @@ public sealed class FuncSignature : IType, IEphemeral, IEquatable<FuncSignature>
         Update();
     }
 
-    /// <summary>One that runs at once may stand where one that waits is expected, not the other way round.</summary>
+    /// <summary>Whether this function can be used where the other one is expected. A function that cannot wait fits for one that can.</summary>
     public bool Equals(FuncSignature? o)
     {
         if (o is null)
@@ -99,7 +99,7 @@ public sealed class FuncSignature : IType, IEphemeral, IEquatable<FuncSignature>
     }
 }
 
-/// <summary>Several results, the first of them first.</summary>
+/// <summary>The type of a function result that consists of several values.</summary>
 public sealed class TupleType : IType, IEphemeral, IEquatable<TupleType>
 {
     public const uint CLASS_ID = 16;
@@ -185,7 +185,7 @@ public abstract class FuncSymbol : Symbol, ITyped, IScope, IScopeIndexed, ISymbo
         }
     }
 
-    /// <summary>The two lowest bits are always those of the signature.</summary>
+    /// <summary>Properties of the function. The signature has a copy of the two lowest bits.</summary>
     public FuncAttrib attribs
     {
         get => (FuncAttrib)_attribs;
@@ -228,7 +228,7 @@ public abstract class FuncSymbol : Symbol, ITyped, IScope, IScopeIndexed, ISymbo
     }
 }
 
-/// <summary>A function of a compiled module.</summary>
+/// <summary>A function that is written in a script.</summary>
 public sealed class FuncSymbolScript() : FuncSymbol(null, "", new FuncSignature())
 {
     public const uint CLASS_ID = 13;
@@ -236,7 +236,7 @@ public sealed class FuncSymbolScript() : FuncSymbol(null, "", new FuncSignature(
     internal CompiledModule? _module;
     public int local_vars_num, default_args_num;
 
-    /// <summary>Where the function's code begins; −1 is not set.</summary>
+    /// <summary>The address where the code of the function begins, or -1 if it is not known yet.</summary>
     public int ip_addr = -1;
 
     public override uint ClassId() => CLASS_ID;
@@ -258,7 +258,7 @@ public sealed class FuncSymbolScript() : FuncSymbol(null, "", new FuncSignature(
     }
 }
 
-/// <summary>Stands in a class's flat list for a virtual method and everything that overrides it.</summary>
+/// <summary>A virtual method and all its overrides, as one entry in the member list of a class.</summary>
 public sealed class FuncSymbolVirtual : FuncSymbol
 {
     public readonly List<FuncSymbol> overrides = [];
@@ -281,8 +281,8 @@ public sealed class FuncSymbolVirtual : FuncSymbol
 }
 
 /// <summary>
-/// A function of the game's own code. It pops its arguments, the last first, and pushes its results; it is done when it
-/// returns none, or else the coroutine that it returns is ticked until it is.
+/// A C# function that scripts can call. It pops its arguments from the stack, the last one first, and pushes its results. If the script has
+/// to wait for the result, the function returns a coroutine, otherwise null.
 /// </summary>
 public delegate Coroutine? NativeCallback(VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status);
 

@@ -2,7 +2,7 @@ using quill.marshall;
 
 namespace quill;
 
-/// <summary>[K]V, with a cursor class of its own.</summary>
+/// <summary>The type of a script map, such as [string]int, and the type of its enumerator.</summary>
 public abstract class MapTypeSymbol(Origin? origin) : ClassSymbolNative(origin, "", null, null)
 {
     public FuncSymbolNative FuncMapIdx = null!, FuncMapIdxW = null!;
@@ -103,7 +103,7 @@ public sealed class GenericMapTypeSymbol : MapTypeSymbol, IEphemeral
         return null;
     }
 
-    /// <summary>Several results are pushed last first.</summary>
+    /// <summary>Pushes the value and then whether the key exists, because several results are pushed in reverse order.</summary>
     static Coroutine? TryGet(VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status)
     {
         Val key = stack.Pop(), map = stack.Pop();

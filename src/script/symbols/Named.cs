@@ -1,5 +1,5 @@
-// What the symbol table is made of: everything that scripts can name is a symbol in a tree of scopes. Native bindings make
-// symbols in code, compiled modules bring theirs.
+// Everything that has a name in scripts is a symbol: a class, a function, a variable. Scopes, such as namespaces and classes,
+// contain symbols. Those of the game are created in C#, the others are read from compiled modules.
 using quill.marshall;
 
 namespace quill;
@@ -9,17 +9,17 @@ public interface INamed
     string GetName();
 }
 
-/// <summary>Can be the type of a value.</summary>
+/// <summary>Marks symbols that can be the type of a value.</summary>
 public interface IType : INamed;
 
-/// <summary>A type that lives in no scope and is made where it is needed: arrays, maps, signatures, tuples.</summary>
+/// <summary>A type that belongs to no scope, because it is created wherever it is used: an array, a map, a function type, a tuple.</summary>
 public interface IEphemeral : INamed, IMarshallableGeneric;
 
 public interface IScope
 {
     Symbol? Resolve(string name);
 
-    /// <summary>The enclosing scope.</summary>
+    /// <summary>Returns the enclosing scope, or null.</summary>
     IScope? GetFallbackScope();
 }
 
@@ -37,11 +37,11 @@ public interface ISymbolsIteratable
 /// <summary>A class or an interface.</summary>
 public interface IInstanceType : IType, IScope
 {
-    /// <summary>Itself first, then what it derives from.</summary>
+    /// <summary>Returns this type, followed by all types that it derives from or implements.</summary>
     IReadOnlyList<IInstanceType> GetAllRelatedTypesSet();
 }
 
-/// <summary>Has a number in its scope; −1 until it gets one.</summary>
+/// <summary>A symbol that has a number in its scope. The number is -1 until the symbol is added to a scope.</summary>
 public interface IScopeIndexed
 {
     int scope_idx { get; set; }
@@ -52,13 +52,13 @@ public interface ITyped
     IType? GetIType();
 }
 
-/// <summary>Bound to a type of the game's own code.</summary>
+/// <summary>A script type that stands for a C# type.</summary>
 public interface INativeType
 {
     Type? GetNativeType();
 }
 
-/// <summary>Where a native symbol was declared; for messages only.</summary>
+/// <summary>The place where a native symbol was declared.</summary>
 public sealed record Origin(string native_file_path, int native_line);
 
 public abstract class Symbol(Origin? origin, string name) : INamed, IMarshallableGeneric
@@ -71,13 +71,13 @@ public abstract class Symbol(Origin? origin, string name) : INamed, IMarshallabl
 
     public string GetName() => name;
 
-    /// <summary>Native symbols are never written into modules.</summary>
+    /// <summary>Identifies the class of the symbol in compiled modules. Throws for native symbols, which are never stored.</summary>
     public virtual uint ClassId() => throw new NotImplementedException($"{GetType().Name} is not stored in modules");
 
     public virtual void Sync(SyncContext ctx) => throw new NotImplementedException($"{GetType().Name} is not stored in modules");
 }
 
-/// <summary>Symbols in the order in which they were defined, found by name or position.</summary>
+/// <summary>The symbols of a scope, in the order in which they were defined. They can be found by name or by position.</summary>
 public sealed class SymbolsStorage(IScope scope) : IMarshallable
 {
     readonly IScope scope = scope ?? throw new Exception("Scope is null");
@@ -94,7 +94,7 @@ public sealed class SymbolsStorage(IScope scope) : IMarshallable
 
     public int IndexOf(string name) => name2idx.GetValueOrDefault(name, -1);
 
-    /// <summary>A symbol keeps the scope and the number that it already has.</summary>
+    /// <summary>Adds a symbol. If it already has a scope or a number, it keeps them.</summary>
     public void Add(Symbol s)
     {
         if (Contains(s.name))

@@ -2,7 +2,7 @@ using quill.marshall;
 
 namespace quill;
 
-/// <summary>Symbols of a module, or of a part of it. Linked namespaces are seen as if they were merged into it.</summary>
+/// <summary>Contains symbols of a module. The symbols of linked namespaces can be found in it, too.</summary>
 public sealed class Namespace(Module? module, string name) : Symbol(null, name), IScope, ISymbolsIteratable, INamedResolver
 {
     public const uint CLASS_ID = 20;
@@ -23,7 +23,7 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
         Marshall.Sync(ctx, members);
     }
 
-    /// <summary>Here first, then in the linked ones, but not in what those link.</summary>
+    /// <summary>Searches this namespace, then those linked to it, but not those linked to them.</summary>
     public Symbol? Resolve(string name)
     {
         if (members.Find(name) is { } own)
@@ -49,7 +49,7 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
         members.Add(sym);
     }
 
-    /// <summary>The nested namespace of this name, made where there is none.</summary>
+    /// <summary>Returns the nested namespace with this name. Creates it if there is none.</summary>
     public Namespace Nest(string name)
     {
         var found = Resolve(name);
@@ -68,7 +68,7 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
             throw new SymbolError(conflict, $"already defined symbol '{conflict.name}'");
     }
 
-    /// <summary>The own symbol that stands in the way, if any. Nested namespaces of one name are merged.</summary>
+    /// <summary>Links another namespace and merges nested ones. If a name exists in both, returns this namespace's symbol, otherwise null.</summary>
     public Symbol? TryLink(Namespace other)
     {
         if (links.Contains(other))
@@ -123,7 +123,7 @@ public sealed class Namespace(Module? module, string name) : Symbol(null, name),
         }
     }
 
-    /// <summary>Sets up the script classes.</summary>
+    /// <summary>Calls Setup for all script classes.</summary>
     public void SetupSymbols()
     {
         var classes = new List<ClassSymbolScript>();
@@ -143,7 +143,7 @@ public static class ScopeExtensions
         return null;
     }
 
-    /// <summary>Returns a symbol of the type and what it derives from; in other scopes one that stands just there.</summary>
+    /// <summary>Finds a symbol without searching the enclosing scopes. In a type, it searches the base types, too.</summary>
     public static Symbol? ResolveRelatedOnly(this IScope scope, string name)
     {
         if (scope is not IInstanceType type)
@@ -154,7 +154,7 @@ public static class ScopeExtensions
         return null;
     }
 
-    /// <summary>The first name anywhere up the scopes, each further one inside what was found.</summary>
+    /// <summary>Finds a symbol such as "a.b.c". Only the first name is searched in the enclosing scopes, too.</summary>
     public static Symbol? ResolveSymbolByPath(this IScope scope, string path)
     {
         string[] names = path.Split('.');
@@ -216,6 +216,6 @@ public static class ScopeExtensions
     public static Proxy<IType> TFunc(this INamedResolver resolver, bool is_coro, Proxy<IType> ret, params Proxy<IType>[] args) =>
         new(new FuncSignature(is_coro ? FuncSignatureAttrib.Coro : FuncSignatureAttrib.None, ret, args));
 
-    /// <summary>The result of a function that gives several values.</summary>
+    /// <summary>Returns the type of a function result that consists of several values.</summary>
     public static Proxy<IType> Tuple(this INamedResolver resolver, params Proxy<IType>[] items) => new(new TupleType(items));
 }

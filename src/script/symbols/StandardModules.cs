@@ -1,6 +1,6 @@
 namespace quill;
 
-/// <summary>The functions that every script has, before those of the game: numbers 0 to 7.</summary>
+/// <summary>Defines the functions that belong to the language. They get the numbers 0 to 7; those of the game follow.</summary>
 static class StandardModules
 {
     public static void DefineBuiltins(Types types)

@@ -1,10 +1,10 @@
-// The type table: built-in types and functions, native modules, and the one list that numbers every native function.
-// Compiled scripts call a native function by its number, so the order of definition is a contract with them.
+// The type table: the built-in types and everything else that scripts can use from C#. It numbers all native functions.
+// Compiled scripts call them by these numbers, so they have to be defined in the same order as when the scripts were compiled.
 using System.Runtime.CompilerServices;
 
 namespace quill;
 
-/// <summary>Gives symbols their numbers, in the order in which they come.</summary>
+/// <summary>Numbers symbols in the order in which they are added.</summary>
 public class Indexer<T> where T : Symbol, IScopeIndexed
 {
     readonly Dictionary<T, int> _known = new(ReferenceEqualityComparer.Instance);
@@ -29,7 +29,7 @@ public sealed class NativeFuncIndexer : Indexer<FuncSymbolNative>;
 
 public sealed class VarIndexer : Indexer<VariableSymbol>;
 
-/// <summary>A built-in type without members.</summary>
+/// <summary>A built-in type without members, such as int.</summary>
 public sealed class BuiltinType(string name, uint class_id) : Symbol(null, name), IType
 {
     public override uint ClassId() => class_id;
@@ -37,7 +37,7 @@ public sealed class BuiltinType(string name, uint class_id) : Symbol(null, name)
     public override void Sync(marshall.SyncContext ctx) { }
 }
 
-/// <summary>string, which has members.</summary>
+/// <summary>The type string, which has members, unlike the other built-in types.</summary>
 public sealed class StringSymbol() : ClassSymbolNative(null, "string", null, typeof(string))
 {
     public override uint ClassId() => 3;
@@ -56,11 +56,11 @@ public sealed class Types : INamedResolver
     public static readonly GenericMapTypeSymbol Map = new(null, new(Any), new(Any));
     public static readonly BuiltinType Var = new("var", 8), Null = new("null", 7);
 
-    /// <summary>A value of such a type is one number and nothing else.</summary>
+    /// <summary>Whether values of this type consist of a single number.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static bool IsPlain(IType? type) => type == Float || type == Int || type == Bool;
 
-    /// <summary>The class of types themselves.</summary>
+    /// <summary>The class "Type". Its values are types.</summary>
     public static readonly ClassSymbolNative ClassType = new(null, "Type", static (_, result, type) => result.SetObj(null, type), null);
 
     static Types()
@@ -79,7 +79,7 @@ public sealed class Types : INamedResolver
         ns = new Module(this, "", "").ns;
         foreach (Symbol type in new Symbol[] { Int, Float, Bool, String, Void, Any, Var, ClassType })
         {
-            // Built-in types are shared by all tables; each table's root finds them, and none of them owns them.
+            // All type tables share the built-in types, so these must not belong to the scope of one table.
             type.scope = null;
             ns.Define(type);
             type.scope = null;
@@ -89,14 +89,14 @@ public sealed class Types : INamedResolver
         RegisterModule(StandardModules.MakeStdIO(this));
     }
 
-    /// <summary>The root, where every native binding is defined.</summary>
+    /// <summary>The root namespace. Everything that scripts can use from C# is in it.</summary>
     public Namespace ns { get; }
 
     public NativeFuncIndexer nfunc_index { get; } = new();
 
     public Dictionary<string, Module> modules { get; } = [];
 
-    /// <summary>What the bindings look up once for each table and keep here.</summary>
+    /// <summary>Data of the native functions, which need them once per type table.</summary>
     public object? Bindings { get; set; }
 
     public void RegisterModule(Module module) => modules.Add(module.name, module);
@@ -113,7 +113,7 @@ public sealed class Types : INamedResolver
         return false;
     }
 
-    /// <summary>Whether one type is another, derives from it or implements it.</summary>
+    /// <summary>Whether a type equals the other one, derives from it or implements it.</summary>
     public static bool Is(IType? type, IType? dest_type)
     {
         if (type == null || dest_type == null)

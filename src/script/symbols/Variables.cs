@@ -34,13 +34,13 @@ public enum FieldAttrib : byte
     Static = 1,
 }
 
-/// <summary>Writes the field of the context's object into the result.</summary>
+/// <summary>Reads a field of the object in "ctx" and puts its value into "result".</summary>
 public delegate void FieldGetter(VM.Frame frame, Val ctx, Val result, FieldSymbol field);
 
-/// <summary>Stores a value into the context's object; a struct is written back into the context.</summary>
+/// <summary>Sets a field of the object in "ctx". If the object is a struct, "ctx" gets the changed struct.</summary>
 public delegate void FieldSetter(VM.Frame frame, Val ctx, Val value, FieldSymbol field);
 
-/// <summary>The value object that holds the field itself.</summary>
+/// <summary>Returns the value object in which the field is stored, not a copy.</summary>
 public delegate Val FieldRef(VM.Frame frame, Val ctx, FieldSymbol field);
 
 public class FieldSymbol(Origin? origin, string name, Proxy<IType> type, FieldGetter? getter, FieldSetter? setter, FieldRef? getref = null,
@@ -60,7 +60,7 @@ public class FieldSymbol(Origin? origin, string name, Proxy<IType> type, FieldGe
     }
 }
 
-/// <summary>A field of a script class: an element of the instance's list.</summary>
+/// <summary>A field of a script class. An instance is a list of values, and the field is an element of it.</summary>
 public sealed class FieldSymbolScript(Origin? origin, string name, Proxy<IType> type)
     : FieldSymbol(origin, name, type, Getter, Setter, Getref)
 {
@@ -79,7 +79,7 @@ public sealed class FieldSymbolScript(Origin? origin, string name, Proxy<IType> 
     static ValList Fields(Val ctx, FieldSymbol field) => (ValList?)ctx.obj ?? throw new NullReferenceException($"{field.name} of null was wanted");
 }
 
-/// <summary>A named set of numbers; in values they travel as plain numbers.</summary>
+/// <summary>An enumeration. Scripts store its members as plain numbers.</summary>
 public abstract class EnumSymbol(Origin? origin, string name) : Symbol(origin, name), IScope, IType, ISymbolsIteratable
 {
     SymbolsStorage? _members;

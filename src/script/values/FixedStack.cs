@@ -1,5 +1,5 @@
-// The stack behind every operand stack, local area and list of frames: allocated once, never grown. Owners size it so that
-// compiled code cannot reach its limits; if something does, the array's own bounds stop it.
+// A stack that never grows, for operands, variables and calls. It is large enough for all compiled code. If it does overflow,
+// the bounds of the array raise an exception.
 using System.Diagnostics.CodeAnalysis;
 using System.Runtime.CompilerServices;
 
@@ -12,7 +12,7 @@ public class FixedStack<T>(int capacity)
 
     public int Count => head;
 
-    /// <summary>Any slot, also above the top: locals are addressed like this.</summary>
+    /// <summary>Returns any element, even above the top of the stack, because local variables are accessed in this way.</summary>
     public ref T this[int index]
     {
         [MethodImpl(MethodImplOptions.AggressiveInlining)]
@@ -22,7 +22,7 @@ public class FixedStack<T>(int capacity)
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public T Push(T item)
     {
-        // Pooled objects mostly come back to the slot they had, and looking is cheaper than writing a reference.
+        // A reused object is often still in the slot. Comparing references is faster than writing them.
         if (typeof(T).IsValueType || !ReferenceEquals(storage[head], item))
             storage[head] = item;
         head++;
@@ -60,12 +60,10 @@ public class FixedStack<T>(int capacity)
 
 public sealed class ValStack(int capacity) : FixedStack<Val>(capacity);
 
-/// <summary>
-/// Free objects of one kind; the last returned is reused first. It never shrinks. Its slots are structs, which spares the check
-/// of an object's type at each write.
-/// </summary>
+/// <summary>Keeps released objects of one class for reuse, the last one first. It never shrinks.</summary>
 public sealed class Pool<T> where T : class
 {
+    // Saves time, because .NET checks the type at each write to an array of objects, but not of structs.
     struct Slot
     {
         public T Item;
@@ -76,7 +74,7 @@ public sealed class Pool<T> where T : class
 
     public int hits { get; internal set; }
 
-    /// <summary>New objects made because none was free; so this many exist.</summary>
+    /// <summary>How often an object had to be created, which is also the number of objects that exist.</summary>
     public int miss { get; internal set; }
 
     public int Free => _free;
@@ -88,7 +86,7 @@ public sealed class Pool<T> where T : class
         int at = _free;
         if ((uint)at >= (uint)slots.Length)
             slots = Grow();
-        // What comes back last went out last, so it mostly stands there still; and looking is cheaper than writing a reference.
+        // The object that was taken last usually comes back first, so it is still in the slot. Comparing is faster than writing.
         if (!ReferenceEquals(slots[at].Item, item))
             slots[at].Item = item;
         _free = at + 1;

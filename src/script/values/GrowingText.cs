@@ -2,13 +2,10 @@ using System.Text;
 
 namespace quill;
 
-/// <summary>
-/// A text that a script adds to again and again, as loops do. It is only put together when somebody wants to read it. One value
-/// owns it, and nobody else ever sees it.
-/// </summary>
+/// <summary>A text to which a script appends again and again, for example in a loop. Its parts are only joined when somebody reads it.</summary>
 sealed class GrowingText(string start, string? more)
 {
-    /// <summary>Shorter texts are joined at once.</summary>
+    /// <summary>Number of characters from which this class is used. Shorter texts are joined at once.</summary>
     public const int ShortestLength = 256;
 
     StringBuilder? _all;

@@ -1,15 +1,14 @@
-// The one kind of value that scripts know. It has two counts: how often it is held itself, and one reference
-// on its payload (a list, a map or a function value) for each time it is held. Values come from the machine's
-// pool and go back to it with their last reference.
+// A value of a script: up to four numbers, and an object. Values are reused, so they count their references. If the object is a
+// list, a map or a function, each reference to the value also counts as a reference to the object.
 //
-// Who takes a value with New holds one reference and releases it once, or hands it on. A stack owns what is pushed on it.
-// Reading from a list or map gives the container's own element, without a reference.
+// Val.New gives you one reference: release it once, or pass it on. A stack takes over the reference of a value that is pushed.
+// Lists and maps return their own element, without a new reference.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 
 namespace quill;
 
-/// <summary>Objects with a count of their own: lists, maps, function values.</summary>
+/// <summary>An object that counts its references: a list, a map or a function.</summary>
 public interface IValRefcounted
 {
     int refs { get; }
@@ -19,12 +18,12 @@ public interface IValRefcounted
     void Release();
 }
 
-/// <summary>The base of values that count their references.</summary>
+/// <summary>Base of lists, maps and functions. Counts their references.</summary>
 public abstract class ValRefcounted(VM vm) : IValRefcounted
 {
     protected readonly VM vm = vm;
 
-    /// <summary>Number of references: 1 or more while held, −1 in the pool.</summary>
+    /// <summary>Number of references, or -1 while the object waits in its pool.</summary>
     protected int _refs;
 
     public int refs => _refs;
@@ -46,7 +45,7 @@ public abstract class ValRefcounted(VM vm) : IValRefcounted
             ReleaseLast();
     }
 
-    /// <summary>Lets go of what it holds and returns to its pool.</summary>
+    /// <summary>Releases everything in the object, and returns the object to its pool.</summary>
     protected internal abstract void Del();
 
     void ReleaseLast()
@@ -83,7 +82,7 @@ public sealed class Val
 
     public object? obj => _obj;
 
-    /// <summary>The text, or null where there is no object; an object that is no text is an error.</summary>
+    /// <summary>The text, or null if the value has no object. Throws if the object is not a text.</summary>
     public string? str => (string?)_obj;
 
     public bool bval => _num == 1.0;
@@ -98,7 +97,7 @@ public sealed class Val
         return val;
     }
 
-    /// <summary>Takes a value from the pool, with whatever it held last.</summary>
+    /// <summary>Takes a value from the pool, which still has its old content.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     static Val Take(VM vm)
     {
@@ -128,12 +127,11 @@ public sealed class Val
 
     public static Val NewObj(VM vm, object? value, IType type) { var val = New(vm); val.SetObj(value, type); return val; }
 
-    /// <summary>Mostly a value that was such a number before; looking at its type is cheaper than writing it.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     static Val NewNumber(VM vm, IType type, double number)
     {
         var val = Take(vm);
-        if (val.type != type)
+        if (val.type != type)           // often it is the same; comparing references is faster than writing them
             val.type = type;
         val._num = number;
         val._num2 = val._num3 = val._num4 = 0;
@@ -142,7 +140,7 @@ public sealed class Val
         return val;
     }
 
-    // Setters never release what was there: they are for new values and for result slots.
+    // The setters do not release the old content. Use them only for new values and for the "result" of a FieldGetter.
 
     public void SetInt(double value) { Reset(); type = Types.Int; _num = value; }
 
@@ -154,7 +152,7 @@ public sealed class Val
 
     public void SetStr(string? value) { Reset(); type = Types.String; _obj = value; }
 
-    /// <summary>Takes over one reference that the caller holds on a counted object.</summary>
+    /// <summary>Sets the object. If it counts its references, this takes over one from the caller.</summary>
     public void SetObj(object? value, IType? type)
     {
         Reset();
@@ -182,10 +180,10 @@ public sealed class Val
             Drop();
     }
 
-    /// <summary>Adds a reference of the payload alone.</summary>
+    /// <summary>Adds a reference to the list, map or function in this value, but not to the value itself.</summary>
     public void RetainPayload() => _refc?.Retain();
 
-    /// <summary>The content without any change of counts.</summary>
+    /// <summary>Copies the content of another value without counting references.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public void ValueCopyFrom(Val source)
     {
@@ -201,7 +199,7 @@ public sealed class Val
             _refc = source._refc;
     }
 
-    /// <summary>A value of its own that shares only the payload.</summary>
+    /// <summary>Returns a copy. A list, map or function is not copied: both values share it.</summary>
     public Val CloneValue()
     {
         var clone = Take(vm);
@@ -210,7 +208,7 @@ public sealed class Val
         return clone;
     }
 
-    /// <summary>Takes new content in place, so that every holder of this value sees it.</summary>
+    /// <summary>Replaces the content. Everything that refers to this value sees the change.</summary>
     public void TakeContent(Val source)
     {
         for (int i = _refs; i > 0 && source._refc != null; i--)
@@ -220,7 +218,7 @@ public sealed class Val
         ValueCopyFrom(source);
     }
 
-    /// <summary>Adds to the text that the value holds.</summary>
+    /// <summary>Appends to the text in this value.</summary>
     internal void Append(string? more)
     {
         if (_content is GrowingText text)
@@ -241,7 +239,7 @@ public sealed class Val
         _refc = null;
     }
 
-    /// <summary>Whether two values have the same content: numbers and object, never the type. The integer 1 equals the bool true.</summary>
+    /// <summary>Whether both values have the same numbers and equal objects. The types do not matter: 1 equals true.</summary>
     public bool IsValueEqual(Val other) =>
         _num == other._num && _num2 == other._num2 && _num3 == other._num3 && _num4 == other._num4
         && (_obj == null ? other._obj == null : _obj.Equals(other._obj));
@@ -289,7 +287,7 @@ public sealed class Val
 
 public static class ValStackExtensions
 {
-    /// <summary>Its numbers and object may be read at once, before the next value is made.</summary>
+    /// <summary>Removes the top value and releases it. Read its content at once, before the value is reused.</summary>
     public static Val PopRelease(this FixedStack<Val> stack)
     {
         var val = stack.Pop();
@@ -297,7 +295,7 @@ public static class ValStackExtensions
         return val;
     }
 
-    /// <summary>The stack then shares the value with its other holder.</summary>
+    /// <summary>Pushes a value that is also used elsewhere, with a reference of its own.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static void PushRetain(this FixedStack<Val> stack, Val val)
     {
@@ -305,7 +303,7 @@ public static class ValStackExtensions
         stack.Push(val);
     }
 
-    /// <summary>Writes into a variable. The value there stays the same object: closures that hold it see the change.</summary>
+    /// <summary>Sets a variable. Its value object stays the same, so functions that have captured the variable see the change.</summary>
     public static void Assign(this FixedStack<Val> stack, VM vm, int index, Val val)
     {
         ref var slot = ref stack[index];

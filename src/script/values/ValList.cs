@@ -1,8 +1,8 @@
 namespace quill;
 
 /// <summary>
-/// Elements of a script array, fields of an instance of a script class, arguments of an event. It owns copies: adding
-/// clones, and reading gives the list's own element.
+/// A list of values: a script array, the fields of a script object, or the arguments of an event. Add makes a copy of the value. Reading
+/// returns the element itself.
 /// </summary>
 public sealed class ValList : ValRefcounted
 {
@@ -12,7 +12,7 @@ public sealed class ValList : ValRefcounted
 
     public int Count => lst.Count;
 
-    /// <summary>Writing keeps the element's identity.</summary>
+    /// <summary>The setter changes the content of the element. It does not replace the value object.</summary>
     public Val this[int index]
     {
         get => (uint)index < (uint)lst.Count ? lst[index] : throw new IndexOutOfRangeException($"Index {index} of a list of {lst.Count}");
@@ -39,7 +39,7 @@ public sealed class ValList : ValRefcounted
 
     public void Add(Val value) => lst.Add(value.CloneValue());
 
-    /// <summary>Takes over the caller's reference instead of copying.</summary>
+    /// <summary>Adds the value itself instead of a copy, and takes over the caller's reference.</summary>
     public void Give(Val value) => lst.Add(value);
 
     public void AddRange(ValList values)
@@ -69,7 +69,7 @@ public sealed class ValList : ValRefcounted
         lst.Clear();
     }
 
-    /// <summary>The index of this very value object.</summary>
+    /// <summary>Finds this value object. Another one with the same content does not count.</summary>
     public int IndexOf(Val value) => lst.IndexOf(value);
 
     protected internal override void Del()

@@ -1,9 +1,9 @@
 namespace quill;
 
-/// <summary>A script map. Keys are found by content; keys and values are the map's own copies.</summary>
+/// <summary>A map of a script. It contains copies of its keys and values.</summary>
 public sealed class ValMap : ValRefcounted
 {
-    /// <summary>A value as a key: what counts is its content.</summary>
+    /// <summary>Makes the dictionary compare keys by their content.</summary>
     readonly struct Key(Val val) : IEquatable<Key>
     {
         public readonly Val Val = val;
@@ -94,7 +94,7 @@ public sealed class ValMap : ValRefcounted
         vm.vmaps_pool.Push(this);
     }
 
-    /// <summary>A cursor. It fails once keys have come or gone since it was made, removed ones included.</summary>
+    /// <summary>Goes through the entries. MoveNext throws if a key was added or removed meanwhile.</summary>
     public sealed class Enumerator(ValMap map)
     {
         readonly int _changes = map._changes;

@@ -1,5 +1,5 @@
-// The blocks of the language that are more than a jump: sequences, parallel groups and deferred code. Each strand of a
-// block has an execution state of its own.
+// The blocks of the language that need more than jumps: sequences, "paral", "paral_all" and "defer". Each sequence and each
+// branch runs with its own ExecState.
 using System.Runtime.ExceptionServices;
 
 namespace quill;
@@ -9,10 +9,10 @@ public enum BlockType : byte
     FUNC = 0, SEQ = 1, DEFER = 2, PARAL = 3, PARAL_ALL = 4, IF = 7, WHILE = 8, FOR = 9, DOWHILE = 10,
 }
 
-/// <summary>Code that runs when its scope is left, however that happens. It cannot wait.</summary>
+/// <summary>The code after "defer". It runs when its scope is left for any reason. It cannot wait.</summary>
 public readonly record struct DeferBlock(VM.Frame frm, int ip, int max_ip)
 {
-    /// <summary>The last registered runs first. All run; the first error is raised at the end.</summary>
+    /// <summary>Runs all deferred code, the last "defer" first. An error does not prevent the others from running; it is thrown at the end.</summary>
     public static void ExitScope(List<DeferBlock>? defers, VM.ExecState exec)
     {
         Exception? failure = null;
@@ -40,8 +40,10 @@ public readonly record struct DeferBlock(VM.Frame frm, int ip, int max_ip)
 
     void Execute(VM.ExecState exec, ref Exception? failure)
     {
-        var (vm, running) = (frm.vm, frm.vm.running);
-        var (before, stack, regions, frames) = (exec.ip, exec.stack, exec.regions.Count, exec.frames.Count);
+        var vm = frm.vm;
+        var running = vm.running;
+        int before = exec.ip, regions = exec.regions.Count, frames = exec.frames.Count;
+        var stack = exec.stack;
         exec.ip = ip;
         exec.stack = frm._stack;
         exec.regions.Push(new(frm, null, ip, max_ip));
@@ -60,11 +62,12 @@ public readonly record struct DeferBlock(VM.Frame frm, int ip, int max_ip)
         exec.Leave(frm, frames, ref failure);
         frm.fb.deferring--;
         exec.regions.Resize(regions);
-        (exec.ip, exec.stack) = (before, stack);
+        exec.ip = before;
+        exec.stack = stack;
     }
 }
 
-/// <summary>Code that runs from one address to another with its own strand.</summary>
+/// <summary>A block that runs a range of code with its own ExecState.</summary>
 abstract class StrandBlock : Coroutine, IDeferSupport
 {
     protected readonly VM.ExecState exec = new();
@@ -72,7 +75,7 @@ abstract class StrandBlock : Coroutine, IDeferSupport
 
     public void RegisterDefer(DeferBlock block) => defers.Add(block);
 
-    /// <summary>Runs until the strand waits or ends.</summary>
+    /// <summary>Runs the code of the block until it waits or ends.</summary>
     protected BHS Run(VM.Frame frame, VM.ExecState outer)
     {
         exec.outer = outer;
@@ -103,7 +106,7 @@ abstract class StrandBlock : Coroutine, IDeferSupport
 
 sealed class SeqBlock : StrandBlock
 {
-    /// <summary>A sequence shares the operand stack around it.</summary>
+    /// <summary>Prepares the block for the code from "min" to "max". It uses the stack of the code around it.</summary>
     public new void Init(VM.Frame frame, ValStack stack, int min, int max) => base.Init(frame, stack, min, max);
 
     public override void Tick(VM.Frame frame, VM.ExecState outer, ref BHS status)
@@ -156,7 +159,7 @@ abstract class BranchyBlock : Coroutine, IDeferSupport
 
     public void RegisterDefer(DeferBlock block) => defers.Add(block);
 
-    /// <summary>Branches that still run are cancelled, in their order.</summary>
+    /// <summary>Cancels the branches that have not ended, then runs the deferred code of the block.</summary>
     public override void Cleanup(VM.Frame frame, VM.ExecState exec)
     {
         Exception? failure = null;
@@ -182,7 +185,7 @@ abstract class BranchyBlock : Coroutine, IDeferSupport
     }
 }
 
-/// <summary>The first branch to end ends the block.</summary>
+/// <summary>The block "paral". It ends when one of its branches has ended.</summary>
 sealed class ParalBlock : BranchyBlock
 {
     public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
@@ -201,7 +204,7 @@ sealed class ParalBlock : BranchyBlock
     }
 }
 
-/// <summary>A group that ends with its last branch.</summary>
+/// <summary>The block "paral_all". It ends when all of its branches have ended.</summary>
 sealed class ParalAllBlock : BranchyBlock
 {
     public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
@@ -212,7 +215,7 @@ sealed class ParalAllBlock : BranchyBlock
             branches[i].Tick(frame, exec, ref status);
             if (frame.IsReleased || exec.ip < min_ip - 1 || exec.ip > max_ip + 1)
             {
-                End(frame, exec, i);        // it left the block, as a return does
+                End(frame, exec, i);        // the branch has left the block, for example with "return"
                 status = BHS.SUCCESS;
                 return;
             }

@@ -1,16 +1,15 @@
-// What a script waits for. A native function that cannot finish at once returns a coroutine; the language's blocks are
-// coroutines too. They come from pools, one for each class, and Cleanup runs exactly once each time one goes back, whether
-// it finished or was abandoned.
+// A script waits for coroutines. Native functions return one if they need more than one frame, and blocks such as "paral" are
+// coroutines, too. They are reused: Cleanup is called each time one is no longer needed, finished or not.
 namespace quill;
 
 public abstract class Coroutine
 {
     internal Pool<Coroutine> pool = null!;
 
-    /// <summary>Leaves the status at SUCCESS when done; results go to exec.stack, the last first.</summary>
+    /// <summary>Continues the work. Sets the status to RUNNING until it is finished, then pushes the results to exec.stack, the last one first.</summary>
     public abstract void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status);
 
-    /// <summary>Gives back what it holds, and resets it for its next use.</summary>
+    /// <summary>Releases everything that the coroutine uses, and resets it for its next use.</summary>
     public virtual void Cleanup(VM.Frame frame, VM.ExecState exec) { }
 }
 
@@ -20,8 +19,8 @@ public interface IDeferSupport
 }
 
 /// <summary>
-/// Each machine has its own. What waits knows its fiber, also after it has gone back, so pools that outlived a machine would keep it, and
-/// with it the whole game that it belonged to.
+/// Keeps unused coroutines for reuse. Each VM has its own pool. In a common one, the coroutines of a game that has ended would keep the
+/// whole game in memory.
 /// </summary>
 public sealed class CoroutinePool
 {
@@ -83,10 +82,11 @@ public sealed class CoroutinePool
             throw new Exception($"Unbalanced New/Del {coroutine.pool.Free} {coroutine.pool.miss}");
     }
 
-    /// <summary>Ends a coroutine in a clean-up that goes on also when this fails.</summary>
+    /// <summary>Like the other Del, but puts an exception into "failure" instead of throwing it, so that the caller can continue to clean up.</summary>
     internal static void Del(VM.Frame frame, VM.ExecState exec, Coroutine coroutine, ref Exception? failure)
     {
-        var (vm, running) = (frame.vm, frame.vm.running);
+        var vm = frame.vm;
+        var running = vm.running;
         try
         {
             Del(frame, exec, coroutine);
@@ -99,13 +99,13 @@ public sealed class CoroutinePool
     }
 }
 
-/// <summary>Waits until its fiber is stopped.</summary>
+/// <summary>Waits until the script is stopped.</summary>
 public sealed class CoroutineSuspend : Coroutine
 {
     public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status) => status = BHS.RUNNING;
 }
 
-/// <summary>Gives up the rest of one tick.</summary>
+/// <summary>Waits until the next tick.</summary>
 public sealed class CoroutineYield : Coroutine
 {
     bool first_time = true;

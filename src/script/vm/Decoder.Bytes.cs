@@ -1,4 +1,4 @@
-// Which instructions can be reached, where jumps land, and how many bytes each instruction has.
+// Finds the instructions that can be reached, and the places to which jumps lead. Knows the length of each instruction.
 namespace quill;
 
 sealed partial class Decoder
@@ -49,8 +49,8 @@ sealed partial class Decoder
     }
 
     /// <summary>
-    /// Short-circuit logic leaves its answer on the stack, and the next thing that happens is nearly always a jump that takes it
-    /// away again. Then the answer needs no slot: this is where it all ends.
+    /// For a jump of "&amp;&amp;" or "||". It leaves its result on the stack, where the next instruction usually takes it for another jump.
+    /// Returns the address where these jumps end, so that the result does not need the stack. Returns null if the result is used otherwise.
     /// </summary>
     int? ShortCut(int ip)
     {
@@ -70,7 +70,8 @@ sealed partial class Decoder
                 case Opcodes.JumpPeekZ or Opcodes.JumpPeekNZ when Next(at) < _bytes.Length && _bytes[Next(at)] == (byte)Opcodes.Pop:
                     return Next(at) + 1;
                 case Opcodes.UnaryNot:
-                    (answer, at) = (!answer, at + 1);
+                    answer = !answer;
+                    at++;
                     break;
                 default:
                     return null;
@@ -78,7 +79,7 @@ sealed partial class Decoder
         return null;
     }
 
-    /// <summary>Whether anything that can be reached names it; blocks and closures may.</summary>
+    /// <summary>Whether the code uses a variable. With a block in the code the answer is always true, because the block may use it.</summary>
     bool UsesVariable(int variable)
     {
         foreach (int ip in _reached)
@@ -106,7 +107,7 @@ sealed partial class Decoder
 
     uint Info(int at) => (uint)(Word(at) | Word(at + 2) << 16);
 
-    /// <summary>Bytes of operands by instruction; −1 where there is none.</summary>
+    /// <summary>For each byte, how many bytes of operands this instruction has. -1 means that there is no such instruction.</summary>
     static readonly sbyte[] Lengths = MakeLengths();
 
     static sbyte[] MakeLengths()

@@ -1,14 +1,14 @@
-// Makes steps from bytes. First it finds which instructions can be reached and where jumps land (Decoder.Bytes.cs); then it goes through them
-// in order and keeps a list of operands that need not become values. Wherever something else can come in or look on, the list is
-// emptied onto the real stack.
+// Turns the bytes of compiled code into steps (see Steps.cs). It goes through all instructions that can be reached. Operands that
+// the next instructions use at once are only noted in a list. Before anything that might need them on the real stack, Flush
+// pushes them there.
 namespace quill;
 
 sealed partial class Decoder(Code code, int min, int max)
 {
-    /// <summary>The scratch slot for a number that is looked up; only one other operand is there then.</summary>
+    /// <summary>The scratch slot for a number that was looked up, such as a field. Slot 0 may still contain another operand.</summary>
     internal const int Slot = 1;
 
-    /// <summary>Room of an operand stack, and of the variables of a function.</summary>
+    /// <summary>Limits for the operands on the stack, and for the variables of a function.</summary>
     const int MostOperands = 30, MostLocals = 64;
 
     readonly record struct Operand(OperandSource Source, int Index = 0, double Number = 0, NumberType Type = NumberType.Float)
@@ -22,7 +22,7 @@ sealed partial class Decoder(Code code, int min, int max)
     readonly List<Operand> _operands = [];
     readonly List<(int Step, int Ip)> _jumps = [];
 
-    /// <summary>The step that made the topmost operand, as long as it can be told to put its number elsewhere.</summary>
+    /// <summary>The step that calculates the last operand, or -1. Its result can still be sent somewhere else, for example to a variable.</summary>
     int _maker = -1;
 
     public void Decode(int start)
@@ -45,12 +45,12 @@ sealed partial class Decoder(Code code, int min, int max)
         {
             int target = IsInside(ip) ? code.Find(ip) : -1;
             if (target < 0)
-                target = code.Add(new() { Operation = Operation.Leave, Ip = ip });      // which may replace the array
+                target = code.Add(new() { Operation = Operation.Leave, Ip = ip });      // may replace the array code.Steps
             code.Steps[step].Target = target;
         }
     }
 
-    /// <summary>The address that follows, or −1 when the code does not go on there.</summary>
+    /// <summary>Adds the steps for an instruction. Returns the address of the next one, or -1 if the code does not continue after it.</summary>
     int Emit(int ip)
     {
         if (!IsWhole(ip))
@@ -82,7 +82,7 @@ sealed partial class Decoder(Code code, int min, int max)
             case Opcodes.DeclVar when _bytes[ip + 1] < MostLocals:
                 int slot = _bytes[ip + 1];
                 if (_operands.Exists(operand => operand.Source == OperandSource.Local && operand.Index == slot))
-                    Flush();        // it will be another value object
+                    Flush();        // the variable gets a new value object
                 _maker = -1;
                 Add(new() { Operation = Operation.Declare, Slot = slot, Info = (uint)Long(ip + 2) });
                 break;
@@ -199,8 +199,8 @@ sealed partial class Decoder(Code code, int min, int max)
     }
 
     /// <summary>
-    /// Functions begin by taking their arguments in order. Info then says how many those are, b where the first goes, Ip where
-    /// the code goes on behind them, and a whether anything looks at the last variable, which describes the arguments.
+    /// Adds the first step of a function. If the function takes its arguments in order, the step describes them: "Info" is their number, "b" is
+    /// the variable for the first one, and "Ip" is the address after them. "a" is 1 if the code uses the last variable, the FuncArgsInfo.
     /// </summary>
     void Begin(int ip)
     {
@@ -215,7 +215,7 @@ sealed partial class Decoder(Code code, int min, int max)
         });
     }
 
-    /// <summary>A function leaves its frame at once; a block leaves it to the strand around it.</summary>
+    /// <summary>Returns from a function at once. A block jumps to the end of the code instead, and the function around it returns.</summary>
     int Return()
     {
         Flush();
@@ -258,7 +258,7 @@ sealed partial class Decoder(Code code, int min, int max)
         Operand b = Take(), a = Take();
         if (a.Source == OperandSource.Number && b.Source == OperandSource.Number)
         {
-            // Only one constant fits into a step; the other goes through a scratch slot.
+            // A step has room for only one constant, so the other one goes into a scratch slot.
             int slot = _operands.Count;
             Add(new() { Operation = Operation.Store, A = OperandSource.Number, Number = a.Number, Destination = Destination.Scratch, Slot = slot });
             a = new(OperandSource.Scratch, slot, 0, a.Type);
@@ -270,7 +270,10 @@ sealed partial class Decoder(Code code, int min, int max)
         if (opcode is Opcodes.Equal or Opcodes.NotEqual)
         {
             if (a.IsNumber && !b.IsNumber)
-                (step.A, step.B, step.a, step.b) = (step.B, step.A, step.b, step.a);
+            {
+                (step.A, step.B) = (step.B, step.A);
+                (step.a, step.b) = (step.b, step.a);
+            }
             step.Operation = a.IsNumber || b.IsNumber ? Operation.EqualNumber : Operation.EqualValue;
             step.Negated = opcode == Opcodes.NotEqual;
             Result(step, NumberType.Bool);
@@ -278,7 +281,7 @@ sealed partial class Decoder(Code code, int min, int max)
         }
         if (opcode == Opcodes.Add && !a.IsNumber && !b.IsNumber)
         {
-            // Texts would go on with a value on the stack, so nothing else may be left beside it.
+            // Two texts would leave their result on the stack, so all other operands have to be there already.
             Flush();
             step.Operation = Operation.AddAny;
             Result(step, NumberType.Float);
@@ -304,7 +307,9 @@ sealed partial class Decoder(Code code, int min, int max)
     void Result(Step step, NumberType type)
     {
         int slot = _operands.Count;
-        (step.Destination, step.Slot, step.Type) = (Destination.Scratch, slot, type);
+        step.Destination = Destination.Scratch;
+        step.Slot = slot;
+        step.Type = type;
         _maker = Add(step);
         _operands.Add(new(OperandSource.Scratch, slot, 0, type));
     }
@@ -332,8 +337,8 @@ sealed partial class Decoder(Code code, int min, int max)
     void Jump(Step step, int ip) => _jumps.Add((Add(step), ip));
 
     /// <summary>
-    /// A step that looks something up. The one operand named before it need not go to the real stack when the next instruction
-    /// takes both away; and when that only calculates, a number is all that is wanted of what was found.
+    /// Adds a step that looks something up, such as a field. If the next instruction uses the result together with the operand before it, that
+    /// operand does not have to go to the real stack. If it only calculates, the result can be a plain number, too.
     /// </summary>
     void Find(Step step, int next)
     {
@@ -359,7 +364,7 @@ sealed partial class Decoder(Code code, int min, int max)
         }
     }
 
-    /// <summary>A step that works on the real stack.</summary>
+    /// <summary>Adds a step that uses the real stack.</summary>
     void Real(in Step step)
     {
         Flush();
@@ -400,7 +405,7 @@ sealed partial class Decoder(Code code, int min, int max)
         return top;
     }
 
-    /// <summary>An operand that is more than a number: one that only exists as such becomes a value first.</summary>
+    /// <summary>Takes the last operand as a value. If it is only a number so far, it is pushed to the stack, which makes it a value.</summary>
     Operand TakeValue()
     {
         if (_operands.Count > 0 && _operands[^1].IsNumber)

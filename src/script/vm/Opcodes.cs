@@ -1,6 +1,6 @@
 namespace quill;
 
-/// <summary>The instructions, as they stand in compiled modules.</summary>
+/// <summary>The instructions of compiled scripts. Their numbers are stored in compiled modules.</summary>
 public enum Opcodes : byte
 {
     Constant = 1, Add, Sub, Div, Mul, SetVar, GetVar, DeclVar, ArgVar, SetGVar, GetGVar, InitFrame, ExitFrame, Return, ReturnVal,

@@ -1,7 +1,6 @@
-// How the machine runs code: not byte by byte, but in steps, which are made from the bytes when a stretch of code runs for
-// the first time. What would lie on the operand stack for a moment only (a variable just read, a constant, an intermediate
-// number) is named in the step that uses it and never becomes a value; whatever a native function, another frame or a
-// coroutine could see is on the real stack before they run. So scripts and natives notice nothing but the speed.
+// When a piece of code runs for the first time, it is turned from bytes into steps, which run much faster. One step can do the
+// work of several instructions: "a = b + 1" pushes nothing to the stack, because its step contains the variables and the
+// constant. Before other code runs that might look at the stack, everything that belongs there is pushed.
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
@@ -9,14 +8,14 @@ namespace quill;
 
 enum Operation : byte
 {
-    // These leave a number, or a yes (1) or no (0).
+    // The result of these is a number; comparisons give 1 or 0.
     Add, Sub, Mul, Div, Mod, LT, LTE, GT, GTE, And, Or, Not, Neg, Store,
 
-    // What loops of numbers need besides.
+    // Loops that only calculate consist of the operations above and these.
     Jump, JumpBack, Increase, Declare, Copy, LastOfQuick = Copy,
     EqualNumber, EqualValue,
 
-    /// <summary>Of two operands that may both be texts.</summary>
+    /// <summary>Adds two operands that may be texts.</summary>
     AddAny,
 
     CopyGlobal,
@@ -25,20 +24,20 @@ enum Operation : byte
     InitFrame, Argument, ArgumentRef, DefaultArgument,
     Call, CallFunction, CallNative, CallMember, CallOther, GetField, Index, IndexMap, Return, ReturnLocal, ReturnValues, Block, Plain,
 
-    /// <summary>The next address lies outside the stretch that this strand may run.</summary>
+    /// <summary>Stops, because the next address is outside the block that is running.</summary>
     Leave,
     Unknown, OutOfCode,
 }
 
-/// <summary>Where an operand is found.</summary>
+/// <summary>The place from which a step takes an operand.</summary>
 enum OperandSource : byte { Number, Local, Scratch, Global, Stack }
 
-/// <summary>What happens to the number of a step.</summary>
+/// <summary>What a step does with its result: it stores it, or jumps depending on it.</summary>
 enum Destination : byte { Scratch, Local, Global, JumpIfNot, JumpIf, Stack, Caller }
 
 enum NumberType : byte { Int, Float, Bool }
 
-/// <summary>32 bytes, so that two of them fill a line of the processor's cache.</summary>
+/// <summary>An operation with its operands. It has 32 bytes, so that two of them fit into a cache line of the processor.</summary>
 [StructLayout(LayoutKind.Explicit)]
 struct Step
 {
@@ -48,48 +47,48 @@ struct Step
     [FieldOffset(3)] public Destination Destination;
     [FieldOffset(4)] public NumberType Type;
 
-    /// <summary>The answer of a comparison is turned round.</summary>
+    /// <summary>True to invert the result of a comparison.</summary>
     [FieldOffset(5)] public bool Negated;
 
-    /// <summary>Variable or scratch slot of the first operand.</summary>
+    /// <summary>The index of the first operand: a variable, or a scratch slot (a place for an intermediate number).</summary>
     [FieldOffset(6)] public short a;
 
-    /// <summary>Variable or scratch slot of the second operand.</summary>
+    /// <summary>The index of the second operand: a variable or a scratch slot.</summary>
     [FieldOffset(8)] public short b;
 
-    // No step needs two of these three.
+    // The next three share their bytes, because no step needs two of them.
 
-    /// <summary>The variable or scratch slot that the result goes to.</summary>
+    /// <summary>The variable or scratch slot for the result.</summary>
     [FieldOffset(12)] public int Slot;
 
-    /// <summary>The step that a jump goes on with.</summary>
+    /// <summary>The index of the step to which a jump leads.</summary>
     [FieldOffset(12)] public int Target;
 
-    /// <summary>What other steps need: a number of values, or which function, member or constant.</summary>
+    /// <summary>Depends on the operation: a number of values, or the index of a function, a member or a constant.</summary>
     [FieldOffset(12)] public int Argument;
 
-    /// <summary>An address: of the last byte for calls, of the instruction behind for additions, else of the instruction.</summary>
+    /// <summary>The address of the instruction. For calls it is that of the last byte, and for additions that of the next instruction.</summary>
     [FieldOffset(16)] public int Ip;
     [FieldOffset(20)] public uint Info;
 
-    /// <summary>The one operand that is a constant.</summary>
+    /// <summary>The value of the operand that is a constant. Only one of the two can be.</summary>
     [FieldOffset(24)] public double Number;
 }
 
-/// <summary>The code of a module, with the steps that have been made of it so far.</summary>
+/// <summary>The code of a module as bytes, and the steps that have been made from them so far.</summary>
 sealed class Code(byte[] bytes, Const[] constants)
 {
     public readonly byte[] Bytes = bytes;
     public readonly Const[] Constants = constants;
 
-    /// <summary>The number of the step that begins at each address, plus one; 0 where none does yet.</summary>
+    /// <summary>For each address, the index of its step plus one, or 0 if there is no step yet.</summary>
     readonly int[] _entries = new int[bytes.Length + 1];
 
     public Step[] Steps = [];
 
     public int Count { get; private set; }
 
-    /// <summary>The step to go on with, in a strand that may run from one address to another.</summary>
+    /// <summary>Returns the index of the step for an address, and creates the steps if needed. They end where the code leaves "min" to "max".</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public int EntryAt(int ip, int min, int max)
     {
@@ -105,7 +104,7 @@ sealed class Code(byte[] bytes, Const[] constants)
         return _entries[ip] - 1;
     }
 
-    /// <summary>Returns the step that begins at an address, −1 where none does.</summary>
+    /// <summary>Returns the index of the step for an address, or -1 if there is none.</summary>
     public int Find(int ip) => (uint)ip < (uint)_entries.Length ? _entries[ip] - 1 : -1;
 
     public void MarkNext(int ip)
@@ -118,7 +117,7 @@ sealed class Code(byte[] bytes, Const[] constants)
     {
         if (Count == Steps.Length)
         {
-            // A run that goes on elsewhere keeps the old array: its steps are the same.
+            // Code that is running may continue to use the old array, because its steps do not change.
             var steps = Steps;
             Array.Resize(ref steps, Math.Max(32, Count * 2));
             Steps = steps;

@@ -1,9 +1,9 @@
-// How the machine enters a block of code.
+// Starts the blocks of the language: sequences, "paral", "paral_all" and "defer".
 namespace quill;
 
 public sealed partial class VM
 {
-    /// <summary>The coroutine of the block that begins here, or none where it was deferred code, now registered.</summary>
+    /// <summary>Creates the coroutine for the block at the current address. Returns null for deferred code, which runs later.</summary>
     static Coroutine? VisitBlock(ExecState exec, Frame frame, IDeferSupport? defer_support)
     {
         int ip = exec.ip;
@@ -14,7 +14,7 @@ public sealed partial class VM
         return coroutine;
     }
 
-    /// <summary>Adds a branch for each block of a group; a branch may be a group itself.</summary>
+    /// <summary>Adds the branches of a "paral" block. A branch can be another such block.</summary>
     static void Fill(BranchyBlock group, int ip, int end, Frame frame, ExecState exec)
     {
         while (ip < end)

@@ -1,5 +1,5 @@
-// Calls. The new frame gets its arguments in reverse, so the called function pops the first one first, with a word on top that
-// says how many there are; the usual kind of function is spared that way round.
+// Calls functions. The arguments are moved to the stack of the new frame in reverse order, so the function pops the first one
+// first. If the function only stores them in its variables, as most do, they go there directly.
 using System.Runtime.CompilerServices;
 
 namespace quill;
@@ -85,8 +85,8 @@ public sealed partial class VM
         Call(exec, frame, info, -1);
     }
 
-    /// <param name="back">The step of the caller that comes next.</param>
-    /// <returns>The step that the called function begins with.</returns>
+    /// <summary>Enters a function and returns the index of its first step.</summary>
+    /// <param name="back">The index of the step with which the caller continues, or -1 if only its address is known.</param>
     int Call(ExecState exec, Frame frame, uint info, int back)
     {
         if (exec.regions.head >= MOST_CALLS)
@@ -97,7 +97,7 @@ public sealed partial class VM
         ref var begin = ref code.Steps[entry];
         if (begin.Operation == Operation.InitFrame && begin.Info == info && begin.b == frame.locals.head)
         {
-            // A function that takes just what it is given: its arguments go where it would put them itself.
+            // The function takes exactly these arguments, so they can go directly to its variables.
             frame.locals.head = begin.Argument;
             var locals = frame.locals.storage;
             for (int i = begin.b + (int)info - 1; i >= begin.b; i--)
@@ -113,7 +113,8 @@ public sealed partial class VM
                 frame._stack.Push(stack.Pop());
             frame._stack.Push(Val.NewInt(this, info));
         }
-        (frame.return_ip, frame.return_step) = (exec.ip, back);
+        frame.return_ip = exec.ip;
+        frame.return_step = back;
         exec.stack = frame._stack;
         exec.frames.Push(frame);
         ref var region = ref exec.regions.storage[exec.regions.head++];
@@ -130,10 +131,10 @@ public sealed partial class VM
         if (called.fb.deferring > 0 && exec.regions.head < MOST_CALLS + MOST_CALLS_OF_DEFERRED - 1)
             return;
         called.Release();
-        throw new IndexOutOfRangeException($"Functions call each other more than {MOST_CALLS} deep");
+        throw new IndexOutOfRangeException($"Calls are nested more than {MOST_CALLS} deep");
     }
 
-    /// <summary>A copy; a value that nobody else holds may as well be the copy.</summary>
+    /// <summary>Returns a copy of a value, or the value itself if nobody else uses it.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     static Val Own(Val value) => value._refs == 1 ? value : Copied(value);
 
@@ -144,13 +145,11 @@ public sealed partial class VM
         return copy;
     }
 
-    /// <summary>True when the strand must not go on now.</summary>
+    /// <summary>Calls a native function. Returns true if the script cannot continue now: it has to wait, has failed or was stopped.</summary>
     static bool CallNative(ExecState exec, Frame frame, FuncSymbolNative function, uint info, ref BHS status)
     {
         exec.coroutine = function.cb(frame, exec.stack, new(info), ref status);
-        if (exec.coroutine != null)
-            return true;
-        if (status != BHS.SUCCESS)
+        if (exec.coroutine != null || status != BHS.SUCCESS)
             return true;
         if (!frame.fb.IsStopped)
             return false;

@@ -4,10 +4,10 @@ namespace quill;
 
 public sealed partial class VM
 {
-    /// <summary>One call of a stack trace; line 0 is unknown.</summary>
+    /// <summary>A call in a stack trace. The line is 0 if it is unknown.</summary>
     public readonly record struct TraceItem(string file, string func, int line, int ip);
 
-    /// <summary>Whatever went wrong in a script, with the calls that led there, the innermost first.</summary>
+    /// <summary>An error in a script, with the calls that led to it, the innermost first.</summary>
     public sealed class Error(List<TraceItem> trace, Exception cause) : Exception(ToString(trace), cause)
     {
         internal Error(Exception cause) : this(cause.Data[Calls] as List<TraceItem> ?? [], cause) { }
@@ -22,16 +22,17 @@ public sealed partial class VM
             return text.ToString();
         }
 
-        public override string ToString() =>
-            InnerException!.Data[CleanUp] is List<Exception> others ? $"{base.ToString()}\nand while it cleaned up: {string.Join("\n", others)}" : base.ToString();
+        public override string ToString()
+        {
+            string text = base.ToString();
+            return InnerException!.Data[CleanUp] is List<Exception> others ? $"{text}\nand while it cleaned up: {string.Join("\n", others)}" : text;
+        }
     }
 
-    /// <summary>What an error carries in its data: the calls that led to it, and errors of the clean-up that it brought about.</summary>
+    /// <summary>Keys of Exception.Data: the calls that led to an error, and the errors that happened during the clean-up after it.</summary>
     const string Calls = "script", CleanUp = "clean-up";
 
-    /// <summary>
-    /// For the filter of whoever catches an error: only then the script still stands where it failed. It always says yes.
-    /// </summary>
+    /// <summary>Notes the calls that led to an error. Use it as a filter of "catch", which runs before the calls are left. Always returns true.</summary>
     internal bool Locate(Exception failure)
     {
         try
@@ -40,12 +41,12 @@ public sealed partial class VM
         }
         catch (Exception)
         {
-            // The trace is for a person; no second error may hide the first.
+            // An error in the stack trace must not hide the original error.
         }
         return true;
     }
 
-    /// <summary>Keeps an error until everything is cleaned up; the first one takes the others along.</summary>
+    /// <summary>Remembers an error, so that it can be thrown after the clean-up. Only the first is thrown; the others are added to it.</summary>
     internal static void Keep(ref Exception? first, Exception failure)
     {
         if (first == null)
@@ -56,13 +57,13 @@ public sealed partial class VM
             first.Data[CleanUp] = new List<Exception> { new Error(failure) };
     }
 
-    /// <summary>The calls that led to what runs now, the innermost first.</summary>
+    /// <summary>Returns the calls that led to the code that is running, the innermost first.</summary>
     List<TraceItem> GetCalls()
     {
         var calls = new List<TraceItem>();
         int ip = running?.ip ?? 0;
         for (var strand = running; strand != null; strand = strand.outer)
-            // At the bottom of a fiber lies the frame that receives its results.
+            // The lowest frame of a fiber is no call: it only receives the results.
             for (int i = strand.frames.Count - 1; i >= (strand.outer == null ? 1 : 0); i--)
             {
                 var frame = strand.frames[i];
@@ -75,11 +76,11 @@ public sealed partial class VM
     static TraceItem Describe(Frame frame, int ip)
     {
         if (frame.module == null)
-            return new("?", "?", 0, 0);                 // a native function that was started by itself has no code
+            return new("?", "?", 0, 0);                 // a native function, which has no script code
         var function = TryMapIp2Func(frame.module, frame.start_ip);
         return new((function?._module ?? frame.module).name + ".quill", function?.name ?? "?", frame.module.ip2src_line.TryMap(ip), ip);
     }
 
-    /// <summary>The calls that led to the native function that asks, as text.</summary>
+    /// <summary>Returns the script calls that led to the current native function, as text.</summary>
     public string GetStackTrace() => Error.ToString(GetCalls());
 }

@@ -3,15 +3,15 @@ namespace quill;
 public sealed partial class VM
 {
     /// <summary>
-    /// A stretch of one frame's code; while the address lies inside the topmost, that code runs. What it defers belongs to the
-    /// frame, unless something else is named.
+    /// A range of addresses in a function that is running. The topmost region runs until the address leaves it. "defer" inside it is
+    /// registered with "defer_support", or with the frame if that is null.
     /// </summary>
     internal readonly record struct Region(Frame frame, IDeferSupport? defer_support, int min_ip, int max_ip)
     {
         public bool Contains(int ip) => ip >= min_ip && ip <= max_ip;
     }
 
-    /// <summary>One strand of execution. A fiber has one; so does every block that runs by itself.</summary>
+    /// <summary>The state of running code: its address, its stack and its open calls. Each fiber has one, and each branch of "paral", too.</summary>
     public sealed class ExecState
     {
         internal int ip;
@@ -19,16 +19,16 @@ public sealed partial class VM
         internal readonly FixedStack<Region> regions = new(MOST_CALLS + MOST_CALLS_OF_DEFERRED);
         internal readonly FixedStack<Frame> frames = new(256);
 
-        /// <summary>The stack to which arguments and results go now.</summary>
+        /// <summary>The stack that the running code uses for arguments and results.</summary>
         public ValStack stack = null!;
 
-        /// <summary>The strand around that of a block.</summary>
+        /// <summary>The state of the code around a block, or null in a fiber.</summary>
         internal ExecState? outer;
 
-        /// <summary>So many strands run in each other, down to this one.</summary>
+        /// <summary>How many of these states are running inside each other, including this one.</summary>
         internal int depth;
 
-        /// <summary>Gives up what waits, and leaves calls until only so many are left, the innermost first.</summary>
+        /// <summary>Cancels what the code is waiting for, and leaves the innermost calls until only "calls" of them remain.</summary>
         internal void Leave(Frame frame, int calls, ref Exception? failure)
         {
             if (coroutine is { } waiting)
@@ -43,19 +43,19 @@ public sealed partial class VM
                 frames.Dec();
                 called.Release();
                 if (regions.Count > 0)
-                    regions.Dec();          // the one that the call has made; deferred code of others needs the room
+                    regions.Dec();          // the region of this call; the deferred code of other calls needs the space
             }
         }
     }
 
-    /// <summary>One running script.</summary>
+    /// <summary>A running script.</summary>
     public sealed class Fiber
     {
         internal readonly VM vm;
         internal readonly ExecState exec = new();
         internal BHS status;
 
-        /// <summary>Deferred blocks that run right now; they also run in a fiber that was stopped.</summary>
+        /// <summary>Number of deferred blocks that are running. They have to finish even if the fiber was stopped.</summary>
         internal int deferring;
         int refs;
 
@@ -63,18 +63,16 @@ public sealed partial class VM
 
         public int id { get; internal set; }
 
-        /// <summary>Number of ticks that the fiber has run.</summary>
+        /// <summary>How often the fiber has been ticked.</summary>
         public int tick { get; internal set; }
 
-        /// <summary>How the fiber's last tick ended.</summary>
+        /// <summary>The result of the last tick.</summary>
         public BHS Status => status;
 
-        /// <summary>
-        /// What the first function returned, there when the tick in which it ended is over; good until the next fiber is started.
-        /// </summary>
+        /// <summary>The results of the function with which the fiber began. Read them after the last tick, before another fiber is started.</summary>
         public FixedStack<Val> result { get; } = new(32);
 
-        /// <summary>A flag, not an address: a block that runs writes its own address over the fiber's.</summary>
+        /// <summary>True if the fiber was stopped or has ended by itself.</summary>
         public bool IsStopped { get; internal set; }
 
         public bool IsInTick { get; internal set; }
@@ -132,9 +130,7 @@ public sealed partial class VM
                 throw new Error(failure);
         }
 
-        /// <summary>
-        /// Innermost first: what waits is cleaned up, then the frames run their deferred blocks. All of them run, also when one fails.
-        /// </summary>
+        /// <summary>Cancels what the fiber is waiting for, and runs the deferred code of all calls, the innermost first, even if some of it fails.</summary>
         internal void CleanUp(ref Exception? failure)
         {
             var outer = vm.running;
@@ -151,7 +147,7 @@ public sealed partial class VM
         }
     }
 
-    /// <summary>One call of a function.</summary>
+    /// <summary>A call of a function, with its variables and its stack.</summary>
     public sealed class Frame : IDeferSupport
     {
         const int MAX_LOCALS = 64, MAX_STACK = 32;
@@ -164,7 +160,7 @@ public sealed partial class VM
         internal Code code = null!;
         internal int start_ip, return_ip, refs;
 
-        /// <summary>The step of the caller that comes next; −1 when only its address is known.</summary>
+        /// <summary>The index of the step with which the caller continues, or -1 if only its address is known.</summary>
         internal int return_step;
         internal ValStack origin_stack = null!;
         List<DeferBlock>? defers;
@@ -189,7 +185,7 @@ public sealed partial class VM
             return frame;
         }
 
-        /// <summary>Begins a frame for a block, which lies in the code of its caller.</summary>
+        /// <summary>Prepares the frame for a function in the same module as its caller.</summary>
         internal void Init(Frame origin, ValStack origin_stack, int start_ip) =>
             Init(origin.fb, origin_stack, origin.module, origin.code, start_ip);
 
@@ -198,13 +194,16 @@ public sealed partial class VM
 
         internal void Init(Fiber fb, ValStack origin_stack, CompiledModule? module, Code code, int start_ip)
         {
-            // Writing a reference costs more than seeing that it is there already.
+            // Comparing references is faster than writing them, and mostly they have not changed.
             if (this.fb != fb)
                 this.fb = fb;
             if (this.origin_stack != origin_stack)
                 this.origin_stack = origin_stack;
             if (this.code != code)
-                (this.module, this.code) = (module, code);
+            {
+                this.module = module;
+                this.code = code;
+            }
             this.start_ip = start_ip;
             return_ip = return_step = -1;
         }
@@ -239,7 +238,7 @@ public sealed partial class VM
         }
     }
 
-    /// <summary>A function value: a script function with the variables it has captured, or a native one.</summary>
+    /// <summary>A function as a value: a script function with the variables that it has captured, or a native function.</summary>
     public sealed class FuncPtr : ValRefcounted
     {
         internal readonly FixedStack<Val> upvals = new(64);
@@ -268,17 +267,21 @@ public sealed partial class VM
 
         internal FuncPtr Init(CompiledModule? module, int ip)
         {
-            (this.module, func_ip, native) = (module, ip, null);
+            this.module = module;
+            func_ip = ip;
+            native = null;
             return this;
         }
 
         internal FuncPtr Init(FuncSymbolNative native)
         {
-            (module, func_ip, this.native) = (null, -1, native);
+            module = null;
+            func_ip = -1;
+            this.native = native;
             return this;
         }
 
-        /// <summary>Captured variables become the first locals, as the same value objects.</summary>
+        /// <summary>Creates the frame for a call. The first variables of the function are those that it has captured.</summary>
         internal Frame MakeFrame(VM vm, Frame origin, ValStack origin_stack)
         {
             var frame = Frame.New(vm);
@@ -298,7 +301,9 @@ public sealed partial class VM
 
         protected internal override void Del()
         {
-            (module, func_ip, native) = (null, -1, null);
+            module = null;
+            func_ip = -1;
+            native = null;
             for (int i = upvals.Count - 1; i >= 0; i--)
                 upvals[i]?.Release();
             upvals.Clear();

@@ -1,5 +1,5 @@
-// Modules are loaded when something asks for them, with all that they import; each is initialized once, after the modules
-// that it imports.
+// Loads modules together with everything that they import. The global variables of a module get their first values after those
+// of its imports.
 namespace quill;
 
 public sealed partial class VM
@@ -9,7 +9,7 @@ public sealed partial class VM
 
     public IEnumerable<CompiledModule> Modules => compiled_mods.Values;
 
-    /// <summary>False when there is no such module. After a failure nothing of that load stays.</summary>
+    /// <summary>Loads a module and its imports. Returns false if there is no such module. If it throws, none of them stays loaded.</summary>
     public bool LoadModule(string name)
     {
         if (loading_modules.Count > 0)
@@ -44,7 +44,7 @@ public sealed partial class VM
         ExecInit(module);
     }
 
-    /// <summary>Gives the variables of the module their first values again.</summary>
+    /// <summary>Resets the global variables of a module to their first values.</summary>
     public void Renew(CompiledModule module)
     {
         var nothing = Val.New(this);
@@ -105,7 +105,7 @@ public sealed partial class VM
     Namespace? FindModuleNamespace(string name) =>
         types.FindRegisteredModule(name)?.ns ?? compiled_mods.GetValueOrDefault(name)?.ns;
 
-    /// <summary>An imported module's globals are shared: the same value objects stand in both tables.</summary>
+    /// <summary>Connects a module with its imports. They share the value objects of the imported global variables.</summary>
     void SetupModule(CompiledModule module)
     {
         foreach (string import in module.imports)
@@ -143,7 +143,7 @@ public sealed partial class VM
             throw new Exception("Func ip_addr is not set: " + function.GetFullPath());
     }
 
-    /// <summary>Gives globals their first values. It is a straight run of a few instructions, on a stack of its own.</summary>
+    /// <summary>Sets the global variables of a module to their first values. The code for this has neither jumps nor calls.</summary>
     void ExecInit(CompiledModule module)
     {
         if (module.initcode is not { Length: > 0 } code)

@@ -1,5 +1,5 @@
-// Steps that look something up: fields, elements of lists, entries of maps. They stand apart to keep the loop small. What they
-// find goes onto the stack, or only its number into a scratch slot.
+// Steps that look something up: a field, an element of a list, an entry of a map. They push the result to the stack. If the
+// next step only calculates with it, they store just its number in a scratch slot.
 namespace quill;
 
 public sealed partial class VM

@@ -1,5 +1,5 @@
-// The loop. An instruction is one byte and its operands; for whatever it calls, the address stands on its last byte, and one
-// is added when the code goes on. What really runs are the steps made from the bytes: see Steps.cs.
+// The main loop of the interpreter, which runs steps (see Steps.cs). While an instruction calls something, exec.ip is the address
+// of its last byte. It increases by one when the script continues.
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
@@ -7,12 +7,10 @@ namespace quill;
 
 public sealed partial class VM
 {
-    /// <summary>
-    /// Intermediate numbers of the step that runs. None is left there when anything else comes in, so one slot serves all strands.
-    /// </summary>
+    /// <summary>Intermediate numbers of a calculation. All scripts share them, because a calculation is finished before other code runs.</summary>
     readonly double[] scratch = GC.AllocateArray<double>(32, pinned: true);
 
-    /// <summary>Runs a strand within the one that runs now, until it waits, fails or has ended.</summary>
+    /// <summary>Runs code until it waits, fails or ends. The code that is running now continues after that.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal BHS Execute(ExecState exec)
     {
@@ -23,13 +21,13 @@ public sealed partial class VM
         running = exec;
         var status = Execute(exec, 0);
         if (outer == null)
-            running = null;                 // null needs no write barrier, and nearly all strands run alone
+            running = null;                 // the usual case; writing null is faster than writing a variable
         else
             running = outer;
         return status;
     }
 
-    /// <summary>Runs a strand until it waits, fails, or has no more regions than the waterline.</summary>
+    /// <summary>Runs code until it waits or fails, or until no more than "waterline" regions are left.</summary>
     internal BHS Execute(ExecState exec, int waterline)
     {
         while (exec.regions.head > waterline)
@@ -70,7 +68,7 @@ public sealed partial class VM
                 exec.ip = ip;
                 return status;
             case BHS.SUCCESS:
-                // A block says where the code goes on, which is never the address within its head where it stands.
+                // A block has changed the address to the place where the code continues. Other coroutines have not.
                 if (exec.ip == ip)
                     exec.ip++;
                 exec.coroutine = null;
@@ -87,14 +85,16 @@ public sealed partial class VM
         }
     }
 
-    /// <summary>Runs code until something waits, another strand has to run, or the last frame above the waterline has returned.</summary>
+    /// <summary>Runs steps until the script has to wait, a block begins, or the last call above the waterline has returned.</summary>
     unsafe BHS Run(ExecState exec, int waterline)
     {
         double* scratch = (double*)Unsafe.AsPointer(ref MemoryMarshal.GetArrayDataReference(this.scratch));
     Enter:
         ref var region = ref exec.regions.storage[exec.regions.head - 1];
         var frame = region.frame;
-        var (code, stack, locals) = (frame.code, exec.stack, frame.locals.storage);
+        var code = frame.code;
+        var stack = exec.stack;
+        var locals = frame.locals.storage;
         int at = code.EntryAt(exec.ip, region.min_ip, region.max_ip);
         var steps = code.Steps;
         while (true)
@@ -190,7 +190,10 @@ public sealed partial class VM
                     called.Init(frame, stack, step.Argument);
                     exec.ip = step.Ip;
                     at = Call(exec, called, step.Info, at);
-                    (frame, stack, locals, steps) = (called, called._stack, called.locals.storage, code.Steps);
+                    frame = called;
+                    stack = called._stack;
+                    locals = called.locals.storage;
+                    steps = code.Steps;
                     continue;
                 }
                 case Operation.CallFunction:
@@ -198,7 +201,10 @@ public sealed partial class VM
                     exec.ip = step.Ip;
                     var called = FrameOf(code.Constants[step.Argument].Function, frame, stack);
                     at = Call(exec, called, step.Info, at);
-                    (frame, stack, locals, code) = (called, called._stack, called.locals.storage, called.code);
+                    frame = called;
+                    stack = called._stack;
+                    locals = called.locals.storage;
+                    code = called.code;
                     steps = code.Steps;
                     continue;
                 }
@@ -251,7 +257,7 @@ public sealed partial class VM
 
                 case Operation.ReturnLocal:
                 {
-                    // The variable goes, so its value can move; unless deferred code still wants it.
+                    // The variable is not needed any more, so its value can be moved, unless deferred code uses it.
                     ref var variable = ref locals[step.a];
                     if (variable._refs == 1 && frame.Defers is not { Count: > 0 })
                     {
@@ -289,7 +295,10 @@ public sealed partial class VM
                         return BHS.SUCCESS;
                     }
                     frame = exec.regions.Peek().frame;
-                    (stack, locals, code, at) = (exec.stack, frame.locals.storage, frame.code, back);
+                    stack = exec.stack;
+                    locals = frame.locals.storage;
+                    code = frame.code;
+                    at = back;
                     steps = code.Steps;
                     continue;
                 }

@@ -1,4 +1,4 @@
-// Steps that calculate, and how operands and variables are read and written without making values.
+// Steps that calculate. They read and change variables without creating value objects.
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
@@ -7,8 +7,8 @@ namespace quill;
 public sealed partial class VM
 {
     /// <summary>
-    /// Steps that only calculate, from the given one on; returns the first that does more. It is small, so that the compiler
-    /// keeps all of it in registers: nearly all the time of a loop goes by in here.
+    /// Runs steps as long as they only calculate, and returns the index of the first other one. Scripts spend most of their time here, so the
+    /// method is kept small: then the compiler can keep its variables in registers.
     /// </summary>
     unsafe int RunNumbers(Step[] steps, int at, Val[] variables, double* scratch, Frame frame, ValStack stack)
     {
@@ -95,7 +95,7 @@ public sealed partial class VM
                     return at - 1;
             }
 
-            // What is asked is mostly asked for a jump.
+            // Most comparisons only decide about a jump.
             if (step.Destination == Destination.JumpIfNot)
             {
                 if (!answer)
@@ -144,7 +144,7 @@ public sealed partial class VM
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     static unsafe void Operands(ref Step step, Val[] variables, double* scratch, Frame frame, ValStack stack, out double a, out double b)
     {
-        // The second one lies above the first where both are on the stack.
+        // The second one first: if both are on the stack, it is on top.
         b = Read(step.B, step.b, step.Number, variables, scratch, frame, stack);
         a = Read(step.A, step.a, step.Number, variables, scratch, frame, stack);
     }
@@ -168,7 +168,7 @@ public sealed partial class VM
             value.Release();
     }
 
-    /// <summary>Most variables keep their type, and then only the number changes.</summary>
+    /// <summary>Sets a variable to a number. Usually the type stays the same, so only the number has to change.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     void Write(ref Val slot, double number, NumberType type)
     {
@@ -197,7 +197,7 @@ public sealed partial class VM
         _ => Val.NewBool(this, number == 1),
     };
 
-    /// <summary>A variable that no closure has captured can begin again in its old value object.</summary>
+    /// <summary>Gives a variable the default of its type. It needs a new value object if a function has captured the old one.</summary>
     void Declare(ref Val slot, IType? type)
     {
         if (slot is { _refs: 1, _refc: null })
@@ -215,7 +215,7 @@ public sealed partial class VM
         slot = MakeDefaultVal(type);
     }
 
-    /// <summary>The sign of the first number, as everywhere; whole numbers of usual size are much quicker as integers.</summary>
+    /// <summary>Returns the remainder of a division, with the sign of the first number. Calculates with integers if possible, which is much faster.</summary>
     static double Remainder(double a, double b)
     {
         if (a is > 0 and < int.MaxValue && b is >= 1 and < int.MaxValue)

@@ -1,5 +1,5 @@
-// Instructions that neither jump nor wait and that are worked on from their bytes: they do so much that the reading of them does
-// not count. The first values of a module's variables are calculated here too.
+// Instructions that run directly from their bytes, without steps. They take so long that steps would not make them faster. The code
+// that sets the first values of global variables uses these methods, too.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 
@@ -7,7 +7,7 @@ namespace quill;
 
 public sealed partial class VM
 {
-    /// <summary>One instruction that neither jumps nor waits, from its bytes.</summary>
+    /// <summary>Runs the instruction at the current address. It can neither jump nor wait.</summary>
     void ExecutePlain(ExecState exec, Frame frame, ValStack stack, Val[] locals)
     {
         var code = frame.code.Bytes;
@@ -105,7 +105,7 @@ public sealed partial class VM
                 var type = frame.code.Constants[Decode24(code, ref ip)].Type;
                 var value = stack.Pop();
                 var result = Types.Is(value, type) ? value.CloneValue() : Val.NewObj(this, null, Types.Any);
-                // An object may be more than it was declared as; the new type opens its own members.
+                // The object belongs to a derived class of its declared type. The new type gives access to the members of that class.
                 if (!Types.Is(result.type, type))
                     result.type = result.HasObject ? type : Types.Any;
                 stack.Push(result);
@@ -152,7 +152,7 @@ public sealed partial class VM
         }
     }
 
-    /// <summary>Arrays of the game's own kinds look their elements up themselves.</summary>
+    /// <summary>Pushes an element of an array type that is not a GenericArrayTypeSymbol, by calling the function of that type.</summary>
     void IndexOther(Frame frame, ValStack stack, Val container, double index)
     {
         var type = (ArrayTypeSymbol)container.type!;
@@ -168,7 +168,7 @@ public sealed partial class VM
         Val b = stack.Pop(), a = stack.Pop();
         if (a._refs == 1 && !a.HasObject && !b.HasObject && opcode <= Opcodes.Mul)
         {
-            // An intermediate result becomes the next one.
+            // Nobody else uses this value, so it can take the result.
             double x = a._num, y = b._num;
             b.Release();
             a.SetFlt(opcode switch { Opcodes.Add => x + y, Opcodes.Sub => x - y, Opcodes.Mul => x * y, _ => x / y });
@@ -201,8 +201,13 @@ public sealed partial class VM
         stack.Push(result);
     }
 
-    /// <summary>A null joins a text as an empty one.</summary>
-    static bool AreTexts(Val a, Val b) => a.type == Types.String ? b.type == Types.String || IsNull(b) : b.type == Types.String && IsNull(a);
+    /// <summary>Whether "+" has to join two values as texts. One of them may be null, which counts as an empty text.</summary>
+    static bool AreTexts(Val a, Val b)
+    {
+        if (a.type == Types.String)
+            return b.type == Types.String || IsNull(b);
+        return b.type == Types.String && IsNull(a);
+    }
 
     static bool IsNull(Val value) => value.type == Types.Any && !value.HasObject;
 
@@ -231,7 +236,7 @@ public sealed partial class VM
         stack.Push(result);
     }
 
-    /// <summary>A number of the game that has only single precision reads as what it was there: 0.1, not 0.10000000149011612.</summary>
+    /// <summary>Returns a number as text. If it was a float in the game, it is written as such: 0.1, not 0.10000000149011612.</summary>
     static string TextOf(double number)
     {
         const int MostDigits = 15;
@@ -257,7 +262,7 @@ public sealed partial class VM
         value.Release();
     }
 
-    /// <summary>The element of a literal; the container stays on the stack.</summary>
+    /// <summary>Adds an element to a list or map that the script writes out, such as [1, 2]. The list or map stays on the stack.</summary>
     static void AddInplace(Frame frame, ValStack stack, int depth)
     {
         var container = stack[stack.Count - 1 - depth];

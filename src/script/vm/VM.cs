@@ -1,8 +1,8 @@
-// The interpreter of Quill. A fiber is one running script; the machine never runs one by itself: whoever started it ticks
-// it. All objects that a running script needs come from pools, so in the steady state nothing is allocated.
+// The interpreter of Quill. A running script is a fiber. It only runs when its owner calls Tick, usually once per frame. All objects
+// are reused, so running scripts allocate hardly any memory.
 namespace quill;
 
-/// <summary>How an instruction, a coroutine or a tick ended.</summary>
+/// <summary>The result of a coroutine or a tick.</summary>
 public enum BHS
 {
     NONE, SUCCESS, FAILURE, RUNNING,
@@ -10,25 +10,22 @@ public enum BHS
 
 public sealed partial class VM : INamedResolver
 {
-    /// <summary>The highest address that still counts as running.</summary>
+    /// <summary>The highest address that a function can have. It ends when its address is higher.</summary>
     internal const int STOP_IP = 2147483645;
 
-    /// <summary>Every module ends with ExitFrame; Return goes to that byte.</summary>
+    /// <summary>Bytes from the end of the code to the address that is set after a failure. It is just before the last instruction, ExitFrame.</summary>
     const int EXIT_OFFSET = 2;
 
-    /// <summary>
-    /// How often scripts may jump back or call in one tick. No work of a frame comes near it; a loop without end does. Turns are
-    /// counted and not timed, so that it happens at the same place on every machine.
-    /// </summary>
+    /// <summary>Limit for loops and calls in one tick, to stop endless loops. It is not a time, so that scripts fail equally on all computers.</summary>
     const int MOST_TURNS = 100_000_000;
 
-    /// <summary>How many strands may run in each other: each takes some of the program's own stack.</summary>
+    /// <summary>Limit for blocks and scripts that run inside each other. Each of them uses some of the program's own stack.</summary>
     const int MOST_STRANDS = 64;
 
-    /// <summary>How many calls may run in each other, and how many more when deferred code cleans up behind them.</summary>
+    /// <summary>Limit for nested calls, and how many more are allowed in deferred code, which has to run even if the limit was reached.</summary>
     const int MOST_CALLS = 32, MOST_CALLS_OF_DEFERRED = 16;
 
-    /// <summary>Code of the frame under a native function that was started as a fiber.</summary>
+    /// <summary>The code of a fiber that begins with a native function: it only returns.</summary>
     readonly Code return_code = new([(byte)Opcodes.ExitFrame], []);
 
     internal readonly Pool<Val> vals_pool = new();
@@ -38,7 +35,7 @@ public sealed partial class VM : INamedResolver
     readonly Pool<Fiber> fibers_pool = new();
     readonly Pool<FuncPtr> fptrs_pool = new();
 
-    /// <summary>Lists, maps and functions that nobody holds any more, on their way back to the pools.</summary>
+    /// <summary>Lists, maps and functions that are no longer used, but not yet back in their pools.</summary>
     readonly Stack<ValRefcounted> unheld = [];
     bool freeing;
     readonly List<FuncSymbolNative> natives;
@@ -46,13 +43,13 @@ public sealed partial class VM : INamedResolver
     readonly Dictionary<int, Fiber> fibers = [];
     int fibers_ids;
 
-    /// <summary>How many ticks run in each other: a script may run others to their end.</summary>
+    /// <summary>How many ticks are running inside each other, because a native function can run other scripts.</summary>
     int ticking;
 
-    /// <summary>How often the outermost of them may still jump back or call.</summary>
+    /// <summary>How many loops and calls are still allowed in the current tick: see MOST_TURNS.</summary>
     int turns_left;
 
-    /// <summary>The strand that runs now, the innermost.</summary>
+    /// <summary>The state of the code that is running now, or null.</summary>
     internal ExecState? running;
 
     public VM(Types? types, IModuleLoader loader)
@@ -71,10 +68,10 @@ public sealed partial class VM : INamedResolver
 
     public CoroutinePool coro_pool { get; } = new();
 
-    /// <summary>The shared null; the machine's own reference to it is never dropped. Nobody may write into it.</summary>
+    /// <summary>The null that all scripts share. Never change its content.</summary>
     public Val null_val { get; }
 
-    /// <summary>The shared null with one more reference, which the receiver releases.</summary>
+    /// <summary>The shared null with a new reference, which the caller has to release.</summary>
     public Val Null
     {
         get
@@ -84,13 +81,13 @@ public sealed partial class VM : INamedResolver
         }
     }
 
-    /// <summary>What the pools have made and not got back, by name; a game at rest holds only what its variables hold.</summary>
+    /// <summary>Returns how many objects of each kind are in use. If the numbers keep growing, something does not release its values.</summary>
     public string PoolReport() =>
         $"values {vals_pool.miss - vals_pool.Free}, lists {vlsts_pool.miss - vlsts_pool.Free}, maps {vmaps_pool.miss - vmaps_pool.Free}, "
         + $"frames {frames_pool.miss - frames_pool.Free}, fibers {fibers_pool.miss - fibers_pool.Free}, functions {fptrs_pool.miss - fptrs_pool.Free}, "
         + $"waits {coro_pool.news - coro_pool.dels}";
 
-    /// <summary>One after the other, however long the chain of lists that hold each other.</summary>
+    /// <summary>Returns an object to its pool. Uses a loop for objects inside it, because recursion could overflow the stack.</summary>
     internal void Free(ValRefcounted released)
     {
         unheld.Push(released);
@@ -132,8 +129,8 @@ public sealed partial class VM : INamedResolver
     public readonly record struct FuncAddr(CompiledModule module, FuncSymbolScript fs, int ip);
 
     /// <summary>
-    /// A fiber that begins at a function. It takes over the references on the arguments; no instruction has run yet. The
-    /// caller holds the one reference on the fiber, which is used up when a tick returns false.
+    /// Creates a fiber that begins with a function. Nothing runs before the first Tick. Takes over the references to the arguments. The caller
+    /// owns the fiber until Tick returns false.
     /// </summary>
     public Fiber Start(in FuncAddr addr, FuncArgsInfo info, params ReadOnlySpan<Val> args)
     {
@@ -147,7 +144,7 @@ public sealed partial class VM : INamedResolver
         return fiber;
     }
 
-    /// <summary>A fiber that begins at a function value; what it returns goes to the caller's stack.</summary>
+    /// <summary>Creates a fiber that begins with a function value. Its results go to "origin_stack".</summary>
     public Fiber Start(FuncPtr? ptr, Frame origin, ValStack origin_stack, params ReadOnlySpan<Val> args)
     {
         if (ptr == null)
@@ -181,12 +178,12 @@ public sealed partial class VM : INamedResolver
         return fiber;
     }
 
-    /// <summary>A function value; the caller owns its one reference.</summary>
+    /// <summary>Returns a function as a value. The caller has to release it.</summary>
     public FuncPtr MakeFuncPtr(in FuncAddr addr) => FuncPtr.New(this).Init(addr.module, addr.ip);
 
     public Fiber Start(FuncPtr? ptr, Frame origin, params ReadOnlySpan<Val> args) => Start(ptr, origin, origin._stack, args);
 
-    /// <summary>Runs the fiber until it waits. False when it has ended; the owner's reference is then gone.</summary>
+    /// <summary>Runs a fiber until it waits. Returns false if it has ended. The caller must not use it after that.</summary>
     public bool Tick(Fiber fiber)
     {
         if (fiber.IsStopped)
@@ -204,7 +201,9 @@ public sealed partial class VM : INamedResolver
         }
         catch (Exception caught) when (Locate(caught))
         {
-            (failure, fiber.status, running) = (caught, BHS.FAILURE, outer);
+            failure = caught;
+            fiber.status = BHS.FAILURE;
+            running = outer;
         }
         fiber.IsInTick = false;
         ticking--;
@@ -215,7 +214,7 @@ public sealed partial class VM : INamedResolver
         return failure == null ? runs : throw new Error(failure);
     }
 
-    /// <summary>Ends it, and what it has deferred runs at once. A fiber that stops itself goes on to its next call first.</summary>
+    /// <summary>Stops a fiber and runs its deferred code. A fiber that stops itself continues until its next call.</summary>
     public void Stop(Fiber fiber)
     {
         if (fiber.IsStopped)
@@ -240,15 +239,15 @@ public sealed partial class VM : INamedResolver
 
     public Fiber? FindFiber(int id) => fibers.GetValueOrDefault(id);
 
-    /// <summary>The machine no longer finds it by its id.</summary>
+    /// <summary>Removes a fiber from the list that FindFiber searches. The fiber continues to run.</summary>
     public void Detach(Fiber fiber) => fibers.Remove(fiber.id);
 
-    /// <summary>Cleans up, also while others hold the fiber, and uses up its owner's reference.</summary>
+    /// <summary>Cleans up a fiber and releases the reference of its owner, if it still has that.</summary>
     void End(Fiber fiber, ref Exception? failure)
     {
         bool owned = !fiber.IsStopped;
         fiber.IsStopped = true;
-        // A script that has used up its turns may still clean up.
+        // The deferred code has to run even if the script has reached the limit.
         int left = turns_left;
         turns_left = MOST_TURNS;
         fiber.CleanUp(ref failure);
@@ -259,9 +258,9 @@ public sealed partial class VM : INamedResolver
 
     static InvalidCastException NoFunction() => new("A function was expected, not null");
 
-    static Exception TooDeep() => new($"Blocks and scripts run more than {MOST_STRANDS} others in each other");
+    static Exception TooDeep() => new($"Blocks and scripts are nested more than {MOST_STRANDS} deep");
 
-    static Exception Endless() => new($"Neither waits nor ends: more than {MOST_TURNS / 1_000_000} million loops and calls in one tick");
+    static Exception Endless() => new($"The script neither waits nor ends: more than {MOST_TURNS / 1_000_000} million loops and calls in one tick");
 
     Fiber Register(Fiber fiber)
     {
