@@ -128,7 +128,7 @@ public struct HList<T> : IList<T>, IReadOnlyList<T>
         return true;
     }
 
-    /// <summary>Copies the items from <paramref name="startIndex"/> on to the beginning of the array. Other lists use this index for the array.</summary>
+    /// <summary>Copies the items from <paramref name="startIndex"/> on. Unlike in .NET's lists, the index belongs to this list, not to the array.</summary>
     public readonly void CopyTo(T[] array, int startIndex)
     {
         int wanted = Count - startIndex;

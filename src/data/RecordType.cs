@@ -42,9 +42,12 @@ public static partial class AutogenBundle
     {
         foreach (string name in path.Split('.'))
         {
-            object? owner = record is IList rows ? rows.Count > 0 ? rows[0] : null : record;
-            var field = owner == null ? null : Type(owner.GetType().Name)?.Fields.FirstOrDefault(field => field.Name == name);
-            record = field?.GetNumber != null ? field.GetNumber(owner!) : field?.GetObject?.Invoke(owner!);
+            object? owner = record;
+            if (record is IList rows)
+                owner = rows.Count > 0 ? rows[0] : null;
+            if (owner == null || Type(owner.GetType().Name)?.Fields.FirstOrDefault(field => field.Name == name) is not { } field)
+                return null;
+            record = field.GetNumber != null ? field.GetNumber(owner) : field.GetObject!(owner);
         }
         return record is IList all ? all.Count : record as double?;
     }

@@ -63,7 +63,8 @@ namespace Korvel.Generators
 
                 // Fields have their defaults already. Only nested structs need Reset, because their own fields start with zero.
                 var values = record.Fields.Where(field => !field.IsList && IsStruct(field.Type)).ToList();
-                if (!record.IsStruct && (values.Count > 0 || record.IsMasked))
+                bool needsReset = values.Count > 0 || record.IsMasked;
+                if (!record.IsStruct && needsReset)
                     Line($"    public {record.Name}() {{ {string.Concat(values.Select(field => Safe(field.Name) + ".Reset(); "))}{(record.IsMasked ? "ResetFieldMask(); " : "")}}}");
 
                 Line($"    public const uint STATIC_CLASS_ID = {ClassId(record.Name)};");

@@ -129,8 +129,13 @@ public abstract class ClassSymbol : Symbol, IInstanceType, ISymbolsIteratable
             {
                 var wanted = ((InterfaceSymbol)related).members;
                 for (int m = 0; m < wanted.Count; m++)
-                    if (wanted[m] is FuncSymbol method && (Resolve(method.name) is not FuncSymbol own || !own.signature.Equals(method.signature)))
+                {
+                    if (wanted[m] is not FuncSymbol method)
+                        continue;
+                    bool isImplemented = Resolve(method.name) is FuncSymbol own && own.signature.Equals(method.signature);
+                    if (!isImplemented)
                         throw new SymbolError(this, $"class '{name}' doesn't implement interface '{implements[i].name}' method '{method}'");
+                }
             }
     }
 

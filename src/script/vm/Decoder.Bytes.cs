@@ -8,7 +8,12 @@ sealed partial class Decoder
         var open = new Stack<int>([start]);
         while (open.TryPop(out int ip))
         {
-            if (!IsInside(ip) || (uint)ip >= (uint)_bytes.Length || code.Find(ip) >= 0 || !_reached.Add(ip) || !IsWhole(ip) || Lengths[_bytes[ip]] < 0)
+            if (!IsInside(ip) || (uint)ip >= (uint)_bytes.Length)
+                continue;
+            bool hasStep = code.Find(ip) >= 0;
+            if (hasStep || !_reached.Add(ip))
+                continue;
+            if (!IsWhole(ip) || Lengths[_bytes[ip]] < 0)
                 continue;
             int next = Next(ip);
             switch ((Opcodes)_bytes[ip])

@@ -5,7 +5,7 @@ namespace quill;
 
 sealed partial class Decoder(Code code, int min, int max)
 {
-    /// <summary>The scratch slot for a number that was looked up, such as a field. Slot 0 may still contain another operand.</summary>
+    /// <summary>The index in VM.scratch for a number that was looked up, such as a field. Another operand may still be at index 0.</summary>
     internal const int Slot = 1;
 
     /// <summary>Limits for the operands on the stack, and for the variables of a function.</summary>
@@ -166,11 +166,11 @@ sealed partial class Decoder(Code code, int min, int max)
                 or Opcodes.CallPtr:
                 Real(new() { Operation = Operation.CallOther, Ip = ip });
                 break;
-            case Opcodes.ReturnVal when _bytes[ip + 1] == 1 && min < 0 && _operands is [{ IsNumber: true } number] && _bytes[^1] == (byte)Opcodes.ExitFrame:
+            case Opcodes.ReturnVal when IsSingleResult(ip) && _operands is [{ IsNumber: true }]:
                 Set(Destination.Caller, 0, default);
                 Add(new() { Operation = Operation.Return });
                 return -1;
-            case Opcodes.ReturnVal when _bytes[ip + 1] == 1 && min < 0 && _operands is [{ Source: OperandSource.Local } variable] && _bytes[^1] == (byte)Opcodes.ExitFrame:
+            case Opcodes.ReturnVal when IsSingleResult(ip) && _operands is [{ Source: OperandSource.Local } variable]:
                 Take();
                 Add(new() { Operation = Operation.ReturnLocal, a = (short)variable.Index });
                 return -1;
@@ -198,15 +198,22 @@ sealed partial class Decoder(Code code, int min, int max)
         return next;
     }
 
+    /// <summary>Whether the instruction returns exactly one value from a function, not from a block inside it.</summary>
+    bool IsSingleResult(int ip) => _bytes[ip + 1] == 1 && min < 0 && _bytes[^1] == (byte)Opcodes.ExitFrame;
+
     /// <summary>
-    /// Adds the first step of a function. If the function takes its arguments in order, the step describes them: "Info" is their number, "b" is
-    /// the variable for the first one, and "Ip" is the address after them. "a" is 1 if the code uses the last variable, the FuncArgsInfo.
+    /// Adds the first step of a function. Most functions begin by storing their arguments in variables, one after the other. The step describes
+    /// this, so that a call can do it at once: "Info" is the number of arguments, "b" the first variable, and "Ip" the address after them. "a" is
+    /// 1 if the function uses its last variable, which describes the arguments.
     /// </summary>
     void Begin(int ip)
     {
         int count = _bytes[ip + 1], arguments = 0, at = ip + 2, first = at + 1 < _bytes.Length ? _bytes[at + 1] : 0;
-        for (; at + 1 < _bytes.Length && _bytes[at] == (byte)Opcodes.ArgVar && _bytes[at + 1] == first + arguments && !_landings.Contains(at); at += 2)
+        while (StoresArgument(at, first + arguments) && !_landings.Contains(at))
+        {
             arguments++;
+            at += 2;
+        }
         bool usual = count is > 0 and <= MostLocals && first + arguments < count && arguments > 0;
         Real(new()
         {
@@ -214,6 +221,8 @@ sealed partial class Decoder(Code code, int min, int max)
             a = UsesVariable(count - 1) ? (short)1 : (short)0,
         });
     }
+
+    bool StoresArgument(int ip, int variable) => ip + 1 < _bytes.Length && _bytes[ip] == (byte)Opcodes.ArgVar && _bytes[ip + 1] == variable;
 
     /// <summary>Returns from a function at once. A block jumps to the end of the code instead, and the function around it returns.</summary>
     int Return()

@@ -29,7 +29,7 @@ enum Operation : byte
     Unknown, OutOfCode,
 }
 
-/// <summary>The place from which a step takes an operand.</summary>
+/// <summary>The place from which a step takes an operand. "Scratch" contains intermediate numbers, which are no values of the script.</summary>
 enum OperandSource : byte { Number, Local, Scratch, Global, Stack }
 
 /// <summary>What a step does with its result: it stores it, or jumps depending on it.</summary>
@@ -50,15 +50,15 @@ struct Step
     /// <summary>True to invert the result of a comparison.</summary>
     [FieldOffset(5)] public bool Negated;
 
-    /// <summary>The index of the first operand: a variable, or a scratch slot (a place for an intermediate number).</summary>
+    /// <summary>The index of the first operand among the variables or the scratch slots, depending on <see cref="A"/>.</summary>
     [FieldOffset(6)] public short a;
 
-    /// <summary>The index of the second operand: a variable or a scratch slot.</summary>
+    /// <summary>The index of the second operand among the variables or the scratch slots, depending on <see cref="B"/>.</summary>
     [FieldOffset(8)] public short b;
 
     // The next three share their bytes, because no step needs two of them.
 
-    /// <summary>The variable or scratch slot for the result.</summary>
+    /// <summary>The index of the variable or scratch slot that gets the result.</summary>
     [FieldOffset(12)] public int Slot;
 
     /// <summary>The index of the step to which a jump leads.</summary>
