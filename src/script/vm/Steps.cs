@@ -11,7 +11,7 @@ enum Operation : byte
     // The result of these is a number; comparisons give 1 or 0.
     Add, Sub, Mul, Div, Mod, LT, LTE, GT, GTE, And, Or, Not, Neg, Store,
 
-    // Loops that only calculate consist of the operations above and these.
+    // RunNumbers, the fast loop for calculations, runs the operations above and these up to Copy.
     Jump, JumpBack, Increase, Declare, Copy, LastOfQuick = Copy,
     EqualNumber, EqualValue,
 
