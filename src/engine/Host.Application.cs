@@ -4,22 +4,24 @@ public sealed partial class Host
 {
     readonly Queue<(Action<Component, bool> Call, bool State)> _applicationEvents = new();
 
-    /// <summary>Whether nothing is left to do and the program can end.</summary>
+    /// <summary>True after <see cref="Quit"/>: the program can end.</summary>
     public bool HasQuit { get; private set; }
 
-    /// <summary>Whether the player is with the game, and not with another program.</summary>
+    /// <summary>False while the player uses another program.</summary>
     public bool HasFocus { get; private set; } = true;
 
-    /// <summary>Asked to show an address in the player's browser; the window does, tests listen.</summary>
+    /// <summary>Raised when a web page has to be opened in the player's browser.</summary>
     public event Action<Uri>? AddressOpened;
 
-    /// <summary>Opens a page of the web; anything else could start a program and is refused.</summary>
+    /// <summary>Opens a web page. Other addresses are refused, because they could start a program.</summary>
     public void OpenAddress(string address)
     {
-        if (!Uri.TryCreate(address, UriKind.Absolute, out var page) || page.Scheme != Uri.UriSchemeHttp && page.Scheme != Uri.UriSchemeHttps)
-            throw new ArgumentException($"\"{address}\" is no page of the web");
+        if (!Uri.TryCreate(address, UriKind.Absolute, out var page) || !IsWebPage(page))
+            throw new ArgumentException($"\"{address}\" is not the address of a web page");
         AddressOpened?.Invoke(page);
     }
+
+    static bool IsWebPage(Uri address) => address.Scheme == Uri.UriSchemeHttp || address.Scheme == Uri.UriSchemeHttps;
 
     public void Pause(bool paused) => _applicationEvents.Enqueue((static (part, state) => part.OnApplicationPaused(state), paused));
 
@@ -29,13 +31,13 @@ public sealed partial class Host
         _applicationEvents.Enqueue((static (part, state) => part.OnApplicationFocus(state), focused));
     }
 
-    /// <summary>Tells everybody at once and writes the preferences; afterwards the process may end.</summary>
+    /// <summary>Tells all components that the game ends, and saves the preferences.</summary>
     public void Quit()
     {
         if (HasQuit)
             return;
         HasQuit = true;
-        Lifecycle.TellAll(static (part, _) => part.OnApplicationQuit(), true);
+        Lifecycle.CallAll(static (part, _) => part.OnApplicationQuit(), true);
         Storage.Current.Preferences.Flush();
     }
 
@@ -43,7 +45,7 @@ public sealed partial class Host
     {
         while (_applicationEvents.TryDequeue(out var next))
         {
-            Lifecycle.TellAll(next.Call, next.State);
+            Lifecycle.CallAll(next.Call, next.State);
             Storage.Current.Preferences.Flush();
         }
     }

@@ -1,6 +1,6 @@
-// One host is one running program: its scenes, clocks, resources and everything that the game keeps in statics.
-// The window and the tests drive the same host, frame by frame. A thread has one host at a time, and a new one starts
-// empty, so that tests never meet each other's state.
+// A host is the state of one running game: its scenes, clocks and resources, and everything
+// that would otherwise be static. The window and the tests run it frame by frame. Each thread
+// has one host at a time. A new host starts empty, so tests cannot disturb each other.
 using System.Runtime.CompilerServices;
 using Korvel.Engine.Animation;
 using Korvel.Logs;
@@ -13,22 +13,22 @@ public sealed record HostOptions
 
     public int Seed { get; init; } = 1;
 
-    /// <summary>Size of the screen in pixels.</summary>
+    /// <summary>Width and height in pixels.</summary>
     public Vector2 ScreenSize { get; init; } = new(1080, 1920);
 
-    /// <summary>Where preferences and saved games lie; by default where the player keeps them.</summary>
+    /// <summary>Where preferences and saved games are kept; null for the player's own folder.</summary>
     public Storage? Storage { get; init; }
 
-    /// <summary>Asks somebody else what time it is. Without it the machine's own clock counts, and nobody is asked.</summary>
+    /// <summary>Gets the time from a server. If it is null, the computer's clock is used.</summary>
     public Func<Task<DateTime>>? AskTime { get; init; }
 
-    /// <summary>Seconds of one physics step.</summary>
+    /// <summary>Seconds between two steps of the physics.</summary>
     public float PhysicsStep { get; init; } = 0.02f;
 }
 
 public sealed partial class Host : IDisposable
 {
-    /// <summary>After a stall the physics catches up by this many steps; the rest of the time is dropped.</summary>
+    /// <summary>The most physics steps in one frame. After a long freeze, the time beyond them is skipped.</summary>
     const int MostPhysicsStepsAFrame = 5;
 
     [ThreadStatic] static Host? _current;
@@ -58,7 +58,7 @@ public sealed partial class Host : IDisposable
         Resources = new ResourceIndex(this, Options.Content);
     }
 
-    /// <summary>The host of this thread.</summary>
+    /// <summary>The host of this thread. Throws if there is none.</summary>
     public static Host Current
     {
         [MethodImpl(MethodImplOptions.AggressiveInlining)]
@@ -71,13 +71,13 @@ public sealed partial class Host : IDisposable
 
     public SeededRandom Random { get; }
 
-    /// <summary>Size of the screen in pixels; the window changes it.</summary>
+    /// <summary>Width and height in pixels. The window keeps it up to date.</summary>
     public Vector2 ScreenSize { get; set; }
 
-    /// <summary>Draws the frame, between the late updates and the end of the frame.</summary>
+    /// <summary>Draws the frame, after all updates. Null if nothing is drawn, as in most tests.</summary>
     public Action? Draw { get; set; }
 
-    /// <summary>Every failure that left a callback, a routine or a task nobody awaits, as it was logged.</summary>
+    /// <summary>All exceptions that <see cref="Report"/> has logged.</summary>
     public IReadOnlyList<string> Errors => _errors;
 
     internal ClockState Clock { get; }
@@ -92,9 +92,7 @@ public sealed partial class Host : IDisposable
 
     internal ResourceIndex Resources { get; }
 
-    /// <summary>
-    /// The one T of this host, made on first use. What other programs keep in static fields lives in such a store.
-    /// </summary>
+    /// <summary>Returns the only T of this host, and creates it on first use. Use this instead of static fields.</summary>
     public T Store<T>() where T : class, new()
     {
         if (_stores.TryGetValue(typeof(T), out object? store))
@@ -104,7 +102,7 @@ public sealed partial class Host : IDisposable
         return made;
     }
 
-    /// <summary>One whole frame. The order is part of how the game behaves: scripts and windows rely on it.</summary>
+    /// <summary>Runs one frame. Do not change the order: scripts and windows depend on it.</summary>
     public void Step(float frameTime)
     {
         Log.frameCount = Clock.FrameCount + 1;
@@ -132,11 +130,11 @@ public sealed partial class Host : IDisposable
         Draw?.Invoke();
 
         Routines.RunFrameEnd();
-        Scenes.RemoveLeaving();
+        Scenes.DestroyUnloaded();
         Lifecycle.RemoveDestroyed();
     }
 
-    /// <summary>Logs a failure that nobody else handles, and goes on.</summary>
+    /// <summary>Logs an exception that nobody else handles. The game goes on.</summary>
     public void Report(Exception failure, string where)
     {
         string text = $"{where}: {failure}";
@@ -145,7 +143,7 @@ public sealed partial class Host : IDisposable
             Log.Error(text);
     }
 
-    /// <summary>Logs a failure on its way to whoever handles it, who does not log it again.</summary>
+    /// <summary>Logs an exception that is about to be thrown again. <see cref="Report"/> then does not log it a second time.</summary>
     public void LogOnTheWay(Exception failure, string text)
     {
         _logged = failure;

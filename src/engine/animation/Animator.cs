@@ -1,9 +1,6 @@
 namespace Korvel.Engine.Animation;
 
-/// <summary>
-/// Keeps what the game tells a body or a window to do: numbers, switches and triggers by name, weights of layers. Whoever
-/// moves the body reads them. A trigger stays set until it is taken.
-/// </summary>
+/// <summary>Stores numbers, switches and triggers by name. The game sets them to animate a unit or a window, and the code that moves it reads them.</summary>
 public sealed class Animator : Component
 {
     readonly Dictionary<int, float> _values = [];
@@ -14,15 +11,15 @@ public sealed class Animator : Component
 
     public bool IsInitialized => WasCreated;
 
-    /// <summary>The body that acts on it.</summary>
+    /// <summary>The figure that is animated with these values.</summary>
     public FigureBody? Body { get; set; }
 
-    /// <summary>Its body is on the way from one pose or movement into another.</summary>
+    /// <summary>Whether the figure is changing from one pose or movement to another.</summary>
     public bool IsInTransition => Body is { IsBlending: true };
 
     public static int HashOf(string name) => (int)Korvel.Hash.CRC32(name);
 
-    /// <summary>Raised when a trigger is set, with the number of its name.</summary>
+    /// <summary>Raised when a trigger is set, with the hash of its name.</summary>
     public event Action<int>? Triggered;
 
     public void SetFloat(int name, float value) => _values[name] = value;
@@ -48,7 +45,7 @@ public sealed class Animator : Component
 
     public void ResetTrigger(string name) => _triggers.Remove(HashOf(name));
 
-    /// <summary>True once for each time it was set.</summary>
+    /// <summary>Returns whether the trigger is set, and resets it.</summary>
     public bool TakeTrigger(string name) => _triggers.Remove(HashOf(name));
 
     public float GetFloat(string name) => _values.GetValueOrDefault(HashOf(name));

@@ -1,24 +1,21 @@
-// A movement: poses one after another, with the way from each to the next. They are written in the table "moves", whose head
-// explains its words. Every number of a body goes its own way: chest, weapon and hands follow the hips a moment later, the head
-// last, and a foot that goes elsewhere is lifted. This alone makes a board a body.
+// A movement: poses at certain times, and how the body gets from one to the next. They are written
+// in content/moves.txt, which begins with an explanation of its words. Chest, weapon and hands
+// follow the hips a moment later, and the head comes last. This makes movements look natural.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
 
-/// <summary>How a body gets to a pose.</summary>
+/// <summary>How a body changes into a pose. The head of content/moves.txt explains the words.</summary>
 public enum Pace
 {
     Soft, Flow, Fast, Fall, Even, Over,
 }
 
-/// <summary>What happens at a moment of a movement.</summary>
-/// <param name="Kind">
-/// "hits", "leaves": the moment that counts. "weapon", "left", "right": what is there from then on. "drops": what falls.
-/// "trail": on, off: the blade leaves one.
-/// </param>
-/// <param name="What">A shape, or a word such as "magazine" that the one who holds the weapon knows.</param>
-/// <param name="From">The hand that something falls from; otherwise it falls from the weapon.</param>
-/// <param name="Position">In that frame; the speed is the body's own, to its right, up and ahead.</param>
+/// <summary>Something that happens at a moment of a movement, such as a magazine that falls.</summary>
+/// <param name="Kind">"hits", "leaves": the moment that counts. "weapon", "left", "right": what is held now. "drops": what falls. "trail": on or off.</param>
+/// <param name="What">A shape, or a part of the weapon such as "magazine".</param>
+/// <param name="From">The hand from which something falls, or empty if it falls from the weapon.</param>
+/// <param name="Position">Where it starts to fall, relative to the hand or weapon. The speed is relative to the body.</param>
 public sealed record MoveEvent(float Time, string Kind, string What = "", string From = "", Vector3 Position = default, Vector3 Speed = default);
 
 public sealed class BodyMove
@@ -31,7 +28,7 @@ public sealed class BodyMove
 
     readonly record struct Step(float Time, Pose Pose, Pace Pace, Vector3 Go);
 
-    /// <summary>By how many seconds each part of a body follows the hips.</summary>
+    /// <summary>Seconds by which each part of a body follows the hips.</summary>
     static readonly float[] Delays = [.. Enumerable.Range(0, (int)Handle.Count).Select(handle => (Handle)handle switch
     {
         Handle.HeadTurn => 0.04f,
@@ -40,7 +37,7 @@ public sealed class BodyMove
         _ => 0,
     })];
 
-    /// <summary>Seconds until the last part of the body has arrived, too.</summary>
+    /// <summary>Seconds by which the last part of the body, the head, follows the hips.</summary>
     public const float LongestDelay = 0.04f;
 
     const float LiftOfWay = 0.3f, HighestLift = 0.11f, PartOfFoot = 0.65f, OnGround = 0.06f;
@@ -53,10 +50,7 @@ public sealed class BodyMove
         Loops = line.Text("loop") == "yes";
         IsAdded = line.Text("adds") == "yes";
         IsCarried = line.Number("high", 0) > 0 || line.Number("comes", 0) > 0;
-        _steps = [.. line.Below.Select(row => new Step(float.Parse(row.Word, System.Globalization.CultureInfo.InvariantCulture),
-            Pose.Read(row.Text(0)).Scaled(row.Number("strength", 1)),
-            row.Length < 2 ? Pace.Soft : Enum.TryParse<Pace>(row.Text(1), ignoreCase: true, out var pace) ? pace : throw row.Wrong($"'{row.Text(1)}' is no way to get there"),
-            row.Vector("go", Vector3.Zero)))];
+        _steps = [.. line.Below.Select(ReadStep)];
         if (_steps.Length < 2)
             throw line.Wrong("a movement has at least two poses");
         for (int i = 1; i < _steps.Length; i++)
@@ -74,22 +68,32 @@ public sealed class BodyMove
         Events = [.. events.OrderBy(moment => moment.Time)];
     }
 
+    static Step ReadStep(TableLine row)
+    {
+        float time = float.Parse(row.Word, System.Globalization.CultureInfo.InvariantCulture);
+        var pose = Pose.Read(row.Text(0)).Scaled(row.Number("strength", 1));
+        var pace = Pace.Soft;
+        if (row.Length >= 2 && !Enum.TryParse(row.Text(1), ignoreCase: true, out pace))
+            throw row.Wrong($"'{row.Text(1)}' is no way to get there");
+        return new(time, pose, pace, row.Vector("go", Vector3.Zero));
+    }
+
     public string Name { get; }
     public float Length { get; }
     public bool Loops { get; }
 
-    /// <summary>It is added to whatever the body does.</summary>
+    /// <summary>Whether it is added to everything else that the body does, such as breath.</summary>
     public bool IsAdded { get; }
 
-    /// <summary>Whoever moves the unit takes the body along: a run that ends, a jump. Otherwise the body goes by itself.</summary>
+    /// <summary>Whether the game moves the unit meanwhile, as in a jump. Otherwise the movement itself carries the body away.</summary>
     public bool IsCarried { get; }
 
     public IReadOnlyList<MoveEvent> Events { get; }
 
-    /// <summary>How the body stands before it begins.</summary>
+    /// <summary>The pose at the beginning.</summary>
     public Pose First => _steps[0].Pose;
 
-    /// <summary>Way of the body from its beginning to its end.</summary>
+    /// <summary>How far the movement carries the body in total.</summary>
     public Vector3 End => IsCarried ? default : _steps[^1].Go;
 
     public static BodyMove Read(string name) => Find(name) ?? throw new ContentException($"There is no movement \"{name}\"");
@@ -103,7 +107,7 @@ public sealed class BodyMove
         return known[name] = line == null ? null : new BodyMove(line);
     }
 
-    /// <summary>The movement whose name has this number: see <see cref="Animator.HashOf"/>.</summary>
+    /// <summary>Returns the name of the movement with this hash (see <see cref="Animator.HashOf"/>), or null.</summary>
     public static string? Find(int number)
     {
         var cache = Host.Current.Store<Cache>();
@@ -111,7 +115,7 @@ public sealed class BodyMove
         return cache.Names.GetValueOrDefault(number);
     }
 
-    /// <summary>So many moments from its begin to its end, closer together where it has more poses.</summary>
+    /// <summary>Returns times for pictures of the movement. They are closer together where it has more poses.</summary>
     public float[] Moments(int count)
     {
         var moments = new float[count];
@@ -124,7 +128,7 @@ public sealed class BodyMove
         return moments;
     }
 
-    /// <summary>The body at a moment; a movement that loops goes on for ever, another one keeps its last pose.</summary>
+    /// <summary>Calculates the pose at a time. After its end, a movement loops or keeps its last pose.</summary>
     public void Sample(float time, Pose into)
     {
         for (var handle = Handle.Hips; handle < Handle.Count; handle++)
@@ -133,13 +137,14 @@ public sealed class BodyMove
             int next = Next(at);
             var (from, to) = (_steps[next - 1], _steps[next]);
             float part = Math.Clamp((at - from.Time) / MathF.Max(to.Time - from.Time, 0.001f), 0, 1);
-            into[handle] = to.Pace is Pace.Soft or Pace.Flow && (to.Pace == Pace.Flow || from.Pace == Pace.Flow)
+            bool passesThrough = to.Pace == Pace.Flow || (to.Pace == Pace.Soft && from.Pace == Pace.Flow);
+            into[handle] = passesThrough
                 ? Curve(handle, next, part)
                 : Way(handle, from.Pose, to.Pose, part, to.Pace);
         }
     }
 
-    /// <summary>Returns the way of the body from its beginning to a time.</summary>
+    /// <summary>Returns how far the movement has carried the body at a time.</summary>
     public Vector3 WayAt(float time)
     {
         if (IsCarried)
@@ -150,7 +155,7 @@ public sealed class BodyMove
         return Vector3.Lerp(from.Go, to.Go, Math.Clamp((at - from.Time) / MathF.Max(to.Time - from.Time, 0.001f), 0, 1));
     }
 
-    /// <summary>Blends from one pose to another, so many seconds after the begin.</summary>
+    /// <summary>Calculates the pose between two others, some seconds after the change has begun.</summary>
     public static void Blend(Pose from, Pose to, float time, float seconds, Pace pace, Pose into)
     {
         for (var handle = Handle.Hips; handle < Handle.Count; handle++)
@@ -172,12 +177,12 @@ public sealed class BodyMove
         var (a, b) = (from[handle], to[handle]);
         switch (handle)
         {
-            // Feet and grips do not swing, or they would slide.
+            // Feet and grips must not move past their goal and back, or they would slide.
             case Handle.LeftFoot or Handle.RightFoot when a.Y < OnGround && b.Y < OnGround:
-                float way = Vector3.Distance(a, b);
+                float distance = Vector3.Distance(a, b);
                 part = Math.Clamp(handle == Handle.LeftFoot ? part / PartOfFoot : (part - 1 + PartOfFoot) / PartOfFoot, 0, 1);
                 part = part * part * (3 - 2 * part);
-                return Vector3.Lerp(a, b, part) + new Vector3(0, MathF.Min(way * LiftOfWay, HighestLift) * MathF.Sin(part * MathF.PI), 0);
+                return Vector3.Lerp(a, b, part) + new Vector3(0, MathF.Min(distance * LiftOfWay, HighestLift) * MathF.Sin(part * MathF.PI), 0);
             case Handle.LeftFoot or Handle.RightFoot or Handle.LeftFootTurn or Handle.RightFootTurn or Handle.Grip or Handle.LeftHanded:
                 return Vector3.Lerp(a, b, MathF.Min(1, Eased(pace, part)));
             default:
@@ -194,7 +199,7 @@ public sealed class BodyMove
         _ => part * part * (3 - 2 * part),
     };
 
-    /// <summary>Between two poses of which one is passed without a stop.</summary>
+    /// <summary>Returns a value between two poses. The body passes through one of them, or both, without stopping.</summary>
     Vector3 Curve(Handle handle, int next, float part)
     {
         var (from, to) = (_steps[next - 1], _steps[next]);
@@ -206,10 +211,13 @@ public sealed class BodyMove
 
     Vector3 Speed(Handle handle, int step)
     {
-        if (_steps[step].Pace != Pace.Flow || step == 0 || step == _steps.Length - 1 && !Loops)
+        bool isLast = step == _steps.Length - 1;
+        if (_steps[step].Pace != Pace.Flow || step == 0)
             return default;
-        var (before, after) = (_steps[step - 1], _steps[step == _steps.Length - 1 ? 1 : step + 1]);
-        float seconds = _steps[step].Time - before.Time + (step == _steps.Length - 1 ? after.Time : after.Time - _steps[step].Time);
+        if (isLast && !Loops)
+            return default;
+        var (before, after) = (_steps[step - 1], _steps[isLast ? 1 : step + 1]);
+        float seconds = _steps[step].Time - before.Time + (isLast ? after.Time : after.Time - _steps[step].Time);
         return (after.Pose[handle] - before.Pose[handle]) / MathF.Max(seconds, 0.001f);
     }
 }

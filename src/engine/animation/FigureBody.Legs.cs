@@ -1,38 +1,35 @@
-// How a body runs: its feet stay where they stand, and swing to where they will stand next.
+// Moves the legs of a running figure. A foot on the ground does not slide; then it swings to where it stands next.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
 
 public sealed partial class FigureBody
 {
-    /// <summary>Seconds in which legs go over from a pose into a run, and back.</summary>
+    /// <summary>Seconds in which the legs change from a pose to running, and back.</summary>
     const float RunBegins = 0.16f;
 
-    /// <summary>Metres by which a foot may stand elsewhere than the stride wants it; then the body drags it along.</summary>
+    /// <summary>Metres that a foot on the ground can be away from its place in the stride. Then the body drags it along.</summary>
     const float FurthestSole = 0.2f;
 
-    /// <summary>Metres from there by which the body itself has been put somewhere else.</summary>
+    /// <summary>Metres. If a foot is further away than this, the game has moved the body to another place.</summary>
     const float Lost = 0.8f;
 
-    /// <summary>What of a sole touches the ground, seen from below the ankle; ahead is negative.</summary>
+    /// <summary>The points of a foot that touch the ground first and last: metres behind the ankle. Negative is in front of it.</summary>
     const float Heel = 0.07f, Ball = -0.145f;
 
     readonly Sole[] _soles = new Sole[2];
 
-    /// <summary>Where the body is in its stride, from 0 to 1, or below 0 while it stands; and how far its legs have gone over to running.</summary>
+    /// <summary>Position in the stride, from 0 to 1, or −1 while standing; and how far the legs have changed from the pose to running.</summary>
     float _stride = -1, _runs;
 
-    /// <summary>Where a foot stands in the world while its body runs, and how far that is from where the stride wants it.</summary>
+    /// <summary>The position of a foot on the ground, and its distance from its place in the stride.</summary>
     struct Sole
     {
         public bool IsDown;
         public Vector3 Point, Off;
     }
 
-    /// <summary>
-    /// Legs of a run. A foot that stands stays where it is in the world, however the body speeds up, brakes and turns above it; then it
-    /// swings through the air to where it will stand next. The faster the run, the longer both feet are off the ground.
-    /// </summary>
+    /// <summary>Lets the legs run. The faster the figure is, the longer both feet are in the air.</summary>
     void Run(Pose pose, float time)
     {
         _runs = Maths.MoveToward(_runs, RunSpeed < 0.1f ? 0 : 1, time / RunBegins);
@@ -44,7 +41,7 @@ public sealed partial class FigureBody
         }
         if (_stride < 0)
             _stride = StrideOffset > 0 ? StrideOffset % 1 : Dice.Float(0, 1);
-        float cycle = 1.55f * (0.6f + RunSpeed * 0.1f) / StrideRate;        // metres that two steps cover
+        float cycle = 1.55f * (0.6f + RunSpeed * 0.1f) / StrideRate;        // metres of two steps
         float stands = Math.Clamp(0.62f - RunSpeed * 0.045f, 0.34f, 0.58f), reach = cycle * stands / 2;
         float before = _stride;
         _stride = (_stride + RunSpeed * time / cycle) % 1;
@@ -53,7 +50,8 @@ public sealed partial class FigureBody
         float begun = Noise.Step(0, 1, _runs), high = MathF.Min(0.35f, 0.1f + RunSpeed * 0.05f), bob = MathF.Min(0.055f, 0.008f * RunSpeed) * _runs;
         Foot(Handle.LeftFoot, -0.10f, _stride);
         Foot(Handle.RightFoot, 0.10f, (_stride + 0.5f) % 1);
-        float twist = MathF.Cos(_stride * MathF.Tau) * _runs, sinks = MathF.Cos((_stride - stands / 2) * 2 * MathF.Tau);        // onto the leg that stands
+        float twist = MathF.Cos(_stride * MathF.Tau) * _runs;
+        float sinks = MathF.Cos((_stride - stands / 2) * 2 * MathF.Tau);        // 1 when the standing foot is below the body
         pose[Handle.Hips].Y -= bob * sinks + 0.01f * _runs;
         pose[Handle.HipsTurn].X += 9 * twist;
         pose[Handle.ChestTurn].X -= 13 * twist;
@@ -66,7 +64,7 @@ public sealed partial class FigureBody
             float along = reach * (1 - 2 * phase / stands), part = Math.Max(0, (phase - stands) / (1 - stands)), lift = MathF.Sin(part * MathF.PI);
             if (!isDown)
             {
-                // It leaves the ground and meets it again at the ground's own speed: so it swings out behind the body and ahead of it.
+                // A foot leaves the ground, and touches it again, with the speed of the ground. So it swings a little too far in both directions.
                 float speed = -2 * reach / stands * (1 - stands);
                 along = reach * (part * part * (6 - 4 * part) - 1) + speed * part * (1 - part) * (1 - 2 * part);
             }
@@ -76,13 +74,13 @@ public sealed partial class FigureBody
                 var stood = sole.IsDown && !RunsOnSpot ? ToTable(sole.Point).WithY(0) : at;
                 float left = Vector3.Distance(stood, at);
                 if (left > FurthestSole)
-                    stood = left > Lost ? at : Vector3.Lerp(at, stood, FurthestSole / left);     // it is dragged along
+                    stood = left > Lost ? at : Vector3.Lerp(at, stood, FurthestSole / left);     // the body drags it along
                 (sole.Point, sole.Off) = (ToWorld(stood), stood - at);
             }
             sole.IsDown = isDown;
             at += sole.Off * (1 - part * part * (3 - 2 * part));
 
-            // It comes down on the heel, lies flat, and leaves over the ball: what touches the ground does not move.
+            // The foot comes down on the heel, lies flat, and leaves the ground over the ball. The point that touches the ground does not move.
             float down = phase / stands;
             float pitch = !isDown ? 8 * part * part * part - 28 * (1 - part) - 42 * lift * (1 - part)
                 : down < 0.2f ? 8 - 40 * down : -28 * MathF.Pow(Math.Max(0, (down - 0.6f) / 0.4f), 2);

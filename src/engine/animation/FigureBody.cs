@@ -1,8 +1,8 @@
-// Brings poses and movements to life: solves the skeleton each frame and writes it into bone objects, so that colliders, weapons
-// and health bars are where the player sees the body. What the game wants of the body is a few plain numbers.
+// Animates a figure: turns poses and movements into positions of bone objects,
+// so that colliders, weapons and health bars are where the player sees the body.
 //
-// What is shown is made of layers: a pose or a movement of the whole body, one of the upper body over it (a reload), legs that
-// run, the aim, and what is added to all of this: breath, flinches, the kick of a shot.
+// Each frame combines several layers: a pose or movement of the whole body, a movement of the upper body such as a reload, running
+// legs, the aim, and small additions such as breath and the kick of a shot.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
@@ -11,25 +11,25 @@ public sealed partial class FigureBody : Component, ISkin
 {
     static readonly string[] BoneNames = [.. Enum.GetNames<Bone>()[..^2], "WeaponBone"];
 
-    /// <summary>A movement can begin at any moment: so long does the body need to get into it.</summary>
+    /// <summary>Seconds in which the body changes from any pose into a new movement.</summary>
     const float Interrupt = 0.08f;
 
-    /// <summary>Before a body rises it dips, by metres and for seconds.</summary>
+    /// <summary>Before a body stands up, it moves down a little: metres and seconds.</summary>
     const float Dip = 0.03f, DipSeconds = 0.07f;
 
-    /// <summary>Degrees a second by which a chest turns at most: faster it would be another picture and no turn.</summary>
+    /// <summary>Degrees per second. If the chest turned faster, it would seem to jump.</summary>
     const float FastestTurn = 660;
 
-    /// <summary>Sine of the lean from which on a chest looks at the ground or at the sky, and in no other direction.</summary>
+    /// <summary>Sine of an angle. A chest that leans further has no clear direction, because it faces the ground or the sky.</summary>
     const float Upright = 0.85f;
 
-    /// <summary>Metres in a frame that are no way but another position.</summary>
+    /// <summary>Metres in one frame. If the body moves further, the game has put it in another place.</summary>
     const float Leap = 0.5f;
 
-    /// <summary>Further down the knees do not bend.</summary>
+    /// <summary>Metres by which bending the knees can lower the body.</summary>
     const float LowestDuck = 0.2f;
 
-    /// <summary>In the frame of the head.</summary>
+    /// <summary>Position relative to the head.</summary>
     static readonly Vector3 Eyes = new(0, 0.08f, -0.1f);
 
     readonly Skeleton _skeleton = new();
@@ -50,10 +50,10 @@ public sealed partial class FigureBody : Component, ISkin
         public float Time, Strength;
     }
 
-    /// <summary>Who it is, in the table "figures".</summary>
+    /// <summary>An entry of content/figures.txt.</summary>
     [Authored] public string Look = "player";
 
-    /// <summary>Both hands at the handle, for weapons without a hold for the left one.</summary>
+    /// <summary>Whether both hands hold the grip, for weapons such as pistols.</summary>
     [Authored]
     public bool HandsTogether
     {
@@ -61,75 +61,75 @@ public sealed partial class FigureBody : Component, ISkin
         set => _skeleton.HandsTogether = value;
     }
 
-    /// <summary>A blade: the left hand is free in every pose.</summary>
+    /// <summary>Whether the left hand is free in every pose, as with a knife.</summary>
     [Authored] public bool IsOneHanded;
 
-    /// <summary>Metres a second along the ground, for the legs; 0 stands.</summary>
+    /// <summary>Metres per second, for the movement of the legs. 0 while standing.</summary>
     public float RunSpeed { get; set; }
 
-    /// <summary>It runs without getting anywhere, to be looked at: the ground would pass below it.</summary>
+    /// <summary>Whether it runs without moving forward, in a preview. Its feet then slide over the ground.</summary>
     public bool RunsOnSpot { get; set; }
 
-    /// <summary>How many steps it makes for the usual one.</summary>
+    /// <summary>Factor for the number of steps: 2 makes twice as many, each half as long.</summary>
     public float StrideRate { get; set; } = 1;
 
-    /// <summary>Where in its stride it begins to run, as a part of it; 0 leaves it to chance.</summary>
+    /// <summary>Position in the stride where a run begins, from 0 to 1. 0 chooses a random one.</summary>
     public float StrideOffset { get; set; }
 
-    /// <summary>How fast time passes for it; 0 freezes it.</summary>
+    /// <summary>Factor for the speed of all movements. 0 freezes the figure.</summary>
     public float Speed { get; set; } = 1;
 
-    /// <summary>The way of the steps as the body sees it: to the right, ahead.</summary>
+    /// <summary>Direction of the steps, relative to the body: x to the right, y ahead.</summary>
     public Vector2 RunDirection { get; set; } = Vector2.UnitY;
 
-    /// <summary>Turns of the weapon and the upper body against the pose: to the right and upwards.</summary>
+    /// <summary>Degrees that weapon and upper body turn to the right, compared with the pose. <see cref="AimPitch"/> is the same upwards.</summary>
     public float AimYaw { get; set; }
 
     public float AimPitch { get; set; }
 
-    /// <summary>How far the weapon is kicked: 1 at the shot; then it swings out, past 0 and back.</summary>
+    /// <summary>How far a shot has thrown the weapon back: 1 at the shot, 0 at rest. It can be negative while the weapon swings back.</summary>
     public float Recoil { get; set; }
 
-    /// <summary>How deep and how fast it breathes: 0 not at all, 1 calmly, 2 after a run or with little health left.</summary>
+    /// <summary>How strongly it breathes: 0 not at all, 1 calmly, 2 if it is badly hurt.</summary>
     public float Breath { get; set; } = 1;
 
-    /// <summary>It bends its knees until its eyes are no higher than this above the ground.</summary>
+    /// <summary>Metres above the ground. The figure bends its knees until its eyes are no higher.</summary>
     public float HighestEyes { get; set; }
 
-    /// <summary>How strictly it does so, from 0 to 1.</summary>
+    /// <summary>From 0 to 1: how far the figure obeys <see cref="HighestEyes"/>.</summary>
     public float Ducks { get; set; }
 
-    /// <summary>Raised when a foot touches the ground.</summary>
+    /// <summary>Called when a foot touches the ground during a run.</summary>
     public Action? Stepped { get; set; }
 
-    /// <summary>Its bones are moved by somebody else: see <see cref="LimpBody"/>.</summary>
+    /// <summary>Whether physics moves the bones: see <see cref="LimpBody"/>.</summary>
     internal bool IsLimp { get; set; }
 
-    /// <summary>The pose or the movement of the whole body.</summary>
+    /// <summary>Name of the current pose or movement of the whole body.</summary>
     public string PoseName => _poseName;
 
-    /// <summary>The body is on its way into a pose or a movement.</summary>
+    /// <summary>Whether the body is still changing into its current pose or movement.</summary>
     public bool IsBlending => _time < _blend;
 
-    /// <summary>A movement that ends by itself has not ended yet.</summary>
+    /// <summary>Whether a movement is running that does not loop.</summary>
     public bool IsMoving => _move is { Loops: false } && _time < _move.Length / _rate;
 
-    /// <summary>The upper body is doing something of its own.</summary>
+    /// <summary>Whether the upper body has a movement of its own, such as a reload.</summary>
     public bool IsUpperMoving => _upper != null;
 
-    /// <summary>Raised at each moment that a movement names.</summary>
+    /// <summary>Raised for each event that is written into a movement, such as a falling magazine.</summary>
     public event Action<MoveEvent>? Happened;
 
     string ISkin.Look => Look;
 
-    /// <summary>Returns the name of the object that stands for a bone.</summary>
+    /// <summary>Returns the name of the scene object for a bone.</summary>
     public static string NameOf(Bone bone) => BoneNames[(int)bone];
 
     public Transform this[Bone bone] => _bones[(int)bone];
 
     public IReadOnlyList<Transform> Bones => _bones;
 
-    /// <summary>Goes over to a pose and stays there.</summary>
+    /// <summary>Changes into a pose within some seconds, and stays in it.</summary>
     public void SetPose(string name, float seconds)
     {
         if (name == _poseName && _move == null)
@@ -137,8 +137,8 @@ public sealed partial class FigureBody : Component, ISkin
         Begin(name, null, seconds);
     }
 
-    /// <summary>Begins a movement, whatever the body does now.</summary>
-    /// <param name="seconds">Stretches it to this length; 0 leaves it as long as it is.</param>
+    /// <summary>Starts a movement of the whole body. It interrupts the current one.</summary>
+    /// <param name="seconds">Length to which the movement is stretched; 0 for its normal length.</param>
     public void Play(string name, float seconds = 0, float blend = Interrupt)
     {
         var move = BodyMove.Read(name);
@@ -151,23 +151,25 @@ public sealed partial class FigureBody : Component, ISkin
         _rate = seconds > 0 ? move.Length / seconds : 1;
     }
 
-    /// <summary>Goes on with a movement that it is already in.</summary>
+    /// <summary>Starts a movement, unless it is already running.</summary>
     public void Keep(string name, float blend)
     {
         if (name != _poseName || _move == null)
             Play(name, 0, blend);
     }
 
-    /// <summary>Begins a movement of the upper body, whatever the legs do.</summary>
+    /// <summary>Starts a movement of the upper body, such as a reload. The legs do not take part.</summary>
     public void PlayUpper(string name, float seconds = 0)
     {
-        (_upper, _upperTime, _nextUpperEvent) = (BodyMove.Read(name), 0, 0);
+        _upper = BodyMove.Read(name);
+        _upperTime = 0;
+        _nextUpperEvent = 0;
         _upperRate = seconds > 0 ? _upper.Length / seconds : 1;
     }
 
     public void StopUpper() => _upper = null;
 
-    /// <summary>Lays a movement over whatever the body does, once.</summary>
+    /// <summary>Adds a movement once to everything else that the body does, such as a flinch.</summary>
     public void Add(string name, float strength) => _added.Add(new() { Move = BodyMove.Read(name), Strength = strength });
 
     protected internal override void OnCreated()
@@ -178,7 +180,7 @@ public sealed partial class FigureBody : Component, ISkin
             if (_bones[i].Parent is null)
                 _bones[i].SetParent(Transform, keepWorldPose: false);
         }
-        // Two who stand beside each other breathe and run each in his own time.
+        // two figures beside each other must not breathe in the same rhythm
         (_breathTime, _hardTime) = (Dice.Float(0, 9), Dice.Float(0, 9));
         _pose.Take(Pose.Read(_poseName));
         Animate(0);
@@ -228,43 +230,46 @@ public sealed partial class FigureBody : Component, ISkin
         for (int i = 0; i < _bones.Length; i++)
             Write(_bones[i], _skeleton.Bones[i], _offset);
         if (_move != null)
-            _nextEvent = Tell(_move, _time * _rate, _nextEvent);
+            _nextEvent = RaiseEvents(_move, _time * _rate, _nextEvent);
     }
 
     void Begin(string name, BodyMove? move, float blend)
     {
-        // Where a movement has brought the body, there it is from now on.
+        // If the last movement has carried the body to another place, the object follows it there.
         if (_move is { } before && before.End != default && _time * _rate >= before.Length)
         {
             Transform.Position += Transform.ToWorldDirection(new(before.End.X, before.End.Y, -before.End.Z));
             _offset -= before.End;
         }
         _from.Take(_pose);
-        (_offsetFrom, _poseName, _move, _time, _blend, _rate, _nextEvent) = (_offset, name, move, 0, blend, 1, 0);
+        _offsetFrom = _offset;
+        _poseName = name;
+        _move = move;
+        _time = 0;
+        _blend = blend;
+        _rate = 1;
+        _nextEvent = 0;
     }
 
-    int Tell(BodyMove move, float time, int next)
+    int RaiseEvents(BodyMove move, float time, int next)
     {
         while (next < move.Events.Count && move.Events[next].Time <= time)
         {
             Happened?.Invoke(move.Events[next++]);
             if (move != _move && move != _upper)
-                return 0;       // whoever heard it began another one
+                return 0;       // a listener has started another movement
         }
         return next;
     }
 
-    /// <summary>
-    /// What hands, back and head do in a movement, seen from where the hips are now: it was made for other legs than those that
-    /// the body may stand on.
-    /// </summary>
+    /// <summary>Lets the upper body follow its own movement. This is moved to the current hips, because the legs may stand in another way.</summary>
     void MoveUpper(Pose pose, float time)
     {
         if (_upper is not { } move)
             return;
         _upperTime += time;
         float at = _upperTime * _upperRate, left = (move.Length - at) / _upperRate;
-        _nextUpperEvent = Tell(move, at, _nextUpperEvent);
+        _nextUpperEvent = RaiseEvents(move, at, _nextUpperEvent);
         if (_upper != move)
             return;
         if (left <= 0)
@@ -274,11 +279,11 @@ public sealed partial class FigureBody : Component, ISkin
         }
         move.Sample(at, _over);
         float turn = pose[Handle.HipsTurn].X - move.First[Handle.HipsTurn].X;
-        var way = Matrix4x4.CreateTranslation(-move.First[Handle.Hips]) * Angles.Turn(turn) * Matrix4x4.CreateTranslation(pose[Handle.Hips]);
+        var shift = Matrix4x4.CreateTranslation(-move.First[Handle.Hips]) * Angles.Turn(turn) * Matrix4x4.CreateTranslation(pose[Handle.Hips]);
         _over[Handle.Hips] = pose[Handle.Hips] + _over[Handle.Hips] - move.First[Handle.Hips];
         _over[Handle.HipsTurn] = pose[Handle.HipsTurn] + _over[Handle.HipsTurn] - move.First[Handle.HipsTurn];
         foreach (var handle in (ReadOnlySpan<Handle>)[Handle.Weapon, Handle.LeftHand, Handle.RightHand])
-            _over[handle] = Vector3.Transform(_over[handle], way);
+            _over[handle] = Vector3.Transform(_over[handle], shift);
         _over[Handle.WeaponTurn].X += turn;
         _over[Handle.HeadTurn].X += turn;
         for (var handle = Handle.LeftFoot; handle <= Handle.RightFootTurn; handle++)
@@ -287,7 +292,7 @@ public sealed partial class FigureBody : Component, ISkin
         pose.BlendTo(_over, Noise.Step(0, 0.12f, _upperTime) * Noise.Step(0, 0.18f, left));
     }
 
-    /// <summary>Lets the left hand hang beside the body where the pose has no hold for it, and swing while it runs.</summary>
+    /// <summary>Lets the left hand hang beside the body, and swing during a run, if the weapon needs only one hand.</summary>
     void FreeLeftHand(Pose pose)
     {
         if (!IsOneHanded)
@@ -306,7 +311,7 @@ public sealed partial class FigureBody : Component, ISkin
         float pitch = AimPitch + Recoil * 4, yaw = -AimYaw;
         var turn = Angles.Turn(yaw, pitch);
         if (HandsTogether)
-            pose[Handle.Weapon] += new Vector3(-0.03f, 0, -0.13f) * pose[Handle.Grip].X;     // with longer arms
+            pose[Handle.Weapon] += new Vector3(-0.03f, 0, -0.13f) * pose[Handle.Grip].X;     // a pistol is held further away from the body
         pose[Handle.Weapon] = chest + Vector3.Transform(pose[Handle.Weapon] - chest, turn) + new Vector3(0, 0, 0.10f * Recoil);
         pose[Handle.WeaponTurn] += new Vector3(yaw, pitch + Recoil * 6, 0);
         pose[Handle.ChestTurn] += new Vector3(-AimYaw * 0.4f, AimPitch * 0.35f + Recoil * 6, 0);
@@ -314,10 +319,7 @@ public sealed partial class FigureBody : Component, ISkin
         pose[Handle.Hips].Z += 0.016f * Recoil;
     }
 
-    /// <summary>
-    /// Poses, the aim and the unit itself may all turn the chest in the same moment; together they are no faster than a body is. The
-    /// hips make up for the rest, while weapon and feet are where they have to be. Whoever has been shot is thrown about as it comes.
-    /// </summary>
+    /// <summary>Limits how fast the chest turns, because the pose, the aim and the unit can all turn it at once. Weapon and feet are not delayed.</summary>
     void TurnSlowly(Pose pose, float time)
     {
         var (ahead, at) = (Transform.Forward, Transform.Position);
@@ -325,7 +327,8 @@ public sealed partial class FigureBody : Component, ISkin
         var chest = _skeleton[Bone.Chest];
         float heading = (MathF.Atan2(ahead.X, ahead.Z) - MathF.Atan2(chest.M31, chest.M33)) * 180 / MathF.PI;
         float left = Maths.DeltaAngle(_heading, heading);
-        if (Breath > 0 && time > 0 && MathF.Abs(chest.M32) < Upright && Vector3.Distance(at, _at) < Leap)
+        bool canCompare = MathF.Abs(chest.M32) < Upright && Vector3.Distance(at, _at) < Leap;
+        if (canCompare && time > 0 && Breath > 0)           // a body that no longer breathes is thrown around by the shot
         {
             float late = left - Math.Clamp(left, -FastestTurn * time, FastestTurn * time);
             pose[Handle.HipsTurn].X += late;
@@ -341,11 +344,11 @@ public sealed partial class FigureBody : Component, ISkin
         if (Breath <= 0)
             return;
         float hard = Math.Clamp(Breath - 1, 0, 1);
-        Lay(pose, "breath", _breathTime, Math.Clamp(Breath, 0, 1) * (1 - hard));
-        Lay(pose, "breath-hard", _hardTime, hard);
+        AddBreath(pose, "breath", _breathTime, Math.Clamp(Breath, 0, 1) * (1 - hard));
+        AddBreath(pose, "breath-hard", _hardTime, hard);
     }
 
-    void Lay(Pose pose, string name, float time, float strength)
+    void AddBreath(Pose pose, string name, float time, float strength)
     {
         if (strength <= 0 || BodyMove.Find(name) is not { } move)
             return;
@@ -380,8 +383,8 @@ public sealed partial class FigureBody : Component, ISkin
             pose[handle].Y -= sinks;
     }
 
-    /// <summary>Tables are written with what is ahead at negative z; bones stand in the world.</summary>
-    /// <param name="offset">Where the body is besides.</param>
+    /// <summary>Moves the object of a bone to its calculated position. In poses, forward is −z; in scenes it is +z.</summary>
+    /// <param name="offset">How far a movement has carried the body. It is added to the position.</param>
     internal static void Write(Transform bone, in Matrix4x4 frame, Vector3 offset)
     {
         float size = new Vector3(frame.M11, frame.M12, frame.M13).Length();

@@ -1,15 +1,15 @@
-// Builds a figure: all its rigid parts in one mesh, with the number of the bone in each vertex, so that it is one draw call.
-// Weapons are meshes of their own, because they change hands.
+// Builds the mesh of a figure. Each vertex contains the number of its bone, so the whole figure is drawn at once. Weapons have
+// their own meshes, because a figure can change its weapon.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
 
 public static class FigureMesh
 {
-    /// <summary>What is smaller cannot be seen on a coarse figure.</summary>
+    /// <summary>Metres. Smaller parts are left out of figures with little detail.</summary>
     public const float CoarseDetail = 0.13f;
 
-    /// <summary>The coarseness of a shadow, and what is too small for it.</summary>
+    /// <summary>Level of detail for shadows, and metres below which parts are left out there.</summary>
     public const int Shadow = 3;
     const float ShadowDetail = 0.25f;
 
@@ -20,7 +20,7 @@ public static class FigureMesh
         new ShapeReader(builder).DrawFigure(Tables.Read("figures")[name]);
         var mesh = builder.Build(crease: 0.3f);
 
-        // The body shades itself. This is baked in a pose with the arms away from it and serves all poses.
+        // The shadow that the body casts on itself is calculated in one pose, with the arms away from the body, and used for all poses.
         var skeleton = new Skeleton();
         skeleton.Solve(Pose.Read("baking"));
         var posed = new Mesh([.. mesh.Vertices.Select(Posed)], mesh.Indices);

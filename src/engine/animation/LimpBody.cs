@@ -1,13 +1,13 @@
-// A figure whose muscles are gone: its bones become bodies with joints, fall, and stay where they come to rest.
+// Lets a defeated figure fall. Its bones become rigid bodies that are connected by joints.
 namespace Korvel.Engine.Animation;
 
 public sealed class LimpBody
 {
-    /// <param name="Kilos">What it weighs.</param>
-    /// <param name="Length">Of a limb without a collider of its own.</param>
+    /// <param name="Length">Metres, for a limb without a collider of its own.</param>
+    /// <param name="Widest">Degrees by which its joint can turn; 0 for a hinge, such as a knee.</param>
     readonly record struct Part(Bone Bone, Bone Above, float Kilos, float Widest, float Length = 0);
 
-    /// <summary>The parts of a limp body, from the hips outwards. Those with 0 degrees are hinges.</summary>
+    /// <summary>The rigid bodies of a falling figure, from the hips outwards.</summary>
     static readonly Part[] Parts =
     [
         new(Bone.Hips, Bone.Hips, 14, 0), new(Bone.Chest, Bone.Hips, 20, 35), new(Bone.Head, Bone.Chest, 5, 45),
@@ -17,21 +17,21 @@ public sealed class LimpBody
         new(Bone.RightThigh, Bone.Hips, 8, 60, 0.43f), new(Bone.RightShin, Bone.RightThigh, 5, 0, 0.46f),
     ];
 
-    /// <summary>Bones without a body go with another one.</summary>
+    /// <summary>Bones that have no rigid body, and the bones that carry them.</summary>
     static readonly (Bone Bone, Bone With)[] Carried =
     [
         (Bone.Spine, Bone.Hips), (Bone.Neck, Bone.Chest), (Bone.LeftHand, Bone.LeftForearm), (Bone.RightHand, Bone.RightForearm),
         (Bone.LeftFoot, Bone.LeftShin), (Bone.RightFoot, Bone.RightShin),
     ];
 
-    /// <summary>Turn of a dropped weapon, in radians a second. Without it a weapon that was held upright would stay standing on its flat end.</summary>
+    /// <summary>Radians per second. Tips over a dropped weapon, which could otherwise stay upright on its flat end.</summary>
     const float Tilt = 3;
 
     readonly FigureBody _figure;
     readonly List<RigidBody> _bodies = [];
     readonly List<Collider> _colliders = [];
 
-    /// <summary>Makes a figure limp: it shows no pose any more, its bones go their own way.</summary>
+    /// <summary>Lets the figure fall. Until <see cref="End"/> is called, it shows no poses.</summary>
     public LimpBody(FigureBody figure)
     {
         _figure = figure;
@@ -66,7 +66,7 @@ public sealed class LimpBody
         _bodies.Add(falls);
     }
 
-    /// <summary>Throws it over: chest and head get this speed on top, whatever hit it.</summary>
+    /// <summary>Pushes the figure over: gives chest and head an additional speed.</summary>
     public void Topple(Vector3 speed)
     {
         foreach (var bone in (ReadOnlySpan<Bone>)[Bone.Chest, Bone.Head])
@@ -75,7 +75,7 @@ public sealed class LimpBody
 
     public Vector3 Position => _figure[Bone.Hips].Position;
 
-    /// <summary>Leaves the body as it lies; it costs nothing any more.</summary>
+    /// <summary>Ends the simulation. The figure stays as it lies.</summary>
     public void Rest()
     {
         foreach (var body in _bodies)
@@ -84,7 +84,7 @@ public sealed class LimpBody
         _bodies.Clear();
     }
 
-    /// <summary>The figure takes its poses again.</summary>
+    /// <summary>Lets the figure take poses again.</summary>
     public void End()
     {
         Rest();
@@ -99,7 +99,9 @@ public sealed class LimpBody
     void AddCapsule(Transform bone, float length)
     {
         var shape = bone.Object.AddComponent<CapsuleCollider>();
-        (shape.Radius, shape.Height, shape.Center) = (0.055f, length, new(0, -length / 2, 0));
+        shape.Radius = 0.055f;
+        shape.Height = length;
+        shape.Center = new(0, -length / 2, 0);
         _colliders.Add(shape);
     }
 }

@@ -1,6 +1,6 @@
-// A pose says only where the hips, the weapon and the feet are and how the back and the head are bent. Arms follow the
-// weapon and legs follow the feet (see Skeleton.cs), so aiming is just turning the weapon, and two poses are blended by
-// blending their numbers. They are written in the table "poses", whose head explains its words.
+// A pose says where hips, weapon and feet are, and how back and head are bent. Arms follow the weapon, and legs follow the feet
+// (see Skeleton.cs). So a figure aims by turning the weapon, and two poses are mixed by mixing their numbers. Poses are written in
+// content/poses.txt, which begins with an explanation of its words.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
@@ -9,14 +9,14 @@ public enum Handle
 {
     Hips, HipsTurn, SpineTurn, ChestTurn, HeadTurn,
     Weapon, WeaponTurn,
-    /// <summary>1 when the hands hold the weapon; then how far the left one, and the right one, lets go of it.</summary>
+    /// <summary>The value's x is 1 if the hands hold the weapon. y and z say how far the left and the right hand let go of it.</summary>
     Grip,
-    /// <summary>1 when the left hand is at the trigger.</summary>
+    /// <summary>The value's x is 1 if the left hand is at the trigger.</summary>
     LeftHanded,
     LeftFoot, LeftFootTurn, RightFoot, RightFootTurn,
-    /// <summary>Only for free hands. The turn is the wrist's, against the forearm.</summary>
+    /// <summary>Only for a hand that does not hold the weapon. The turn is that of the wrist, relative to the forearm.</summary>
     LeftHand, LeftHandTurn, RightHand, RightHandTurn,
-    /// <summary>The direction in which the joint points.</summary>
+    /// <summary>The direction in which the elbow or knee points.</summary>
     LeftElbow, RightElbow, LeftKnee, RightKnee,
     Count,
 }
@@ -33,10 +33,10 @@ public sealed class Pose
 
     public ref Vector3 this[Handle handle] => ref _values[(int)handle];
 
-    /// <summary>Its numbers are added to whatever a body does.</summary>
+    /// <summary>Whether its numbers are added to those of another pose.</summary>
     public bool IsAdded { get; private init; }
 
-    /// <summary>A pose of the table; it is shared, so copy it before changing it.</summary>
+    /// <summary>Returns a pose from content/poses.txt. It is shared, so copy it before you change it.</summary>
     public static Pose Read(string name)
     {
         var known = Host.Current.Store<Cache>().Poses;
@@ -45,7 +45,7 @@ public sealed class Pose
 
     public void Take(Pose other) => other._values.CopyTo(_values, 0);
 
-    /// <summary>Moves toward another pose by a part of the way.</summary>
+    /// <summary>Moves this pose closer to another one: 0 changes nothing, 1 makes them equal.</summary>
     public void BlendTo(Pose other, float part)
     {
         for (int i = 0; i < _values.Length; i++)
@@ -58,7 +58,7 @@ public sealed class Pose
             _values[i] += other._values[i] * strength;
     }
 
-    /// <summary>This pose with all its numbers so many times as large; for poses that are added.</summary>
+    /// <summary>Returns the pose with all numbers multiplied. Only useful for poses that are added to others.</summary>
     internal Pose Scaled(float strength)
     {
         if (strength == 1)
@@ -68,7 +68,7 @@ public sealed class Pose
         return scaled;
     }
 
-    /// <summary>As it is written: positions may be seen from a bone, which stands elsewhere in each pose that is like this one.</summary>
+    /// <summary>A pose as it is written in its file. Some positions are relative to a bone, which is elsewhere in each pose derived from this one.</summary>
     sealed class Draft
     {
         readonly Vector3[] _values = new Vector3[(int)Handle.Count];
@@ -95,7 +95,7 @@ public sealed class Pose
             var pose = new Pose { IsAdded = _adds };
             _values.CopyTo(pose._values, 0);
             var skeleton = new Skeleton();
-            // A hand may be seen from the weapon, so that comes first.
+            // The position of a hand can be relative to the weapon, so the weapon comes first.
             foreach (var handle in new[] { Handle.Weapon, Handle.LeftHand, Handle.RightHand, Handle.LeftFoot, Handle.RightFoot })
             {
                 if (_on[(int)handle] is not { } bone)
@@ -113,7 +113,7 @@ public sealed class Pose
         {
             foreach (var line in lines)
             {
-                // 'left-foot' holds a position and, when there are six numbers, also the turn that follows it in the list.
+                // A line such as "left-foot" contains a position and, if it has six numbers, the turn that comes next in the enumeration.
                 if (!Enum.TryParse<Handle>(line.Word.Replace("-", ""), ignoreCase: true, out var handle))
                     throw line.Wrong("a pose has no such part");
                 _values[(int)handle] = line.Vector(0);

@@ -1,5 +1,5 @@
-// Turns a pose into one matrix a bone. Hips, back and head are a chain; arms and legs are solved backwards from where the
-// hand and the foot have to be, by two-bone inverse kinematics.
+// Calculates the position of each bone from a pose. Hips, back and head follow each other. For arms and legs, the pose says where
+// hands and feet are, and the bones between are calculated backwards (inverse kinematics).
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Animation;
@@ -16,36 +16,36 @@ public sealed class Skeleton
 {
     static readonly Matrix4x4 Mirror = Matrix4x4.CreateScale(-1, 1, 1);
 
-    // Lengths of a figure of 1.84 m.
+    // Metres, for a figure of 1.84 m.
     const float ArmLength = 0.285f, ForearmLength = 0.255f, ThighLength = 0.43f, ShinLength = 0.42f, AnkleHeight = 0.09f;
     static readonly Vector3 Shoulder = new(0.205f, 0.185f, 0), HipJoint = new(0.098f, -0.03f, 0);
 
-    /// <summary>A shoulder gives way toward a hand that is further off than this, by so much at most.</summary>
+    /// <summary>Metres. If a hand is further away than the first value, the shoulder moves toward it, by at most the second.</summary>
     const float EasyReach = 0.49f, ShoulderGives = 0.05f;
 
-    // In the frame of the weapon: where the hands hold it and how they are turned there.
+    // Positions and rotations of the hands that hold a weapon, relative to it.
     static readonly Vector3 RightGrip = new(0.012f, -0.055f, 0.075f), LeftGrip = new(-0.035f, -0.055f, -0.235f);
     static readonly Matrix4x4 RightHold = Angles.Turn(new Vector3(0, 70, 0)), LeftHold = Angles.Turn(new Vector3(0, 0, 60)) * Angles.Turn(new Vector3(0, 104, 0));
 
-    // A pistol: the left hand closes around the right one.
+    // The same for a pistol: the left hand closes around the right one.
     static readonly Vector3 RightClosed = new(0.012f, -0.035f, 0.08f), LeftClosed = new(-0.058f, -0.052f, 0.062f);
     static readonly Matrix4x4 LeftClosedHold = Angles.Turn(new Vector3(-38, 66, 0));
 
-    // Some parts are a little too large, so that they still read at 20 m.
+    // Parts that are drawn larger than they are, so that the player recognises them from 20 m away.
     static readonly (Bone, float)[] Enlarged =
     [
         (Bone.Head, 1.10f), (Bone.LeftHand, 1.16f), (Bone.RightHand, 1.16f),
         (Bone.LeftFoot, 1.12f), (Bone.RightFoot, 1.12f), (Bone.Weapon, 1.12f),
     ];
 
-    /// <summary>Whether both hands hold the grip, as with short weapons.</summary>
+    /// <summary>Whether both hands hold the grip, as with a pistol.</summary>
     public bool HandsTogether { get; set; }
 
     public Matrix4x4[] Bones { get; } = new Matrix4x4[(int)Bone.Count];
 
     public ref Matrix4x4 this[Bone bone] => ref Bones[(int)bone];
 
-    /// <summary>The frames of all bones, in the space of tables.</summary>
+    /// <summary>Calculates the frames of all bones, in the coordinates of tables: forward is −z.</summary>
     public void Solve(Pose pose)
     {
         SolveTrunk(pose);
@@ -58,20 +58,20 @@ public sealed class Skeleton
             this[bone] = Matrix4x4.CreateScale(size) * this[bone];
     }
 
-    /// <summary>Places hips, back, head and weapon; the limbs follow them.</summary>
+    /// <summary>Calculates hips, back, head and weapon. Arms and legs depend on them.</summary>
     internal void SolveTrunk(Pose pose)
     {
         this[Bone.Hips] = Angles.Turn(pose[Handle.HipsTurn]) * Move(pose[Handle.Hips]);
         this[Bone.Spine] = Angles.Turn(pose[Handle.SpineTurn]) * Move(new(0, 0.10f, 0)) * this[Bone.Hips];
         this[Bone.Chest] = Angles.Turn(pose[Handle.ChestTurn]) * Move(new(0, 0.17f, 0)) * this[Bone.Spine];
         this[Bone.Neck] = Move(new(0, 0.275f, 0.01f)) * this[Bone.Chest];
-        // The head moves with the neck but does not bend with it, so the eyes stay ahead.
+        // the head moves with the neck but does not bend with it, so that the figure keeps looking ahead
         this[Bone.Head] = Angles.Turn(pose[Handle.HeadTurn]) * Move(Vector3.Transform(new(0, 0.085f, -0.012f), this[Bone.Neck]));
         this[Bone.Weapon] = Angles.Turn(pose[Handle.WeaponTurn]) * Move(pose[Handle.Weapon]);
     }
 
-    /// <param name="free">How far the hand lets go of the weapon.</param>
-    /// <param name="trigger">1 when this hand is at the trigger, 0 when it is ahead of the other one.</param>
+    /// <param name="free">0 if the hand holds the weapon, 1 if it is free.</param>
+    /// <param name="trigger">1 if this hand is at the trigger, 0 if it holds the weapon further ahead.</param>
     void SolveArm(Pose pose, Bone first, Handle hand, Handle elbow, float free, float trigger)
     {
         var (chest, weapon) = (this[Bone.Chest], this[Bone.Weapon]);
@@ -81,16 +81,16 @@ public sealed class Skeleton
         var grip = Vector3.Lerp(left ? ahead : Mirrored(ahead), left ? Mirrored(behind) : behind, trigger);
         var wrist = Vector3.Lerp(pose[hand], Vector3.Transform(grip, weapon), held);
         var joint = Vector3.Transform(left ? Mirrored(Shoulder) : Shoulder, chest);
-        var way = wrist - joint;
-        float length = way.Length();
+        var toWrist = wrist - joint;
+        float length = toWrist.Length();
         if (length > EasyReach)
-            joint += way / length * MathF.Min(length - EasyReach, ShoulderGives);
+            joint += toWrist / length * MathF.Min(length - EasyReach, ShoulderGives);
         var end = SolveLimb(first, joint, wrist, ArmLength, ForearmLength, Vector3.TransformNormal(pose[elbow], chest));
 
         var turn = Angles.Turn(pose[hand + 1]) * this[first + 1];
         if (held > 0)
         {
-            // What holds the weapon ahead is the left hand and what holds the trigger the right one, or their mirror images.
+            // The grips are those of a right-handed figure. For a left-handed one, they are mirrored.
             var hold = trigger > 0.5f ? RightHold : HandsTogether ? LeftClosedHold : LeftHold;
             if (left == trigger > 0.5f)
                 hold = Mirror * hold * Mirror;
@@ -110,22 +110,22 @@ public sealed class Skeleton
         this[first + 2] = foot;
     }
 
-    /// <summary>Places two bones so that their end comes as near to the target as it can, and returns that end.</summary>
-    /// <param name="pole">Where the elbow or knee points.</param>
+    /// <summary>Places two bones so that their end is as near to the target as possible. Returns the position of that end.</summary>
+    /// <param name="pole">The direction in which the elbow or knee points.</param>
     Vector3 SolveLimb(Bone first, Vector3 from, Vector3 target, float upper, float lower, Vector3 pole)
     {
-        var way = Vector3.Normalize(target - from);
+        var direction = Vector3.Normalize(target - from);
         float length = MathF.Min(Vector3.Distance(from, target), (upper + lower) * 0.998f);
         float along = (upper * upper + length * length - lower * lower) / (2 * length);     // law of cosines
         float aside = MathF.Sqrt(MathF.Max(0, upper * upper - along * along));
-        pole = Vector3.Normalize(pole - way * Vector3.Dot(pole, way));
-        var (joint, end) = (from + way * along + pole * aside, from + way * length);
+        pole = Vector3.Normalize(pole - direction * Vector3.Dot(pole, direction));
+        var (joint, end) = (from + direction * along + pole * aside, from + direction * length);
         this[first] = Segment(from, joint, pole);
         this[first + 1] = Segment(joint, end, pole);
         return end;
     }
 
-    /// <summary>The frame of a limb's bone: it hangs down from its joint, and its back looks where the elbow points.</summary>
+    /// <summary>Returns the frame of a bone that hangs down from its joint. Its front (−z) faces the direction in which the elbow or knee points.</summary>
     static Matrix4x4 Segment(Vector3 top, Vector3 end, Vector3 pole)
     {
         var y = Vector3.Normalize(top - end);
@@ -135,5 +135,5 @@ public sealed class Skeleton
     }
 
     static Vector3 Mirrored(Vector3 point) => point with { X = -point.X };
-    static Matrix4x4 Move(Vector3 way) => Matrix4x4.CreateTranslation(way);
+    static Matrix4x4 Move(Vector3 offset) => Matrix4x4.CreateTranslation(offset);
 }

@@ -1,15 +1,15 @@
-// A piece that bends with bones: clothes. By itself it has bones of its own, which stand as in a figure at rest; worn, it takes
-// those of the body (see BoneMerge).
+// Clothes that bend with a body. When a figure wears them, they use its bones
+// (see BoneMerge). Until then they have bones of their own, in a resting pose.
 
 namespace Korvel.Engine.Animation;
 
-/// <summary>What is drawn with one bone for each of its parts: a figure, or a piece that it wears.</summary>
+/// <summary>A mesh that bends with bones: a figure or its clothes.</summary>
 public interface ISkin
 {
-    /// <summary>An entry of the table "figures".</summary>
+    /// <summary>An entry of content/figures.txt.</summary>
     string Look { get; }
 
-    /// <summary>The bones, by their numbers in <see cref="Bone"/>.</summary>
+    /// <summary>The objects of the bones, in the order of <see cref="Bone"/>.</summary>
     IReadOnlyList<Transform> Bones { get; }
 }
 
@@ -17,12 +17,12 @@ public sealed class Skin : Component, ISkin
 {
     readonly Transform[] _bones = new Transform[(int)Bone.Count];
 
-    /// <summary>An entry of the table "figures" that wears only this piece.</summary>
+    /// <summary>An entry of content/figures.txt that wears only these clothes.</summary>
     [Authored] public string Look = "";
 
     public IReadOnlyList<Transform> Bones => _bones;
 
-    /// <summary>The bone that all others hang on.</summary>
+    /// <summary>The bone that all others depend on.</summary>
     public Transform Root { get; set; } = null!;
 
     string ISkin.Look => Look;

@@ -1,5 +1,5 @@
-// Values that move over time. A tween lives from its start until it completes or is killed, then it is dead for good. It
-// belongs to an owner and ends, without an error, when that is destroyed. It ends exactly on its end value.
+// Changes values over time. A tween runs until it is complete or killed, and
+// cannot start again. It also ends, without an error, when its owner is destroyed.
 namespace Korvel.Engine;
 
 public sealed class Tween : Wait
@@ -12,19 +12,21 @@ public sealed class Tween : Wait
     int _loops = 1;
     bool _backAndForth, _begun, _unscaled;
 
-    /// <param name="apply">Gets the eased share of the way, 0 to 1.</param>
+    /// <param name="apply">Called in each frame with the eased progress, from 0 to 1.</param>
     internal Tween(float length, Action<float>? apply, Action? begin = null)
     {
-        (Length, _apply, _begin) = (length, apply, begin);
+        Length = length;
+        _apply = apply;
+        _begin = begin;
         Host.Current.Store<Tweens>().Add(this);
     }
 
     public float Length { get; internal set; }
 
-    /// <summary>Alive: neither completed nor killed.</summary>
+    /// <summary>False after the tween was completed or killed.</summary>
     public bool IsActive { get; private set; } = true;
 
-    /// <summary>Part of a sequence, which plays it.</summary>
+    /// <summary>Whether the tween belongs to a sequence, which runs it.</summary>
     internal bool IsInner { get; set; }
 
     protected internal override bool IsOver => !IsActive;
@@ -33,20 +35,20 @@ public sealed class Tween : Wait
 
     public Tween Delayed(float seconds) { _delay = seconds; return this; }
 
-    /// <summary>Repeats the tween so many times; −1 never ends.</summary>
+    /// <summary>Repeats the tween some times, or forever if the number is −1.</summary>
     public Tween Looped(int times = -1, bool backAndForth = false) { (_loops, _backAndForth) = (times, backAndForth); return this; }
 
-    /// <summary>Lets the tween run on while the game is paused.</summary>
+    /// <summary>Lets the tween run at normal speed during pauses and slow motion.</summary>
     public Tween Unscaled() { _unscaled = true; return this; }
 
-    /// <summary>Goes on with each step of the physics and not with each frame: for what moves a rigid body.</summary>
+    /// <summary>Runs the tween in steps of the physics instead of frames. Needed to move a rigid body.</summary>
     public Tween InPhysics() { IsInPhysics = true; return this; }
 
     public Tween OwnedBy(EngineObject owner) { _owner = owner; return this; }
 
     public Tween OnCompleted(Action call) { _completed += call; return this; }
 
-    /// <summary>Leaves the value where it is, or jumps to the end first.</summary>
+    /// <summary>Ends the tween. The value stays as it is, or becomes the end value if <paramref name="complete"/> is true.</summary>
     public void Kill(bool complete = false)
     {
         if (!IsActive)
@@ -86,7 +88,7 @@ public sealed class Tween : Wait
         }
     }
 
-    /// <summary>Brings the value to where it is at an age.</summary>
+    /// <summary>Sets the value for a time, in seconds since the start.</summary>
     internal void Apply(float age)
     {
         age -= _delay;
@@ -97,7 +99,9 @@ public sealed class Tween : Wait
             _begun = true;
             _begin?.Invoke();
         }
-        float turns = Length <= 0 ? _loops < 0 ? 1 : _loops : age / Length;
+        float turns = age / Length;
+        if (Length <= 0)
+            turns = _loops < 0 ? 1 : _loops;
         if (_loops > 0)
             turns = MathF.Min(turns, _loops);
         float part = turns % 1;
@@ -124,7 +128,7 @@ public sealed class Tween : Wait
     }
 }
 
-/// <summary>Tweens, pauses and calls one after the other, or beside each other.</summary>
+/// <summary>Runs tweens, pauses and calls, one after the other or at the same time.</summary>
 public sealed class Sequence
 {
     readonly List<(float Start, float End, Tween? Tween, Action? Call)> _parts = [];
@@ -132,7 +136,7 @@ public sealed class Sequence
 
     public Sequence() => Tween = new Tween(0, Apply).Eased(Ease.Linear);
 
-    /// <summary>The sequence as one tween: kill it, wait for it, give it an owner.</summary>
+    /// <summary>The whole sequence as one tween, to kill it, wait for it or give it an owner.</summary>
     public Tween Tween { get; }
 
     public Sequence Append(Tween tween) => Insert(_end, tween);
@@ -170,7 +174,9 @@ public sealed class Sequence
         for (int i = 0; i < _parts.Count && Tween.IsActive; i++)
         {
             var (start, end, tween, call) = _parts[i];
-            if (at < start && part < 1 || tween is { IsActive: false } || call != null && _reached > start)
+            bool isLater = at < start && part < 1;
+            bool isOver = tween is { IsActive: false } || (call != null && _reached > start);
+            if (isLater || isOver)
                 continue;
             if (call != null)
             {
@@ -179,7 +185,7 @@ public sealed class Sequence
             }
             else if (tween != null)
             {
-                // Rounding must not leave it a hair before its end: whole numbers would stay one short.
+                // Rounding errors must not leave the tween just before its end, or a number on the screen could stay one too low.
                 bool ends = at >= end - 1e-5f;
                 tween.Apply(ends ? tween.TotalLength : at - start);
                 if (ends || part >= 1)
@@ -194,7 +200,7 @@ public sealed class Tweens
 {
     readonly List<Tween> _all = [];
 
-    /// <summary>Changes a number to another one, from where it is when the tween begins.</summary>
+    /// <summary>Changes a number. The start value is read when the tween begins.</summary>
     public static Tween Float(Func<float> get, Action<float> set, float end, float seconds)
     {
         float from = 0;
@@ -219,15 +225,15 @@ public sealed class Tweens
     public static Tween Move(Transform subject, Vector3 to, float seconds) =>
         Vector(() => subject.Position, value => subject.Position = value, to, seconds).OwnedBy(subject);
 
-    /// <summary>Moves to a point in jumps, arcs of the given height.</summary>
+    /// <summary>Moves an object to a point in one or more jumps of the given height.</summary>
     public static Tween Jump(Transform subject, Vector3 to, float height, int jumps, float seconds)
     {
         var start = subject.Position;
         jumps = Math.Max(jumps, 1);
-        return Float(0, 1, seconds, way =>
+        return Float(0, 1, seconds, progress =>
         {
-            float part = way * jumps % 1;
-            subject.Position = Vector3.Lerp(start, to, way) + new Vector3(0, 4 * height * part * (1 - part), 0);
+            float part = progress * jumps % 1;
+            subject.Position = Vector3.Lerp(start, to, progress) + new Vector3(0, 4 * height * part * (1 - part), 0);
         }).Eased(Ease.Linear).OwnedBy(subject);
     }
 
@@ -246,7 +252,7 @@ public sealed class Tweens
         return new Tween(seconds, part => subject.Rotation = Quaternion.Slerp(from, to, part), () => from = subject.Rotation).OwnedBy(subject);
     }
 
-    /// <summary>A jolt of the size that swings out, and ends where it began.</summary>
+    /// <summary>Lets an object become larger and smaller for a moment. In the end it has its original size.</summary>
     public static Tween PunchScale(Transform subject, float strength, float seconds, int swings = 10)
     {
         var from = Vector3.One;
@@ -254,7 +260,7 @@ public sealed class Tweens
             () => from = subject.LocalScale).Eased(Ease.Linear).OwnedBy(subject);
     }
 
-    /// <summary>Calls back after scaled seconds.</summary>
+    /// <summary>Calls a function after some seconds of scaled time.</summary>
     public static Tween Later(float seconds, Action call) => new Tween(seconds, null).OnCompleted(call);
 
     public static void KillAll(EngineObject owner, bool complete = false)
@@ -269,7 +275,7 @@ public sealed class Tweens
 
     internal void Add(Tween tween) => _all.Add(tween);
 
-    /// <param name="inPhysics">Only those that go with the physics; otherwise only the others.</param>
+    /// <param name="inPhysics">True to run only tweens that follow the physics, false to run all others.</param>
     internal void Step(float scaled, float unscaled, bool inPhysics = false)
     {
         int count = _all.Count;

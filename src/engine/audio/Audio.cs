@@ -1,17 +1,18 @@
-// Sounds as the game hears them: who plays what, how loud. A device makes them audible; without one all of it still runs.
+// Keeps track of the sounds that play and their volume. A device makes them
+// audible. Without one, as in most tests, everything else works in the same way.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
 
-/// <summary>A sound of content/sounds, by its name alone.</summary>
+/// <summary>A sound from content/sounds. Of its path, only the last part counts.</summary>
 public sealed class AudioClip : Asset
 {
     public const string Table = "sounds";
 
-    /// <summary>The entry in content/sounds that says how the clip is made.</summary>
+    /// <summary>The line of content/sounds that describes how the sound is generated.</summary>
     public TableLine Recipe { get; private init; } = null!;
 
-    /// <summary>Seconds; a piece of music gives its length in beats.</summary>
+    /// <summary>In seconds. Music gives its length in beats.</summary>
     public float Length => Recipe.Has("beats")
         ? Recipe.Number("beats", 1) * 60 / Recipe.Number("tempo", 120)
         : Recipe.Number("seconds", 1);
@@ -29,24 +30,24 @@ public interface IAudioDevice
 
     void Stop(AudioSource source);
 
-    /// <summary>Volume and pitch of a running source, or of everything.</summary>
+    /// <summary>Applies a new volume or pitch to one source, or to all of them if the source is null.</summary>
     void Changed(AudioSource? source);
 }
 
-/// <summary>The host's way to the loudspeakers.</summary>
+/// <summary>The audio device, and the settings that affect all sounds.</summary>
 public sealed class AudioOutput
 {
     public IAudioDevice? Device { get; set; }
 
-    /// <summary>Loudness of everything that plays, from 0 to 1.</summary>
+    /// <summary>From 0 to 1, for all sounds together.</summary>
     public float Volume { get; private set; } = 1;
 
     public bool IsPaused { get; private set; }
 
-    /// <summary>Below 1 in slow motion: then everything sounds lower and dull.</summary>
+    /// <summary>The speed of the game. In slow motion it is below 1, and all sounds are lower and muffled.</summary>
     public float Pace { get; private set; } = 1;
 
-    /// <summary>Every sound that was started, in order; for tests.</summary>
+    /// <summary>Called with the name of each sound that starts, for tests.</summary>
     public Action<string>? Heard { get; set; }
 
     public static AudioOutput Current => Host.Current.Store<AudioOutput>();
@@ -75,26 +76,26 @@ public sealed class AudioSource : Component
 
     [Authored] public bool Loops { get; set; }
 
-    /// <summary>Whenever its object comes into the scene: what a place sounds like.</summary>
+    /// <summary>Whether the clip starts when the component becomes active, such as the background noise of a place.</summary>
     [Authored] public bool PlaysByItself { get; set; }
 
     [Authored]
     public float Volume
     {
         get => _volume;
-        set { _volume = value; Tell(); }
+        set { _volume = value; ApplyChanges(); }
     }
 
     [Authored]
     public float Pitch
     {
         get => _pitch;
-        set { _pitch = value; Tell(); }
+        set { _pitch = value; ApplyChanges(); }
     }
 
     public bool IsPlaying => Clip != null && (Loops ? _end > 0 : Host.Current.Clock.UnscaledTime < _end);
 
-    /// <summary>Plays the clip from its start.</summary>
+    /// <summary>Plays the clip from the start. What the source was playing stops.</summary>
     public void Play()
     {
         if (!Clip.IsAlive())
@@ -103,7 +104,7 @@ public sealed class AudioSource : Component
         AudioOutput.Current.Device?.Play(this, Clip, overlapping: false);
     }
 
-    /// <summary>Plays the clip once, over what the source already plays.</summary>
+    /// <summary>Plays the clip once. What the source is already playing continues.</summary>
     public void PlayOnce()
     {
         if (!Clip.IsAlive())
@@ -132,7 +133,7 @@ public sealed class AudioSource : Component
         AudioOutput.Current.Heard?.Invoke(Clip.Name);
     }
 
-    void Tell()
+    void ApplyChanges()
     {
         if (Host.Exists)
             AudioOutput.Current.Device?.Changed(this);

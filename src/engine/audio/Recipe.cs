@@ -1,12 +1,12 @@
-// Recipes of content/sounds as plain numbers, so that sounds can be made away from the main thread. The words are explained
-// at the head of content/sounds/shots.txt.
+// The descriptions in content/sounds as plain numbers, so that another thread can generate
+// the sounds. The words are explained at the beginning of content/sounds/shots.txt.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine.Sounds;
 
 public enum Wave { Sine, Triangle, Saw, Square, Noise }
 
-/// <summary>One voice of a sound. In an instrument its frequencies are multiples of the note's.</summary>
+/// <summary>One tone or noise of a sound. In an instrument, the frequencies are factors: they are multiplied by that of the note.</summary>
 public sealed record Layer(Wave Wave, float From, float To, float Glide, float At, float Attack, float Fall, float Release, float Volume,
     float Low, float LowTo, float LowGlide, float High, float Peak, float Drive, int Voices, float Spread, Vector2 Modulation, Vector2 Tremble, float Pan)
 {
@@ -22,7 +22,8 @@ public sealed record Layer(Wave Wave, float From, float To, float Glide, float A
             Pair(line, "fm"), Pair(line, "tremble"), line.Number("pan", 0));
     }
 
-    /// <summary>Returns the voice at another try: a little higher or lower, brighter or duller, longer, stronger.</summary>
+    /// <summary>Returns a slightly different version of the layer, so that a sound is not the same each time.</summary>
+    /// <param name="isTuned">True to keep the pitch.</param>
     public Layer Vary(Random random, bool isTuned)
     {
         float pitch = isTuned ? 1 : By(0.04f), tint = By(0.15f);
@@ -35,12 +36,17 @@ public sealed record Layer(Wave Wave, float From, float To, float Glide, float A
         float By(float most) => 1 + (random.NextSingle() * 2 - 1) * most;
     }
 
-    static Vector2 Pair(TableLine line, string name) => !line.TryGet(name, out string? text) ? default
-        : text.Split(',') is [var first, var second] && Numbers.TryRead(first, out float one) && Numbers.TryRead(second, out float two) ? new(one, two)
-        : throw line.Wrong($"{name} needs two numbers");
+    static Vector2 Pair(TableLine line, string name)
+    {
+        if (!line.TryGet(name, out string? text))
+            return default;
+        if (text.Split(',') is [var first, var second] && Numbers.TryRead(first, out float one) && Numbers.TryRead(second, out float two))
+            return new(one, two);
+        throw line.Wrong($"{name} needs two numbers, such as {name}=1,2");
+    }
 }
 
-/// <param name="Frequency">1 for drums, whose layers give theirs in full.</param>
+/// <param name="Frequency">In Hz; 1 for drums, because their layers contain the real frequencies.</param>
 public readonly record struct Note(Layer[] Instrument, float Start, float Length, float Frequency, float Volume);
 
 public sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volume, float Room, float RoomSize, int Takes, bool IsTuned, Note[] Notes)
@@ -53,7 +59,7 @@ public sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volum
             line.Count("takes", 1), line.Has("tuned"), isMusic ? [.. Score(line)] : [new([.. line.Below.Select(Layer.Read)], 0, clip.Length, 1, 1)]);
     }
 
-    /// <summary>Returns another take of the sound; the same number gives the same take.</summary>
+    /// <summary>Returns a variation of the sound. The same number always gives the same variation.</summary>
     public Recipe Vary(int take)
     {
         var random = new Random(take);
@@ -84,7 +90,7 @@ public sealed record Recipe(string Name, float Seconds, bool IsLoop, float Volum
         }
     }
 
-    /// <summary>"A3", "Bb4"; x is a beat of a drum.</summary>
+    /// <summary>Returns the frequency of a note such as "A3" or "Bb4", or 1 for "x", the beat of a drum.</summary>
     static float Frequency(TableLine line, string note)
     {
         if (note == "x")

@@ -1,5 +1,6 @@
-// What windows stand on: 1080 x 1920 units at least, 2080 x 1170 on a screen that is wider than high. One unit is one unit of the world,
-// and the canvas's middle is its origin. It is drawn element by element, in the order of the tree, later ones on top.
+// The area on which windows are drawn. It has at least 1080 x 1920 units, or 2080 x 1170 on a screen
+// that is wider than high. Elements are ordinary scene objects: one unit is one metre, and the
+// middle of the canvas is the origin. They are drawn in the order of the tree, later ones on top.
 namespace Korvel.Engine;
 
 public sealed class Canvas : Component
@@ -11,22 +12,18 @@ public sealed class Canvas : Component
     [Authored] public float PlaneDistance = 1;
     [Authored] public int SortingOrder;
 
-    /// <summary>Hides all canvases below it.</summary>
+    /// <summary>Whether it hides all canvases with a lower <see cref="SortingOrder"/>.</summary>
     [Authored] public bool HidesOthers;
 
-    /// <summary>
-    /// Stands in the world instead and always faces the camera: the elements below it count from its own position, so many of
-    /// their units make a metre. Without a number it is the canvas of the screen.
-    /// </summary>
+    /// <summary>Canvas units per metre, for a canvas in the world that always faces the camera. 0 for a canvas that fills the screen.</summary>
     [Authored] public float UnitsInMetre;
 
-    /// <summary>Takes part in how world points fall on the canvas; none is the main camera.</summary>
     [Authored] public Camera? Camera;
 
-    /// <summary>Whether the screen is wider than high: elements may stand elsewhere there.</summary>
+    /// <summary>Whether the screen is wider than high. Many elements have another position then.</summary>
     public static bool IsWide => Host.Current.ScreenSize.X > Host.Current.ScreenSize.Y;
 
-    /// <summary>How many pixels a unit of the canvas takes.</summary>
+    /// <summary>Pixels per canvas unit.</summary>
     public float ScaleFactor
     {
         get
@@ -38,10 +35,10 @@ public sealed class Canvas : Component
 
     public Vector2 Size => Host.Current.ScreenSize / ScaleFactor;
 
-    /// <summary>Returns where on the canvas a pixel lies, which is counted from the screen's lower left corner.</summary>
+    /// <summary>Converts a pixel, counted from the lower left corner of the screen, into a position on the canvas.</summary>
     public Vector3 FromScreen(Vector2 pixel) => new((pixel - Host.Current.ScreenSize / 2) / ScaleFactor, 0);
 
-    /// <summary>Returns where on the canvas a point of the screen lies, 0 to 1.</summary>
+    /// <summary>Converts a viewport point (0 to 1) into a position on the canvas.</summary>
     public Vector3 FromViewport(Vector3 point) => new((point.X - 0.5f) * Size.X, (point.Y - 0.5f) * Size.Y, 0);
 
     public Vector2 ToScreen(Vector3 point) => new Vector2(point.X, point.Y) * ScaleFactor + Host.Current.ScreenSize / 2;
@@ -50,7 +47,7 @@ public sealed class Canvas : Component
 
     protected internal override void OnDisabled() => Host.Current.Store<ActiveList<Canvas>>().Items.Remove(this);
 
-    /// <summary>The window may have another size by now; everything is placed against it.</summary>
+    /// <summary>Places everything again if the size of the window has changed.</summary>
     protected internal override void OnUpdate()
     {
         if (_size == Size)
@@ -61,7 +58,7 @@ public sealed class Canvas : Component
             group.Arrange();
     }
 
-    /// <summary>What hangs on a unit must not turn with it.</summary>
+    /// <summary>Keeps a canvas that belongs to a unit from turning together with it.</summary>
     protected internal override void OnLateUpdate()
     {
         if (UnitsInMetre > 0)
@@ -132,19 +129,21 @@ public sealed class Canvas : Component
             painter.EndClip();
     }
 
-    /// <summary>A hidden canvas may hold a window that ignores it.</summary>
+    /// <summary>Whether something below this element stays visible because it ignores the transparency of its parents.</summary>
     static bool HasOwnStrength(Transform at)
     {
         for (int i = 0; i < at.ChildCount; i++)
         {
             var child = at.GetChild(i);
-            if (child.Object.ActiveSelf && (child.GetComponent<CanvasGroup>() is { IgnoresParents: true } || HasOwnStrength(child)))
+            if (!child.Object.ActiveSelf)
+                continue;
+            if (child.GetComponent<CanvasGroup>() is { IgnoresParents: true } || HasOwnStrength(child))
                 return true;
         }
         return false;
     }
 
-    /// <summary>Returns the way from an element's upper left corner, y downwards, to the canvas's middle, y downwards.</summary>
+    /// <summary>Converts positions in an element, from its upper left corner, into positions from the middle of the canvas. In both, y points down.</summary>
     static Matrix3x2 MatrixOf(RectTransform rect)
     {
         var (position, scale) = (rect.Position, rect.WorldScale);
@@ -155,30 +154,28 @@ public sealed class Canvas : Component
     }
 }
 
-/// <summary>Settings of a whole subtree.</summary>
+/// <summary>Settings for an element and everything below it.</summary>
 public sealed class CanvasGroup : Component
 {
     [Authored] public float Alpha = 1;
     [Authored] public bool Interactable = true;
     [Authored] public bool BlocksPointer = true;
 
-    /// <summary>Counts alone: for a window in a canvas that is still hidden.</summary>
+    /// <summary>Whether groups above this one have no effect. For a window that is visible while its canvas is still hidden.</summary>
     [Authored] public bool IgnoresParents;
 }
 
-/// <summary>Cuts off what lies outside its rectangle.</summary>
+/// <summary>Hides the parts of an element, and of everything below it, that are outside its rectangle.</summary>
 public sealed class Mask : Component;
 
-/// <summary>
-/// How an element comes into view: it rises and fades in, or pops. This is only seen; for the game it is there at once.
-/// </summary>
+/// <summary>Lets an element rise and fade in, or pop up, when it becomes active. Only the drawing changes: the element reacts at once.</summary>
 public sealed class Appearance : Component
 {
     double _since;
 
     [Authored] public float Rise = 40, Seconds = 0.18f, Delay;
 
-    /// <summary>Size at the start; above 1 it lands, below 1 it pops up.</summary>
+    /// <summary>Scale at the start. Above 1 the element shrinks to its size, below 1 it grows.</summary>
     [Authored] public float From = 1;
 
     internal float Strength => Part;

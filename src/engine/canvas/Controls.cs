@@ -1,7 +1,7 @@
-// Buttons, sliders, toggles and pages. Each tells its listeners in the order in which they were added.
+// Buttons, switches, sliders and pages. Listeners are called in the order in which they were added.
 namespace Korvel.Engine;
 
-/// <summary>Listeners that code adds and removes; those added while it is raised are called from the next time on.</summary>
+/// <summary>An event whose listeners can all be removed at once. Listeners that are added while it is raised are called from the next time on.</summary>
 public sealed class Signal
 {
     readonly List<Action> _listeners = [];
@@ -36,7 +36,7 @@ public sealed class Signal<T>
 
 public class Button : Component, IPointerTarget
 {
-    /// <summary>Seconds in which a second click belongs to the first.</summary>
+    /// <summary>Seconds within which two taps count as a double tap.</summary>
     public const double DoubleClick = 0.25;
 
     double _changed = -1, _clicked = double.NegativeInfinity;
@@ -44,12 +44,12 @@ public class Button : Component, IPointerTarget
 
     [Authored] public bool Interactable { get; set; } = true;
 
-    /// <summary>Takes coins or parts at once, without a question: no key presses it, and quick clicks pay once.</summary>
+    /// <summary>Whether a tap pays at once, without a question. No key presses such a button, and of several quick taps only the first one counts.</summary>
     [Authored] public bool Costs;
 
     public Signal Clicked { get; } = new();
 
-    /// <summary>What gets fainter while it is pressed, where the button has no plate that shows it.</summary>
+    /// <summary>An element that becomes fainter while the button is pressed, if the button has no plate that shows it.</summary>
     public Graphic? Target
     {
         get;
@@ -63,7 +63,7 @@ public class Button : Component, IPointerTarget
         }
     }
 
-    /// <summary>How far it is pressed down at the moment, 0 to 1, for its drawing.</summary>
+    /// <summary>From 0 to 1: how far the button looks pressed at the moment.</summary>
     public float Pressed
     {
         get
@@ -75,7 +75,7 @@ public class Button : Component, IPointerTarget
 
     public bool LetsDragGo => true;
 
-    /// <summary>Its own flag and that of every group above it.</summary>
+    /// <summary>Whether the button reacts to taps. The groups above it can forbid that, too.</summary>
     public bool CanBePressed => Interactable && IsActiveAndEnabled && Controls.IsInteractable(Transform);
 
     public virtual void OnPress(Vector2 pixel)
@@ -96,14 +96,14 @@ public class Button : Component, IPointerTarget
             return;
         double now = Host.Current.Clock.UnscaledTime;
         bool isMeant = !Costs || now - _clicked >= DoubleClick;
-        _clicked = now;                         // of many quick clicks, too, only the first pays
+        _clicked = now;                         // also if it does not count: of many quick taps, only the first one pays
         if (!isMeant)
             return;
         Controls.Clicked.Raise(this);
         Clicked.Raise();
     }
 
-    /// <summary>A click that was meant for another element; those that follow it quickly pay nothing either.</summary>
+    /// <summary>Ignores a tap that was meant for another element. Quick taps after it do not pay either.</summary>
     internal void Miss() => _clicked = Host.Current.Clock.UnscaledTime;
 }
 
@@ -111,10 +111,10 @@ public sealed class Toggle : Component, IPointerTarget
 {
     bool _isOn;
 
-    /// <summary>Raised whenever the value changes, also by code.</summary>
+    /// <summary>Raised when the player or code changes the value.</summary>
     public Signal<bool> Changed { get; } = new();
 
-    /// <summary>Raised with the state that is to be seen, also when it was set silently.</summary>
+    /// <summary>Raised when the switch looks different, even after <see cref="SetSilently"/>. For code that draws it.</summary>
     public Signal<bool> Shown { get; } = new();
 
     [Authored]
@@ -131,7 +131,7 @@ public sealed class Toggle : Component, IPointerTarget
         }
     }
 
-    /// <summary>Shows another state without telling that it has changed.</summary>
+    /// <summary>Changes the switch without raising <see cref="Changed"/>.</summary>
     public void SetSilently(bool isOn)
     {
         _isOn = isOn;
@@ -155,10 +155,10 @@ public class Slider : Component, IPointerTarget
 
     [Authored] public float Min, Max = 1;
 
-    /// <summary>Shows the value by how far it is filled.</summary>
+    /// <summary>Shows the value by how much of it is filled.</summary>
     [Authored] public Image? Fill;
 
-    /// <summary>Shows the value by where it stands along its parent.</summary>
+    /// <summary>Shows the value by its position along its parent.</summary>
     [Authored] public RectTransform? Knob;
     [Authored] public bool Draggable;
 
@@ -191,7 +191,7 @@ public class Slider : Component, IPointerTarget
 
     public virtual void OnRelease(Vector2 pixel) { }
 
-    public void OnDrag(Vector2 way) => Take(new(Pointer.Current.Position.X, Pointer.Current.Position.Y));
+    public void OnDrag(Vector2 movement) => Take(new(Pointer.Current.Position.X, Pointer.Current.Position.Y));
 
     protected internal override void OnEnabled() => Show();
 
@@ -212,14 +212,14 @@ public class Slider : Component, IPointerTarget
     }
 }
 
-/// <summary>Pages side by side, of which one is seen: swiped, or turned by code. Reports every change of page.</summary>
+/// <summary>Shows one of several pages side by side. The player swipes to the next one.</summary>
 public sealed class PageView : Component, IPointerTarget
 {
     const float Friction = 14;
     float _offset;
     bool _dragging;
 
-    /// <summary>Holds the pages as its children, each as wide as this element.</summary>
+    /// <summary>The parent of the pages. Each page is as wide as this element.</summary>
     [Authored] public RectTransform? Content;
     [Authored] public int StartPage;
 
@@ -232,7 +232,7 @@ public sealed class PageView : Component, IPointerTarget
     public void GoTo(int page, bool atOnce = false)
     {
         page = Math.Clamp(page, 0, Math.Max(PageCount - 1, 0));
-        if (atOnce || Page < 0)         // nobody has seen another page yet
+        if (atOnce || Page < 0)         // the first page does not slide in
             _offset = page;
         if (page == Page)
             return;
@@ -242,21 +242,21 @@ public sealed class PageView : Component, IPointerTarget
 
     public bool LetsDragGo => true;
 
-    public bool TakesDrag(Vector2 way) => MathF.Abs(way.X) > MathF.Abs(way.Y);
+    public bool TakesDrag(Vector2 movement) => MathF.Abs(movement.X) > MathF.Abs(movement.Y);
 
     public void OnPress(Vector2 pixel) => _dragging = true;
 
-    public void OnDrag(Vector2 way)
+    public void OnDrag(Vector2 movement)
     {
         if (GetComponentInParent<Canvas>() is { } canvas)
-            _offset -= way.X / canvas.ScaleFactor / ((RectTransform)Transform).Width;
+            _offset -= movement.X / canvas.ScaleFactor / ((RectTransform)Transform).Width;
     }
 
     public void OnRelease(Vector2 pixel)
     {
         _dragging = false;
-        float way = _offset - Page;
-        GoTo(MathF.Abs(way) > 0.15f ? Page + MathF.Sign(way) : Page);
+        float distance = _offset - Page;
+        GoTo(MathF.Abs(distance) > 0.15f ? Page + MathF.Sign(distance) : Page);
     }
 
     protected internal override void OnFirstRun()
@@ -285,10 +285,10 @@ public static class Controls
         public readonly Signal<Component> Clicked = new();
     }
 
-    /// <summary>Raised for every button and toggle that is clicked, before it does its work.</summary>
+    /// <summary>Raised when any button or switch is tapped, before its own listeners are called.</summary>
     public static Signal<Component> Clicked => Host.Current.Store<State>().Clicked;
 
-    /// <summary>Whether all groups above an element let it be used.</summary>
+    /// <summary>Whether all groups above an element allow the player to use it.</summary>
     public static bool IsInteractable(Transform at)
     {
         for (Transform? above = at; above is not null; above = above.Parent)

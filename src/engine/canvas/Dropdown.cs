@@ -1,25 +1,25 @@
 namespace Korvel.Engine;
 
-/// <summary>Shows the chosen one of several texts; a tap opens the list to choose another.</summary>
+/// <summary>Shows the chosen one of several texts. When the player taps it, a list opens with all of them.</summary>
 public sealed class Dropdown : Component, IPointerTarget
 {
-    /// <summary>Of the chosen text in the open list.</summary>
+    /// <summary>Color of the chosen text in the open list.</summary>
     const string ChosenShade = "gold";
 
     readonly List<SceneObject> _entries = [];
     string[] _options = [];
     int _value = -1;
 
-    /// <summary>The label with the chosen text.</summary>
+    /// <summary>Shows the chosen text.</summary>
     [Authored] public Label? Caption;
 
-    /// <summary>One entry of the list, with a button and a label. Its parent is the list, which is seen only while it is open.</summary>
+    /// <summary>The template for an entry, with a button and a label. Its parent is the list, which is visible only while it is open.</summary>
     [Authored] public Button Entry = null!;
 
-    /// <summary>A part of the entry that is seen only on the chosen one.</summary>
+    /// <summary>A part of the entry that is visible only on the chosen one.</summary>
     [Authored] public SceneObject? Mark;
 
-    /// <summary>Raised whenever the choice changes, also by code.</summary>
+    /// <summary>Raised when the player or code changes the choice.</summary>
     public Signal<int> Changed { get; } = new();
 
     public IReadOnlyList<string> Options => _options;
@@ -28,7 +28,7 @@ public sealed class Dropdown : Component, IPointerTarget
 
     SceneObject List => Entry.Transform.Parent!.Object;
 
-    /// <summary>The index of the chosen one; −1 while there is none.</summary>
+    /// <summary>The index of the chosen text, or −1 if there is none.</summary>
     public int Value
     {
         get => _value;
@@ -43,7 +43,7 @@ public sealed class Dropdown : Component, IPointerTarget
         }
     }
 
-    /// <summary>Chooses one of the new texts without telling anybody.</summary>
+    /// <summary>Replaces the texts and chooses one of them, without raising <see cref="Changed"/>.</summary>
     public void SetOptions(IEnumerable<string> options, int value)
     {
         _options = [.. options];
@@ -70,7 +70,7 @@ public sealed class Dropdown : Component, IPointerTarget
         List.SetActive(false);
     }
 
-    /// <summary>A press anywhere else closes the list, as one on its own element does.</summary>
+    /// <summary>Closes the list when the player touches something else.</summary>
     protected internal override void OnUpdate()
     {
         if (IsOpen && Pointer.Current.WentDown && !IsPressed())
@@ -106,7 +106,7 @@ public sealed class Dropdown : Component, IPointerTarget
         {
             int option = i;
             if (Mark.IsAlive())
-                Mark.SetActive(i == _value);            // each entry is a copy of what it is now
+                Mark.SetActive(i == _value);            // entries are copied from the template as it is now
             var entry = Instantiate(Entry, Entry.Transform.Parent);
             var label = entry.GetComponentInChildren<Label>(inactive: true)!;
             label.Text = _options[i];

@@ -1,6 +1,6 @@
-// The game's font is Inter Bold, made narrower. It comes out of a package, where it lies in a library as a resource: the
-// length of an index, the index (version, count, then name, start and size of each file), and the files. Widths of letters
-// are read from the same file that is drawn.
+// The game's font is Inter Bold, drawn narrower. It is a resource in the library of a package. That
+// resource contains the length of an index, the index (version, number of files, then name, start
+// and size of each file), and the files. The widths of letters are read from the font file itself.
 using System.Buffers.Binary;
 using System.Reflection;
 
@@ -8,23 +8,23 @@ namespace Korvel.Engine;
 
 public static class Font
 {
-    /// <summary>Letters are this much narrower than the file draws them, and stand this much further apart.</summary>
+    /// <summary>Factor for the width of letters, and the space between them, as a part of the line height.</summary>
     public const float Squeeze = 0.80f, Spacing = 0.012f;
 
     static readonly Lazy<byte[]> LazyFile = new(() => Read("/Assets/Inter-Bold.ttf"));
     static readonly Lazy<Metrics> Table = new(() => new Metrics(LazyFile.Value));
 
-    /// <summary>All letters that are drawn. The file has more, of European languages; the atlas of letters has room for some 500.</summary>
+    /// <summary>All letters that the game can draw. The font has more, but the texture of letters has space for only about 500.</summary>
     public static readonly char[] Letters = [.. Enumerable.Range(' ', 95).Concat(Enumerable.Range(0xA1, 95)).Select(static code => (char)code)
         .Concat("–—‘’“”„•…€−∞→").Where(static letter => Table.Value.Has(letter))];
 
     public static byte[] File => LazyFile.Value;
 
-    /// <summary>How far a letter moves the next one on, as a part of the line's height. All digits are equally wide.</summary>
+    /// <summary>Returns the width of a letter and the space behind it, as a part of the line height. All digits have the same width.</summary>
     public static float AdvanceOf(char letter) =>
         Table.Value.AdvanceOf(char.IsAsciiDigit(letter) ? '0' : letter) * Squeeze + Spacing;
 
-    /// <summary>Width of a text at a line height of 1.</summary>
+    /// <summary>Returns the width of a text, as a part of the line height.</summary>
     public static float WidthOf(ReadOnlySpan<char> text)
     {
         float width = 0;
@@ -50,7 +50,7 @@ public static class Font
         throw new FileNotFoundException("The package has no such font", wanted);
     }
 
-    /// <summary>The tables of a TrueType file that say how wide letters are.</summary>
+    /// <summary>Reads the widths of letters from a TrueType file.</summary>
     sealed class Metrics
     {
         readonly byte[] _file;
@@ -82,7 +82,7 @@ public static class Font
 
         float Measure(char letter) => Word(_tables["hmtx"] + Math.Min(GlyphOf(letter), _wide - 1) * 4) / _lineHeight;
 
-        /// <summary>Looks a letter up in the table of segments (format 4) that every font has.</summary>
+        /// <summary>Returns the number of a letter in the font, or 0 if the font does not have it. Reads the table "cmap" in format 4.</summary>
         int GlyphOf(char letter)
         {
             int map = _tables["cmap"];

@@ -1,39 +1,39 @@
 namespace Korvel.Engine;
 
-/// <summary>Something that is seen on the canvas, as large as its rectangle.</summary>
+/// <summary>An element that is drawn on a canvas. It fills its rectangle.</summary>
 public abstract class Graphic : Component
 {
-    /// <summary>The color that multiplies whatever is drawn.</summary>
+    /// <summary>Multiplied with the colors of the element. Some kinds of elements only use its alpha.</summary>
     [Authored] public Color Color = Color.White;
 
-    /// <summary>Whether the element stops the pointer.</summary>
+    /// <summary>Whether the element receives the pointer. If not, the pointer reaches what is behind it.</summary>
     [Authored] public bool IsTarget;
 
     public RectTransform Rect => (RectTransform)Transform;
 
-    /// <summary>The button whose <see cref="Button.Target"/> it is.</summary>
+    /// <summary>The button that uses this element as its <see cref="Button.Target"/>, or null.</summary>
     internal Button? PressedWith { get; set; }
 
     protected internal abstract void Draw(ICanvasPainter painter, Vector2 size);
 }
 
-/// <summary>The game's own styles; a plain panel has any colors.</summary>
+/// <summary>The looks that panels can have. A plain panel can have any colors.</summary>
 public enum PanelKind { Plain, Plate, Chosen, Card, Button, Cell, Grade }
 
-/// <summary>A plate that other elements lie on.</summary>
+/// <summary>A background for other elements, such as the plate of a window or a button.</summary>
 public sealed class Panel : Graphic
 {
     [Authored] public PanelKind Style;
 
-    /// <summary>Colors of a plain panel or of a button, as <see cref="Shades.Find"/> reads them.</summary>
+    /// <summary>The colors of a plain panel or a button, as <see cref="Shades.Find"/> reads them.</summary>
     [Authored] public string Shade = "plate";
     [Authored] public float Cut, Border, Soft;
     [Authored] public string Line = "line@.42";
 
-    /// <summary>Height of a card's colored head.</summary>
+    /// <summary>Height of the colored bar at the top of a card.</summary>
     [Authored] public float Head;
 
-    /// <summary>Whether it is the amber button, of which a window has one: what the player most likely wants next.</summary>
+    /// <summary>Whether this is the amber button. A window has only one, for what the player most likely wants next.</summary>
     public bool IsMainButton => Style == PanelKind.Button && ButtonShade == "amber";
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
@@ -55,7 +55,7 @@ public sealed class Panel : Graphic
 
     string ButtonShade => Shade == "plate" ? "amber" : Shade;
 
-    /// <summary>Draws the plate of a button, grey and faint while it cannot be pressed: amber or mint that is only faint looks dirty.</summary>
+    /// <summary>Draws a button. If it cannot be pressed, it is gray and transparent, because transparent amber would look dirty.</summary>
     void DrawButton(ICanvasPainter painter, Vector2 size)
     {
         var button = GetComponent<Button>();
@@ -68,28 +68,30 @@ public sealed class Panel : Graphic
 
 public enum FillKind { None, Straight, Round }
 
-/// <summary>A sprite, or a plain rectangle without one; it may be filled only in part.</summary>
+/// <summary>An icon or, without one, a rectangle, a bar or a ring.</summary>
 public sealed class Image : Graphic
 {
     [Authored] public Sprite? Sprite;
     [Authored] public FillKind Fill;
     [Authored] public float FillAmount = 1;
 
-    /// <summary>Colors of a filled bar; and how many parts lines divide it into.</summary>
+    /// <summary>Colors of a bar, as <see cref="Shades.Find"/> reads them.</summary>
     [Authored] public string Shade = "";
+
+    /// <summary>Number of parts into which lines divide a bar.</summary>
     [Authored] public int Parts = 1;
     [Authored] public float Thickness = 8;
 
-    /// <summary>What a straight bar has just lost stays pale for a moment, and then follows.</summary>
+    /// <summary>Whether the part that a bar has just lost stays visible for a moment, in a pale color.</summary>
     [Authored] public bool ShowsLoss;
 
     float _before = -1;
     double _lostAt;
 
-    /// <summary>A sign takes the color; a picture keeps its own.</summary>
+    /// <summary>Whether the icon is a simple shape that is drawn in <see cref="Graphic.Color"/>. Other icons keep their colors.</summary>
     [Authored] public bool IsSign;
 
-    /// <summary>A straight bar without the groove it lies in, for several that lie over each other.</summary>
+    /// <summary>Whether a bar has no background, so that several bars can be on top of each other.</summary>
     [Authored] public bool IsBare;
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
@@ -125,7 +127,7 @@ public sealed class Image : Graphic
     }
 }
 
-/// <summary>A band of light that crosses its rectangle from time to time: here one goes on.</summary>
+/// <summary>A band of light that crosses the element from time to time. It shows the player where to tap next.</summary>
 public sealed class Gleam : Graphic
 {
     [Authored] public float Wide = 220, Seconds = 0.5f, Every = 4;
@@ -136,7 +138,7 @@ public sealed class Gleam : Graphic
         if (part >= 1)
             return;
         float middle = (size.X + Wide) * part - Wide / 2, left = MathF.Max(0, middle - Wide / 2), right = MathF.Min(size.X, middle + Wide / 2);
-        const int strips = 24;                      // brightest in the middle, and too fine to be seen one by one
+        const int strips = 24;                      // so narrow that together they look like a smooth gradient
         for (int i = 0; i < strips; i++)
         {
             float from = MathF.Max(left, middle - Wide / 2 + Wide * i / strips), to = MathF.Min(right, middle - Wide / 2 + Wide * (i + 1) / strips);
@@ -146,7 +148,7 @@ public sealed class Gleam : Graphic
     }
 }
 
-/// <summary>A texture that a camera draws into, or a picture while there is none.</summary>
+/// <summary>Shows the image of a camera or, without one, an icon.</summary>
 public sealed class RawImage : Graphic
 {
     public RenderTexture? Source { get; set; }
@@ -163,7 +165,7 @@ public sealed class RawImage : Graphic
     }
 }
 
-/// <summary>Takes the pointer and is not seen.</summary>
+/// <summary>An invisible element that receives the pointer.</summary>
 public sealed class TouchArea : Graphic
 {
     public TouchArea() => IsTarget = true;
@@ -171,7 +173,7 @@ public sealed class TouchArea : Graphic
     protected internal override void Draw(ICanvasPainter painter, Vector2 size) { }
 }
 
-/// <summary>One of the game's icons, by the last part of its path: content/icons.txt.</summary>
+/// <summary>An icon from content/icons.txt. Of its path, only the last part counts.</summary>
 public sealed class Sprite : Asset
 {
     internal static Sprite? Load(string path)

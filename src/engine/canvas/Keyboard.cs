@@ -1,9 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>
-/// The keys that were pressed since the last frame, by their capital letter or digit; the space bar, Enter and Escape by their signs.
-/// While a text field has the keyboard, what is typed goes there, and no key counts as pressed.
-/// </summary>
+/// <summary>The keys that were pressed in this frame. While a text field has the keyboard, it receives all keys, and the game receives none.</summary>
 public sealed class Keyboard
 {
     public const char Space = ' ', Enter = '\r', Escape = '\e';
@@ -13,16 +10,16 @@ public sealed class Keyboard
 
     public static Keyboard Current => Host.Current.Store<Keyboard>();
 
-    /// <summary>Gets what is typed; null gives the keys back to the game.</summary>
+    /// <summary>The text field that receives all keys. Null if the game receives them.</summary>
     public TextField? Field { get; set; }
 
-    /// <summary>Whether a key went down in this frame; everybody who asks is told.</summary>
+    /// <summary>Whether a key was pressed in this frame: a capital letter, a digit, or one of the constants above.</summary>
     public bool WentDown(char key) => _pressed.Contains(key);
 
-    /// <summary>The window's and the tests' way in.</summary>
+    /// <summary>Reports that a key was pressed. The window and tests call this.</summary>
     public void Press(char key) => _events.Enqueue(key);
 
-    /// <summary>Tells the keyboard which letter was typed, '\b' for the backspace.</summary>
+    /// <summary>Reports a typed letter for the text field, or '\b' for backspace.</summary>
     public void Type(char letter) => _typed.Enqueue(letter);
 
     internal void Deliver()
@@ -34,10 +31,10 @@ public sealed class Keyboard
                 _pressed.Add(key);
         while (_typed.TryDequeue(out char letter))
             if (Field.IsAlive())
-                Tell(Field, letter);
+                TypeInto(Field, letter);
     }
 
-    static void Tell(TextField field, char letter)
+    static void TypeInto(TextField field, char letter)
     {
         try
         {

@@ -1,5 +1,6 @@
-// Text of the interface. It may hold marks: <color=#RRGGBB>...</color>, <sprite=0> or <sprite=NAME> for an icon within the
-// line, <link=NAME>...</link> for words that can be touched, and <br>. It is cut into pieces once, when it changes.
+// Text of the interface. It can contain marks: <color=#RRGGBB>...</color>, <sprite=0>
+// or <sprite=NAME> for an icon in the line, <link=NAME>...</link> for words that can be
+// tapped, and <br>. The text is divided into pieces when it changes, not in each frame.
 using System.Globalization;
 
 namespace Korvel.Engine;
@@ -22,34 +23,34 @@ public sealed class Label : Graphic
         set => _text = value ?? "";
     }
 
-    /// <summary>Height of a line; capitals are 0.6 of it.</summary>
+    /// <summary>Height of a line in canvas units. Capital letters are 0.6 times as high.</summary>
     [Authored] public float Size = 42;
     [Authored] public TextAlign Align = TextAlign.Left;
 
-    /// <summary>Colors from top to bottom, by name; multiplied by the color.</summary>
+    /// <summary>The colors of the letters, as <see cref="Shades.Find"/> reads them.</summary>
     [Authored] public string Shade = "text";
     [Authored] public float Outline, Spacing, Lean;
     [Authored] public string Line = "ink";
 
-    /// <summary>A title has a soft shadow and an outline.</summary>
+    /// <summary>Whether the text has the look of a title, with a soft shadow and an outline.</summary>
     [Authored] public bool IsTitle;
 
-    /// <summary>Breaks lines at the width of the rectangle; otherwise a long text becomes smaller to fit.</summary>
+    /// <summary>Whether a long text continues in the next line. Otherwise it becomes smaller until it fits.</summary>
     [Authored] public bool Wraps;
 
-    /// <summary>Left out where it would be lower than so many pixels: nobody could read it.</summary>
+    /// <summary>If a line would have fewer pixels than this, the text is not drawn, because nobody could read it.</summary>
     [Authored] public float LeastPixels;
 
-    /// <summary>Says the same in short, and is seen only where that one is left out.</summary>
+    /// <summary>A longer version of this text. This one is visible only if the longer one would be too small to read.</summary>
     [Authored] public Label? InPlaceOf;
 
-    /// <summary>Whether marks such as <color=...> are obeyed; otherwise the text is shown letter for letter.</summary>
+    /// <summary>Whether marks such as &lt;br&gt; have an effect. Otherwise they are shown like all other text.</summary>
     public bool HasMarks = true;
 
-    /// <summary>Icons that &lt;sprite=0&gt; and so on stand for.</summary>
+    /// <summary>The icons for &lt;sprite=0&gt;, &lt;sprite=1&gt; and so on.</summary>
     [Authored] public List<string> Sprites = [];
 
-    /// <summary>What a text that does not wrap covers, in the middle of its rectangle or at the side to which it is aligned.</summary>
+    /// <summary>Width and height of the text itself, if it does not wrap. The rectangle around it can be larger.</summary>
     public Vector2 Written
     {
         get
@@ -59,15 +60,17 @@ public sealed class Label : Graphic
         }
     }
 
-    /// <summary>Height of a line as it is drawn: less than <see cref="Size"/> where a long text has become smaller to fit.</summary>
-    public float LineHeight => Lay(Rect.Size);
+    /// <summary>Height of a line as it is drawn. It is less than <see cref="Size"/> if a long text had to become smaller.</summary>
+    public float LineHeight => LayOut(Rect.Size);
 
     protected internal override void Draw(ICanvasPainter painter, Vector2 size)
     {
-        if (_text.Length == 0 || IsTooLow(size) || InPlaceOf is { } longer && !longer.IsTooLow(longer.Rect.Size))
+        if (_text.Length == 0 || IsTooLow(size))
+            return;
+        if (InPlaceOf is { } longer && !longer.IsTooLow(longer.Rect.Size))
             return;
         painter.Strength *= Color.A;
-        float height = Lay(size);
+        float height = LayOut(size);
         float y = FirstLine(size, height);
         for (int first = 0; first < _pieces.Count; y += height)
         {
@@ -82,14 +85,14 @@ public sealed class Label : Graphic
     }
 
     bool IsTooLow(Vector2 size) =>
-        LeastPixels > 0 && GetComponentInParent<Canvas>() is { } canvas && Lay(size) * Rect.WorldScale.Y * canvas.ScaleFactor < LeastPixels;
+        LeastPixels > 0 && GetComponentInParent<Canvas>() is { } canvas && LayOut(size) * Rect.WorldScale.Y * canvas.ScaleFactor < LeastPixels;
 
-    /// <summary>The name of the link under a point of the canvas, or none.</summary>
+    /// <summary>Returns the name of the link at a point of the canvas, or null.</summary>
     public string? LinkAt(Vector3 point)
     {
         var (size, local) = (Rect.Size, Rect.ToLocalPoint(point));
         var at = new Vector2(local.X + size.X * Rect.Pivot.X, size.Y * (1 - Rect.Pivot.Y) - local.Y);
-        float height = Lay(size), y = FirstLine(size, height);
+        float height = LayOut(size), y = FirstLine(size, height);
         for (int first = 0; first < _pieces.Count; y += height)
         {
             int last = EndOfLine(first, height, out float width);
@@ -97,7 +100,8 @@ public sealed class Label : Graphic
             for (; first < last; first++)
             {
                 float end = x + _pieces[first].Width * height;
-                if (_pieces[first].Link != null && at.X >= x && at.X < end && at.Y >= y - height / 2 && at.Y < y + height / 2)
+                bool isOnLine = at.Y >= y - height / 2 && at.Y < y + height / 2, isOnPiece = at.X >= x && at.X < end;
+                if (isOnLine && isOnPiece && _pieces[first].Link != null)
                     return _pieces[first].Link;
                 x = end;
             }
@@ -105,11 +109,11 @@ public sealed class Label : Graphic
         return null;
     }
 
-    /// <summary>Returns where a letter of a text without marks begins, in the middle of its line; the number after the last one is the end.</summary>
+    /// <summary>Returns the position where a letter begins, in a text without marks. The number after the last letter means the end of the text.</summary>
     public Vector3 PositionOf(int letter)
     {
         var size = Rect.Size;
-        float height = Lay(size), x = BeginOfLine(size, 0), y = FirstLine(size, height);
+        float height = LayOut(size), x = BeginOfLine(size, 0), y = FirstLine(size, height);
         for (int first = 0; first < _pieces.Count; y += height)
         {
             int last = EndOfLine(first, height, out float width);
@@ -128,23 +132,23 @@ public sealed class Label : Graphic
         Vector3 OnLine(float x) => Rect.ToWorldPoint(new(x - size.X * Rect.Pivot.X, size.Y * (1 - Rect.Pivot.Y) - y, 0));
     }
 
-    /// <summary>The letter whose beginning is nearest to a point of the canvas, in a text without marks.</summary>
+    /// <summary>Returns the letter that begins nearest to a point of the canvas, in a text without marks.</summary>
     public int LetterAt(Vector3 point)
     {
         int nearest = 0;
         float least = float.MaxValue;
         for (int i = 0; i <= _text.Length; i++)
         {
-            var way = PositionOf(i) - point;
-            float distance = MathF.Abs(way.X) + 100 * MathF.Abs(way.Y);     // the line first
+            var offset = PositionOf(i) - point;
+            float distance = MathF.Abs(offset.X) + 100 * MathF.Abs(offset.Y);     // the right line matters more than the right column
             if (distance < least)
                 (least, nearest) = (distance, i);
         }
         return nearest;
     }
 
-    /// <summary>Cuts the text into lines for a size; answers with the height of one.</summary>
-    float Lay(Vector2 size)
+    /// <summary>Divides the text into lines that fit into the rectangle. Returns the height of a line.</summary>
+    float LayOut(Vector2 size)
     {
         Read();
         if (Wraps)
@@ -154,7 +158,7 @@ public sealed class Label : Graphic
         return Size;
     }
 
-    /// <summary>The middle of the first line, from above.</summary>
+    /// <summary>Returns the distance from the upper edge to the middle of the first line.</summary>
     float FirstLine(Vector2 size, float height) => size.Y / 2 - (_lines - 1) * height * 0.5f;
 
     float BeginOfLine(Vector2 size, float width) => (size.X - width) * ((int)Align * 0.5f);
@@ -176,7 +180,7 @@ public sealed class Label : Graphic
             return;
         }
         var shade = piece.Color is { } own ? own : Tinted(Readable(Shades.Find(Shade)));
-        float spacing = Spacing * height / Size;            // a text that shrinks stays as wide as it was measured
+        float spacing = Spacing * height / Size;            // a smaller text has smaller spaces, too
         if (piece.Link != null)
             painter.Box(x, y + height * 0.36f, piece.Width * height, height * 0.05f, shade);
         if (IsTitle)
@@ -190,12 +194,12 @@ public sealed class Label : Graphic
         }
     }
 
-    /// <summary>What is dark on a bright button would be dark on dark while that cannot be pressed and is faint.</summary>
+    /// <summary>Replaces a dark color on a button that cannot be pressed, because such a button is dark itself.</summary>
     Shade Readable(in Shade shade)
     {
-        const float dark = 0.3f;
-        return MathF.Max(shade.Top.R, MathF.Max(shade.Top.G, shade.Top.B)) < dark
-            && Transform.Parent?.Object.GetComponent<Button>() is { Interactable: false } ? Shades.Find("quiet") : shade;
+        bool isDark = MathF.Max(shade.Top.R, MathF.Max(shade.Top.G, shade.Top.B)) < 0.3f;
+        bool isOnDark = isDark && Transform.Parent?.Object.GetComponent<Button>() is { Interactable: false };
+        return isOnDark ? Shades.Find("quiet") : shade;
     }
 
     Shade Tinted(in Shade shade) => Color is { R: 1, G: 1, B: 1 } ? shade
@@ -242,16 +246,17 @@ public sealed class Label : Graphic
             _widthAtOne = MathF.Max(_widthAtOne, width);
         }
 
-        // Two breaks after one another leave an empty line.
+        // Adds a piece. Two line breaks in a row leave an empty line.
         void Add(string text)
         {
-            if (text.Length > 0 || breaks && at < _text.Length && _text[at] == '\n')
+            bool isEmptyLine = breaks && at < _text.Length && _text[at] == '\n';
+            if (text.Length > 0 || isEmptyLine)
                 _pieces.Add(new(text, null, color, Font.WidthOf(text) + Spacing / Size * text.Length, breaks, link));
             breaks &= text.Length == 0;
         }
     }
 
-    /// <summary>What may stand between &lt; and &gt; in a text with marks; anything else is passed over.</summary>
+    /// <summary>All marks that have an effect. Others are ignored, and not shown either.</summary>
     public static readonly IReadOnlyList<string> Marks = ["color", "/color", "link", "/link", "br", "sprite"];
 
     void Mark(string mark, ref Color? color, ref string? link, ref bool breaks)
@@ -278,14 +283,20 @@ public sealed class Label : Graphic
                 break;
             case "sprite":
                 string icon = int.TryParse(value, CultureInfo.InvariantCulture, out int index) && index < Sprites.Count ? Sprites[index] : value;
-                _pieces.Add(new("", icon, mark.Contains("color=#") && Color.TryParse(mark.AsSpan(mark.IndexOf("color=#", StringComparison.Ordinal) + 7), out var tint)
-                    ? tint : null, 0.9f, breaks));
+                _pieces.Add(new("", icon, ColorIn(mark), 0.9f, breaks));
                 breaks = false;
                 break;
         }
     }
 
-    /// <summary>Breaks pieces at spaces where a line would become too long.</summary>
+    /// <summary>Returns the color of an icon, as in &lt;sprite=0 color=#FFFFFF&gt;, or null.</summary>
+    static Color? ColorIn(string mark)
+    {
+        int at = mark.IndexOf("color=#", StringComparison.Ordinal);
+        return at >= 0 && Color.TryParse(mark.AsSpan(at + "color=#".Length), out var color) ? color : null;
+    }
+
+    /// <summary>Divides the text at spaces, so that no line is wider than this.</summary>
     void Wrap(float width)
     {
         if (ReferenceEquals(_wrappedText, _text) && width == _wrappedAt)
@@ -317,7 +328,7 @@ public sealed class Label : Graphic
                 {
                     int space = piece.Text.IndexOf(' ', next);
                     int word = space < 0 ? piece.Text.Length : space + 1;
-                    bool isFirst = end == start && at == 0;         // it has to go somewhere, however long it is
+                    bool isFirst = end == start && at == 0;         // a word that is longer than a line has to go somewhere
                     if (!isFirst && at + Font.WidthOf(piece.Text.AsSpan(start, word - start).TrimEnd()) > width)
                         break;
                     end = next = word;

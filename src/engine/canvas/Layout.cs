@@ -1,14 +1,14 @@
 namespace Korvel.Engine;
 
-/// <summary>Places the active children; at once when one comes, goes or changes, so that sizes can be read right away.</summary>
+/// <summary>Places the active children. This happens as soon as one is added, removed or changed, so that code can read the sizes at once.</summary>
 public abstract class LayoutGroup : Component
 {
     [Authored] public Vector2 Spacing;
 
-    /// <summary>Free room at the left, bottom, right and top.</summary>
+    /// <summary>Free space inside the edges, in canvas units.</summary>
     [Authored] public float MarginLeft, MarginBottom, MarginRight, MarginTop;
 
-    /// <summary>Grows the element to what its children need.</summary>
+    /// <summary>Whether the element changes its size to that of its children.</summary>
     [Authored] public bool FitsContent;
 
     bool _arranging;
@@ -20,7 +20,7 @@ public abstract class LayoutGroup : Component
         _arranging = true;
         var children = new List<RectTransform>();
         foreach (var child in rect)
-            if (child is RectTransform { Object.ActiveSelf: true, Object.IsLeaving: false } active)
+            if (child is RectTransform { Object.ActiveSelf: true, Object.IsBeingDestroyed: false } active)
                 children.Add(active);
         var needed = Arrange(rect, children) + new Vector2(MarginLeft + MarginRight, MarginBottom + MarginTop);
         if (FitsContent)
@@ -34,7 +34,7 @@ public abstract class LayoutGroup : Component
 
     protected abstract void Fit(RectTransform rect, Vector2 needed);
 
-    /// <summary>Places a child by its upper left corner, from that of the group.</summary>
+    /// <summary>Puts the upper left corner of a child at a distance from that of the group.</summary>
     protected static void Put(RectTransform child, float x, float y, float scale = 1)
     {
         child.AnchorMin = child.AnchorMax = new(0, 1);
@@ -49,13 +49,13 @@ public sealed class RowLayout : LayoutGroup
     [Authored] public bool Vertical;
     [Authored] public Alignment Alignment = Alignment.Start;
 
-    /// <summary>Makes the children smaller when they would not fit side by side.</summary>
+    /// <summary>Whether children become smaller if they do not fit into a row.</summary>
     [Authored] public bool Shrinks;
 
-    /// <summary>Those that shrink stand in up to so many rows, if they are larger so.</summary>
+    /// <summary>The most rows for children that have to shrink. They use several rows if that makes them larger.</summary>
     [Authored] public int MostRows = 1;
 
-    /// <summary>A column that becomes a row on a screen that is wider than high.</summary>
+    /// <summary>Whether a column becomes a row on a screen that is wider than high.</summary>
     [Authored] public bool TurnsWhenWide;
 
     protected override Vector2 Arrange(RectTransform rect, List<RectTransform> children)
@@ -95,7 +95,11 @@ public sealed class RowLayout : LayoutGroup
             float shorter = (length + Spacing.X) * fewer / children.Count - Spacing.X;
             float larger = MathF.Min(width / shorter, rect.Height / (rows * (thickness + Spacing.Y) - Spacing.Y));
             if (larger > scale)
-                (inRow, row, scale) = (fewer, shorter, larger);
+            {
+                inRow = fewer;
+                row = shorter;
+                scale = larger;
+            }
         }
         float at = 0, top = MarginTop + (row == length ? thickness * (1 - scale) / 2 : 0);
         for (int i = 0; i < children.Count; i++)
@@ -118,7 +122,7 @@ public sealed class GridLayout : LayoutGroup
     [Authored] public int Columns = 4;
     [Authored] public Vector2 CellSize = new(132, 124);
 
-    /// <summary>Height of each row.</summary>
+    /// <summary>Horizontal position of a row that is not as wide as the element.</summary>
     [Authored] public Alignment Alignment = Alignment.Start;
 
     protected override Vector2 Arrange(RectTransform rect, List<RectTransform> children)

@@ -1,5 +1,5 @@
-// Texts by their terms, so that no template and no code holds a word. A language is a file of content/texts, or a folder of them:
-// one term a line. What a language does not say yet stands there in English.
+// Finds texts by name, so that neither code nor templates contain words. A language is a file in content/texts, or a folder of
+// files, with one text per line. A text that a language lacks is shown in English.
 using System.Text.RegularExpressions;
 
 namespace Korvel.Engine;
@@ -15,7 +15,7 @@ public sealed partial class Localization
 
     public event Action? LanguageChanged;
 
-    /// <summary>Tells what stands for "{@record.field}" in a text; null when there is no such number.</summary>
+    /// <summary>Returns the number that replaces "{@record.field}" in a text, or null if it does not exist.</summary>
     public Func<string, string?> NumberOf { get; set; } = static _ => null;
 
     public IReadOnlyList<string> Languages { get; } =
@@ -40,21 +40,21 @@ public sealed partial class Localization
 
     public static bool Has(string term) => Current.Terms.ContainsKey(term);
 
-    /// <summary>Returns the text of a term, or null when there is no translation; most callers then show the term.</summary>
+    /// <summary>Returns the text with this name, or null if there is none.</summary>
     public static string? Find(string term) => Current.Fill(Current.Terms.GetValueOrDefault(term));
 
-    /// <summary>Returns the text of a term in another language than the one that is spoken.</summary>
+    /// <summary>Returns a text in a language that may differ from the current one.</summary>
     public static string? FindIn(string language, string term) =>
         language == Current._language ? Find(term) : Current.Fill(Read(language).GetValueOrDefault(term));
 
-    /// <summary>What the first language says and this one does not. How a language is called is its own matter.</summary>
+    /// <summary>Returns the names of all texts that a language lacks, compared with English. The names of the languages themselves are not required.</summary>
     public static IReadOnlyList<string> MissingIn(string language)
     {
         var known = Read(language);
         return [.. Read(First).Keys.Where(term => !known.ContainsKey(term) && !term.StartsWith("Language/", StringComparison.Ordinal))];
     }
 
-    /// <summary>Returns the text of a term with each {NAME} replaced by its value.</summary>
+    /// <summary>Returns a text in which each {NAME} is replaced by its value. If there is no such text, its name is used instead.</summary>
     public static string Translate(string term, IReadOnlyDictionary<string, string>? values = null)
     {
         string text = Find(term) ?? term;
@@ -98,14 +98,14 @@ public sealed partial class Localization
                 continue;
             int equals = line.IndexOf('=');
             if (equals < 0)
-                throw new ContentException($"{file}:{number}: a term, '=' and its text were expected, not \"{line}\"");
+                throw new ContentException($"{file}:{number}: expected NAME = TEXT, not \"{line}\"");
             if (!terms.TryAdd(line[..equals].Trim(), line[(equals + 1)..].Trim().Replace("\\n", "\n")))
                 throw new ContentException($"{file}:{number}: this term has a text already: \"{terms[line[..equals].Trim()]}\"");
         }
     }
 }
 
-/// <summary>Shows the translation of a term on the label beside it; named values go into its text.</summary>
+/// <summary>Shows a translated text in the <see cref="Label"/> on the same object.</summary>
 public sealed class Localize : Component
 {
     readonly Dictionary<string, string> _values = [];
@@ -118,7 +118,7 @@ public sealed class Localize : Component
         set { _term = value; Refresh(); }
     }
 
-    /// <summary>Sets what stands for {name} in the text, and refreshes the label.</summary>
+    /// <summary>Sets the value that replaces {name} in the text.</summary>
     public void SetParameter(string name, string value)
     {
         _values[name] = value;

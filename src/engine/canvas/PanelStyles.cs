@@ -1,4 +1,4 @@
-// The pieces that all windows share, so that they look alike.
+// Draws the panels, buttons and bars that all windows share.
 namespace Korvel.Engine;
 
 public static class PanelStyles
@@ -7,7 +7,7 @@ public static class PanelStyles
 
     static Color Light(float strength) => new(1, 1, 1, strength);
 
-    /// <summary>A dark plate with its upper left and lower right corner cut. The chosen one has an amber border.</summary>
+    /// <summary>Draws a dark plate without its upper left and lower right corners. A chosen one has an amber border.</summary>
     public static void Plate(this ICanvasPainter painter, float width, float height, float cut, bool chosen = false)
     {
         painter.Box(2, 10, width - 4, height - 4, Shadow, cut, soft: 18);
@@ -17,7 +17,7 @@ public static class PanelStyles
             painter.Box(0, 0, width, height, Shades.Find("plate@.88"), cut, 2.5f, Shades.One("line@.42"));
     }
 
-    /// <summary>The large plate that a window is written on.</summary>
+    /// <summary>Draws the background of a window, with a colored bar at its top if <paramref name="head"/> is above 0.</summary>
     public static void Card(this ICanvasPainter painter, float width, float height, float head = 0)
     {
         painter.Box(0, 14, width, height, Shadow, 40, soft: 30);
@@ -26,7 +26,7 @@ public static class PanelStyles
             painter.Box(4, 4, width - 8, head, Shades.Find("card-head@.9"), 36);
     }
 
-    /// <summary>Draws a button: the one amber button of a window, or a quieter one. Pressed, it sinks onto its lip.</summary>
+    /// <param name="pressed">From 0 to 1. A pressed button sinks down to its lower edge.</param>
     public static void Button(this ICanvasPainter painter, float width, float height, string shade, float pressed)
     {
         const float cut = 26;
@@ -38,7 +38,7 @@ public static class PanelStyles
         painter.Box(8, sunk + 8, width - 16, face * 0.42f, new Shade(Light(0.26f), Light(0.05f)), cut - 6);
     }
 
-    /// <param name="before">What the bar showed until just now: a pale part that follows a moment later.</param>
+    /// <param name="before">The previous value, if it was higher. The difference is drawn in a pale color.</param>
     public static void Bar(this ICanvasPainter painter, float width, float height, float value, in Shade shade, float before = 0, int parts = 1)
     {
         painter.Box(-4, -4, width + 8, height + 8, Shades.Find("groove@.86"));
@@ -53,13 +53,10 @@ public static class PanelStyles
             painter.Box(width * i / parts - 1.5f, 0, 3, height, Shades.Find("groove@.86"));
     }
 
-    /// <summary>The ground of a reward or an offer.</summary>
+    /// <summary>Draws the background of a reward or an offer.</summary>
     public static void Cell(this ICanvasPainter painter, float width, float height, Color color) => painter.Ground(width, height, color, 0.45f, 0.8f, 0.25f);
 
-    /// <summary>
-    /// The ground of an item. Not everybody tells the colors of grades apart, so they have to differ in brightness: that is seen above the
-    /// item. Below it, where white words stand, all are dark.
-    /// </summary>
+    /// <summary>Draws the background of an item. The colors of qualities also differ in brightness, for players who cannot tell colors apart.</summary>
     public static void Grade(this ICanvasPainter painter, float width, float height, Color color) => painter.Ground(width, height, color, 0.1f, 1, 0.2f);
 
     static void Ground(this ICanvasPainter painter, float width, float height, Color grade, float darkAbove, float darkBelow, float glow)

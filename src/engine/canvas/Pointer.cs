@@ -1,30 +1,30 @@
-// The pointer of the frame: one finger or the mouse. Events that came since the last frame go to the interface before
-// anything else runs; positions count pixels from the screen's lower left corner.
+// The finger or the mouse. Its events reach the interface at the beginning of a frame,
+// before everything else. Positions are in pixels from the lower left corner of the screen.
 namespace Korvel.Engine;
 
-/// <summary>A component that wants the pointer's events on its element, or on what stands on it.</summary>
+/// <summary>A component that reacts to the pointer on its own element and on the elements below it in the tree.</summary>
 public interface IPointerTarget
 {
-    /// <summary>False lets the pointer through to what is above it in the tree.</summary>
+    /// <summary>False to leave the pointer to a component further up in the tree.</summary>
     bool WantsPointer => true;
 
     void OnPress(Vector2 pixel) { }
 
-    /// <summary>Goes to the element that got the press, wherever the pointer is by then.</summary>
+    /// <summary>Called on the element that was pressed, even if the pointer has left it.</summary>
     void OnRelease(Vector2 pixel) { }
 
-    /// <summary>Press and release on the same element.</summary>
+    /// <summary>Called if the pointer was pressed and released on the same element.</summary>
     void OnClick() { }
 
-    void OnDrag(Vector2 way) { }
+    void OnDrag(Vector2 movement) { }
 
-    /// <summary>Gives up a press that turns into a drag, to whoever above it moves that way.</summary>
+    /// <summary>Whether a list around this element can take over when the pointer starts to move, so that the element is not tapped.</summary>
     bool LetsDragGo => false;
 
-    /// <summary>Takes a drag in this direction away from an element that stands on it.</summary>
-    bool TakesDrag(Vector2 way) => false;
+    /// <summary>Whether this component takes over a movement in this direction that began on an element inside it.</summary>
+    bool TakesDrag(Vector2 movement) => false;
 
-    /// <summary>Moves by the wheel's steps, down or to the right if they are positive; false leaves it to whoever is above.</summary>
+    /// <summary>Scrolls with the mouse wheel, down or to the right if the steps are positive. Returns false to leave it to a component further up.</summary>
     bool TakesWheel(float steps) => false;
 }
 
@@ -32,7 +32,7 @@ public sealed class Pointer
 {
     enum Kind { Move, Press, Release }
 
-    const float Tremble = 12;                       // pixels between a press and its release, or between the two taps of a double tap
+    const float Tremble = 12;                       // pixels that a finger can move during a tap, and between the taps of a double tap
 
     readonly Queue<(Kind Kind, Vector2 Pixel)> _events = new();
     readonly List<IPointerTarget> _pressed = [];
@@ -45,20 +45,20 @@ public sealed class Pointer
 
     public static Pointer Current => Host.Current.Store<Pointer>();
 
-    /// <summary>Where the pointer is on the screen; after it was lifted, where it was last.</summary>
+    /// <summary>The position in pixels. After the finger was lifted, the last one.</summary>
     public Vector3 Position { get; private set; }
 
     public bool IsDown { get; private set; }
 
-    /// <summary>Whether the pointer went down in this frame; everybody who asks is told.</summary>
+    /// <summary>Whether the pointer was pressed in this frame.</summary>
     public bool WentDown { get; private set; }
 
     public bool WentUp { get; private set; }
 
-    /// <summary>Whether another button of a mouse went down in this frame: 1 is the right one, 2 the middle one. Elements hear only of the first.</summary>
+    /// <summary>Whether another mouse button was pressed in this frame: 1 is the right one, 2 the middle one. Elements only react to the left one.</summary>
     public bool OtherWentDown(int button) => _others.Contains(button);
 
-    /// <summary>The window's and the tests' way in.</summary>
+    /// <summary>Reports a movement. The window and tests call this and the methods below.</summary>
     public void Move(Vector2 pixel) => _events.Enqueue((Kind.Move, pixel));
 
     public void Press(Vector2 pixel) => _events.Enqueue((Kind.Press, pixel));
@@ -67,19 +67,13 @@ public sealed class Pointer
 
     public void PressOther(int button) => _otherEvents.Add(button);
 
-    /// <summary>Turns the wheel towards the player if the steps are positive.</summary>
+    /// <summary>Reports a turn of the mouse wheel. Positive steps are towards the player.</summary>
     public void Turn(float steps) => _wheel += steps;
 
-    /// <summary>
-    /// Set while only the pointer's way counts, not its position: the window then hides the system's arrow, and puts it back where it was
-    /// when this ends.
-    /// </summary>
+    /// <summary>True while only the movement counts, as when the player aims. The window hides the arrow meanwhile, and does not move it.</summary>
     public bool IsHidden { get; set; }
 
-    /// <summary>
-    /// Taps an element for a key that stands for it, in this frame or the next; a finger that is down is lifted before. False, and nothing
-    /// happens, where a finger could not reach it.
-    /// </summary>
+    /// <summary>Taps an element, for keys that do the same as a button. Returns false, and does nothing, if a finger could not reach it.</summary>
     public bool Tap(RectTransform element)
     {
         if (!CanReach(element, out var pixel))
@@ -92,7 +86,7 @@ public sealed class Pointer
         return true;
     }
 
-    /// <summary>Whether an element is on the screen, and its middle covered by no other.</summary>
+    /// <summary>Whether an element is on the screen and no other element covers its middle.</summary>
     public static bool CanReach(RectTransform element) => CanReach(element, out _);
 
     static bool CanReach(RectTransform element, out Vector2 pixel)
@@ -102,7 +96,7 @@ public sealed class Pointer
             return false;
         pixel = canvas.ToScreen(element.ToWorldPoint(new(element.Rect.Center, 0)));
         var screen = Host.Current.ScreenSize;
-        if (pixel.X < 0 || pixel.Y < 0 || pixel.X >= screen.X || pixel.Y >= screen.Y)
+        if (!new Rect(0, 0, screen.X, screen.Y).Contains(pixel))
             return false;
         for (Transform? at = Find(pixel)?.Transform; at is not null; at = at.Parent)
             if (ReferenceEquals(at, element))
@@ -110,7 +104,7 @@ public sealed class Pointer
         return false;
     }
 
-    /// <summary>The topmost element under a point that takes the pointer.</summary>
+    /// <summary>Returns the topmost element at a pixel that receives the pointer, or null.</summary>
     public static Graphic? Find(Vector2 pixel)
     {
         var canvases = Host.Current.Store<ActiveList<Canvas>>().Items;
@@ -130,10 +124,10 @@ public sealed class Pointer
         _otherEvents.Clear();
         while (_events.TryDequeue(out var next))
         {
-            var way = next.Pixel - new Vector2(Position.X, Position.Y);
+            var movement = next.Pixel - new Vector2(Position.X, Position.Y);
             Position = new(next.Pixel, 0);
-            if (IsDown && way != Vector2.Zero)
-                Drag(way, next.Pixel);
+            if (IsDown && movement != Vector2.Zero)
+                Drag(movement, next.Pixel);
             if (next.Kind == Kind.Press && !IsDown)
                 Down(next.Pixel);
             else if (next.Kind == Kind.Release && IsDown)
@@ -154,7 +148,11 @@ public sealed class Pointer
 
     void Down(Vector2 pixel)
     {
-        (IsDown, WentDown, _pressedAt, _wentDown, _dragged) = (true, true, pixel, Host.Current.Clock.UnscaledTime, false);
+        IsDown = true;
+        WentDown = true;
+        _pressedAt = pixel;
+        _wentDown = Host.Current.Clock.UnscaledTime;
+        _dragged = false;
         _pressed.Clear();
         if (Find(pixel) is { } graphic)
             for (Transform? at = graphic.Transform; at is not null && _pressed.Count == 0; at = at.Parent)
@@ -162,7 +160,7 @@ public sealed class Pointer
                     if (component is IPointerTarget { WantsPointer: true } target && component.IsActiveAndEnabled)
                         _pressed.Add(target);
         foreach (var target in _pressed.ToArray())
-            Tell(target, static (target, pixel) => target.OnPress(pixel), pixel);
+            Call(target, static (target, pixel) => target.OnPress(pixel), pixel);
     }
 
     void Up(Vector2 pixel)
@@ -171,7 +169,7 @@ public sealed class Pointer
         var targets = _pressed.ToArray();
         _pressed.Clear();
         foreach (var target in targets)
-            Tell(target, static (target, pixel) => target.OnRelease(pixel), pixel);
+            Call(target, static (target, pixel) => target.OnRelease(pixel), pixel);
         if (targets.Length == 0 || targets[0] is not Component first || !first.IsAlive())
             return;
         for (Transform? at = Find(pixel)?.Transform; at is not null; at = at.Parent)
@@ -184,24 +182,23 @@ public sealed class Pointer
                     return;
                 }
                 foreach (var target in targets)
-                    Tell(target, static (target, _) => target.OnClick(), pixel);
+                    Call(target, static (target, _) => target.OnClick(), pixel);
                 return;
             }
     }
 
-    /// <summary>
-    /// Whether a tap meant what the one before it has closed or covered: its second half must press neither what lay under that, nor what
-    /// has come over it. A finger that stayed down, as to aim, began no double tap.
-    /// </summary>
+    /// <summary>Whether a tap is the second half of a double tap whose first half has closed or covered an element. If so, it must do nothing.</summary>
     bool EndsDoubleTap(SceneObject element, Vector2 pixel)
     {
         double now = Host.Current.Clock.UnscaledTime;
         var (before, time, at) = _tapped;
-        _tapped = now - _wentDown < Button.DoubleClick ? (element, now, pixel) : default;
-        return before is not null && before != element && now - time < Button.DoubleClick && Vector2.Distance(pixel, at) <= Tremble;
+        _tapped = now - _wentDown < Button.DoubleClick ? (element, now, pixel) : default;       // a long touch, as to aim, is no tap
+        bool isOther = before is not null && before != element;
+        bool isNear = now - time < Button.DoubleClick && Vector2.Distance(pixel, at) <= Tremble;
+        return isOther && isNear;
     }
 
-    void Drag(Vector2 way, Vector2 pixel)
+    void Drag(Vector2 movement, Vector2 pixel)
     {
         if (!_dragged && Vector2.Distance(pixel, _pressedAt) > Tremble)
         {
@@ -209,10 +206,10 @@ public sealed class Pointer
             HandOver(pixel);
         }
         foreach (var target in _pressed.ToArray())
-            Tell(target, static (target, way) => target.OnDrag(way), way);
+            Call(target, static (target, movement) => target.OnDrag(movement), movement);
     }
 
-    /// <summary>A list that is dragged takes the pointer from the button under it, which then is not clicked.</summary>
+    /// <summary>Lets a list take over the pointer from the button on which the movement began. The button is not tapped then.</summary>
     void HandOver(Vector2 pixel)
     {
         if (_pressed is not [Component first, ..] || !_pressed.TrueForAll(target => target.LetsDragGo))
@@ -227,13 +224,13 @@ public sealed class Pointer
                     _pressed.Clear();
                     _pressed.Add(taker);
                     foreach (var target in left)
-                        Tell(target, static (target, pixel) => target.OnRelease(pixel), pixel);
-                    Tell(taker, static (target, pixel) => target.OnPress(pixel), pixel);
+                        Call(target, static (target, pixel) => target.OnRelease(pixel), pixel);
+                    Call(taker, static (target, pixel) => target.OnPress(pixel), pixel);
                     return;
                 }
     }
 
-    static void Tell(IPointerTarget target, Action<IPointerTarget, Vector2> call, Vector2 value)
+    static void Call(IPointerTarget target, Action<IPointerTarget, Vector2> call, Vector2 value)
     {
         if (target is Component component && !component.IsAlive())
             return;
@@ -268,7 +265,7 @@ public sealed class Pointer
     }
 }
 
-/// <summary>Raises events for the pointer on its element, for code that has no component of its own there.</summary>
+/// <summary>Raises events when its element is pressed or released, for code on other objects.</summary>
 public sealed class PointerListener : Component, IPointerTarget
 {
     public event Action<Vector2>? Pressed, Released;

@@ -1,12 +1,12 @@
-// A rectangle of the interface, placed against its parent's: anchors are points of the parent, from 0 to 1; the pivot is the
-// element's own point that stands there. Sizes are worked out when somebody asks, so they are right within the same frame.
+// The rectangle of an element, relative to that of its parent. Anchors are points of the parent, from 0 to 1. The pivot is the
+// point of the element that is placed there. Sizes are calculated when they are needed, so they are always up to date.
 namespace Korvel.Engine;
 
 public sealed class RectTransform : Transform
 {
     RectLayout _layout = new(new(0.5f), new(0.5f), new(0.5f), Vector2.Zero, new(100));
 
-    /// <summary>The layout on the other shape of screens, for an element that has one of its own there.</summary>
+    /// <summary>The layout for the other kind of screen, upright or wide. Null if the element has only one layout.</summary>
     RectLayout? _other;
 
     bool _isWide;
@@ -19,16 +19,16 @@ public sealed class RectTransform : Transform
 
     public Vector2 Pivot { get => Now.Pivot; set { Now.Pivot = value; Outdate(); } }
 
-    /// <summary>Position of the pivot against the anchors.</summary>
+    /// <summary>Position of the pivot, relative to the anchors.</summary>
     public Vector2 AnchoredPosition { get => Now.Position; set { Now.Position = value; Outdate(); } }
 
-    /// <summary>The size beyond the distance of the anchors; the size itself where they are one point.</summary>
+    /// <summary>The size minus the distance between the anchors. If the anchors are the same point, this is the size itself.</summary>
     public Vector2 SizeDelta { get => Now.SizeDelta; set { Now.SizeDelta = value; Outdate(); } }
 
-    /// <summary>From the lower left anchor to the lower left corner.</summary>
+    /// <summary>Distance from the lower left anchor to the lower left corner.</summary>
     public Vector2 OffsetMin { get => Now.OffsetMin; set { Now.SetOffsets(value, Now.OffsetMax); Outdate(); } }
 
-    /// <summary>From the upper right anchor to the upper right corner.</summary>
+    /// <summary>Distance from the upper right anchor to the upper right corner.</summary>
     public Vector2 OffsetMax { get => Now.OffsetMax; set { Now.SetOffsets(Now.OffsetMin, value); Outdate(); } }
 
     public Vector2 Size
@@ -41,16 +41,16 @@ public sealed class RectTransform : Transform
 
     public float Height => Size.Y;
 
-    /// <summary>The rectangle around its own pivot.</summary>
+    /// <summary>The rectangle, relative to the pivot.</summary>
     public Rect Rect => new(-Size.X * Pivot.X, -Size.Y * Pivot.Y, Size.X, Size.Y);
 
     public override Vector3 LocalPosition
     {
         get { Refresh(); return _found; }
-        set { var way = value - LocalPosition; AnchoredPosition += new Vector2(way.X, way.Y); }
+        set { var change = value - LocalPosition; AnchoredPosition += new Vector2(change.X, change.Y); }
     }
 
-    /// <summary>How it stands on an upright screen.</summary>
+    /// <summary>The layout for a screen that is higher than wide.</summary>
     internal RectLayout Upright
     {
         get => _isWide ? _other!.Value : _layout;
@@ -64,7 +64,7 @@ public sealed class RectTransform : Transform
         }
     }
 
-    /// <summary>How it stands on a screen that is wider than high; none stands as on an upright one.</summary>
+    /// <summary>The layout for a screen that is wider than high. Null to use the upright one there, too.</summary>
     internal RectLayout? Wide
     {
         get => _isWide ? _layout : _other;
@@ -78,7 +78,7 @@ public sealed class RectTransform : Transform
         }
     }
 
-    /// <summary>The layout for the screen as it is. The two are exchanged as soon as somebody asks after the screen was turned.</summary>
+    /// <summary>The layout for the current kind of screen. If the screen was turned since the last call, the two layouts are exchanged.</summary>
     ref RectLayout Now
     {
         get
@@ -86,7 +86,9 @@ public sealed class RectTransform : Transform
             if (_other is { } other && _isWide != Canvas.IsWide)
             {
                 LocalScale *= other.Scale / _layout.Scale;
-                (_layout, _other, _isWide) = (other, _layout, !_isWide);
+                _other = _layout;
+                _layout = other;
+                _isWide = !_isWide;
                 Outdate();
             }
             return ref _layout;
@@ -120,16 +122,18 @@ public sealed class RectTransform : Transform
     {
         base.CopyFrom(template);
         var from = (RectTransform)template;
-        (_layout, _other, _isWide) = (from._layout, from._other, from._isWide);
+        _layout = from._layout;
+        _other = from._other;
+        _isWide = from._isWide;
     }
 }
 
-/// <summary>How a rectangle stands against its parent's.</summary>
+/// <summary>Position and size of a rectangle, relative to its parent.</summary>
 struct RectLayout(Vector2 anchorMin, Vector2 anchorMax, Vector2 pivot, Vector2 position, Vector2 sizeDelta)
 {
     public Vector2 AnchorMin = anchorMin, AnchorMax = anchorMax, Pivot = pivot, Position = position, SizeDelta = sizeDelta;
 
-    /// <summary>Of a whole part of a window that would not fit otherwise. What is stretched still covers its area.</summary>
+    /// <summary>Makes a part of a window smaller that would not fit otherwise. An element that is stretched between anchors still fills its area.</summary>
     public float Scale = 1;
 
     public readonly Vector2 OffsetMin => Position - SizeDelta * Pivot;

@@ -1,14 +1,11 @@
 namespace Korvel.Engine;
 
-/// <summary>
-/// Shows a part of something higher, or wider, than itself, dragged by the finger or turned by a wheel. It goes on for a while when it
-/// is let go, and comes back when it was drawn past its end. Put a <see cref="Mask"/> beside it.
-/// </summary>
+/// <summary>Shows a part of a long list. The player drags it or uses the mouse wheel. It needs a <see cref="Mask"/> on the same object.</summary>
 public sealed class ScrollView : Component, IPointerTarget
 {
     const float Friction = 4, Return = 14, Resistance = 0.4f;
 
-    /// <summary>Units of a wheel's step.</summary>
+    /// <summary>Canvas units for one step of the mouse wheel.</summary>
     const float Step = 140;
 
     float _speed;
@@ -16,13 +13,13 @@ public sealed class ScrollView : Component, IPointerTarget
     float? _glidesTo;
     bool _dragging;
 
-    /// <summary>Hangs from the upper edge of this element, or from the left one.</summary>
+    /// <summary>The long element that is moved. It is anchored to the upper edge of this element, or to the left one if the view scrolls sideways.</summary>
     [Authored] public RectTransform? Content;
 
-    /// <summary>Drawn to the left in place of up.</summary>
+    /// <summary>Whether it scrolls sideways instead of up and down.</summary>
     [Authored] public bool IsSideways;
 
-    /// <summary>How far the content is drawn, in units.</summary>
+    /// <summary>How far the content is scrolled, in canvas units.</summary>
     public float Offset
     {
         get => Content.IsAlive() ? Along(Content.AnchoredPosition) : 0;
@@ -37,9 +34,9 @@ public sealed class ScrollView : Component, IPointerTarget
 
     public bool LetsDragGo => true;
 
-    public bool TakesDrag(Vector2 way) => Longest > 0 && MathF.Abs(way.X) > MathF.Abs(way.Y) == IsSideways;
+    public bool TakesDrag(Vector2 movement) => Longest > 0 && MathF.Abs(movement.X) > MathF.Abs(movement.Y) == IsSideways;
 
-    /// <summary>Steps that come while it still glides add up.</summary>
+    /// <summary>Scrolls smoothly. If it is still moving, the steps are added to its goal.</summary>
     public bool TakesWheel(float steps)
     {
         if (Longest <= 0)
@@ -48,13 +45,18 @@ public sealed class ScrollView : Component, IPointerTarget
         return true;
     }
 
-    public void OnPress(Vector2 pixel) => (_dragging, _speed, _glidesTo) = (true, 0, null);
+    public void OnPress(Vector2 pixel)
+    {
+        _dragging = true;
+        _speed = 0;
+        _glidesTo = null;
+    }
 
-    public void OnDrag(Vector2 way)
+    public void OnDrag(Vector2 movement)
     {
         if (GetComponentInParent<Canvas>() is not { } canvas)
             return;
-        float units = Along(way) / canvas.ScaleFactor;
+        float units = Along(movement) / canvas.ScaleFactor;
         bool isPastEnd = Offset < 0 || Offset > Longest;
         Offset += units * (isPastEnd ? Resistance : 1);
         _movedAt = Host.Current.Clock.UnscaledTime;
@@ -62,24 +64,24 @@ public sealed class ScrollView : Component, IPointerTarget
             _speed = units / Clock.UnscaledDeltaTime;
     }
 
-    /// <summary>A finger that rested before it was lifted throws nothing.</summary>
+    /// <summary>Lets the content continue to move, unless the finger stopped before it was lifted.</summary>
     public void OnRelease(Vector2 pixel) => (_dragging, _speed) = (false, Host.Current.Clock.UnscaledTime - _movedAt > 0.06 ? 0 : _speed);
 
-    /// <summary>Brings an element of the content into sight. It glides there; a touch ends that.</summary>
+    /// <summary>Scrolls until an element of the content is visible. A touch interrupts this.</summary>
     public void Show(RectTransform element)
     {
         var rect = (RectTransform)Transform;
         var middle = rect.ToLocalPoint(element.ToWorldPoint(new(element.Rect.Center, 0)));
-        float way = -Along(new Vector2(middle.X, middle.Y) - rect.Rect.Center), hidden = MathF.Abs(way) + (LengthOf(element) - LengthOf(rect)) / 2;
+        float distance = -Along(new Vector2(middle.X, middle.Y) - rect.Rect.Center), hidden = MathF.Abs(distance) + (LengthOf(element) - LengthOf(rect)) / 2;
         if (hidden > 0)
-            GlideTo(Offset + MathF.Sign(way) * hidden);
+            GlideTo(Offset + MathF.Sign(distance) * hidden);
         _speed = 0;
     }
 
-    /// <summary>Glides to an offset, at most to one of the ends.</summary>
+    /// <summary>Scrolls smoothly to an offset, but not beyond the ends.</summary>
     public void GlideTo(float offset) => (_glidesTo, _speed) = (Math.Clamp(offset, 0, Longest), 0);
 
-    float Along(Vector2 way) => IsSideways ? -way.X : way.Y;
+    float Along(Vector2 movement) => IsSideways ? -movement.X : movement.Y;
 
     float LengthOf(RectTransform rect) => IsSideways ? rect.Width : rect.Height;
 

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Colors of the interface by their names in content/colors.txt: "amber" is the pair amber and amber-low.</summary>
+/// <summary>Colors of the interface, by their names in content/colors.txt. "amber" is a gradient from the color "amber" to "amber-low".</summary>
 public static class Shades
 {
     sealed class Cache
@@ -9,7 +9,7 @@ public static class Shades
         public readonly Dictionary<string, Color> Single = [], Lips = [];
     }
 
-    /// <summary>NAME, NAME@STRENGTH, RRGGBB, or two of them with a space between: top and bottom.</summary>
+    /// <summary>Reads NAME, NAME@OPACITY or RRGGBB. Two of them with a space between are the colors at the top and at the bottom.</summary>
     public static Shade Find(string text)
     {
         var known = Host.Current.Store<Cache>().Known;
@@ -35,7 +35,7 @@ public static class Shades
         return known[text] = new(ink.X, ink.Y, ink.Z, ink.W);
     }
 
-    /// <summary>The side of a button that is seen below its face: "NAME-lip", or a dark form of its lower color.</summary>
+    /// <summary>Returns the color of the edge below a button: "NAME-lip" if it exists, or else a darker version of its lower color.</summary>
     public static Color Lip(string shade)
     {
         var known = Host.Current.Store<Cache>().Lips;

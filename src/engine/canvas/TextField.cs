@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>One paragraph that the player types. A touch gives it the keyboard, the next one elsewhere takes that away.</summary>
+/// <summary>A field in which the player can type. It receives the keyboard when he taps it, until he taps something else.</summary>
 public sealed class TextField : Component, IPointerTarget
 {
     const float Blink = 0.53f;
@@ -10,15 +10,15 @@ public sealed class TextField : Component, IPointerTarget
     double _movedAt;
     bool _wasTouched;
 
-    /// <summary>Shows the text as it is typed, without marks.</summary>
+    /// <summary>Shows the text exactly as it was typed.</summary>
     [Authored] public Label Label = null!;
 
-    /// <summary>Seen only while the field has the keyboard.</summary>
+    /// <summary>Shows where the next letter will be. It is visible only while the field has the keyboard.</summary>
     [Authored] public RectTransform? Caret;
 
     [Authored] public int MostLetters = 200;
 
-    /// <summary>Raised by what is typed and by code's own writes.</summary>
+    /// <summary>Raised when the player or code changes the text.</summary>
     public Signal<string> Changed { get; } = new();
 
     public bool HasFocus => ReferenceEquals(Keyboard.Current.Field, this);
@@ -37,7 +37,7 @@ public sealed class TextField : Component, IPointerTarget
         }
     }
 
-    /// <summary>Lets the player type at once, without a touch.</summary>
+    /// <summary>Lets the player type without tapping the field first.</summary>
     public void TakeKeyboard()
     {
         Keyboard.Current.Field = this;
@@ -54,7 +54,7 @@ public sealed class TextField : Component, IPointerTarget
         Show();
     }
 
-    /// <summary>A backspace takes the letter before the caret, and a line's end gives the keyboard back.</summary>
+    /// <summary>Handles a typed letter. Backspace deletes the letter before the caret, and Enter gives the keyboard back to the game.</summary>
     internal void Type(char letter)
     {
         if (letter == '\b' && _caret > 0)

@@ -1,5 +1,5 @@
-// A world of entities. An entity is a number with components; filters keep the entities that have some and lack others.
-// Scripts see the order in which filters hand them out, so it is part of the rules: see Filter.
+// Stores entities. An entity is a number with components. Filters list the entities that have some components and lack others. The
+// order of a filter affects fights, because scripts loop over it: see Filter.
 namespace Korvel.Engine.Entities;
 
 public sealed class EntityWorld
@@ -23,7 +23,7 @@ public sealed class EntityWorld
 
     public int EntityCount => _used - _free.Count;
 
-    /// <summary>Alive without components until it is destroyed, or until a removal finds it empty.</summary>
+    /// <summary>Creates an entity without components. It is destroyed when its last component is removed.</summary>
     public Entity NewEntity()
     {
         if (IsDestroyed)
@@ -43,11 +43,11 @@ public sealed class EntityWorld
     public bool IsAlive(int id, ushort generation) =>
         (uint)id < (uint)_used && _slots[id].InUse && _slots[id].Generation == generation;
 
-    /// <summary>The present generation of an id, for handles that do not know it.</summary>
+    /// <summary>Returns the current generation of an id. Ids are used again, and the generation tells the old entity from the new one.</summary>
     public ushort GenerationOf(int id) =>
         (uint)id < (uint)_used ? _slots[id].Generation : throw new IndexOutOfRangeException($"There is no entity {id}");
 
-    /// <summary>Returns the one filter of this world over these components.</summary>
+    /// <summary>Returns the filter for these components. Equal queries share one filter.</summary>
     public Filter Filter(FilterQuery query)
     {
         foreach (var filter in _filters)
@@ -67,7 +67,7 @@ public sealed class EntityWorld
         return made;
     }
 
-    /// <summary>Marks the world; its entities go with everything they hold.</summary>
+    /// <summary>Destroys all entities, so that their components can clean up.</summary>
     public void Destroy()
     {
         if (IsDestroyed)
@@ -80,7 +80,7 @@ public sealed class EntityWorld
                 }
                 catch (Exception failure)
                 {
-                    // What failed is gone; the rest of the entity still has to go.
+                    // The component that threw is already removed, so the loop goes on with the others.
                     Host.Current.Report(failure, $"Entity {id}");
                 }
         IsDestroyed = true;
@@ -110,7 +110,7 @@ public sealed class EntityWorld
         if (slot.Count == slot.Components.Length)
             Array.Resize(ref slot.Components, Math.Max(8, slot.Count * 2));
         slot.Components[slot.Count++] = component;
-        Tell(id, component, added: true);
+        UpdateFilters(id, component, added: true);
     }
 
     internal void Remove(int id, int component)
@@ -120,7 +120,7 @@ public sealed class EntityWorld
         if (index >= 0)
         {
             slot.Components[index] = slot.Components[--slot.Count];
-            Tell(id, component, added: false);
+            UpdateFilters(id, component, added: false);
             _pools[component]!.Delete(id);
         }
         if (_slots[id] is { Count: 0, InUse: true })
@@ -144,7 +144,7 @@ public sealed class EntityWorld
         _free.Push(id);
     }
 
-    void Tell(int id, int component, bool added)
+    void UpdateFilters(int id, int component, bool added)
     {
         if (component >= _byComponent.Length || _byComponent[component] is not { } filters)
             return;
@@ -153,8 +153,8 @@ public sealed class EntityWorld
         {
             bool matches = Matches(id, filter.Query);
             bool wants = filter.Query.Includes(component);
-            // Only the one component has changed, so an entity that matches now did not before, and the other way round
-            // it matched before if it does without the change.
+            // The entity joins if it matches and the change was one that the filter asks for: a component that it includes was
+            // added, or one that it excludes was removed. After the opposite change it leaves.
             if (matches && wants == added)
                 filter.Change(entity, joins: true);
             else if (!matches && wants != added)

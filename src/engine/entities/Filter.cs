@@ -1,6 +1,6 @@
 namespace Korvel.Engine.Entities;
 
-/// <summary>What a filter asks for: new FilterQuery().With&lt;A&gt;().With&lt;B&gt;().Without&lt;C&gt;()</summary>
+/// <summary>Describes which entities a filter lists: new FilterQuery().With&lt;A&gt;().Without&lt;B&gt;()</summary>
 public readonly struct FilterQuery : IEquatable<FilterQuery>
 {
     readonly int[]? _include, _exclude;
@@ -35,11 +35,7 @@ public readonly struct FilterQuery : IEquatable<FilterQuery>
     }
 }
 
-/// <summary>
-/// The entities that match, in an order that scripts rely on: at first by id; later ones join at the end; when one leaves,
-/// the last takes its place. While somebody walks over them nothing joins or leaves; entities that died meanwhile are
-/// skipped.
-/// </summary>
+/// <summary>Lists matching entities. New ones are added at the end, and the last one takes the place of one that leaves.</summary>
 public sealed class Filter
 {
     readonly EntityWorld _world;
@@ -54,7 +50,7 @@ public sealed class Filter
 
     internal FilterQuery Query { get; }
 
-    /// <summary>Returns the first entity in order, or no entity.</summary>
+    /// <summary>The first living entity, or the default value if there is none.</summary>
     public Entity First
     {
         get
@@ -67,6 +63,7 @@ public sealed class Filter
 
     public Walk GetEnumerator() => new(this);
 
+    /// <summary>Adds or removes an entity. If a loop over the filter is running, this happens when the loop has ended.</summary>
     internal void Change(Entity entity, bool joins)
     {
         if (_walks > 0)

@@ -7,14 +7,14 @@ abstract class Pool
     public abstract void Delete(int entity);
 }
 
-/// <summary>All components of one type in a world. They lie in pages that never move, so references to them stay good.</summary>
+/// <summary>Stores all components of one type. Its pages never move in memory, so references to components stay valid.</summary>
 sealed class Pool<T>(EntityWorld world) : Pool where T : struct
 {
     const int PageBits = 8, PageMask = (1 << PageBits) - 1;
 
     static readonly bool GivesBack = typeof(IRemovable).IsAssignableFrom(typeof(T));
 
-    /// <summary>The slot of each entity, plus one.</summary>
+    /// <summary>For each entity, the index of its component plus 1, or 0 if it has none.</summary>
     int[] _slots = new int[64];
     T[][] _pages = [];
     readonly Stack<int> _free = new();

@@ -2,7 +2,7 @@ using System.Reflection;
 
 namespace Korvel.Engine.Entities;
 
-/// <summary>One rule of a world. All of a list are initialized, run and destroyed in list order.</summary>
+/// <summary>A part of the game's rules that works on the entities of a world. It runs as part of a <see cref="SystemList"/>.</summary>
 public abstract class EntitySystem
 {
     public EntityWorld World { get; internal set; } = null!;
@@ -14,14 +14,11 @@ public abstract class EntitySystem
     public virtual void Destroy() { }
 }
 
-/// <summary>A field of a system that its list fills with the shared object of that type, before the system begins.</summary>
+/// <summary>Marks a field of a system that <see cref="SystemList.Inject"/> fills with a shared object.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class InjectedAttribute : Attribute;
 
-/// <summary>
-/// Systems in order; a list can stand inside another. One-frame components go after the last system has run, in the order
-/// of registration, but not when a system raised.
-/// </summary>
+/// <summary>Runs systems one after the other. A list can contain other lists.</summary>
 public sealed class SystemList(EntityWorld world, string name = "") : EntitySystem
 {
     readonly List<EntitySystem> _systems = [];
@@ -36,6 +33,7 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
         return this;
     }
 
+    /// <summary>Removes all components of this type each time after the systems have run. If a system throws, they stay.</summary>
     public SystemList OneFrame<T>() where T : struct
     {
         var filter = new FilterQuery().With<T>().In(world);
@@ -47,7 +45,7 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
         return this;
     }
 
-    /// <summary>Gives an object to all systems that want one of its type.</summary>
+    /// <summary>Sets all [Injected] fields that can hold this object, in this list and the lists inside it.</summary>
     public SystemList Inject(object shared)
     {
         foreach (var system in _systems)
@@ -78,7 +76,7 @@ public sealed class SystemList(EntityWorld world, string name = "") : EntitySyst
             remove();
     }
 
-    /// <summary>Destroys all systems of the list, also when one fails.</summary>
+    /// <summary>Destroys all systems, even if one of them throws.</summary>
     public override void Destroy()
     {
         foreach (var system in _systems)

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Engine;
 
-/// <summary>A color as four numbers that nothing clamps.</summary>
+/// <summary>Red, green, blue and opacity, usually from 0 to 1. Larger values are allowed.</summary>
 public record struct Color(float R, float G, float B, float A = 1)
 {
     public static readonly Color White = new(1, 1, 1), Black = new(0, 0, 0), Clear = new(0, 0, 0, 0);
@@ -16,7 +16,7 @@ public record struct Color(float R, float G, float B, float A = 1)
 
     public readonly Color WithAlpha(float alpha) => this with { A = alpha };
 
-    /// <summary>RRGGBB or RRGGBBAA, with or without a number sign.</summary>
+    /// <summary>Reads RRGGBB or RRGGBBAA, with or without a "#" in front.</summary>
     public static bool TryParse(ReadOnlySpan<char> text, out Color color)
     {
         color = White;
@@ -30,7 +30,7 @@ public record struct Color(float R, float G, float B, float A = 1)
         return true;
     }
 
-    /// <summary>Returns the color as eight upper-case digits, RRGGBBAA.</summary>
+    /// <summary>Returns the color as RRGGBBAA.</summary>
     public readonly string ToHex()
     {
         return $"{Byte(R):X2}{Byte(G):X2}{Byte(B):X2}{Byte(A):X2}";

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>A value over time: points joined by smooth curves, level beyond its ends.</summary>
+/// <summary>A value that changes over time. Two points are joined by a straight line, more points by smooth curves.</summary>
 public sealed class Curve(params (float Time, float Value)[] points)
 {
     public static readonly Curve Linear = new((0, 0), (1, 1));

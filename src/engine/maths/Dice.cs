@@ -1,11 +1,11 @@
 namespace Korvel.Engine;
 
-/// <summary>The one source of chance for everything in a host, so that a run can be repeated from its seed.</summary>
+/// <summary>Random numbers for everything that affects the game. With the same seed, a fight runs in the same way again.</summary>
 public static class Dice
 {
     static SeededRandom Source => Host.Current.Random;
 
-    /// <summary>Put back, the same numbers come again.</summary>
+    /// <summary>Setting it to an earlier value repeats the random numbers that came after that moment.</summary>
     public static ulong State
     {
         get => Source.State;
@@ -14,10 +14,10 @@ public static class Dice
 
     public static void Seed(int seed) => Source.State = (uint)seed;
 
-    /// <summary>Draws a whole number from a on, below b.</summary>
+    /// <summary>Returns a random whole number that is at least a and less than b.</summary>
     public static int Int(int a, int b) => b <= a ? a : Source.Next(a, b);
 
-    /// <summary>Draws a number from a to b, both included.</summary>
+    /// <summary>Returns a random number from a to b, both included.</summary>
     public static float Float(float a = 0, float b = 1) => a + (b - a) * (Source.Next(1 << 24) / (float)((1 << 24) - 1));
 
     public static Vector3 OnSphere()

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>How a value moves from its start to its end. Scripts and stored data know them by number.</summary>
+/// <summary>How a value speeds up and slows down on its way to the end value. Do not change the order: scripts use the numbers.</summary>
 public enum Ease
 {
     Unset, Linear, InSine, OutSine, InOutSine, InQuad, OutQuad, InOutQuad, InCubic, OutCubic, InOutCubic, InQuart, OutQuart,
@@ -12,7 +12,7 @@ public static class Easing
 {
     const float Overshoot = 1.70158f;
 
-    /// <summary>The share of the way at a share of the time. Without a kind it slows down toward the end.</summary>
+    /// <summary>Returns how much of the change is done at a time t. Both go from 0 to 1.</summary>
     public static float At(this Ease ease, float t)
     {
         if (ease is Ease.Linear or Ease.Flash)

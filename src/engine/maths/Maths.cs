@@ -1,5 +1,5 @@
-// Geometry with the exact rules that scripts and levels rely on: what happens at zero length, beyond the ends, and with
-// angles. Angles are degrees; the world is left-handed with y up and z ahead, which changes none of the formulas.
+// Geometry in left-handed coordinates, with y up and z forward. Angles are in degrees. Scripts and levels depend on the exact
+// results, also for vectors without a length and for values outside the usual range.
 
 namespace Korvel.Engine;
 
@@ -7,54 +7,55 @@ public static class Maths
 {
     public const float DegreesToRadians = MathF.PI / 180, RadiansToDegrees = 180 / MathF.PI;
 
-    /// <summary>Returns a point on the smooth curve from start to end that comes from the point before and goes on to the next.</summary>
+    /// <summary>Returns a point on a smooth curve from start to end. The points before and after them decide how it bends.</summary>
     public static Vector3 CatmullRom(Vector3 previous, Vector3 start, Vector3 end, Vector3 next, float part) =>
         start + part / 2 * (end - previous + part * (2 * previous - 5 * start + 4 * end - next + part * (3 * start - previous - 3 * end + next)));
 
     public static float Clamp01(float value) => value < 0 ? 0 : value > 1 ? 1 : value;
 
-    /// <summary>Returns a value between two others; the factor is held between 0 and 1.</summary>
+    /// <summary>Returns a value between two others. Factors below 0 count as 0, and factors above 1 as 1.</summary>
     public static float Lerp(float from, float to, float factor) => from + (to - from) * Clamp01(factor);
 
     public static Vector2 Lerp(Vector2 from, Vector2 to, float factor) => from + (to - from) * Clamp01(factor);
 
     public static Vector3 Lerp(Vector3 from, Vector3 to, float factor) => from + (to - from) * Clamp01(factor);
 
-    /// <summary>Returns where a value lies between two others, 0 to 1; 0 where they are the same.</summary>
+    /// <summary>Returns where a value lies between two others, from 0 to 1. Returns 0 if the two are equal.</summary>
     public static float InverseLerp(float from, float to, float value) => from == to ? 0 : Clamp01((value - from) / (to - from));
 
-    /// <summary>Moves a value by at most <paramref name="step"/> toward the target, which it never passes. A negative step leads away.</summary>
+    /// <summary>Moves a value toward another by at most <paramref name="step"/>, and never past it. A negative step moves away from it.</summary>
     public static float MoveToward(float from, float to, float step) =>
         MathF.Abs(to - from) <= step ? to : from + MathF.Sign(to - from) * step;
 
     public static Vector3 MoveToward(Vector3 from, Vector3 to, float step)
     {
-        var way = to - from;
-        float length = way.Length();
-        return length == 0 || step >= 0 && length <= step ? to : from + way / length * step;
+        var difference = to - from;
+        float length = difference.Length();
+        bool arrives = length == 0 || (step >= 0 && length <= step);
+        return arrives ? to : from + difference / length * step;
     }
 
-    /// <summary>The sign of a number, with that of 0 being 1.</summary>
+    /// <summary>Returns 1 or −1. The sign of 0 is 1.</summary>
     public static float Sign(float value) => value >= 0 ? 1 : -1;
 
-    /// <summary>The remainder, never negative.</summary>
+    /// <summary>Returns the remainder of a division. It is never negative, not even for negative values.</summary>
     public static float Repeat(float value, float length) => Math.Clamp(value - MathF.Floor(value / length) * length, 0, length);
 
-    /// <summary>The shortest way from one angle to another, −180 to 180.</summary>
+    /// <summary>Returns the shortest turn from one angle to another, from −180 to 180.</summary>
     public static float DeltaAngle(float from, float to)
     {
         float delta = Repeat(to - from, 360);
         return delta > 180 ? delta - 360 : delta;
     }
 
-    /// <summary>The zero vector where there is no direction to speak of.</summary>
+    /// <summary>Returns the vector with a length of 1, or zero if it is too short to have a direction.</summary>
     public static Vector3 Normalized(this Vector3 vector)
     {
         float length = vector.Length();
         return length > 1e-5f ? vector / length : Vector3.Zero;
     }
 
-    /// <summary>Equal as scripts see it: closer than a hundredth of a millimetre.</summary>
+    /// <summary>Whether two points are closer than 0.01 mm. Scripts compare vectors in this way.</summary>
     public static bool Same(Vector3 a, Vector3 b) => (a - b).LengthSquared() < 9.9999994e-11f;
 
     public static float Angle(Vector3 a, Vector3 b)
@@ -63,7 +64,7 @@ public static class Maths
         return lengths < 1e-15f ? 0 : MathF.Acos(Math.Clamp(Vector3.Dot(a, b) / lengths, -1, 1)) * RadiansToDegrees;
     }
 
-    /// <summary>Negative where the turn from a to b runs against the axis.</summary>
+    /// <summary>Returns the angle from a to b. It is negative if the turn goes against the direction of the axis.</summary>
     public static float SignedAngle(Vector3 a, Vector3 b, Vector3 axis) =>
         Angle(a, b) * Sign(Vector3.Dot(axis, Vector3.Cross(a, b)));
 
@@ -77,14 +78,14 @@ public static class Maths
         axis.LengthSquared() < 1e-12f ? Quaternion.Identity
             : Quaternion.CreateFromAxisAngle(Vector3.Normalize(axis), angle * DegreesToRadians);
 
-    /// <summary>Returns the rotation by three angles in degrees: first about z, then x, then y.</summary>
+    /// <summary>Returns a rotation from three angles. It turns around z first, then around x, then around y.</summary>
     public static Quaternion FromEuler(Vector3 angles)
     {
         angles *= DegreesToRadians;
         return Quaternion.CreateFromYawPitchRoll(angles.Y, angles.X, angles.Z);
     }
 
-    /// <summary>Returns the three angles of a rotation, each from 0 to 360; one that is 0 but for the last digits does not become 360.</summary>
+    /// <summary>Returns the three angles of a rotation, from 0 to 360. Slightly negative angles stay as they are and do not become 360.</summary>
     public static Vector3 ToEuler(Quaternion rotation)
     {
         rotation = rotation.LengthSquared() < 1e-12f ? Quaternion.Identity : Quaternion.Normalize(rotation);
@@ -104,7 +105,7 @@ public static class Maths
         }
     }
 
-    /// <summary>Looks along a direction; without one it is the identity.</summary>
+    /// <summary>Returns the rotation that looks in a direction. If the direction has no length, nothing is rotated.</summary>
     public static Quaternion LookRotation(Vector3 forward, Vector3? up = null)
     {
         forward = forward.Normalized();
@@ -118,16 +119,14 @@ public static class Maths
             right.X, right.Y, right.Z, 0, top.X, top.Y, top.Z, 0, forward.X, forward.Y, forward.Z, 0, 0, 0, 0, 1));
     }
 
-    /// <summary>
-    /// Turned by the matrix of a rotation, as it stands: one without any length, as scripts make them, changes nothing.
-    /// </summary>
+    /// <summary>Rotates a vector. A quaternion of four zeros, which scripts can create, leaves it unchanged.</summary>
     public static Vector3 Turned(this Vector3 vector, Quaternion rotation)
     {
         var axis = new Vector3(rotation.X, rotation.Y, rotation.Z);
         return vector + 2 * Vector3.Cross(axis, Vector3.Cross(axis, vector) + rotation.W * vector);
     }
 
-    /// <summary>The shortest turn from one direction to another.</summary>
+    /// <summary>Returns the shortest rotation from one direction to another.</summary>
     public static Quaternion FromTo(Vector3 from, Vector3 to)
     {
         (from, to) = (from.Normalized(), to.Normalized());

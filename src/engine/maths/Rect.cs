@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>An upright rectangle; x and y are its lower left corner.</summary>
+/// <summary>A rectangle. X and Y are its lower left corner.</summary>
 public record struct Rect(float X, float Y, float Width, float Height)
 {
     public readonly float Right => X + Width;

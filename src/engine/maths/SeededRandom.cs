@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Chance that can be put back to where it was: its whole state is one number.</summary>
+/// <summary>Random numbers that can be repeated: save <see cref="State"/> and restore it later.</summary>
 public sealed class SeededRandom(int seed) : Random
 {
     public ulong State { get; set; } = (uint)seed;
@@ -29,7 +29,7 @@ public sealed class SeededRandom(int seed) : Random
 
     protected override double Sample() => (Bits() >> 11) / (double)(1UL << 53);
 
-    /// <summary>A counter whose bits are stirred: every state is followed by another, and none repeats before all have come.</summary>
+    /// <summary>Mixes the bits of a counter. So every state comes once before any is repeated.</summary>
     ulong Bits()
     {
         ulong bits = State += 0x9E3779B97F4A7C15;

@@ -1,9 +1,9 @@
 namespace Korvel.Engine;
 
-/// <summary>Walks its object to a destination while it is enabled, and brakes there.</summary>
+/// <summary>Moves its object to <see cref="Destination"/>, around walls and people.</summary>
 public sealed class NavAgent : Component
 {
-    /// <summary>Whoever runs so closely behind somebody that the two would seem one man steps aside, so many metres a second.</summary>
+    /// <summary>Metres ahead and to the side where another runner is in the way, and the speed at which this one then moves aside.</summary>
     const float Behind = 3.5f, Beside = 1, StepAside = 2;
 
     readonly List<Vector3> _path = [];
@@ -51,7 +51,7 @@ public sealed class NavAgent : Component
         Velocity = Vector3.Zero;
     }
 
-    /// <summary>Somebody has come to stand there: a way that leads through him is planned anew.</summary>
+    /// <summary>Plans the path again if it leads through a person who has just stopped there.</summary>
     internal void GoRound(in Footprint person)
     {
         var from = Transform.Position;
@@ -90,9 +90,9 @@ public sealed class NavAgent : Component
         var before = position;
         while (step > 0 && _next < _path.Count)
         {
-            float way = Vector3.Distance(position, _path[_next]);
+            float distance = Vector3.Distance(position, _path[_next]);
             position = Maths.MoveToward(position, _path[_next], step);
-            step -= way;
+            step -= distance;
             if (step >= 0)
                 _next++;
         }
@@ -108,9 +108,10 @@ public sealed class NavAgent : Component
         var right = new Vector3(ahead.Z, 0, -ahead.X);
         foreach (var other in NavMesh.Current.Walkers)
         {
-            var way = other.Transform.Position - position;
-            float side = Vector3.Dot(way, right);
-            if (ReferenceEquals(other, this) || !other.HasPath || Vector3.Dot(way, ahead) is < 0 or > Behind || MathF.Abs(side) > Beside || MathF.Abs(way.Y) > 1)
+            var offset = other.Transform.Position - position;
+            float side = Vector3.Dot(offset, right);
+            bool isFarAway = Vector3.Dot(offset, ahead) is < 0 or > Behind || MathF.Abs(side) > Beside || MathF.Abs(offset.Y) > 1;
+            if (ReferenceEquals(other, this) || !other.HasPath || isFarAway)
                 continue;
             foreach (float to in side > 0 ? (ReadOnlySpan<float>)[-1, 1] : [1, -1])
             {
@@ -118,7 +119,7 @@ public sealed class NavAgent : Component
                 if (_next >= _path.Count || !NavMesh.Current.IsOpenTo(aside, _path[_next]))
                     continue;
                 if (_next + 1 < _path.Count && NavMesh.Current.IsOpenTo(aside, _path[_next + 1]))
-                    _next++;                        // the corner would bring him back into the other's steps
+                    _next++;                        // the next corner would lead it back behind the other runner
                 return aside;
             }
         }

@@ -1,23 +1,22 @@
-// Walking on flat floors between boxes. Paths go along the corners of obstacles, widened by the walker's radius: exact
-// enough for people who run round crates from cover to cover, and cheap, since levels have few obstacles.
+// Finds paths on flat floors between rectangular obstacles. A path leads along the corners of obstacles, at a distance of one body
+// radius. This is cheap, because levels have few obstacles.
 //
-// Walls stay where they are, and nobody goes through them. People come and go: one walks round them where that is near, and
-// squeezes past where it is not.
+// Nobody can walk through walls. People are different: a path leads around them only if the detour is short.
 
 namespace Korvel.Engine;
 
-/// <summary>The footprint of something nobody walks through: a turned rectangle, and from where to where it reaches upwards.</summary>
+/// <summary>The area that an obstacle covers: a rotated rectangle, and the heights between which the obstacle stands.</summary>
 public readonly record struct Footprint(Vector2 Center, Vector2 HalfSize, float Yaw, float Bottom = 0, float Top = 2)
 {
-    /// <summary>Returns how far a point lies from the rectangle; whoever stands in it has distance 0.</summary>
+    /// <summary>Returns the distance from a point to the rectangle, or 0 if the point is inside.</summary>
     internal float DistanceTo(Vector2 point) => Vector2.Max(Vector2.Abs(ToLocal(point)) - HalfSize, Vector2.Zero).Length();
 
-    /// <summary>Returns a point as the rectangle itself sees it.</summary>
+    /// <summary>Converts a point into the coordinates of the rectangle.</summary>
     internal Vector2 ToLocal(Vector2 point)
     {
         var (sin, cos) = MathF.SinCos(Yaw * Maths.DegreesToRadians);
-        var way = point - Center;
-        return new(way.X * cos - way.Y * sin, way.X * sin + way.Y * cos);
+        var offset = point - Center;
+        return new(offset.X * cos - offset.Y * sin, offset.X * sin + offset.Y * cos);
     }
 
     internal Vector2 ToWorld(Vector2 local)
@@ -29,15 +28,15 @@ public readonly record struct Footprint(Vector2 Center, Vector2 HalfSize, float 
     internal bool Crosses(Vector2 from, Vector2 to, float margin)
     {
         var (a, b) = (ToLocal(from), ToLocal(to));
-        var (half, way) = (HalfSize + new Vector2(margin), b - a);
+        var (half, direction) = (HalfSize + new Vector2(margin), b - a);
         float enter = 0, leave = 1;
-        return Clip(a.X, way.X, half.X, ref enter, ref leave) && Clip(a.Y, way.Y, half.Y, ref enter, ref leave) && leave - enter > 1e-4f;
+        return Clip(a.X, direction.X, half.X, ref enter, ref leave) && Clip(a.Y, direction.Y, half.Y, ref enter, ref leave) && leave - enter > 1e-4f;
 
-        static bool Clip(float at, float way, float half, ref float enter, ref float leave)
+        static bool Clip(float at, float direction, float half, ref float enter, ref float leave)
         {
-            if (MathF.Abs(way) < 1e-6f)
+            if (MathF.Abs(direction) < 1e-6f)
                 return MathF.Abs(at) < half;
-            float first = (-half - at) / way, last = (half - at) / way;
+            float first = (-half - at) / direction, last = (half - at) / direction;
             enter = MathF.Max(enter, MathF.Min(first, last));
             leave = MathF.Min(leave, MathF.Max(first, last));
             return enter < leave;
@@ -45,15 +44,15 @@ public readonly record struct Footprint(Vector2 Center, Vector2 HalfSize, float 
     }
 }
 
-/// <summary>The floors of the loaded levels and everything that stands on them.</summary>
+/// <summary>Knows the obstacles in the loaded scenes, and finds paths between them.</summary>
 public sealed class NavMesh
 {
     const float Radius = 0.32f, Clearance = 0.05f;
 
-    /// <summary>What is lower is stepped over; what begins higher is walked under.</summary>
+    /// <summary>Metres. People step over obstacles that end below the first value, and walk under those that begin above the second.</summary>
     const float Step = 0.3f, Headroom = 1.7f;
 
-    /// <summary>Metres that it is worth to walk round people.</summary>
+    /// <summary>Metres. A path may get this much longer to avoid people.</summary>
     const float LongestDetour = 3;
 
     readonly List<(object Owner, Footprint Shape)> _walls = [], _people = [];
@@ -67,7 +66,7 @@ public sealed class NavMesh
 
     public static NavMesh Current => Host.Current.Store<NavMesh>();
 
-    /// <param name="isPerson">Somebody who stands there for a while.</param>
+    /// <param name="isPerson">True for a person: others push past if the detour is too long. False for a wall.</param>
     public void Add(object owner, Footprint shape, bool isPerson = false)
     {
         (isPerson ? _people : _walls).Add((owner, shape));
@@ -84,10 +83,7 @@ public sealed class NavMesh
             _floors.Clear();
     }
 
-    /// <summary>
-    /// The corners of the way from one point to another, both included. Where there is no way it is false, and the path
-    /// leads as near as one gets.
-    /// </summary>
+    /// <summary>Fills the path with its corners, including both ends. Returns false if it can only lead near the destination.</summary>
     public bool FindPath(Vector3 from, Vector3 to, List<Vector3> path)
     {
         var floor = FloorBetween(MathF.Min(from.Y, to.Y), MathF.Max(from.Y, to.Y));
@@ -106,10 +102,10 @@ public sealed class NavMesh
         return true;
     }
 
-    /// <summary>Everybody who could walk now.</summary>
+    /// <summary>All active agents.</summary>
     internal List<NavAgent> Walkers { get; } = [];
 
-    /// <summary>Whether somebody has room at the first point, and from there a straight way to the second.</summary>
+    /// <summary>Whether a person has enough space at the first point and can walk straight to the second.</summary>
     internal bool IsOpenTo(Vector3 at, Vector3 to)
     {
         var walls = FloorBetween(MathF.Min(at.Y, to.Y), MathF.Max(at.Y, to.Y)).Walls;
@@ -132,7 +128,7 @@ public sealed class NavMesh
         return true;
     }
 
-    /// <summary>The shortest way along corners, past the walls of a floor and the people around.</summary>
+    /// <summary>Finds the shortest path around the walls of a floor and the people in <see cref="_around"/>.</summary>
     bool Search(Floor floor, Vector3 from, Vector3 to, List<Vector3> path)
     {
         path.Clear();
@@ -149,10 +145,17 @@ public sealed class NavMesh
             AddCorners(shape, _nodes);
         int count = _nodes.Count;
         if (_cost.Length < count)
-            (_cost, _before, _closed) = (new float[count], new int[count], new bool[count]);
+        {
+            _cost = new float[count];
+            _before = new int[count];
+            _closed = new bool[count];
+        }
         for (int i = 0; i < count; i++)
         {
-            _closed[i] = !IsOpen(_around, _nodes[i]) || i >= floor.Corners.Count && !IsOpen(floor.Walls, _nodes[i]);
+            bool isOpen = IsOpen(_around, _nodes[i]);
+            if (i >= floor.Corners.Count)
+                isOpen &= IsOpen(floor.Walls, _nodes[i]);           // this is a corner of a person; corners of walls were checked before
+            _closed[i] = !isOpen;
             _cost[i] = !_closed[i] && IsFree(start, _nodes[i]) ? Vector2.Distance(start, _nodes[i]) : float.MaxValue;
             _before[i] = -1;
         }
@@ -163,12 +166,16 @@ public sealed class NavMesh
         {
             int next = -1;
             for (int i = 0; i < count; i++)
-                if (!_closed[i] && _cost[i] < float.MaxValue && (next < 0 || Guess(i) < Guess(next)))
+            {
+                bool isReached = !_closed[i] && _cost[i] < float.MaxValue;
+                if (isReached && (next < 0 || Guess(i) < Guess(next)))
                     next = i;
+            }
             if (next < 0 || Guess(next) >= best)
                 break;
             _closed[next] = true;
-            if (Vector2.Distance(_nodes[next], end) is var left && left < least)
+            float left = Vector2.Distance(_nodes[next], end);
+            if (left < least)
                 (nearest, least) = (next, left);
             if (IsFree(_nodes[next], end))
             {
@@ -196,7 +203,7 @@ public sealed class NavMesh
             ? floor.Connects(a, b) && NavMesh.IsFree(_around, _nodes[a], _nodes[b]) : IsFree(_nodes[a], _nodes[b]);
     }
 
-    /// <summary>Whether nothing stands between two points. What one of them stands in does not count.</summary>
+    /// <summary>Whether no obstacle is between two points. An obstacle that contains one of the points does not count.</summary>
     static bool IsFree(List<Footprint> shapes, Vector2 from, Vector2 to)
     {
         foreach (var shape in shapes)
@@ -205,7 +212,7 @@ public sealed class NavMesh
         return true;
     }
 
-    /// <summary>Whoever stands closer to a box than his radius may leave it, but not walk through it.</summary>
+    /// <summary>Whether an obstacle blocks a straight path. A person who already stands too close to it can leave, but not walk through it.</summary>
     internal static bool Blocks(in Footprint shape, Vector2 from, Vector2 to)
     {
         float nearest = MathF.Min(shape.DistanceTo(from), shape.DistanceTo(to));
@@ -234,12 +241,12 @@ public sealed class NavMesh
         return floor;
     }
 
-    /// <summary>The walls that stand in the way of those who walk at some height, and which corners see each other.</summary>
+    /// <summary>The walls that block people at one height, and which of their corners have a free path between them.</summary>
     sealed class Floor
     {
         readonly float _lowest, _highest;
 
-        /// <summary>What is known of each pair of corners: not asked yet, free, blocked. Walls do not move, so it is asked once.</summary>
+        /// <summary>For each pair of corners: 0 not checked yet, 1 free, 2 blocked. Walls do not move, so one check is enough.</summary>
         readonly byte[] _free;
 
         public Floor(float lowest, float highest, List<(object Owner, Footprint Shape)> walls)

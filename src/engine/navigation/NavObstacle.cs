@@ -1,11 +1,11 @@
 namespace Korvel.Engine;
 
-/// <summary>Something that agents walk around while it is enabled.</summary>
+/// <summary>An obstacle for agents, as long as it is enabled.</summary>
 public sealed class NavObstacle : Component
 {
     [Authored] public Vector3 Size = new(0.6f, 1.8f, 0.6f);
 
-    /// <summary>Nobody squeezes past it, however long the way round is.</summary>
+    /// <summary>Whether nobody can push past it. Otherwise agents do that if the detour is too long.</summary>
     [Authored] public bool IsWall;
 
     protected internal override void OnEnabled()

@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>The components of a kind that are switched on, in the order in which they were. They enter and leave by themselves.</summary>
+/// <summary>All active components of one class, in the order in which they became active. They add and remove themselves.</summary>
 public sealed class ActiveList<T> where T : Component
 {
     internal List<T> Items { get; } = [];

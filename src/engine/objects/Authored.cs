@@ -1,4 +1,4 @@
-// The fields of a component that content can set. Templates fill them by name; copies take them over.
+// Finds the fields marked [Authored]. Scenes and templates fill them by name, and copies of an object take them over.
 using System.Collections;
 using System.Collections.Concurrent;
 using System.Reflection;
@@ -16,7 +16,15 @@ sealed class AuthoredMember(MemberInfo member)
 
     public Type Type => _field?.FieldType ?? _property!.PropertyType;
 
-    public bool MayBeNull => (_field != null ? new NullabilityInfoContext().Create(_field) : new NullabilityInfoContext().Create(_property!)).WriteState != NullabilityState.NotNull;
+    public bool MayBeNull
+    {
+        get
+        {
+            var context = new NullabilityInfoContext();
+            var info = _field != null ? context.Create(_field) : context.Create(_property!);
+            return info.WriteState != NullabilityState.NotNull;
+        }
+    }
 
     public object? Get(object owner) => _field != null ? _field.GetValue(owner) : _property!.GetValue(owner);
 
@@ -28,7 +36,7 @@ sealed class AuthoredMember(MemberInfo member)
             _property!.SetValue(owner, value);
     }
 
-    /// <summary>Returns all members of a class that content can fill, those of its base classes first.</summary>
+    /// <summary>Returns all [Authored] members of a class, those of its base classes first.</summary>
     public static AuthoredMember[] Of(Type type) => Known.GetOrAdd(type, static type =>
     {
         const BindingFlags own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
@@ -41,14 +49,14 @@ sealed class AuthoredMember(MemberInfo member)
     });
 }
 
-/// <summary>Tells what content has left out.</summary>
+/// <summary>Finds mistakes in the values that content has given to an object.</summary>
 public static class Authored
 {
-    /// <summary>Returns the members that are null although their type says that they never are.</summary>
+    /// <summary>Returns the members that are null although their type does not allow it.</summary>
     public static IEnumerable<string> GapsIn(object owner) =>
         AuthoredMember.Of(owner.GetType()).Where(member => member.Get(owner) == null && !member.MayBeNull).Select(member => member.Name);
 
-    /// <summary>Returns members that hold the same button, with its name: whoever copied the line has changed only half of it.</summary>
+    /// <summary>Returns members that refer to the same button. That happens when a line is copied and only half of it is changed.</summary>
     public static IEnumerable<(string Members, string Button)> TwinsIn(object owner) =>
         from member in AuthoredMember.Of(owner.GetType())
         where member.Get(owner) is Button
@@ -57,11 +65,11 @@ public static class Authored
         select (string.Join(" and ", twins), twins.Key.Object.Name);
 }
 
-/// <summary>A plain class whose authored members content can fill, as part of a component's field.</summary>
+/// <summary>Marks a plain class that can be the type of an [Authored] field. Content then sets the [Authored] fields inside it.</summary>
 [AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct)]
 public sealed class AuthoredRecordAttribute : Attribute;
 
-/// <summary>Copies an object tree: authored fields only, with references inside the tree pointed into the copy.</summary>
+/// <summary>Copies an object and everything below it. References between the copied objects point into the copy.</summary>
 static class Cloning
 {
     public static EngineObject Copy(EngineObject template, Transform? parent)

@@ -1,4 +1,4 @@
-// Which callbacks a component class overrides, found once per class, and the lists that call them each frame.
+// Finds out which callbacks a component class overrides, so that no frame wastes time on empty ones.
 using System.Collections.Concurrent;
 using System.Reflection;
 
@@ -33,7 +33,7 @@ static class CallbackTable
             ? Callbacks.None : callback;
 }
 
-/// <summary>Components that want one callback each frame. They may come and go while the list is walked.</summary>
+/// <summary>The components that receive one kind of callback. They can be added and removed while the callbacks are running.</summary>
 sealed class CallList(int kind)
 {
     readonly List<Component?> _components = [];
@@ -57,7 +57,7 @@ sealed class CallList(int kind)
         _gaps++;
     }
 
-    /// <summary>Calls every component; those that join meanwhile are called from the next time on.</summary>
+    /// <summary>Calls all components. Those that are added meanwhile are called from the next time on.</summary>
     public void Call(Host host, Action<Component> call, string name)
     {
         int count = _components.Count;

@@ -1,10 +1,10 @@
-// The base of everything that can be put on a scene object. The host calls the operations below in the order of one
-// frame; each override is found once per class, so what a component does not override costs nothing.
+// The base of all components. A component reacts to events by overriding the On... methods
+// below. Only those that a class overrides are called, so the others cost nothing.
 using System.Collections;
 
 namespace Korvel.Engine;
 
-/// <summary>Marks a field that templates and scenes can set, and that a copy takes over.</summary>
+/// <summary>Marks a field that scenes and templates can set. Copies of an object have the same value.</summary>
 [AttributeUsage(AttributeTargets.Field | AttributeTargets.Property)]
 public sealed class AuthoredAttribute : Attribute;
 
@@ -19,10 +19,9 @@ public abstract partial class Component : EngineObject
 
     protected Component() => WantedCallbacks = CallbackTable.Of(GetType());
 
-    /// <summary>The scene object that carries this component.</summary>
     public SceneObject Object
     {
-        get => _object ?? throw new NullReferenceException($"{GetType().Name} stands on no scene object");
+        get => _object ?? throw new NullReferenceException($"{GetType().Name} does not belong to a scene object");
         internal set => _object = value;
     }
 
@@ -34,7 +33,7 @@ public abstract partial class Component : EngineObject
         set => Object.Name = value;
     }
 
-    /// <summary>A disabled component gets no first run and no updates.</summary>
+    /// <summary>A disabled component is still created, but gets no first run and no updates.</summary>
     [Authored]
     public bool Enabled
     {
@@ -59,21 +58,21 @@ public abstract partial class Component : EngineObject
 
     public T? GetComponentInParent<T>() where T : class => Object.GetComponentInParent<T>();
 
-    /// <summary>Runs up to the first wait before it returns.</summary>
+    /// <summary>Starts a routine and runs it up to its first wait before returning.</summary>
     public Routine StartRoutine(IEnumerator routine) => Host.Current.Routines.Start(this, routine);
 
-    /// <summary>A finished or missing routine is ignored.</summary>
+    /// <summary>Stops a routine. Does nothing if it has ended or is null.</summary>
     public void StopRoutine(Routine? routine) => routine?.Stop();
 
     public void StopAllRoutines() => Host.Current.Routines.StopAll(this);
 
-    /// <summary>Called once, when the object first becomes active: inside the call that made it, for an active copy.</summary>
+    /// <summary>Called once, when the object first becomes active. For most copies, that is before Instantiate returns.</summary>
     protected internal virtual void OnCreated() { }
 
-    /// <summary>Called at each activation, after <see cref="OnCreated"/>.</summary>
+    /// <summary>Called each time the component becomes active, after <see cref="OnCreated"/>.</summary>
     protected internal virtual void OnEnabled() { }
 
-    /// <summary>Called once, before the first update; never inside the call that made the object.</summary>
+    /// <summary>Called once, before the first update. Unlike <see cref="OnCreated"/>, it can rely on objects that were created in the same frame.</summary>
     protected internal virtual void OnFirstRun() { }
 
     protected internal virtual void OnUpdate() { }
@@ -82,15 +81,15 @@ public abstract partial class Component : EngineObject
 
     protected internal virtual void OnLateUpdate() { }
 
-    /// <summary>Called at each deactivation, and before destruction.</summary>
+    /// <summary>Called each time the component becomes inactive, and before it is destroyed.</summary>
     protected internal virtual void OnDisabled() { }
 
     protected internal virtual void OnDestroyed() { }
 
-    /// <summary>A body bumped into this object's collider, or this body into another one.</summary>
+    /// <summary>Called when a rigid body touches a collider of this object, or the rigid body of this object touches something.</summary>
     protected internal virtual void OnCollisionEntered(Collider other, Vector3 point) { }
 
-    /// <summary>Called on the object of an area when a collider came in.</summary>
+    /// <summary>Called when a collider enters this object's trigger area.</summary>
     protected internal virtual void OnTriggerEntered(Collider other) { }
 
     protected internal virtual void OnTriggerLeft(Collider other) { }

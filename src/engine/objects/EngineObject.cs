@@ -1,6 +1,5 @@
-// What scenes, resources and scripts refer to: scene objects, their components, and loaded resources.
-// A destroyed one equals null wherever it is still referred to. The operators ?. and ?? do not see that, so test with
-// IsAlive() before using a reference that may be old.
+// The base of scene objects, components and loaded resources. A destroyed object is equal to
+// null, but the operators ?. and ?? do not notice that: call IsAlive() or OrNull() first.
 using System.Diagnostics.CodeAnalysis;
 using System.Runtime.CompilerServices;
 
@@ -12,7 +11,7 @@ public abstract partial class EngineObject
 
     readonly int _id = Interlocked.Increment(ref _lastId);
 
-    /// <summary>False from the end of the frame in which it was destroyed.</summary>
+    /// <summary>Set at the end of the frame in which <see cref="Destroy"/> was called, not at once.</summary>
     internal bool Destroyed { get; set; }
 
     public virtual string Name { get; set; } = "";
@@ -20,7 +19,9 @@ public abstract partial class EngineObject
     public static bool operator ==(EngineObject? a, EngineObject? b)
     {
         bool noA = a is null || a.Destroyed, noB = b is null || b.Destroyed;
-        return noA || noB ? noA && noB : ReferenceEquals(a, b);
+        if (noA || noB)
+            return noA && noB;
+        return ReferenceEquals(a, b);
     }
 
     public static bool operator !=(EngineObject? a, EngineObject? b) => !(a == b);
@@ -37,6 +38,6 @@ public static class EngineObjectExtensions
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static bool IsAlive([NotNullWhen(true)] this EngineObject? subject) => subject is not null && !subject.Destroyed;
 
-    /// <summary>The object itself, or a real null where it is destroyed: makes ?. and ?? safe.</summary>
+    /// <summary>Returns the object, or a real null if it is destroyed. This makes ?. and ?? safe.</summary>
     public static T? OrNull<T>(this T? subject) where T : EngineObject => subject.IsAlive() ? subject : null;
 }

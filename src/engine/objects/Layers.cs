@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>The layers that scenes and scripts know by name.</summary>
+/// <summary>Each scene object is on one of these layers. Rays and cameras can be limited to some of them.</summary>
 public static class Layers
 {
     static readonly string[] Names =
@@ -9,7 +9,7 @@ public static class Layers
         "Item preview",
     ];
 
-    /// <summary>Returns the number of a layer, −1 for an unknown name.</summary>
+    /// <summary>Returns the number of a layer, or −1 if the name is unknown.</summary>
     public static int IndexOf(string name) => Array.IndexOf(Names, name);
 
     public static int MaskOf(params ReadOnlySpan<string> names)

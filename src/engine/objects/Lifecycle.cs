@@ -1,8 +1,8 @@
-// When the callbacks of a component come:
-//   created    once, when its object first becomes active, inside the call that makes it so
-//   enabled    at each activation, right after; disabled at each deactivation and before destruction
-//   first run  once, before its first update, never inside the call that made the object
-//   destroyed  once, when it goes, if it was ever created
+// Calls the callbacks of components:
+//   OnCreated    once, when the object first becomes active
+//   OnEnabled    at each activation; OnDisabled at each deactivation and before destruction
+//   OnFirstRun   once, before the first update, never inside the call that made the object
+//   OnDestroyed  once, if the component was ever created
 namespace Korvel.Engine;
 
 sealed class Lifecycle(Host host)
@@ -12,11 +12,11 @@ sealed class Lifecycle(Host host)
     readonly List<EngineObject> _toDestroy = [];
     readonly List<(double Time, EngineObject Subject)> _toDestroyLater = [];
 
-    /// <summary>Brings an object, and everything below it, in line with its flags and its parent.</summary>
+    /// <summary>Updates whether an object and everything below it is active, and calls the callbacks that follow from it.</summary>
     public void Refresh(SceneObject subject)
     {
-        bool active = subject.ActiveSelf && !subject.Destroyed
-            && (subject.Transform.Parent is { } parent ? parent.Object.ActiveInScene : subject.OwnScene != null);
+        bool isAboveActive = subject.Transform.Parent is { } parent ? parent.Object.ActiveInScene : subject.OwnScene != null;
+        bool active = isAboveActive && subject.ActiveSelf && !subject.Destroyed;
         if (active == subject.ActiveInScene)
             return;
         subject.ActiveInScene = active;
@@ -26,7 +26,7 @@ sealed class Lifecycle(Host host)
             var component = components[i];
             Refresh(component);
             if (i >= components.Count || !ReferenceEquals(components[i], component))
-                i--;                            // it has removed itself: the next one stands in its place
+                i--;                            // the component has removed itself, so the next one is here now
         }
         if (!active)
             host.Routines.StopAll(subject);
@@ -86,7 +86,7 @@ sealed class Lifecycle(Host host)
 
     public void LateUpdate() => _lates.Call(host, static part => { if (part.HadFirstRun) part.OnLateUpdate(); }, "OnLateUpdate");
 
-    public void TellAll(Action<Component, bool> call, bool state) => _application.Call(host, part => call(part, state), "OnApplication");
+    public void CallAll(Action<Component, bool> call, bool state) => _application.Call(host, part => call(part, state), "OnApplication");
 
     public void DestroyLater(EngineObject subject, float delay)
     {
@@ -121,11 +121,11 @@ sealed class Lifecycle(Host host)
         else if (subject is SceneObject || subject is Transform)
         {
             var root = subject as SceneObject ?? ((Transform)subject).Object;
-            if (root.IsLeaving)
-                return;                         // it ends itself while it is being ended
-            root.IsLeaving = true;
+            if (root.IsBeingDestroyed)
+                return;                         // it is already being destroyed, and a callback destroys it again
+            root.IsBeingDestroyed = true;
             root.SetActive(false);
-            End(root);
+            NotifyDestroyed(root);
             root.Transform.Outdate();
             MarkDestroyed(root);
             root.Transform.Detach();
@@ -136,14 +136,14 @@ sealed class Lifecycle(Host host)
         }
     }
 
-    /// <summary>Says goodbye from the leaves to the root; all of them are alive until the last one has.</summary>
-    void End(SceneObject subject)
+    /// <summary>Calls the last callbacks, those of children first. Until all are done, every object counts as alive.</summary>
+    void NotifyDestroyed(SceneObject subject)
     {
         if (subject.Destroyed)
             return;
-        subject.IsLeaving = true;
+        subject.IsBeingDestroyed = true;
         for (int i = 0; i < subject.Transform.ChildCount; i++)
-            End(subject.Transform.GetChild(i).Object);
+            NotifyDestroyed(subject.Transform.GetChild(i).Object);
         foreach (var component in subject.ComponentList.ToArray())
             RemoveCallbacks(component);
         try
@@ -152,7 +152,7 @@ sealed class Lifecycle(Host host)
         }
         catch (Exception failure)
         {
-            host.Report(failure, $"Somebody who watches the end of \"{subject.Name}\"");
+            host.Report(failure, $"SceneObject.Destroying of \"{subject.Name}\"");
         }
     }
 

@@ -1,4 +1,4 @@
-// An object of a scene or of the interface: a name, a transform, components and children in a fixed order.
+// An object in a scene or a window: a name, a transform, components and child objects.
 using Korvel.Logs;
 
 namespace Korvel.Engine;
@@ -11,10 +11,10 @@ public sealed class SceneObject : EngineObject
     int _layer;
     Scene? _scene;
 
-    /// <summary>A new active object at the world's origin, without a parent, in the active scene.</summary>
+    /// <summary>Creates an object at the origin of the active scene.</summary>
     public SceneObject(string name = "Object") : this(name, new Transform()) => Host.Current.Scenes.Active.Take(this);
 
-    /// <summary>Makes an object outside every scene, as a template is: nothing on it is called.</summary>
+    /// <summary>Creates an object outside all scenes, such as a template. Its components get no callbacks.</summary>
     internal SceneObject(string name, Transform transform)
     {
         Name = name;
@@ -27,7 +27,7 @@ public sealed class SceneObject : EngineObject
 
     public Transform Transform { get; }
 
-    /// <summary>0 to 31; see <see cref="Layers"/> for their names. Another number, as of an unknown name, changes nothing.</summary>
+    /// <summary>From 0 to 31; <see cref="Layers"/> has their names. Other numbers are logged and ignored.</summary>
     public int Layer
     {
         get => _layer;
@@ -36,36 +36,34 @@ public sealed class SceneObject : EngineObject
             if (value is >= 0 and < 32)
                 _layer = value;
             else
-                Log.Error($"\"{Name}\" cannot be put on the layer {value}");
+                Log.Error($"\"{Name}\" cannot have the layer {value}: layers go from 0 to 31");
         }
     }
 
-    /// <summary>The object's tag, one of a closed list.</summary>
+    /// <summary>One of <see cref="Tags"/>. Anything else throws an exception.</summary>
     public string Tag
     {
         get => _tag;
         set => _tag = IsTag(value) ? value : throw new ArgumentException($"There is no tag \"{value}\"");
     }
 
-    /// <summary>Its own flag; see <see cref="ActiveInScene"/>.</summary>
+    /// <summary>Whether this object itself is switched on. It is still inactive if an object above it is: see <see cref="ActiveInScene"/>.</summary>
     public bool ActiveSelf { get; internal set; } = true;
 
-    /// <summary>Whether this object and everything above it is active, in a scene.</summary>
+    /// <summary>Whether this object and all objects above it are switched on and belong to a scene.</summary>
     public bool ActiveInScene { get; internal set; }
 
     public Scene? Scene => Transform.Root.Object.OwnScene;
 
-    /// <summary>
-    /// Raised once when the object goes, whatever the cause; it is still alive then. For those who are not on the object.
-    /// </summary>
+    /// <summary>Raised just before the object is destroyed, while all of it still works.</summary>
     public event Action<SceneObject>? Destroying;
 
-    /// <summary>All components in the order in which they were added; the transform is the first.</summary>
+    /// <summary>All components, oldest first. The first is always the transform.</summary>
     internal List<Component> ComponentList { get; } = [];
 
-    internal bool IsLeaving { get; set; }
+    internal bool IsBeingDestroyed { get; set; }
 
-    /// <summary>The scene of a root object; none for one below another.</summary>
+    /// <summary>The scene of a root object; null for an object that has a parent.</summary>
     internal Scene? OwnScene
     {
         get => _scene;
@@ -78,7 +76,9 @@ public sealed class SceneObject : EngineObject
 
     public void SetActive(bool active)
     {
-        if (active == ActiveSelf || active && IsLeaving)
+        if (active == ActiveSelf)
+            return;
+        if (active && IsBeingDestroyed)
             return;
         ActiveSelf = active;
         Host.Current.Lifecycle.Refresh(this);
@@ -94,7 +94,7 @@ public sealed class SceneObject : EngineObject
 
     public T AddComponent<T>() where T : Component, new() => (T)Add(new T());
 
-    /// <summary>An object has one body: whoever adds a second gets the first.</summary>
+    /// <summary>Adds a component and returns it. A second <see cref="RigidBody"/> is not added: the first one is returned.</summary>
     internal Component Add(Component component)
     {
         if (component is RigidBody && GetComponent<RigidBody>() is { } present)
@@ -106,7 +106,7 @@ public sealed class SceneObject : EngineObject
         return component;
     }
 
-    /// <summary>The first component of this type, base class or interface; disabled ones too.</summary>
+    /// <summary>Returns the first component of type T (a class or interface), or null. Disabled components count, too.</summary>
     public T? GetComponent<T>() where T : class
     {
         foreach (var component in ComponentList)
@@ -125,7 +125,7 @@ public sealed class SceneObject : EngineObject
 
     public List<T> GetComponents<T>() where T : class => [.. ComponentList.OfType<T>()];
 
-    /// <summary>Returns the first such component of this object or below it, depth first in the order of children.</summary>
+    /// <summary>Returns the first T on this object or below it, or null. Each child is searched completely before the next one.</summary>
     public T? GetComponentInChildren<T>(bool inactive = false) where T : class
     {
         if (!inactive && !ActiveInScene)
@@ -145,7 +145,7 @@ public sealed class SceneObject : EngineObject
         return found;
     }
 
-    /// <summary>The nearest on this object or above it.</summary>
+    /// <summary>Returns the nearest T on this object or above it, or null.</summary>
     public T? GetComponentInParent<T>() where T : class
     {
         for (var at = Transform; at is not null; at = at.Parent)
@@ -154,7 +154,7 @@ public sealed class SceneObject : EngineObject
         return null;
     }
 
-    /// <summary>The first active object of this name in all loaded scenes.</summary>
+    /// <summary>Returns the first active object with this name in all loaded scenes, or null.</summary>
     public static SceneObject? Find(string name) => Host.Current.Scenes.Find(name);
 
     internal void Collect<T>(List<T> found, bool inactive) where T : class

@@ -1,5 +1,5 @@
-// Scenes are loaded on top of each other. New objects join the active one and go when it is unloaded; persistent objects
-// belong to a scene that never is.
+// Several scenes can be loaded at the same time. New objects join the active one and
+// are destroyed with it. Persistent objects belong to a scene that is never unloaded.
 namespace Korvel.Engine;
 
 public sealed class Scene
@@ -8,7 +8,7 @@ public sealed class Scene
 
     internal Scene(string path) => Path = path;
 
-    /// <summary>The file of the scene, such as "Assets/Scenes/Levels/Yard1.yaml".</summary>
+    /// <summary>The file, such as "Assets/Scenes/Levels/Yard1.yaml".</summary>
     public string Path { get; }
 
     public string Name => System.IO.Path.GetFileNameWithoutExtension(Path);
@@ -29,20 +29,20 @@ public sealed class Scene
     internal void Forget(SceneObject root) => _roots.Remove(root);
 }
 
-/// <summary>A scene on its way; ask once a frame.</summary>
+/// <summary>A scene that is being loaded. Check it once per frame.</summary>
 public sealed class SceneLoad
 {
-    /// <summary>How far the scene is: 0 to 0.9 while it is read, 1 when it stands.</summary>
+    /// <summary>From 0 to 1. It stops at 0.9 while <see cref="AllowActivation"/> is false.</summary>
     public float Progress { get; internal set; }
 
     public bool IsDone { get; internal set; }
 
-    /// <summary>Whether the scene may be put in place; while it may not, it waits, ready, at 0.9.</summary>
+    /// <summary>While it is false, the scene is not put in place: <see cref="Progress"/> stays at 0.9.</summary>
     public bool AllowActivation { get; set; } = true;
 
     public Scene? Scene { get; internal set; }
 
-    /// <summary>Why there is no scene.</summary>
+    /// <summary>The exception if the scene could not be loaded.</summary>
     public Exception? Failure { get; internal set; }
 }
 
@@ -52,12 +52,12 @@ public static class Scenes
 
     static SceneList All => Host.Current.Scenes;
 
-    /// <summary>Loaded ones, without that of persistent objects.</summary>
+    /// <summary>Number of loaded scenes. The scene of persistent objects does not count.</summary>
     public static int Count => All.Loaded.Count;
 
     public static IReadOnlyList<Scene> Loaded => All.Loaded;
 
-    /// <summary>A scene that is not loaded is refused: the present one stays.</summary>
+    /// <summary>The scene that new objects join. Setting it to a scene that is not loaded changes nothing.</summary>
     public static Scene Active
     {
         get => All.Active;
@@ -68,19 +68,19 @@ public static class Scenes
         }
     }
 
-    /// <summary>Loads a scene by its name or path, on top of the others.</summary>
+    /// <summary>Starts to load a scene, by its name or path. Scenes that are already loaded stay.</summary>
     public static SceneLoad Load(string pathOrName) => All.Load(pathOrName);
 
-    /// <summary>Destroys its objects at the end of the frame.</summary>
+    /// <summary>Unloads a scene. Its objects are destroyed at the end of the frame.</summary>
     public static Task Unload(Scene scene) => All.Unload(scene);
 
-    /// <summary>Whether there is a scene of that path below the folder of scenes, such as "Levels/Yard1".</summary>
+    /// <summary>Whether there is a scene with this path below <see cref="Folder"/>, such as "Levels/Yard1".</summary>
     public static bool Exists(string path) => Host.Current.Resources.ScenePath(Folder + path + Extension) != null;
 
-    /// <summary>Reads it without loading it: a tree whose children are its roots. A fault in it is raised.</summary>
+    /// <summary>Reads a scene without loading it. The root objects are children of the result. Throws if the file has a mistake.</summary>
     public static SceneObject Check(string path) => Host.Current.Resources.ReadScene(Folder + path + Extension);
 
-    /// <summary>The first active component of a type in all loaded scenes; never makes one.</summary>
+    /// <summary>Returns the first active component of this class in all loaded scenes, or null.</summary>
     public static T? FindFirst<T>() where T : class
     {
         foreach (var root in All.Roots())
@@ -102,7 +102,7 @@ sealed class SceneList
 {
     readonly Host _host;
     readonly List<(string Path, SceneLoad Load)> _loading = [];
-    readonly List<Scene> _leaving = [];
+    readonly List<Scene> _unloaded = [];
     readonly Scene _first = new("") { IsLoaded = true };
 
     public SceneList(Host host)
@@ -115,7 +115,7 @@ sealed class SceneList
 
     public List<Scene> Loaded { get; } = [];
 
-    /// <summary>The scene that new objects join; before any is loaded, one without a name.</summary>
+    /// <summary>The scene that new objects join. Before any scene is loaded, it is an empty one without a name.</summary>
     public Scene Active { get; set; }
 
     public IEnumerable<SceneObject> Roots() =>
@@ -177,7 +177,7 @@ sealed class SceneList
             catch (Exception failure)
             {
                 load.Failure = failure;
-                _host.Report(failure, $"loading the scene \"{wanted}\"");
+                _host.Report(failure, $"The scene \"{wanted}\" could not be loaded");
             }
             load.IsDone = true;
         }
@@ -190,17 +190,17 @@ sealed class SceneList
         scene.IsLoaded = false;
         if (Active == scene)
             Active = Loaded.Count > 0 ? Loaded[0] : _first;
-        _leaving.Add(scene);
+        _unloaded.Add(scene);
         return FrameTask.NextFrame();
     }
 
-    /// <summary>Removes the scene with the objects that were taken from their parents since it was unloaded.</summary>
-    public void RemoveLeaving()
+    /// <summary>Destroys the objects of scenes that were unloaded in this frame.</summary>
+    public void DestroyUnloaded()
     {
-        foreach (var scene in _leaving)
+        foreach (var scene in _unloaded)
             while (scene.Roots.Count > 0)
                 EngineObject.DestroyNow(scene.Roots[0]);
-        _leaving.Clear();
+        _unloaded.Clear();
     }
 
     public void Clear()

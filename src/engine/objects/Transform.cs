@@ -1,5 +1,5 @@
-// Where an object is: local numbers below a parent, world numbers derived from them when somebody asks.
-// The world is left-handed: x right, y up, z ahead. A change marks everything below as outdated, nothing more.
+// Position, rotation and scale of an object: local values relative to its parent, and world values, which are calculated only when
+// they are needed. Coordinates are left-handed: x is right, y is up, z is forward.
 using System.Collections;
 
 namespace Korvel.Engine;
@@ -17,12 +17,12 @@ public class Transform : Component, IEnumerable<Transform>
 
     public Transform? Parent { get; private set; }
 
-    /// <summary>True for itself, too.</summary>
+    /// <summary>Whether this is the other transform or lies anywhere below it.</summary>
     public bool IsBelow(Transform other) => ReferenceEquals(this, other) || Parent?.IsBelow(other) == true;
 
     public Transform Root => Parent is null ? this : Parent.Root;
 
-    /// <summary>Number of objects right below this one, inactive ones too.</summary>
+    /// <summary>Number of direct children, including inactive ones.</summary>
     public int ChildCount => _children.Count;
 
     public virtual Vector3 LocalPosition
@@ -61,13 +61,13 @@ public class Transform : Component, IEnumerable<Transform>
         set => LocalRotation = Parent is null ? value : Quaternion.Inverse(Parent.Rotation) * value;
     }
 
-    /// <summary>The scale against the world; exact unless a turned object stands below an unevenly scaled one.</summary>
+    /// <summary>The total scale. It is only approximate if a rotated object has a parent whose scale is uneven.</summary>
     public Vector3 WorldScale
     {
         get { Refresh(); return _scale; }
     }
 
-    /// <summary>Writing it looks that way with the head up; the roll before does not count.</summary>
+    /// <summary>Setting it turns the object in this direction and keeps it upright.</summary>
     public Vector3 Forward
     {
         get => Vector3.UnitZ.Turned(Rotation);
@@ -102,7 +102,7 @@ public class Transform : Component, IEnumerable<Transform>
 
     public Transform GetChild(int index) => _children[index];
 
-    /// <summary>A direct child by name, inactive ones too; "a/b/c" goes down one level a name.</summary>
+    /// <summary>Returns a direct child by name, or null. A path such as "a/b/c" leads further down. Inactive children are found, too.</summary>
     public Transform? Find(string path)
     {
         int slash = path.IndexOf('/');
@@ -115,7 +115,7 @@ public class Transform : Component, IEnumerable<Transform>
 
     public void LookAt(Vector3 point) => Rotation = Maths.LookRotation(point - Position);
 
-    /// <summary>Returns a point of this object's own frame as the world sees it: scaled, turned and moved.</summary>
+    /// <summary>Converts a point from the coordinates of this object into those of the world.</summary>
     public Vector3 ToWorldPoint(Vector3 local)
     {
         Refresh();
@@ -128,24 +128,25 @@ public class Transform : Component, IEnumerable<Transform>
         return Unscale((world - _position).Turned(Quaternion.Conjugate(_rotation)), _scale);
     }
 
-    /// <summary>Returns a vector of this object's own frame as the world sees it: scaled and turned.</summary>
+    /// <summary>Converts a distance into world coordinates. The object's scale and rotation count, but not its position.</summary>
     public Vector3 ToWorldVector(Vector3 local) => (local * WorldScale).Turned(_rotation);
 
     public Vector3 ToLocalVector(Vector3 world) => Unscale(world.Turned(Quaternion.Conjugate(Rotation)), _scale);
 
-    /// <summary>Returns a direction of this object's own frame as the world sees it: only turned.</summary>
+    /// <summary>Converts a direction into world coordinates. Only the object's rotation counts.</summary>
     public Vector3 ToWorldDirection(Vector3 local) => local.Turned(Rotation);
 
     public Vector3 ToLocalDirection(Vector3 world) => world.Turned(Quaternion.Conjugate(Rotation));
 
-    /// <summary>The new parent, or none for the root of the scene. Keeps the world pose, or else the local numbers.</summary>
+    /// <summary>Moves the object below another one, or to the root of its scene if the parent is null.</summary>
+    /// <param name="keepWorldPose">True to keep position, rotation and scale in the world; false to keep the local values.</param>
     public void SetParent(Transform? parent, bool keepWorldPose = true)
     {
         if (ReferenceEquals(parent, Parent))
             return;
         for (var above = parent; above is not null; above = above.Parent)
             if (ReferenceEquals(above, this))
-                throw new ArgumentException($"\"{Name}\" cannot stand below itself");
+                throw new ArgumentException($"\"{Name}\" cannot be moved below itself");
 
         var (position, rotation, scale) = (Position, Rotation, WorldScale);
         var scene = Object.Scene;
@@ -174,14 +175,14 @@ public class Transform : Component, IEnumerable<Transform>
 
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
-    /// <summary>Puts a new object below this one without any notice; it is not active yet.</summary>
+    /// <summary>Adds a child without any callbacks. It is not active yet.</summary>
     internal void Adopt(Transform child)
     {
         child.Parent = this;
         _children.Add(child);
     }
 
-    /// <summary>The opposite: the child stands alone, in no scene.</summary>
+    /// <summary>Removes a child without any callbacks. It belongs to no scene afterwards.</summary>
     internal void Release(Transform child)
     {
         _children.Remove(child);
@@ -201,10 +202,10 @@ public class Transform : Component, IEnumerable<Transform>
         }
     }
 
-    /// <summary>A child came, went, moved in the order or changed its active flag.</summary>
+    /// <summary>Called when a child was added, removed, moved within the order, switched on or switched off.</summary>
     protected internal virtual void ChildrenChanged() { }
 
-    /// <summary>Marks the world numbers of this object and of all below it as outdated.</summary>
+    /// <summary>Marks the world values of this object and everything below it as outdated.</summary>
     protected internal void Outdate()
     {
         if (_outdated)
@@ -217,7 +218,7 @@ public class Transform : Component, IEnumerable<Transform>
             child.Outdate();
     }
 
-    /// <summary>The local position that counts; interface elements work it out from their parent's size.</summary>
+    /// <summary>Returns the local position. Interface elements calculate it from the size of their parent.</summary>
     protected virtual Vector3 FindLocalPosition() => _localPosition;
 
     protected void Refresh()
@@ -227,7 +228,9 @@ public class Transform : Component, IEnumerable<Transform>
         Check();
         if (Parent is null)
         {
-            (_position, _rotation, _scale) = (FindLocalPosition(), _localRotation, _localScale);
+            _position = FindLocalPosition();
+            _rotation = _localRotation;
+            _scale = _localScale;
         }
         else
         {
@@ -239,20 +242,22 @@ public class Transform : Component, IEnumerable<Transform>
         _outdated = false;
     }
 
-    /// <summary>What stands below a scale of zero, as a window that is about to grow, has no size there: zero, never NaN.</summary>
+    /// <summary>Divides by a scale. Where the scale is 0, as in a window that is about to grow, the result is 0 and not NaN.</summary>
     static Vector3 Unscale(Vector3 length, Vector3 scale) => new(
         scale.X == 0 ? 0 : length.X / scale.X, scale.Y == 0 ? 0 : length.Y / scale.Y, scale.Z == 0 ? 0 : length.Z / scale.Z);
 
-    /// <summary>A destroyed transform stays outdated, so that asking a living one costs nothing more.</summary>
+    /// <summary>Throws if the transform is destroyed. It is called only for outdated transforms, because destroyed ones stay outdated forever.</summary>
     void Check()
     {
         if (Destroyed)
-            throw new NullReferenceException($"\"{Name}\" has been destroyed, but somebody still uses its transform");
+            throw new NullReferenceException($"\"{Name}\" is destroyed, but its transform is still used");
     }
 
-    /// <summary>Takes over how a template stands.</summary>
+    /// <summary>Copies the local position, rotation and scale.</summary>
     internal virtual void CopyFrom(Transform template)
     {
-        (_localPosition, _localRotation, _localScale) = (template._localPosition, template._localRotation, template._localScale);
+        _localPosition = template._localPosition;
+        _localRotation = template._localRotation;
+        _localScale = template._localScale;
     }
 }

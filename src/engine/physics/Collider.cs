@@ -1,4 +1,4 @@
-// Shapes that rays and overlaps meet. A collider stands where its object is: on a moving bone it moves with the bone.
+// The shapes that rays hit and rigid bodies touch. A collider follows its object, such as a bone of a moving figure.
 using Jitter2.Collision.Shapes;
 using Jitter2.Dynamics;
 using Jitter2.LinearMath;
@@ -14,13 +14,13 @@ public abstract class Collider : Component
     RigidBodyShape? _shape;
     RigidBody? _bodyAbove;
 
-    /// <summary>Middle of the shape, in the object's own space.</summary>
+    /// <summary>Center of the shape, relative to the object.</summary>
     [Authored] public Vector3 Center;
 
-    /// <summary>An area that only notices; queries pass through it.</summary>
+    /// <summary>Whether it only reports what enters it. Bodies pass through it, and so do rays unless they ask for triggers.</summary>
     [Authored] public bool IsTrigger;
 
-    /// <summary>The body it moves with, on its object or above it.</summary>
+    /// <summary>The rigid body that it is a part of, on its object or above it, or null.</summary>
     public RigidBody? AttachedBody => GetComponentInParent<RigidBody>();
 
     public Box Bounds
@@ -38,12 +38,12 @@ public abstract class Collider : Component
 
     internal Jitter2.Dynamics.RigidBody? Body { get; private set; }
 
-    /// <summary>Half the size of the box around the shape, in the object's own space.</summary>
+    /// <summary>Half the size of the box around the shape, before the object's scale is applied.</summary>
     protected abstract Vector3 HalfSize { get; }
 
     protected abstract RigidBodyShape MakeShape(Vector3 scale);
 
-    /// <summary>The point of the shape that is nearest to a point; the point itself where it lies inside.</summary>
+    /// <summary>Returns the point of the shape that is nearest to a point. A point inside the shape is returned as it is.</summary>
     public virtual Vector3 ClosestPoint(Vector3 point)
     {
         var local = Transform.ToLocalPoint(point) - Center;
@@ -57,7 +57,7 @@ public abstract class Collider : Component
         Body.MotionType = MotionType.Static;
         Body.Tag = this;
         if (Object.Layer == Ground)
-            Physics.MakeRoom(Body, contacts: 400);          // whoever falls lies on it
+            Physics.MakeRoom(Body, contacts: 400);          // every fallen body touches it
         physics.Colliders.Add(this);
         Follow(force: true);
         _bodyAbove = AttachedBody;
@@ -71,7 +71,8 @@ public abstract class Collider : Component
         var physics = Host.Current.Store<Physics>();
         physics.Colliders.Remove(this);
         physics.World.Remove(Body);
-        (Body, _shape) = (null, null);
+        Body = null;
+        _shape = null;
         _bodyAbove?.Reshape();
     }
 
@@ -81,7 +82,7 @@ public abstract class Collider : Component
             Host.Current.Store<Physics>().Forget(this);
     }
 
-    /// <summary>Returns the collider's shape as a part of the body that stands there.</summary>
+    /// <summary>Returns the shape relative to the rigid body that it is a part of.</summary>
     internal RigidBodyShape ShapeFor(Transform body)
     {
         var back = Quaternion.Conjugate(body.Rotation);
@@ -91,14 +92,15 @@ public abstract class Collider : Component
             JMatrix.CreateFromQuaternion(new JQuaternion(turn.X, turn.Y, turn.Z, turn.W)));
     }
 
-    /// <summary>Brings the shape to where the object is now.</summary>
+    /// <summary>Moves the shape to the current position of the object.</summary>
     internal void Follow(bool force = false)
     {
         var transform = Transform;
         var (position, rotation, scale) = (transform.Position, transform.Rotation, transform.WorldScale);
-        // Bones are scaled anew in each frame; what they gain by rounding must not cost a new shape.
+        // Bones get their scale again in each frame, with tiny rounding errors. These must not cause a new shape.
         bool isResized = Vector3.DistanceSquared(scale, _scale) > 1e-8f || HalfSize != _halfSize;
-        if (!force && position == _position && rotation == _rotation && !isResized && Center == _center)
+        bool isMoved = position != _position || rotation != _rotation || Center != _center;
+        if (!force && !isMoved && !isResized)
             return;
         if (_shape == null || isResized)
         {
@@ -106,9 +108,12 @@ public abstract class Collider : Component
                 Body!.RemoveShape(_shape);
             _shape = MakeShape(Vector3.Abs(scale));
             Body!.AddShape(_shape, MassInertiaUpdateMode.Preserve);
-            (_scale, _halfSize) = (scale, HalfSize);
+            _scale = scale;
+            _halfSize = HalfSize;
         }
-        (_position, _rotation, _center) = (position, rotation, Center);
+        _position = position;
+        _rotation = rotation;
+        _center = Center;
         var center = transform.ToWorldPoint(Center);
         Body!.Position = new JVector(center.X, center.Y, center.Z);
         var turn = rotation.LengthSquared() < 1e-6f ? Quaternion.Identity : Quaternion.Normalize(rotation);
@@ -139,14 +144,14 @@ public sealed class SphereCollider : Collider
     {
         var center = Transform.ToWorldPoint(Center);
         float radius = Radius * Transform.WorldScale.X;
-        var way = point - center;
-        return way.Length() <= radius ? point : center + Vector3.Normalize(way) * radius;
+        var offset = point - center;
+        return offset.Length() <= radius ? point : center + Vector3.Normalize(offset) * radius;
     }
 
     protected override RigidBodyShape MakeShape(Vector3 scale) => new SphereShape(Radius * MathF.Max(scale.X, MathF.Max(scale.Y, scale.Z)));
 }
 
-/// <summary>Upright along the object's y axis; the height includes both round ends.</summary>
+/// <summary>A capsule along the object's y axis. The height includes both round ends.</summary>
 public sealed class CapsuleCollider : Collider
 {
     [Authored] public float Radius = 0.3f, Height = 1.8f;

@@ -1,4 +1,4 @@
-// Holds bodies together. A joint goes with either of its bodies.
+// Connects rigid bodies. A joint disappears together with either of its bodies.
 using Jitter2;
 using Jitter2.Dynamics.Constraints;
 using Jitter2.LinearMath;
@@ -8,8 +8,8 @@ namespace Korvel.Engine;
 
 public static class Joints
 {
-    /// <summary>They turn against each other about a point, no further from how they are now than so many degrees.</summary>
-    /// <param name="axis">Of the second body: the way in which it lies.</param>
+    /// <summary>Connects two bodies at a point, like a shoulder. From their current angle, they can turn by at most some degrees.</summary>
+    /// <param name="axis">The direction in which the second body points.</param>
     public static void Ball(RigidBody one, RigidBody other, Vector3 at, Vector3 axis, float widest)
     {
         var world = Host.Current.Store<Physics>().World;
@@ -17,18 +17,18 @@ public static class Joints
         world.CreateConstraint<ConeLimit>(one.Inner, other.Inner).Initialize(Of(axis), AngularLimit.FromDegree(0, widest));
     }
 
-    /// <summary>Like a knee: the second body folds toward one side of the first, and never the other way.</summary>
-    /// <param name="axis">About which it folds.</param>
-    /// <param name="side">Of the first body: where it folds to.</param>
-    /// <param name="way">Of the second body: from the joint to its end.</param>
-    public static void Hinge(RigidBody one, RigidBody other, Vector3 at, Vector3 axis, Vector3 side, Vector3 way) =>
-        Hinge(Host.Current.Store<Physics>().World, one.Inner, other.Inner, at, axis, side, way);
+    /// <summary>Connects two bodies at a point, like a knee. The second one folds to one side of the first, but not to the other.</summary>
+    /// <param name="axis">The axis around which the second body turns.</param>
+    /// <param name="side">The direction to which the second body folds, at a right angle to the first body.</param>
+    /// <param name="direction">The direction from the joint to the other end of the second body.</param>
+    public static void Hinge(RigidBody one, RigidBody other, Vector3 at, Vector3 axis, Vector3 side, Vector3 direction) =>
+        Hinge(Host.Current.Store<Physics>().World, one.Inner, other.Inner, at, axis, side, direction);
 
-    internal static void Hinge(World world, Body one, Body other, Vector3 at, Vector3 axis, Vector3 side, Vector3 way)
+    internal static void Hinge(World world, Body one, Body other, Vector3 at, Vector3 axis, Vector3 side, Vector3 direction)
     {
         world.CreateConstraint<BallSocket>(one, other).Initialize(Of(at));
         world.CreateConstraint<HingeAngle>(one, other).Initialize(Of(axis), AngularLimit.Full);
-        world.CreateConstraint<ConeLimit>(one, other).Initialize(Of(side), Of(way), AngularLimit.FromDegree(3, 92));
+        world.CreateConstraint<ConeLimit>(one, other).Initialize(Of(side), Of(direction), AngularLimit.FromDegree(3, 92));
     }
 
     static JVector Of(Vector3 vector) => new(vector.X, vector.Y, vector.Z);

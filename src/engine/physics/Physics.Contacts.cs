@@ -1,5 +1,5 @@
-// Who touches whom: areas that notice what comes in and goes out, bodies that bump into something, and pairs that pass
-// through each other.
+// Reports contacts: colliders that enter or leave trigger areas, and bodies
+// that hit something. It also decides which bodies pass through each other.
 using Jitter2.Collision;
 using Jitter2.Collision.Shapes;
 using Jitter2.Dynamics;
@@ -11,10 +11,10 @@ public sealed partial class Physics
     readonly int _limp = Layers.IndexOf("Ragdoll"), _ground = Layers.IndexOf("Ground");
     readonly HashSet<(Collider Area, Collider Other)> _inside = [];
     readonly List<(Collider Area, Collider Other)> _changes = [];
-    readonly List<(RigidBody Body, object Other)> _bumps = [];
+    readonly List<(RigidBody Body, object Other)> _collisions = [];
     readonly HashSet<(object, object)> _ignoredPairs = [];
 
-    /// <summary>These two no longer stop each other. Rays and areas still meet both.</summary>
+    /// <summary>Lets two colliders pass through each other. Rays and trigger areas still notice both.</summary>
     public static void IgnoreCollision(Collider one, Collider other)
     {
         var pairs = Host.Current.Store<Physics>()._ignoredPairs;
@@ -24,40 +24,42 @@ public sealed partial class Physics
 
     internal void Forget(Collider collider) => _ignoredPairs.RemoveWhere(pair => ReferenceEquals(pair.Item1, collider) || ReferenceEquals(pair.Item2, collider));
 
-    /// <summary>Pushes a body away from a point, weaker with the distance up to the radius; 0 reaches everywhere with full strength.</summary>
+    /// <summary>Pushes a body away from a point. The force gets weaker up to the radius; with a radius of 0, it is the same everywhere.</summary>
     public static void Explode(RigidBody body, float force, Vector3 center, float radius = 0)
     {
-        var way = body.Position - center;
-        float part = radius > 0 ? 1 - Maths.Clamp01(way.Length() / radius) : 1;
-        body.AddForce((way == Vector3.Zero ? Vector3.UnitY : Vector3.Normalize(way)) * force * part);
+        var offset = body.Position - center;
+        float part = radius > 0 ? 1 - Maths.Clamp01(offset.Length() / radius) : 1;
+        body.AddForce((offset == Vector3.Zero ? Vector3.UnitY : Vector3.Normalize(offset)) * force * part);
     }
 
-    internal void NoteBump(RigidBody body, Arbiter contact)
+    internal void NoteCollision(RigidBody body, Arbiter contact)
     {
         object? other = ReferenceEquals(contact.Body1.Tag, body) ? contact.Body2.Tag : contact.Body1.Tag;
-        if (other is not Component met || body.Object.Layer == _limp && met.Object.Layer == _ground)
-            return;         // nobody wants to hear of every limb that touches the ground
-        _bumps.Add((body, met));
+        if (other is not Component met)
+            return;
+        if (body.Object.Layer == _limp && met.Object.Layer == _ground)
+            return;         // limbs touch the ground all the time, and nothing reacts to that
+        _collisions.Add((body, met));
     }
 
-    /// <summary>Tells components who touches whom; has to be called after the simulation has moved everything.</summary>
-    void TellContacts()
+    /// <summary>Calls the collision and trigger callbacks of components. Has to be called after all bodies have moved.</summary>
+    void ReportContacts()
     {
-        foreach (var (body, met) in _bumps)
+        foreach (var (body, met) in _collisions)
         {
             var (mine, other) = (body.OrNull()?.GetComponent<Collider>(), met as Collider ?? (met as RigidBody).OrNull()?.GetComponent<Collider>());
             if (!body.IsAlive() || !other.IsAlive())
                 continue;
             var point = other.ClosestPoint(body.Position);
-            Tell(body.Object, "OnCollisionEntered", component => component.OnCollisionEntered(other, point));
+            Call(body.Object, "OnCollisionEntered", component => component.OnCollisionEntered(other, point));
             if (mine.IsAlive() && other.IsAlive())
-                Tell(other.Object, "OnCollisionEntered", component => component.OnCollisionEntered(mine, point));
+                Call(other.Object, "OnCollisionEntered", component => component.OnCollisionEntered(mine, point));
         }
-        _bumps.Clear();
-        TellAreas();
+        _collisions.Clear();
+        ReportAreas();
     }
 
-    void TellAreas()
+    void ReportAreas()
     {
         _changes.Clear();
         foreach (var pair in _inside)
@@ -76,25 +78,22 @@ public sealed partial class Physics
             if (!area.IsAlive() || !other.IsAlive())
                 continue;
             if (comes)
-                Tell(area.Object, "OnTriggerEntered", component => component.OnTriggerEntered(other));
+                Call(area.Object, "OnTriggerEntered", component => component.OnTriggerEntered(other));
             else
-                Tell(area.Object, "OnTriggerLeft", component => component.OnTriggerLeft(other));
+                Call(area.Object, "OnTriggerLeft", component => component.OnTriggerLeft(other));
         }
     }
 
-    /// <summary>
-    /// Going back and forth between the nearest points of two shapes ends where they are nearest to each other.
-    /// </summary>
+    /// <summary>Whether two colliders touch. Goes back and forth between their nearest points until the distance gets no shorter.</summary>
     static bool Touches(Collider one, Collider other)
     {
         const float contact = 0.002f;
-        if (!one.IsAlive() || !other.IsAlive() || !one.IsActiveAndEnabled || !other.IsActiveAndEnabled
-            || ReferenceEquals(one.Object, other.Object))
+        if (!one.IsActiveAndEnabled || !other.IsActiveAndEnabled || ReferenceEquals(one.Object, other.Object))
             return false;
-        var (a, b) = (one.Bounds, other.Bounds);
-        if (a.Min.X > b.Max.X || a.Max.X < b.Min.X || a.Min.Y > b.Max.Y || a.Max.Y < b.Min.Y || a.Min.Z > b.Max.Z || a.Max.Z < b.Min.Z)
+        var bounds = one.Bounds;
+        if (!bounds.Overlaps(other.Bounds))
             return false;
-        var point = a.Center;
+        var point = bounds.Center;
         for (int i = 0; i < 12; i++)
         {
             var there = other.ClosestPoint(point);
@@ -108,7 +107,7 @@ public sealed partial class Physics
         return false;
     }
 
-    static void Tell(SceneObject subject, string what, Action<Component> call)
+    static void Call(SceneObject subject, string what, Action<Component> call)
     {
         foreach (var component in subject.GetComponents<Component>())
             try
@@ -122,7 +121,7 @@ public sealed partial class Physics
             }
     }
 
-    /// <summary>Bodies pass through areas and through what they are told to ignore.</summary>
+    /// <summary>Decides which bodies can touch each other at all.</summary>
     sealed class Filter(Physics physics) : IBroadPhaseFilter
     {
         readonly int _drops = Layers.IndexOf("DropLoot");
@@ -134,14 +133,16 @@ public sealed partial class Physics
             if (!CanMeet(a) || !CanMeet(b))
                 return false;
             var (layerA, layerB) = (a.Object.Layer, b.Object.Layer);
-            if (layerA == _drops && layerB != physics._ground || layerB == _drops && layerA != physics._ground)
+            if (layerA == _drops && layerB != physics._ground)
+                return false;       // dropped items touch only the ground
+            if (layerB == _drops && layerA != physics._ground)
                 return false;
             if (layerA == physics._limp && layerB == physics._limp)
-                return false;       // limbs lie over each other; between those of one body there is no room
+                return false;       // limbs can overlap: within one body there is no space between them
             return physics._ignoredPairs.Count == 0 || !physics._ignoredPairs.Contains((ColliderOf(a)!, ColliderOf(b)!));
         }
 
-        /// <summary>A free body is met itself; everything else is met through its colliders.</summary>
+        /// <summary>Whether others can collide with this part. A body that physics moves collides as a whole, so its single colliders do not count.</summary>
         static bool CanMeet(Component part) => part is RigidBody body ? !body.IsKinematic
             : part is Collider { IsTrigger: false } collider && collider.AttachedBody is null or { IsKinematic: true };
 

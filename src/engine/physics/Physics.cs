@@ -1,5 +1,5 @@
-// Rays and overlaps through the physics library, which also moves what falls. Before a query every collider is brought to
-// where its object is now, so an answer never lags behind what the player sees.
+// Rays, searches for colliders, and falling bodies. Before a query, all colliders move to
+// the current positions of their objects, so that the answer fits what the player sees.
 using System.Runtime.CompilerServices;
 using Jitter2;
 using Jitter2.Collision;
@@ -9,7 +9,7 @@ using Jitter2.LinearMath;
 
 namespace Korvel.Engine;
 
-/// <summary>Where a ray met a collider.</summary>
+/// <summary>The place where a ray hits a collider. The default value means that it hits nothing.</summary>
 public readonly record struct RayHit(Collider? Collider, Vector3 Point, float Distance)
 {
     public bool IsHit => Collider is not null;
@@ -19,10 +19,7 @@ public sealed partial class Physics : IDisposable
 {
     const int AllLayers = -1;
 
-    /// <summary>
-    /// Much of what moves a body is only compiled when it is needed, and that takes longer than a frame: so something falls before anybody
-    /// sees it, in a world of its own and beside the game.
-    /// </summary>
+    /// <summary>Simulates a short fall on another thread. Otherwise .NET would compile the physics during a fight, and the game would freeze briefly.</summary>
     static readonly Task FirstFall = Task.Run(static () =>
     {
         using var world = new World { SolveMode = SolveMode.Deterministic };
@@ -42,7 +39,7 @@ public sealed partial class Physics : IDisposable
             world.Step(0.02f, multiThread: false);
     });
 
-    // The filters are made once: a query must not allocate. They run only inside the call that set these fields.
+    // Everything that Cast needs. It is created only once, because a query must not allocate memory.
     readonly DynamicTree.RayCastFilterPre _considers;
     readonly DynamicTree.RayCastFilterPost _collects;
     readonly List<RayHit> _hits = [];
@@ -53,7 +50,7 @@ public sealed partial class Physics : IDisposable
     public Physics()
     {
         World.BroadPhaseFilter = new Filter(this);
-        _considers = proxy => ColliderOf(proxy) is { } collider && Considers(collider);
+        _considers = proxy => ColliderOf(proxy) is { } collider && IsWanted(collider, _mask, _triggers);
         _collects = result =>
         {
             if (result.Lambda > 0 && ColliderOf(result.Entity) is { } collider)
@@ -70,9 +67,7 @@ public sealed partial class Physics : IDisposable
 
     internal List<RigidBody> Bodies { get; } = [];
 
-    /// <summary>
-    /// The nearest collider on these layers; one in which the ray begins is not met. The direction need not have length 1.
-    /// </summary>
+    /// <summary>Finds the nearest collider on these layers. It ignores colliders that contain the start of the ray.</summary>
     public static bool Raycast(Vector3 origin, Vector3 direction, out RayHit hit, float length = float.MaxValue,
         int layers = AllLayers, bool triggers = false)
     {
@@ -81,19 +76,18 @@ public sealed partial class Physics : IDisposable
         return hits.Count > 0;
     }
 
-    /// <summary>Returns all colliders that a ray meets, the nearest first. The list is good until the next query.</summary>
+    /// <summary>Returns all colliders that a ray hits, nearest first. The next query changes the list.</summary>
     public static IReadOnlyList<RayHit> RaycastAll(Vector3 origin, Vector3 direction, float length = float.MaxValue,
         int layers = AllLayers, bool triggers = false) =>
         Host.Current.Store<Physics>().Cast(origin, direction, length, layers, triggers);
 
-    /// <summary>Every collider that touches the sphere, each once.</summary>
+    /// <summary>Returns all colliders that touch the sphere.</summary>
     public static List<Collider> OverlapSphere(Vector3 center, float radius, int layers = AllLayers, bool triggers = false)
     {
         var physics = Host.Current.Store<Physics>();
         var found = new List<Collider>();
         foreach (var collider in physics.Colliders)
-            if ((layers & 1 << collider.Object.Layer) != 0 && (triggers || !collider.IsTrigger)
-                && Vector3.Distance(collider.ClosestPoint(center), center) <= radius)
+            if (IsWanted(collider, layers, triggers) && Vector3.Distance(collider.ClosestPoint(center), center) <= radius)
                 found.Add(collider);
         return found;
     }
@@ -107,12 +101,12 @@ public sealed partial class Physics : IDisposable
             foreach (var collider in Colliders)
                 collider.Follow();
             foreach (var body in Bodies)
-                body.Before();
+                body.BeforeStep();
             World.Step(seconds, multiThread: false);
             foreach (var body in Bodies)
-                body.After();
+                body.AfterStep();
         }
-        TellContacts();
+        ReportContacts();
     }
 
     List<RayHit> Cast(Vector3 origin, Vector3 direction, float length, int layers, bool triggers)
@@ -123,14 +117,17 @@ public sealed partial class Physics : IDisposable
             return _hits;
         foreach (var collider in Colliders)
             collider.Follow();
-        (_origin, _direction, _mask, _triggers) = (origin, direction, layers, triggers);
+        _origin = origin;
+        _direction = direction;
+        _mask = layers;
+        _triggers = triggers;
         World.DynamicTree.RayCast(new JVector(origin.X, origin.Y, origin.Z), new JVector(direction.X, direction.Y, direction.Z),
             MathF.Min(length, 10_000), _considers, _collects, out _, out _, out _);
         _hits.Sort(static (a, b) => a.Distance.CompareTo(b.Distance));
         return _hits;
     }
 
-    /// <summary>The library's lists of contacts grow when they have to, which would be in the middle of a fight: so they do it before.</summary>
+    /// <summary>Makes the physics library enlarge its lists of contacts now. Otherwise it would do so during a fight.</summary>
     void MakeRoom()
     {
         const int contacts = 400;
@@ -138,7 +135,7 @@ public sealed partial class Physics : IDisposable
         for (int i = 0; i < contacts; i++)
             World.GetOrCreateArbiter(World.RequestId(), World.RequestId(), body, World.NullBody, out _);
         for (int i = 0; i < 2; i++)
-            World.Step(0.001f, multiThread: false);         // first it takes notice of them, then of their end
+            World.Step(0.001f, multiThread: false);         // the first step adds the contacts, the second one removes them
         World.Remove(body);
     }
 
@@ -147,13 +144,13 @@ public sealed partial class Physics : IDisposable
     [UnsafeAccessor(UnsafeAccessorKind.Field, Name = "InternalContacts")]
     static extern ref HashSet<Arbiter> ContactsOf(Jitter2.Dynamics.RigidBody body);
 
-    bool Considers(Collider collider) =>
-        (_mask & 1 << collider.Object.Layer) != 0 && (_triggers || !collider.IsTrigger);
+    static bool IsWanted(Collider collider, int layers, bool triggers) =>
+        (layers & 1 << collider.Object.Layer) != 0 && (triggers || !collider.IsTrigger);
 
     static Collider? ColliderOf(IDynamicTreeProxy? proxy) => (proxy as RigidBodyShape)?.RigidBody?.Tag as Collider;
 }
 
-/// <summary>A ray that is cast only when told; what it met stays until the next cast.</summary>
+/// <summary>Casts a ray when <see cref="Cast"/> is called, and keeps what it hits until the next call.</summary>
 public sealed class RaySensor : Component
 {
     readonly List<RayHit> _hits = [];
@@ -162,13 +159,13 @@ public sealed class RaySensor : Component
     [Authored] public Vector3 Direction = Vector3.UnitZ;
     [Authored] public bool IsWorldDirection;
 
-    /// <summary>Bits of layers: what it reports, and where it ends.</summary>
+    /// <summary>One bit for each layer: which colliders it reports, and which ones end the ray.</summary>
     [Authored] public int DetectsLayers = -1, BlockingLayers = -1;
 
-    /// <summary>Objects that it passes, with everything below them.</summary>
+    /// <summary>Objects that the ray passes through, together with everything below them.</summary>
     public List<SceneObject> Ignored { get; } = [];
 
-    /// <summary>Nearest first, up to the first that blocks.</summary>
+    /// <summary>Nearest first. Colliders behind the one that ends the ray are missing.</summary>
     public IReadOnlyList<RayHit> Hits => _hits;
 
     public void Cast()

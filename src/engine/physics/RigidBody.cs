@@ -1,20 +1,19 @@
-// What falls, flies and comes to rest. Its shape is that of the colliders on its object and below; without any it touches
-// nothing.
+// Objects that fall and fly. A rigid body consists of the colliders on its object and below it. Without colliders it touches nothing.
 using Jitter2.Dynamics;
 using Jitter2.LinearMath;
 
 namespace Korvel.Engine;
 
-/// <summary>What the vector given to a body means; the last two do not count its mass.</summary>
+/// <summary>What the vector of a push means. The last two ignore the body's mass.</summary>
 public enum ForceMode
 {
     Force = 0, Impulse = 1, VelocityChange = 2, Acceleration = 5,
 }
 
-/// <summary>Moves its object by the laws of physics while it is not kinematic; a kinematic one follows its object.</summary>
+/// <summary>Moves its object by the laws of physics. A kinematic body does the opposite: it follows its object.</summary>
 public sealed class RigidBody : Component
 {
-    /// <summary>The fastest turn that a push makes, in radians a second.</summary>
+    /// <summary>Radians per second. A push cannot make a body spin faster.</summary>
     const float FastestTurn = 7;
 
     Jitter2.Dynamics.RigidBody? _body;
@@ -26,13 +25,13 @@ public sealed class RigidBody : Component
     [Authored] public bool IsKinematic;
     [Authored] public float Mass = 1;
 
-    /// <summary>Metres a second that it gains at most where something pushes it: two that overlap do not burst apart.</summary>
+    /// <summary>Metres per second. Limits how fast two overlapping bodies are pushed apart.</summary>
     [Authored] public float MaxDepenetrationVelocity = 10;
 
-    /// <summary>The part of its speed that it loses each second; for limbs, which have no bearings.</summary>
+    /// <summary>The part of its speed that the body loses each second.</summary>
     [Authored] public float Damping;
 
-    /// <summary>The body in the physics library; there is one while the component is enabled.</summary>
+    /// <summary>The body in the physics library. It exists only while the component is active.</summary>
     internal Jitter2.Dynamics.RigidBody Inner => _body!;
 
     public Vector3 Velocity
@@ -53,12 +52,12 @@ public sealed class RigidBody : Component
         set => Transform.Rotation = value;
     }
 
-    /// <summary>Forces and accelerations last one physics step. A kinematic body ignores all of them.</summary>
+    /// <summary>Pushes the body. Forces and accelerations act during one physics step. Kinematic bodies ignore all pushes.</summary>
     public void AddForce(Vector3 force, ForceMode mode = ForceMode.Force)
     {
         if (_body is not { } body || IsKinematic)
             return;
-        body.MotionType = MotionType.Dynamic;       // it may have become free just now
+        body.MotionType = MotionType.Dynamic;       // IsKinematic may have just changed
         if (mode is ForceMode.Impulse or ForceMode.VelocityChange)
             Velocity += mode == ForceMode.Impulse ? force / Mass : force;
         else
@@ -71,7 +70,7 @@ public sealed class RigidBody : Component
             return;
         body.MotionType = MotionType.Dynamic;
         if (_isReshaped)
-            Shape(body);
+            UpdateShape(body);
         if (mode is ForceMode.VelocityChange or ForceMode.Acceleration)
         {
             var turn = new Vector3(body.AngularVelocity.X, body.AngularVelocity.Y, body.AngularVelocity.Z)
@@ -89,8 +88,8 @@ public sealed class RigidBody : Component
         _body.Tag = this;
         Physics.MakeRoom(_body, contacts: 7);
         _isReshaped = true;
-        Put(_body);
-        _body.BeginCollide += contact => physics.NoteBump(this, contact);
+        MoveToObject(_body);
+        _body.BeginCollide += contact => physics.NoteCollision(this, contact);
         physics.Bodies.Add(this);
     }
 
@@ -104,14 +103,14 @@ public sealed class RigidBody : Component
         _body = null;
     }
 
-    /// <summary>Tells the body that a collider has come or gone.</summary>
+    /// <summary>Has to be called when the body gets or loses a collider.</summary>
     internal void Reshape() => _isReshaped = true;
 
-    internal void Before()
+    internal void BeforeStep()
     {
         var body = _body!;
         if (_isReshaped)
-            Shape(body);
+            UpdateShape(body);
         var type = IsKinematic ? MotionType.Kinematic : MotionType.Dynamic;
         if (body.MotionType != type)
         {
@@ -120,31 +119,32 @@ public sealed class RigidBody : Component
                 (body.Velocity, body.AngularVelocity) = (JVector.Zero, JVector.Zero);
         }
         if (Transform.Position != _position || Transform.Rotation != _rotation)
-            Put(body);
+            MoveToObject(body);
         _speed = Velocity.Length();
     }
 
-    internal void After()
+    internal void AfterStep()
     {
         if (IsKinematic)
             return;
-        if (_body!.Contacts.Count > 0 && Velocity.Length() is var speed && speed > MathF.Max(_speed, MaxDepenetrationVelocity))
-            Velocity *= MathF.Max(_speed, MaxDepenetrationVelocity) / speed;
+        float speed = Velocity.Length(), fastest = MathF.Max(_speed, MaxDepenetrationVelocity);
+        if (_body!.Contacts.Count > 0 && speed > fastest)
+            Velocity *= fastest / speed;
         var (at, turn) = (_body!.Position, _body.Orientation);
         Transform.Position = new(at.X, at.Y, at.Z);
         Transform.Rotation = new(turn.X, turn.Y, turn.Z, turn.W);
         (_position, _rotation) = (Transform.Position, Transform.Rotation);
     }
 
-    /// <summary>Puts the body where somebody has moved its object since the last step.</summary>
-    void Put(Jitter2.Dynamics.RigidBody body)
+    /// <summary>Moves the body to the position of its object, which the game may have changed since the last step.</summary>
+    void MoveToObject(Jitter2.Dynamics.RigidBody body)
     {
         (_position, _rotation) = (Transform.Position, Transform.Rotation);
         var turn = _rotation.LengthSquared() < 1e-6f ? Quaternion.Identity : Quaternion.Normalize(_rotation);
         (body.Position, body.Orientation) = (ToBody(_position), new(turn.X, turn.Y, turn.Z, turn.W));
     }
 
-    void Shape(Jitter2.Dynamics.RigidBody body)
+    void UpdateShape(Jitter2.Dynamics.RigidBody body)
     {
         _isReshaped = false;
         body.ClearShapes(MassInertiaUpdateMode.Preserve);

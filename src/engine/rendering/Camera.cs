@@ -4,7 +4,7 @@ public readonly record struct Ray(Vector3 Origin, Vector3 Direction)
 {
     public Vector3 At(float distance) => Origin + Direction * distance;
 
-    /// <summary>The distance to a plane ahead, or none.</summary>
+    /// <summary>Returns the distance to a plane through the point, or null if the ray does not reach it.</summary>
     public float? Meet(Vector3 point, Vector3 normal)
     {
         float toward = Vector3.Dot(Direction, normal);
@@ -15,8 +15,8 @@ public readonly record struct Ray(Vector3 Origin, Vector3 Direction)
     }
 }
 
-/// <summary>What a camera draws into instead of the screen; a <see cref="RawImage"/> shows it. Its ground is see-through.</summary>
-/// <param name="file">Of the content: a picture that was made beforehand and that no camera draws.</param>
+/// <summary>An image that a camera draws into, with a transparent background. A <see cref="RawImage"/> shows it in a window.</summary>
+/// <param name="file">A finished image in the content, which is shown instead. No camera has to draw it.</param>
 public sealed class RenderTexture(int width = 256, int height = 256, string file = "")
 {
     public string File => file;
@@ -26,49 +26,43 @@ public sealed class RenderTexture(int width = 256, int height = 256, string file
     public int Height => height;
 }
 
-/// <summary>
-/// Screen points count pixels from the lower left corner, viewport points from 0 to 1; z is the distance ahead of the
-/// camera. Behind it z is negative, and x and y are mirrored.
-/// </summary>
+/// <summary>Screen points are in pixels from the lower left corner. Viewport points go from 0 to 1. In both, z is the distance from the camera.</summary>
 public sealed class Camera : Component
 {
-    /// <summary>The one that takes the pose of the active virtual camera.</summary>
+    /// <summary>Whether it shows the game on the screen. The active <see cref="VirtualCamera"/> moves it.</summary>
     [Authored] public bool IsMain;
 
-    /// <summary>
-    /// Of several main cameras the highest is seen: one above 0 covers the game, as a loading screen does, and virtual
-    /// cameras do not move it.
-    /// </summary>
+    /// <summary>The main camera with the highest priority is visible. Above 0, it replaces the game's view, and virtual cameras do not move it.</summary>
     [Authored] public int Priority;
 
-    /// <summary>Vertical angle of view in degrees.</summary>
+    /// <summary>Vertical angle in degrees.</summary>
     [Authored] public float FieldOfView = 43;
     [Authored] public bool IsOrthographic;
     [Authored] public float OrthographicSize = 5;
     [Authored] public float Near = 0.15f, Far = 420;
 
-    /// <summary>The picture that the camera draws into; without one it draws the screen, if it is the main camera.</summary>
+    /// <summary>The image that the camera draws into. Null to draw on the screen.</summary>
     public RenderTexture? Target { get; set; }
 
-    /// <summary>With a target: a place that it sees instead of the world. It has to be ready, see <see cref="PlaceList.UpcomingPlaces"/>.</summary>
+    /// <summary>A place to draw into <see cref="Target"/> instead of the world. It has to be ready: see <see cref="PlaceList.UpcomingPlaces"/>.</summary>
     public Place? Backdrop { get; set; }
 
-    /// <summary>The layers that the camera draws, a bit each.</summary>
+    /// <summary>The layers that the camera draws, one bit for each.</summary>
     [Authored] public int Layers = -1;
 
-    /// <summary>The camera draws neither it nor what hangs below it.</summary>
+    /// <summary>An object that this camera does not draw, together with everything below it.</summary>
     public Transform? Unseen { get; set; }
 
-    /// <summary>Sees warmth: outlines show through it also while they are hidden from everybody else.</summary>
+    /// <summary>Whether it always shows outlines, even while they are switched off for other cameras.</summary>
     [Authored] public bool IsThermal;
 
-    /// <summary>The game's view of the world; none before its rig stands.</summary>
+    /// <summary>The camera that is visible on the screen, or null while there is none.</summary>
     public static Camera? Main => Host.Current.Store<CameraDirector>().Main;
 
     public float Aspect => Target is { } target ? (float)target.Width / target.Height
         : Host.Current.ScreenSize.X / Host.Current.ScreenSize.Y;
 
-    /// <summary>Half of what is seen at one unit ahead; of an orthographic camera, at any distance.</summary>
+    /// <summary>Half the width and height of what is visible at a distance of 1 m. In an orthographic camera, this is the same at all distances.</summary>
     public Vector2 HalfSize
     {
         get
@@ -78,6 +72,7 @@ public sealed class Camera : Component
         }
     }
 
+    /// <summary>Returns the viewport point where a point of the world appears. Behind the camera, z is negative, and x and y are mirrored.</summary>
     public Vector3 WorldToViewport(Vector3 point)
     {
         var local = Vector3.Transform(point - Transform.Position, Quaternion.Inverse(Transform.Rotation));
@@ -87,7 +82,7 @@ public sealed class Camera : Component
 
     public Vector3 WorldToScreen(Vector3 point) => WorldToViewport(point) * new Vector3(Host.Current.ScreenSize, 1);
 
-    /// <summary>The point at so many units ahead of the camera.</summary>
+    /// <summary>Returns the point of the world that appears at a viewport point, z metres in front of the camera.</summary>
     public Vector3 ViewportToWorld(Vector3 point)
     {
         var half = HalfSizeAt(point.Z);
@@ -118,9 +113,7 @@ public sealed class Camera : Component
     Vector2 HalfSizeAt(float depth) => IsOrthographic ? HalfSize : HalfSize * (depth == 0 ? 1e-6f : depth);
 }
 
-/// <summary>
-/// A view that the main camera can take. It takes part while its object is active; the one that became active last counts.
-/// </summary>
+/// <summary>A position that the main camera can take. If several are active, the newest counts.</summary>
 public sealed class VirtualCamera : Component
 {
     [Authored] public Transform? Follow;
@@ -128,21 +121,21 @@ public sealed class VirtualCamera : Component
     [Authored] public float FieldOfView = 43;
     [Authored] public float Far = 420;
 
-    /// <summary>Whether it also turns like what it follows.</summary>
+    /// <summary>Whether it turns together with <see cref="Follow"/>.</summary>
     [Authored] public bool TakesRotation = true;
 
-    /// <summary>Seconds that it lags behind what it follows; 0 is stuck to it.</summary>
+    /// <summary>Seconds that it takes to catch up with <see cref="Follow"/>, roughly. 0 for no delay.</summary>
     [Authored] public float Damping;
 
-    /// <summary>Distance behind what the camera follows.</summary>
+    /// <summary>Metres behind <see cref="Follow"/>.</summary>
     [Authored] public float Distance;
 
-    /// <summary>Where the camera stands whatever its target does: it only looks at that.</summary>
+    /// <summary>A fixed position, which replaces <see cref="Follow"/>. The camera still turns to <see cref="LookAt"/>.</summary>
     public Vector3? Seat { get; set; }
 
     bool _jumps = true;
 
-    /// <summary>Lets the next update jump to where it belongs, without damping.</summary>
+    /// <summary>Lets the camera jump to its new position in the next frame, without damping.</summary>
     public void ForgetPrevious() => _jumps = true;
 
     protected internal override void OnEnabled()
@@ -164,13 +157,14 @@ public sealed class VirtualCamera : Component
             if (TakesRotation)
                 Transform.Rotation = Quaternion.Slerp(Transform.Rotation, Follow.Rotation, part);
         }
-        if (LookAt.IsAlive() && (Seat != null || !ReferenceEquals(LookAt, Follow)))
+        bool isApart = Seat != null || !ReferenceEquals(LookAt, Follow);
+        if (isApart && LookAt.IsAlive())
             Transform.LookAt(LookAt.Position);
         _jumps = false;
     }
 }
 
-/// <summary>Moves the main camera to the active virtual one: by a cut, or by a blend where the table names one.</summary>
+/// <summary>Moves the main camera to the active virtual camera: at once, or slowly if <see cref="Blends"/> has an entry for the two.</summary>
 public sealed class CameraDirector
 {
     readonly List<VirtualCamera> _active = [];
@@ -195,26 +189,26 @@ public sealed class CameraDirector
         }
     }
 
-    /// <summary>All cameras that are switched on.</summary>
+    /// <summary>All active cameras.</summary>
     public List<Camera> Cameras { get; } = [];
 
-    /// <summary>Seconds of a blend by the names of both cameras' objects; it lasts for the process.</summary>
+    /// <summary>Seconds of the movement from one virtual camera to another, by the names of their objects.</summary>
     public Dictionary<(string From, string To), float> Blends { get; } = [];
 
     public VirtualCamera? Active => _active.Count > 0 ? _active[^1] : null;
 
-    /// <summary>Length of the running blend; 0 when none runs.</summary>
+    /// <summary>Seconds that the current movement takes in total, or 0 if the camera is not moving.</summary>
     public float RunningBlend => _blendTime < _blendLength ? _blendLength : 0;
 
     public event Action<VirtualCamera>? Activated;
 
-    /// <summary>Raised in each frame when the view stands as it will be drawn.</summary>
+    /// <summary>Raised in each frame when the main camera has its final position for this frame.</summary>
     public event Action? Settled;
 
-    /// <summary>The view jumps up by so many degrees, a little aside by chance, and comes back.</summary>
+    /// <summary>Lets the camera jump up by some degrees and a little to a random side, as after a shot, and swing back.</summary>
     public void Kick(float degrees, float seconds = 0.15f) => Kick(new Vector3(1, 0.37f * Luck(), 0) * degrees, seconds);
 
-    /// <param name="degrees">Up, to the right, and rolled.</param>
+    /// <param name="degrees">Up, to the right, and tilted.</param>
     public void Kick(Vector3 degrees, float seconds) => _spring.Push(degrees, seconds);
 
     internal void Activate(VirtualCamera camera)
@@ -235,8 +229,10 @@ public sealed class CameraDirector
         if (!ReferenceEquals(active, _shown))
         {
             _blendLength = _shown.IsAlive() ? Blends.GetValueOrDefault((_shown.Name, active.Name)) : 0;
-            (_blendTime, _fromPosition, _fromRotation, _fromView) =
-                (0, main.Transform.Position, main.Transform.Rotation, main.FieldOfView);
+            _blendTime = 0;
+            _fromPosition = main.Transform.Position;
+            _fromRotation = main.Transform.Rotation;
+            _fromView = main.FieldOfView;
             _shown = active;
             Activated?.Invoke(active);
         }
@@ -250,7 +246,7 @@ public sealed class CameraDirector
         Settled?.Invoke();
     }
 
-    /// <summary>Draws a number from −1 to 1. The game's own chance is not touched by what is only seen.</summary>
+    /// <summary>Returns a random number from −1 to 1. It does not use <see cref="Dice"/>, so that what is only visible cannot change a fight.</summary>
     float Luck()
     {
         _luck = _luck * 747796405 + 2891336453;

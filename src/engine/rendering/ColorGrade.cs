@@ -1,25 +1,23 @@
 namespace Korvel.Engine;
 
-/// <summary>
-/// Changes the colors of the whole world while its object is active, as when the player falls; the interface keeps its own.
-/// </summary>
+/// <summary>Changes the colors of the whole world while it is active, for example when the player falls. The interface keeps its colors.</summary>
 public sealed class ColorGrade : Component
 {
     float _time;
 
-    /// <summary>How much is left of the colors: 0 is gray.</summary>
+    /// <summary>1 for normal colors, 0 for black and white.</summary>
     [Authored] public float Saturation = 1;
 
-    /// <summary>Lies over everything, as strong as it is opaque.</summary>
+    /// <summary>A color over the whole world. Its alpha says how strong it is.</summary>
     [Authored] public Color Veil = new(1, 1, 1, 0);
 
-    /// <summary>Seconds in which it comes, stays and goes. Without the last it stays until its object is gone.</summary>
+    /// <summary>Seconds to fade in, to stay, and to fade out. If the last one is 0, it stays while the component is active.</summary>
     [Authored] public float Comes = 0.1f, Stays, Goes;
 
-    /// <summary>It neither hurries nor slows down with the world.</summary>
+    /// <summary>Whether it takes as long in slow motion as at normal speed.</summary>
     [Authored] public bool IgnoresTimeScale;
 
-    /// <summary>How strongly the grade acts now, from 0 to 1.</summary>
+    /// <summary>From 0 to 1: how far it is faded in.</summary>
     public float Strength => _time < Comes ? _time / Comes : Goes <= 0 ? 1 : Maths.Clamp01(1 - (_time - Comes - Stays) / Goes);
 
     protected internal override void OnEnabled()
@@ -33,12 +31,11 @@ public sealed class ColorGrade : Component
     protected internal override void OnUpdate() => _time += IgnoresTimeScale ? Clock.UnscaledDeltaTime : Clock.DeltaTime;
 }
 
-/// <summary>The grades at work.</summary>
 public sealed class ColorGrades
 {
     internal List<ColorGrade> All { get; } = [];
 
-    /// <summary>What they make of the colors together: how much is left of them, and the strongest veil.</summary>
+    /// <summary>Combines all color grades: returns the saturation that is left, and the strongest veil.</summary>
     public (float Saturation, Color Veil) Sum()
     {
         float saturation = 1;

@@ -1,10 +1,9 @@
-// Muzzle flashes, hits, dust: sprites of content/effects.txt. Here they only have a position and an age; the window draws them.
+// Visual effects such as muzzle flashes and dust. Here they only have a position and an age. The window draws them as content/effects.txt describes.
 using Korvel.Engine.Animation;
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
 
-/// <summary>One effect on its way.</summary>
 public sealed class RunningEffect
 {
     public required string Name { get; init; }
@@ -13,36 +12,33 @@ public sealed class RunningEffect
 
     public Vector3 Direction { get; set; }
 
-    /// <summary>Seconds since the effect began; below 0 it still waits.</summary>
+    /// <summary>Seconds since the effect began. Negative while a delayed effect waits.</summary>
     public float Age { get; set; }
 
     public required float Length { get; init; }
 
-    /// <summary>Metres after which whatever flies ahead ends, as a tracer does where the shot hits.</summary>
+    /// <summary>Metres after which flying sprites end, such as a tracer that hits a wall.</summary>
     public float Reach { get; set; } = float.MaxValue;
 
     public required int Seed { get; init; }
 
     public bool Loops { get; init; }
 
-    /// <summary>It begins anywhere on this body, not at one point.</summary>
+    /// <summary>If it is set, the sprites start all over this figure and not at one point.</summary>
     public FigureBody? Body { get; set; }
 
-    /// <summary>What it lies on: it goes when that is not there any more.</summary>
+    /// <summary>The surface that the effect lies on, such as a wall with a bullet hole. The effect ends when this is destroyed or inactive.</summary>
     public Component? Ground { get; set; }
 
-    /// <summary>It moves with this, while that lives.</summary>
+    /// <summary>The object that the effect moves with. When it is destroyed, the effect stops.</summary>
     internal Transform? Follows { get; init; }
 
-    /// <summary>
-    /// Where it begins, until its first step has read that: who takes an object from a pool switches it on first and puts
-    /// it in its place afterwards.
-    /// </summary>
+    /// <summary>The object where the effect starts. It is read only in the first step, because pooled objects are moved after they are activated.</summary>
     internal Transform? Start { get; set; }
 
     internal bool IsNew { get; set; } = true;
 
-    /// <summary>The object at which it starts is as long as its reach.</summary>
+    /// <summary>Whether <see cref="Reach"/> is the length of the object where the effect starts.</summary>
     internal bool EndsWithObject { get; set; }
 
     internal bool IsStopped { get; set; }
@@ -58,7 +54,7 @@ public sealed class Effects
     public static RunningEffect Play(string name, Vector3 position, Vector3 direction = default) =>
         Host.Current.Store<Effects>().Add(name, position, direction);
 
-    /// <param name="seconds">0: as long as the effect's own table says.</param>
+    /// <param name="seconds">0 for the length that content/effects.txt gives.</param>
     internal RunningEffect Add(string name, Vector3 position, Vector3 direction, Transform? start = null, bool loops = false, bool follows = false, float seconds = 0, float delay = 0)
     {
         var table = Tables.Has("effects") ? Tables.Read("effects").Find(name) : null;
@@ -76,26 +72,52 @@ public sealed class Effects
         for (int i = _running.Count - 1; i >= 0; i--)
         {
             var effect = _running[i];
-            if (effect.Start is { } start && start.IsAlive())
-                (effect.Position, effect.Direction, effect.Reach) = (start.Position, start.Forward, effect.EndsWithObject ? start.LocalScale.Z : effect.Reach);
-            if (!effect.IsNew)
-                effect.Age += time;             // the first picture shows its very beginning
-            (effect.Start, effect.IsNew) = (null, false);
-            if (effect.Follows is { } follows)
-            {
-                if (follows.IsAlive())
-                    (effect.Position, effect.Direction) = (follows.Position, follows.Forward);
-                else
-                    effect.IsStopped = true;
-            }
-            if (effect.Ground is { IsActiveAndEnabled: false } || effect.Age >= effect.Length && (!effect.Loops || effect.IsStopped)
-                || effect.IsStopped && effect is { Loops: false, Follows: not null })
+            if (effect.IsNew)
+                Begin(effect);                  // its age stays 0, so that the first frame shows the very beginning
+            else
+                effect.Age += time;
+            Follow(effect);
+            if (HasEnded(effect))
                 _running.RemoveAt(i);
         }
     }
+
+    static void Begin(RunningEffect effect)
+    {
+        effect.IsNew = false;
+        var start = effect.Start;
+        effect.Start = null;
+        if (!start.IsAlive())
+            return;
+        effect.Position = start.Position;
+        effect.Direction = start.Forward;
+        if (effect.EndsWithObject)
+            effect.Reach = start.LocalScale.Z;
+    }
+
+    static void Follow(RunningEffect effect)
+    {
+        if (effect.Follows is not { } leader)
+            return;
+        if (leader.IsAlive())
+            (effect.Position, effect.Direction) = (leader.Position, leader.Forward);
+        else
+            effect.IsStopped = true;
+    }
+
+    static bool HasEnded(RunningEffect effect)
+    {
+        if (effect.Ground is { IsActiveAndEnabled: false })
+            return true;
+        bool isOver = effect.Age >= effect.Length;
+        if (effect.Loops)
+            return isOver && effect.IsStopped;
+        bool isCutOff = effect.IsStopped && effect.Follows is not null;
+        return isOver || isCutOff;
+    }
 }
 
-/// <summary>Plays an effect at its object: by itself when the object is activated, or when told.</summary>
+/// <summary>Plays an effect from content/effects.txt at the position of its object.</summary>
 public sealed class ParticleSystem : Component
 {
     RunningEffect? _effect;
@@ -105,16 +127,16 @@ public sealed class ParticleSystem : Component
     [Authored] public bool PlaysOnActivation = true;
     [Authored] public bool Loops;
 
-    /// <summary>It stays with its object; one that loops always does.</summary>
+    /// <summary>Whether the effect moves with the object. A looping effect always does.</summary>
     [Authored] public bool GoesAlong;
 
-    /// <summary>Whatever flies ahead ends after the length of its object, which is its scale along z.</summary>
+    /// <summary>Whether flying sprites end after the length of the object (its scale along z).</summary>
     [Authored] public bool EndsWithObject;
 
-    /// <summary>Seconds from the next play on; 0 leaves it to the effect.</summary>
+    /// <summary>In seconds; a lifetime of 0 uses the length in content/effects.txt. Changes count from the next call of Play.</summary>
     [Authored] public float Lifetime, StartDelay;
 
-    /// <summary>Its particles begin anywhere on this body, as flames do; without one they begin at the object.</summary>
+    /// <summary>If it is set, the sprites start all over this figure, such as flames, and not at the object.</summary>
     [Authored]
     public FigureBody? Body
     {
@@ -127,8 +149,16 @@ public sealed class ParticleSystem : Component
         }
     }
 
-    /// <summary>True right after play, false when stopped and the last particle is gone.</summary>
-    public bool IsPlaying => _effect is { } effect && (effect.Loops && !effect.IsStopped || effect.Age < effect.Length);
+    public bool IsPlaying
+    {
+        get
+        {
+            if (_effect is not { } effect)
+                return false;
+            bool repeats = effect.Loops && !effect.IsStopped;
+            return repeats || effect.Age < effect.Length;
+        }
+    }
 
     public void Play(bool withChildren = true)
     {
@@ -141,7 +171,7 @@ public sealed class ParticleSystem : Component
                     below.Play(false);
     }
 
-    /// <summary>Stops making sprites; what already flies may finish.</summary>
+    /// <summary>Ends the effect. One that neither loops nor moves with the object still plays to its end.</summary>
     public void Stop(bool withChildren = true)
     {
         if (_effect != null)

@@ -1,25 +1,25 @@
 namespace Korvel.Engine;
 
-/// <summary>Leaves a strip of light where its object has been. Switched off or detached, it fades where it is.</summary>
+/// <summary>Draws a strip of light along the path of its object. When it is switched off, the strip fades where it is.</summary>
 public sealed class Trail : Component
 {
     const int Most = 24;
 
-    /// <summary>Least difference in age between two points that stay.</summary>
+    /// <summary>The smallest difference in age between two points, as a part of <see cref="Seconds"/>.</summary>
     const float Apart = 1f / (Most - 2);
 
     readonly Vector3[] _points = new Vector3[Most];
     readonly float[] _ages = new float[Most];
     int _first;
 
-    /// <summary>It begins at the present position whenever this is switched on.</summary>
+    /// <summary>Whether the strip continues to grow. If not, the rest of it fades.</summary>
     [Authored] public bool IsEmitting = true;
     [Authored] public float Seconds = 0.25f, Width = 0.06f;
     [Authored] public Color Color = new(1, 0.8f, 0.5f, 1);
 
     public int Count { get; private set; }
 
-    /// <summary>The newest first; the age goes from 0 to 1.</summary>
+    /// <summary>Index 0 is the newest point. The age goes from 0 to 1.</summary>
     public (Vector3 Position, float Age) this[int index]
     {
         get
@@ -51,9 +51,11 @@ public sealed class Trail : Component
             _ages[(_first + i) % Most] += time;
         while (Count > 0 && _ages[_first] >= Seconds)
             Drop();
-        if (!IsEmitting || (Count > 0 && this[0].Position == Transform.Position))
+        if (!IsEmitting)
             return;
-        // The newest point goes along until it is far enough from the one before: so the points last, however many frames a second has.
+        if (Count > 0 && this[0].Position == Transform.Position)
+            return;
+        // The newest point moves with the object until it is old enough. So the number of points does not depend on the frame rate.
         if (Count < 2 || this[1].Age - this[0].Age >= Apart)
         {
             if (Count == Most)
@@ -67,7 +69,7 @@ public sealed class Trail : Component
     }
 }
 
-/// <summary>A line of light through points of the world.</summary>
+/// <summary>A line through points of the world, such as a laser or a rope.</summary>
 public sealed class LineView : Component
 {
     Vector3[] _points = [];
@@ -75,7 +77,7 @@ public sealed class LineView : Component
     [Authored] public float Width = 0.04f;
     [Authored] public Color StartColor = Color.White, EndColor = Color.White;
 
-    /// <summary>Number of points; new ones stand at the origin.</summary>
+    /// <summary>Number of points. New points are at the origin of the world.</summary>
     public int Count
     {
         get => _points.Length;
@@ -93,12 +95,12 @@ public sealed class LineView : Component
     protected internal override void OnDisabled() => Host.Current.Store<ActiveList<LineView>>().Items.Remove(this);
 }
 
-/// <summary>A strip of light between two edges; whoever owns it writes the edges each frame.</summary>
+/// <summary>A strip between two edges, such as the trail of a blade. Its owner sets the edges in each frame.</summary>
 public sealed class Ribbon : Component
 {
     readonly List<(Vector3 Left, Vector3 Right, Color Color)> _rungs = [];
 
-    /// <summary>Its "_BaseColor" dyes the strip.</summary>
+    /// <summary>Its "_BaseColor" is multiplied with the colors of the strip.</summary>
     [Authored] public Material? Material;
 
     public IReadOnlyList<(Vector3 Left, Vector3 Right, Color Color)> Rungs => _rungs;

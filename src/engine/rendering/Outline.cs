@@ -1,6 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>Where a unit's outline is drawn; with a silhouette it is also filled where something hides it.</summary>
+/// <summary>Where the outline is visible, and whether hidden parts of the object are filled with its color.</summary>
 public enum HighlightMode
 {
     OutlineAll,
@@ -10,7 +10,7 @@ public enum HighlightMode
     SilhouetteOnly,
 }
 
-/// <summary>A colored edge around everything that its object and the objects below it show.</summary>
+/// <summary>Draws a colored outline around the object and everything below it.</summary>
 public sealed class Outline : Component
 {
     sealed class Switch
@@ -22,9 +22,9 @@ public sealed class Outline : Component
     [Authored] public float Width = 2;
     [Authored] public HighlightMode Mode;
 
-    /// <summary>Whether the camera shows the outline: it is enabled, and outlines are shown at all or the camera sees warmth.</summary>
+    /// <summary>Whether a camera shows this outline. A thermal camera shows it even if outlines are switched off.</summary>
     public bool IsShownTo(Camera camera) => IsActiveAndEnabled && (camera.IsThermal || Host.Current.Store<Switch>().IsOn);
 
-    /// <summary>Switches all outlines on or off at once.</summary>
+    /// <summary>Switches all outlines on or off, except for thermal cameras.</summary>
     public static void SetGlobalVisibility(bool value) => Host.Current.Store<Switch>().IsOn = value;
 }

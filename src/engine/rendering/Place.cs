@@ -1,5 +1,5 @@
-// A place of content/places in a scene. The window draws it; here its props become colliders that stop shots and obstacles
-// that people walk around, from the boxes of their shapes. A line that says solid=no is only seen.
+// Puts a place from content/places into a scene. The window draws it. This component only gives each prop a box that stops shots
+// and that people walk around. A prop with "solid=no" has none.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
@@ -9,31 +9,37 @@ public sealed class Place : Component
     public const string UsualLight = "docks";
     public const float UsualShadows = 15.5f;
 
-    /// <summary>What ends lower is stepped over; what is thinner than it is low is a sign, a rope or a lamp's arm.</summary>
+    /// <summary>Metres. Props get no box if they are lower than the first value, or as low as that and thinner than the second, such as ropes.</summary>
     const float LowestWall = 0.3f, ThinnestWall = 0.2f;
 
-    /// <summary>Name of the place: a file of content/places.</summary>
+    /// <summary>Name of the file in content/places.</summary>
     [Authored] public string File = "";
 
-    /// <summary>Name of the light: an entry of the table "daylight".</summary>
+    /// <summary>The lighting: an entry of content/daylight.txt.</summary>
     [Authored] public string Light = UsualLight;
 
-    /// <summary>Grain of surfaces, reach of baked light and size of cells, as content/places explains.</summary>
-    [Authored] public float Grain = 1, Reach = 14, Cells = 12;
+    /// <summary>Factor for the scratches and stains on surfaces.</summary>
+    [Authored] public float Grain = 1;
 
-    /// <summary>Radius of the ground that gets shadows of what moves; a model needs less and gets finer ones.</summary>
+    /// <summary>Metres within which surfaces darken and color each other.</summary>
+    [Authored] public float Reach = 14;
+
+    /// <summary>Metres. The place is divided into parts of this size, and only the visible ones are drawn.</summary>
+    [Authored] public float Cells = 12;
+
+    /// <summary>Metres. Radius of the area in which moving objects cast shadows. The smaller it is, the sharper the shadows are.</summary>
     [Authored] public float Shadows = UsualShadows;
 
-    /// <summary>Without this it is a model that nobody walks in.</summary>
+    /// <summary>False for a model that nobody walks in, such as the map in the menu.</summary>
     [Authored] public bool IsSolid = true;
 
-    /// <summary>While it is seen nothing else is: no other place, and of things only those that its camera picks out.</summary>
+    /// <summary>Whether it hides all other places while it is active, as a loading screen does.</summary>
     [Authored] public bool IsAlone;
 
-    /// <summary>Only a picture of it is wanted, and that soon: it has fewer shapes and softer light, unless all of it is there already.</summary>
+    /// <summary>Whether a simplified version is enough, because the place is needed soon. If the complete one already exists, it is used instead.</summary>
     [Authored] public bool IsSketch;
 
-    /// <summary>Whether it can be seen without a wait: see <see cref="PlaceList.UpcomingPlaces"/>.</summary>
+    /// <summary>Whether it can be drawn at once. See <see cref="PlaceList.UpcomingPlaces"/>.</summary>
     public bool IsReady { get; set; }
 
     protected internal override void OnEnabled() => Host.Current.Store<PlaceList>().All.Add(this);
@@ -62,12 +68,14 @@ public sealed class Place : Component
     {
         if (line.Text("solid") == "no" || box.Min.X > box.Max.X)
             return;
-        // From the space of tables into the world: what is ahead has a negative z there.
+        // In tables, forward is −z; in scenes it is +z.
         Matrix4x4.Decompose(frame, out var scale, out var turn, out _);
         scale = Vector3.Abs(scale);
         var middle = Vector3.Transform(box.Center, frame) * new Vector3(1, 1, -1);
         var size = box.Size * scale;
-        if (middle.Y + size.Y / 2 < LowestWall || size.Y < LowestWall && MathF.Min(size.X, size.Z) < ThinnestWall || middle.Y - size.Y / 2 > 8)
+        bool isThin = size.Y < LowestWall && MathF.Min(size.X, size.Z) < ThinnestWall;
+        bool isOverhead = middle.Y - size.Y / 2 > 8;
+        if (isThin || isOverhead || middle.Y + size.Y / 2 < LowestWall)
             return;
         var prop = new SceneObject(line.Word) { Layer = Layers.IndexOf("Wall") };
         prop.Transform.SetParent(Transform, keepWorldPose: false);
@@ -76,50 +84,44 @@ public sealed class Place : Component
         var collider = prop.AddComponent<BoxCollider>();
         collider.Size = size;
         collider.Follow(force: true);
-        prop.AddComponent<Surface>().Is(line, frame, coarse, Transform);
+        prop.AddComponent<Surface>().Init(line, frame, coarse, Transform);
         var (at, tall) = (prop.Transform.Position, new Vector3(0, size.Y / 2, 0));
         NavMesh.Current.Add(this, new(new(at.X, at.Z), new Vector2(size.X, size.Z) / 2, Maths.ToEuler(prop.Transform.Rotation).Y,
             (at - tall).Y, (at + tall).Y));
     }
 }
 
-/// <summary>A light that all places of a scene take instead of their own. Without a sky they keep theirs.</summary>
+/// <summary>Lighting and fog that all places of a scene use instead of their own. If the sky is empty, they keep their own sky.</summary>
 public sealed record BiomeLight(string Light, Color Fog, float FogStart, float FogEnd, string Sky);
 
-/// <summary>All places that are switched on.</summary>
+/// <summary>All active places, and what loading screens need to know about them.</summary>
 public sealed class PlaceList
 {
     public BiomeLight? Biome { get; set; }
 
-    /// <summary>Lights that places can change to while they are seen: they are made ready for all of them.</summary>
+    /// <summary>Other lightings that the visible places can change to. The places are prepared for all of them in advance.</summary>
     public HashSet<string> BakedLights { get; } = [];
 
-    /// <summary>
-    /// Not seen yet, and wanted without a wait: whoever draws makes them ready beside the running game, and keeps them so until
-    /// they are taken out.
-    /// </summary>
+    /// <summary>Places that will be shown soon. They are built on another thread, and kept in memory until they are removed from this list.</summary>
     public List<Place> UpcomingPlaces { get; } = [];
 
-    /// <summary>Whether anybody draws places; otherwise none ever gets ready.</summary>
+    /// <summary>Whether a window draws the places. Without one, as in most tests, they never become ready.</summary>
     public bool IsDrawn { get; set; }
 
-    /// <summary>
-    /// The last picture lacked something that is still being made, or nothing was drawn since a scene came: a loading screen stays until
-    /// then. Where nobody draws, nothing is missing.
-    /// </summary>
+    /// <summary>Whether something was still missing in the last frame. The loading screen stays as long as this is true.</summary>
     public bool IsIncomplete { get; set; }
 
-    /// <summary>Icons of the interface are still to come.</summary>
+    /// <summary>Whether icons of the interface are still being made.</summary>
     public bool LacksIcons { get; set; }
 
-    /// <summary>Waits until the next picture shows everything.</summary>
+    /// <summary>Returns a task that ends when a frame shows everything, or at once if there is no window.</summary>
     public Task Completion()
     {
         IsIncomplete = IsDrawn;
         return IsIncomplete ? FrameTask.Until(() => !IsIncomplete && !LacksIcons) : Task.CompletedTask;
     }
 
-    /// <summary>The one that hides all others.</summary>
+    /// <summary>The active place that hides all others (see <see cref="Place.IsAlone"/>), or null.</summary>
     public Place? OnlySeen => All.FindLast(static place => place.IsAlone);
 
     internal List<Place> All { get; } = [];
@@ -130,20 +132,17 @@ public sealed class PlaceList
 
     public Daylight? Light => Lights.Count > 0 ? Lights[^1] : null;
 
-    /// <summary>What was seen before that one, while it comes up.</summary>
+    /// <summary>The lighting before <see cref="Light"/>, for the time in which one changes into the other.</summary>
     public Daylight? FormerLight => Lights.Count > 1 ? Lights[^2] : null;
 }
 
-/// <summary>
-/// Light, fog and sky while its object is active; the one that became active last counts. Without one the nearest place
-/// has its own.
-/// </summary>
+/// <summary>Replaces the lighting, fog and sky of all places while it is active. If several are active, the newest counts.</summary>
 public sealed class Daylight : Component
 {
-    /// <summary>Name of the light: an entry of the table "daylight".</summary>
+    /// <summary>An entry of content/daylight.txt.</summary>
     [Authored] public string Light = Place.UsualLight;
 
-    /// <summary>From 0 to 1: how much of it is seen over the light before it.</summary>
+    /// <summary>From 0 to 1: how far the previous lighting has changed into this one.</summary>
     [Authored] public float Weight = 1;
 
     protected internal override void OnEnabled() => Host.Current.Store<PlaceList>().Lights.Add(this);

@@ -2,13 +2,13 @@ using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
 
-/// <summary>Numbers and colors by name, such as "_BaseColor", that a renderer is drawn with. It can be a file below "assets".</summary>
+/// <summary>Changes how an object is drawn, by numbers and colors with names such as "_BaseColor".</summary>
 public sealed class Material : DataAsset
 {
     [Authored] Dictionary<string, float> _floats = [];
     [Authored] Dictionary<string, Color> _colors = [];
 
-    /// <summary>Moves the grain of the surface along it: belts run, water flows.</summary>
+    /// <summary>Moves the pattern of the surface. Change it in each frame to make water flow or a conveyor belt run.</summary>
     [Authored] public Vector2 MainOffset;
 
     public float GetFloat(string name) => _floats.GetValueOrDefault(name);
@@ -19,7 +19,7 @@ public sealed class Material : DataAsset
 
     public void SetColor(string name, Color value) => _colors[name] = value;
 
-    /// <summary>Returns a material that changes nothing about how a shape is painted.</summary>
+    /// <summary>Returns a material that does not change the look of an object.</summary>
     public static Material Plain()
     {
         var plain = new Material();
@@ -38,14 +38,14 @@ public sealed class Material : DataAsset
     }
 }
 
-/// <summary>A shape that is drawn together with others, and where it stands among them.</summary>
-/// <param name="Line">As a table would draw it: its name, frame and colors.</param>
+/// <summary>One of several shapes that are combined into a single mesh, and its position there.</summary>
+/// <param name="Line">The shape with its colors, written as in content/shapes.</param>
 public sealed record RendererPart(string Line, int Coarse, Matrix4x4 Frame)
 {
-    /// <summary>What a renderer draws, as seen from an object above it.</summary>
+    /// <summary>Returns what a renderer draws, relative to an object above it.</summary>
     public static RendererPart Of(Renderer renderer, Transform root)
     {
-        _ = renderer.ShapeBox;                      // says what is wrong while it is known who asked
+        _ = renderer.ShapeBox;                      // throws here if the shape has a mistake, and not later on another thread
         return new(renderer.Line, renderer.Coarse, MatrixOf(renderer.Transform) * Inverse(MatrixOf(root)));
     }
 
@@ -53,50 +53,47 @@ public sealed record RendererPart(string Line, int Coarse, Matrix4x4 Frame)
         * Matrix4x4.CreateFromQuaternion(transform.Rotation) * Matrix4x4.CreateTranslation(transform.Position);
 
     static Matrix4x4 Inverse(Matrix4x4 matrix) => Matrix4x4.Invert(matrix, out var inverse) ? inverse
-        : throw new InvalidOperationException("What has no size cannot hold anything together");
+        : throw new InvalidOperationException("Shapes cannot be combined below an object with a scale of 0");
 }
 
-/// <summary>Draws a shape of content/shapes, or the body of a figure, where its object is.</summary>
+/// <summary>Draws a shape from content/shapes, or a figure, at the position of its object.</summary>
 public sealed class Renderer : Component
 {
     Material[]? _materials;
 
-    /// <summary>A shape; empty where a <see cref="Figures.FigureBody"/> on the same object is drawn.</summary>
+    /// <summary>Name of the shape. If it is empty, the <see cref="Animation.FigureBody"/> on the same object is drawn.</summary>
     [Authored] public string Shape = "";
 
-    /// <summary>The shapes that are drawn in place of a single one.</summary>
+    /// <summary>Several shapes that are drawn instead of <see cref="Shape"/>, or null.</summary>
     public IReadOnlyList<RendererPart>? Parts { get; set; }
 
-    /// <summary>Colors of the shape by their names in it.</summary>
+    /// <summary>For each color name that the shape uses, the color to draw, such as "86663d" for "wood".</summary>
     [Authored] public Dictionary<string, string> Colors = [];
 
-    /// <summary>1 and 2 leave out details, for what is seen from afar.</summary>
+    /// <summary>0 draws all details; 1 and 2 draw fewer triangles, for objects that are always far away.</summary>
     [Authored] public int Coarse;
 
-    /// <summary>
-    /// Of flat things that lie in one plane the highest is seen: that of the later layer, by their names, and among those of one
-    /// layer that of the higher order.
-    /// </summary>
+    /// <summary>Order of flat objects in the same plane: the highest is on top. If their <see cref="SortingLayer"/> differs, that name decides.</summary>
     [Authored] public int SortingOrder;
     [Authored] public string SortingLayer = "";
 
-    /// <summary>Seen only where a <see cref="SpriteMask"/> for its order lies over it.</summary>
+    /// <summary>Whether the object is visible only inside a <see cref="SpriteMask"/>.</summary>
     [Authored] public bool IsMasked;
 
-    /// <summary>Half the size of the box around it, and its middle above the object.</summary>
+    /// <summary>Half the size of <see cref="Bounds"/>, and its center relative to the object.</summary>
     [Authored] public Vector3 Extents = new(0.5f, 0.95f, 0.5f);
     [Authored] public Vector3 Center = new(0, 0.92f, 0);
 
-    /// <summary>What a table would say to draw its shape.</summary>
+    /// <summary>The line that would draw the shape in a file of content/shapes.</summary>
     public string Line => $"{Shape} 0 0 0 {string.Join(' ', Colors.Select(static color => $"{color.Key}={color.Value}"))}";
 
-    /// <summary>Whether it lies in a layer of its own, not simply where its depth puts it.</summary>
+    /// <summary>Whether its place in the drawing order is fixed, and does not depend on the distance from the camera.</summary>
     public bool IsSorted => SortingOrder != 0 || SortingLayer.Length > 0 || IsMasked;
 
-    /// <summary>It is no thing but the hole of this mask.</summary>
+    /// <summary>The mask that uses this shape as its hole, or null. Such a shape is not drawn itself.</summary>
     public SpriteMask? Mask { get; internal set; }
 
-    /// <summary>The box around its shape, in the object's own space; none without a shape.</summary>
+    /// <summary>The box around the shape, relative to the object. Null if there is no shape.</summary>
     public Box? ShapeBox => Shape.Length > 0 ? ShapeReader.BoxOf(Line) : null;
 
     public Box Bounds
@@ -108,14 +105,14 @@ public sealed class Renderer : Component
         }
     }
 
-    /// <summary>The renderer's own materials; changing them touches no other renderer.</summary>
+    /// <summary>The materials of this renderer only. Changing them does not affect other objects.</summary>
     public Material[] Materials
     {
         get => _materials ??= [Material.Plain()];
         set => _materials = value;
     }
 
-    /// <summary>The first material, or null where nobody has asked for materials yet, so nothing about it is changed.</summary>
+    /// <summary>The first material. Null if nobody has used <see cref="Materials"/>, so the object has its normal look.</summary>
     public Material? FirstMaterial => _materials is [var first, ..] ? first : null;
 
     protected internal override void OnEnabled() => Host.Current.Store<ActiveList<Renderer>>().Items.Add(this);
@@ -123,7 +120,7 @@ public sealed class Renderer : Component
     protected internal override void OnDisabled() => Host.Current.Store<ActiveList<Renderer>>().Items.Remove(this);
 }
 
-/// <summary>Makes a hole of the shape on its object: through it masked things are seen whose order lies between its two.</summary>
+/// <summary>Makes a hole from the shape on its object. Masked renderers are visible through it if their order is between the two values.</summary>
 public sealed class SpriteMask : Component
 {
     [Authored] public int BackSortingOrder, FrontSortingOrder;

@@ -4,7 +4,7 @@ namespace Korvel.Engine;
 
 public enum SpriteShape { Glow, Star, Smoke, Streak, Spark, Shaft, Dust, Flake }
 
-/// <summary>Sprites of an effect, as the head of content/effects.txt explains them. The window draws them.</summary>
+/// <summary>One line of an effect: a group of equal sprites. The words are explained at the beginning of content/effects.txt.</summary>
 public sealed record SpriteRecipe(SpriteShape Shape, int Many, Vector2 Size, Vector4 Ink, float Life, float After, float Vary, float Ahead,
     float Along, float Fling, float Fly, float Sideways, float Fall, float Grow, float Spin, Vector3 Within, Vector3 Drift, Vector3 Lean, bool Stays, bool IsFlat)
 {
@@ -15,6 +15,6 @@ public sealed record SpriteRecipe(SpriteShape Shape, int Many, Vector2 Size, Vec
         line.Number("fall", 0), line.Number("grow", 1), line.Number("spin", 0), line.Vector("within", default),
         Turned(line.Vector("drift", default)), Turned(line.Vector("lean", default)), line.Text("stays") == "yes", line.Text("flat") == "yes");
 
-    /// <summary>Tables write what is ahead with negative z.</summary>
-    static Vector3 Turned(Vector3 way) => way with { Z = -way.Z };
+    /// <summary>Converts a direction from tables, where forward is −z, to scenes, where it is +z.</summary>
+    static Vector3 Turned(Vector3 direction) => direction with { Z = -direction.Z };
 }

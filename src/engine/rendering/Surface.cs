@@ -1,9 +1,9 @@
-// What the things of a place really look like inside the boxes that stop shots.
+// The exact surfaces of props. Their colliders are only boxes, but a bullet hole has to lie on the surface that the player sees.
 using Korvel.Engine.Shapes;
 
 namespace Korvel.Engine;
 
-/// <summary>The surface of a prop. It is drawn when somebody first asks, and never for most props.</summary>
+/// <summary>The triangles of a prop. They are created only when they are needed, which never happens for most props.</summary>
 public sealed class Surface : Component
 {
     TableLine _line = null!;
@@ -12,9 +12,15 @@ public sealed class Surface : Component
     Transform _place = null!;
     Vector3[]? _corners;
 
-    internal void Is(TableLine line, Matrix4x4 frame, int coarse, Transform place) => (_line, _frame, _coarse, _place) = (line, frame, coarse, place);
+    internal void Init(TableLine line, Matrix4x4 frame, int coarse, Transform place)
+    {
+        _line = line;
+        _frame = frame;
+        _coarse = coarse;
+        _place = place;
+    }
 
-    /// <summary>Adds its triangles whose boxes are not further away than this.</summary>
+    /// <summary>Adds all triangles whose boxes are within a distance of the point.</summary>
     internal void AddNear(Vector3 point, float distance, List<(RayTree.Triangle Triangle, Surface Of)> triangles)
     {
         var corners = _corners ??= Draw();
@@ -33,11 +39,11 @@ public sealed class Surface : Component
         var mesh = new MeshBuilder();
         mesh.Brush.Coarse = _coarse;
         new ShapeReader(mesh).Draw(_line, _frame);
-        return Array.ConvertAll(mesh.Points(), static point => point with { Z = -point.Z });      // from the space of tables
+        return Array.ConvertAll(mesh.Points(), static point => point with { Z = -point.Z });      // in tables, forward is −z
     }
 }
 
-/// <summary>All surfaces around a point, for whoever wants to know exactly what is there.</summary>
+/// <summary>Finds the exact surfaces of the props around a point.</summary>
 public sealed class NearSurfaces
 {
     readonly List<(RayTree.Triangle Triangle, Surface Of)> _triangles = [];
@@ -49,17 +55,17 @@ public sealed class NearSurfaces
             thing.GetComponent<Surface>()?.AddNear(point, distance, _triangles);
     }
 
-    /// <summary>Where a ray meets the first of them, and the way that it looks there; null when it passes.</summary>
-    /// <param name="way">Of length 1.</param>
-    public (Vector3 Point, Vector3 Normal, Surface Of)? Meet(Vector3 from, Vector3 way, float reach)
+    /// <summary>Returns the nearest point where a ray hits one of the surfaces, and the direction in which that surface faces. Null if it hits none.</summary>
+    /// <param name="direction">Direction of the ray, with a length of 1.</param>
+    public (Vector3 Point, Vector3 Normal, Surface Of)? Meet(Vector3 from, Vector3 direction, float reach)
     {
         int found = -1;
         for (int i = 0; i < _triangles.Count; i++)
-            if (RayTree.Crosses(_triangles[i].Triangle, from, way, ref reach))
+            if (RayTree.Crosses(_triangles[i].Triangle, from, direction, ref reach))
                 found = i;
         if (found < 0)
             return null;
         var (triangle, surface) = _triangles[found];
-        return (from + way * reach, Vector3.Dot(triangle.Normal, way) > 0 ? -triangle.Normal : triangle.Normal, surface);
+        return (from + direction * reach, Vector3.Dot(triangle.Normal, direction) > 0 ? -triangle.Normal : triangle.Normal, surface);
     }
 }

@@ -1,36 +1,33 @@
 namespace Korvel.Engine;
 
-/// <summary>
-/// Holds the view like a spring: a shot or a hit pushes it, it swings a little past its place on the way back and stands
-/// still again after about the given time.
-/// </summary>
+/// <summary>Turns the camera like a spring: a shot or a hit pushes it, and it swings back until it rests again after the given time.</summary>
 sealed class ViewSpring
 {
     const float Damping = 0.62f;
 
-    /// <summary>How far a push leads, as a part of its speed divided by the spring's rate.</summary>
+    /// <summary>The furthest turn that a push causes, if both speed and <see cref="_rate"/> are 1.</summary>
     const float Peak = 0.49f;
 
-    /// <summary>Quickness of the spring for a time of one second.</summary>
+    /// <summary>The rate of a spring that rests again after one second.</summary>
     const float Rate = 4.5f;
 
-    /// <summary>Speed of the spring in radians a second.</summary>
+    /// <summary>Radians per second. A spring with a higher rate swings faster.</summary>
     float _rate = 30;
     Vector3 _turn, _speed;
 
-    /// <param name="degrees">Up, to the right, and rolled, at the most.</param>
+    /// <param name="degrees">The furthest turn: up, to the right, and tilted.</param>
     public void Push(Vector3 degrees, float seconds)
     {
         _rate = Rate / MathF.Max(seconds, 0.02f);
         _speed += degrees * _rate / Peak;
     }
 
-    /// <summary>The view's turn after so many seconds more.</summary>
+    /// <summary>Continues the movement, and returns the turn of the camera.</summary>
     public Quaternion Step(float time)
     {
         if (_speed == default && _turn == default)
             return Quaternion.Identity;
-        // The exact way of a damped spring: the same at every frame rate.
+        // the exact formula of a damped spring gives the same result at all frame rates
         float fade = Damping * _rate, swing = _rate * MathF.Sqrt(1 - Damping * Damping), left = MathF.Exp(-fade * time);
         var (sin, cos) = MathF.SinCos(swing * time);
         (_turn, _speed) = (left * (_turn * cos + (_speed + fade * _turn) / swing * sin),

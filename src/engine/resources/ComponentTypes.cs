@@ -3,14 +3,14 @@ using System.Reflection;
 
 namespace Korvel.Engine;
 
-/// <summary>Another name, with its namespace, by which content knows a component.</summary>
+/// <summary>Gives a component a second full name that content can use for it.</summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class AlsoNamedAttribute(string fullName) : Attribute
 {
     public string FullName => fullName;
 }
 
-/// <summary>Component and data-asset classes by the short name that content uses. Two that share one are written in full.</summary>
+/// <summary>Finds the classes of components and assets by their names in content. If two have the same name, content has to add the namespace.</summary>
 public static class ComponentTypes
 {
     static readonly HashSet<Assembly> Read = [];
@@ -19,15 +19,17 @@ public static class ComponentTypes
 
     static ComponentTypes() => Add(typeof(ComponentTypes).Assembly);
 
-    /// <summary>Each project that has components of its own says so before content is loaded.</summary>
+    /// <summary>Makes the components of a project known. Has to be called before content is loaded.</summary>
     public static void Add(Assembly assembly)
     {
-        lock (Read)         // who comes second waits until all are there: tests begin side by side
+        lock (Read)         // tests start on several threads: the others wait until all types are there
             if (Read.Add(assembly))
                 foreach (var type in assembly.GetTypes())
-                    if (!type.IsAbstract && !type.IsGenericTypeDefinition && (type.IsSubclassOf(typeof(Component)) || type.IsSubclassOf(typeof(DataAsset))))
+                    if (!type.IsAbstract && !type.IsGenericTypeDefinition && CanBeInContent(type))
                         Add(type);
     }
+
+    static bool CanBeInContent(Type type) => type.IsSubclassOf(typeof(Component)) || type.IsSubclassOf(typeof(DataAsset));
 
     static void Add(Type type)
     {
@@ -41,6 +43,10 @@ public static class ComponentTypes
             Shared[type.Name] = true;
     }
 
-    public static Type? Find(string name) => Shared.ContainsKey(name)
-        ? throw new FormatException($"Several components are called {name}: write the name with its namespace") : Types.GetValueOrDefault(name);
+    public static Type? Find(string name)
+    {
+        if (Shared.ContainsKey(name))
+            throw new FormatException($"Several components are called {name}: write the name with its namespace");
+        return Types.GetValueOrDefault(name);
+    }
 }

@@ -1,13 +1,13 @@
 namespace Korvel.Engine;
 
-/// <summary>Content that cannot be used, with the file and line at fault.</summary>
+/// <summary>Thrown when a content file has a mistake. The message says what is wrong and where.</summary>
 public sealed class ContentException(string message, Exception? inner = null) : Exception(message, inner)
 {
-    /// <summary>The message begins with file and line.</summary>
+    /// <summary>Whether the message begins with the file and line of the mistake.</summary>
     public bool HasSource { get; init; }
 }
 
-/// <summary>Files by their path, with "/" between folders, relative to the root of the content.</summary>
+/// <summary>The content files. Their paths are relative to the content folder and contain "/" on all systems.</summary>
 public abstract class ContentSource
 {
     public static readonly ContentSource Empty = new MemoryContent();
@@ -25,7 +25,7 @@ public abstract class ContentSource
     public bool Has(string path) => Files.Contains(path);
 }
 
-/// <summary>One or more folders; a file of an earlier one hides that of a later one.</summary>
+/// <summary>Content from one or more folders. If several contain the same file, the first folder counts.</summary>
 public sealed class FolderContent : ContentSource
 {
     readonly Dictionary<string, string> _files = [];
@@ -37,31 +37,28 @@ public sealed class FolderContent : ContentSource
                 _files.TryAdd(Path.GetRelativePath(folder, file).Replace('\\', '/'), file);
     }
 
-    /// <summary>Whether the file is not content but was left by the system or an editor, such as ".DS_Store".</summary>
+    /// <summary>Whether the operating system or an editor has left this file, such as ".DS_Store". It is not content then.</summary>
     public static bool IsLeftover(string path) => Path.GetFileName(path) is ['.', ..] or [.., '~'] or "Thumbs.db" or "desktop.ini";
 
-    /// <summary>
-    /// The game's content: what people write in "content", and what the build packs from it. Both are searched from the
-    /// program's own folder upward, so a built copy and a working copy find theirs.
-    /// </summary>
+    /// <summary>Finds the folder "content", and the files that the build packs, in the program's folder or one above it.</summary>
     public static FolderContent OfGame()
     {
         for (var at = new DirectoryInfo(AppContext.BaseDirectory); at != null; at = at.Parent)
             if (File.Exists(Path.Combine(at.FullName, "content", "colors.txt")))
                 return new(Path.Combine(at.FullName, "content"), Path.Combine(at.FullName, "packed"), Path.Combine(at.FullName, "artifacts", "packed"));
-        throw new DirectoryNotFoundException("The folder \"content\" is missing");
+        throw new DirectoryNotFoundException($"There is no folder \"content\" in {AppContext.BaseDirectory} or above it");
     }
 
     public override IEnumerable<string> Files => _files.Keys;
 
     public override byte[] Read(string path) => File.ReadAllBytes(PathOf(path));
 
-    /// <summary>Returns where the file really lies.</summary>
+    /// <summary>Returns the path of a file on the disk.</summary>
     public string PathOf(string path) =>
         _files.TryGetValue(path, out string? file) ? file : throw new ContentException($"There is no file \"{path}\"");
 }
 
-/// <summary>Content that is held in memory, for tests.</summary>
+/// <summary>Content in memory, for tests.</summary>
 public sealed class MemoryContent : ContentSource
 {
     readonly Dictionary<string, byte[]> _files = [];

@@ -1,8 +1,8 @@
-// What code and scripts load by path: object templates, sprites, sounds, bytes, records of shared settings. Paths come
-// from data, so they are looked up in an index made at start and never joined to the name of a folder.
+// Loads templates, icons, sounds and shared data by path. Paths come from scripts and design data, so they are looked up in an
+// index. None of them can lead to a file outside the content.
 namespace Korvel.Engine;
 
-/// <summary>A resource that is no scene object. The same path always gives the same one.</summary>
+/// <summary>A loaded resource that is not a scene object. Loading the same path again returns the same asset.</summary>
 public abstract class Asset : EngineObject;
 
 public sealed class BytesAsset(byte[] bytes) : Asset
@@ -10,25 +10,23 @@ public sealed class BytesAsset(byte[] bytes) : Asset
     public byte[] Bytes { get; } = bytes;
 }
 
-/// <summary>A record with authored fields, shared by all that use it; a file below "assets" with its class and fields.</summary>
+/// <summary>An asset whose [Authored] fields are set in a file of content/assets. All objects that refer to it share it.</summary>
 public abstract class DataAsset : Asset;
 
 public static class Resources
 {
-    /// <summary>
-    /// None when there is no such resource, or when it is of another type. For a component: the template whose root has it.
-    /// </summary>
+    /// <summary>Returns the resource, or null if there is none of this type. A component is loaded from the template that has it at its root.</summary>
     public static T? Load<T>(string path) where T : class => Host.Current.Resources.Load(path, typeof(T)) as T;
 
     public static EngineObject? Load(string path, Type type) => Host.Current.Resources.Load(path, type);
 
-    /// <summary>All of a type in a folder and below it, ordered by path.</summary>
+    /// <summary>Returns all resources of this type in a folder and below it, ordered by path.</summary>
     public static T[] LoadAll<T>(string folder) where T : class => Host.Current.Resources.LoadAll<T>(folder);
 
-    /// <summary>Begins to read the templates of a folder and below it on another thread, since all of them will be wanted soon.</summary>
+    /// <summary>Starts to read the templates in a folder on another thread, because they will be needed soon.</summary>
     public static void ReadAhead(string folder) => Host.Current.Resources.ReadAhead(folder);
 
-    /// <summary>The files of the content, for those who read formats of their own.</summary>
+    /// <summary>All content files, for code that reads formats of its own.</summary>
     public static ContentSource Content => Host.Current.Resources.Content;
 }
 
@@ -85,10 +83,10 @@ sealed class ResourceIndex
     public string? ScenePath(string pathOrName) =>
         _scenes.ContainsKey(pathOrName) ? pathOrName : _scenes.Keys.FirstOrDefault(path => Path.GetFileNameWithoutExtension(path) == pathOrName);
 
-    /// <summary>A new tree whose children are the roots of the scene.</summary>
+    /// <summary>Reads a scene and returns a new object whose children are the root objects of the scene.</summary>
     public SceneObject ReadScene(string path) => _trees.Read(_scenes[path]);
 
-    /// <summary>The template of a path, whole, or none.</summary>
+    /// <summary>Returns a template, or null if there is none. It is read only once.</summary>
     public SceneObject? Template(string path)
     {
         if (!_templates.TryGetValue(path, out string? file))
@@ -99,7 +97,7 @@ sealed class ResourceIndex
         return (SceneObject?)template;
     }
 
-    /// <summary>A new copy of the tree that a template describes, with its references still to be set.</summary>
+    /// <summary>Returns the content file that describes a template, or null.</summary>
     public string? TemplateFile(string path) => _templates.GetValueOrDefault(path);
 
     EngineObject? Asset(string path, Type type)
@@ -123,7 +121,7 @@ sealed class ResourceIndex
     }
 }
 
-/// <summary>Kinds of assets that other areas load in their own way; each answers none for a path it does not know.</summary>
+/// <summary>Loads assets that have no file of their own but are lines of a table. The loaders return null for unknown paths.</summary>
 public sealed class AssetKinds
 {
     readonly Dictionary<Type, Func<string, EngineObject?>> _loaders = new()

@@ -1,19 +1,19 @@
-// Scenes, object templates and window layouts share one format, YAML:
+// Reads scenes, templates and windows. All of them are YAML files like this:
 //
 //   name: Crate                    default: the name of the file
-//   use: Props/Box                 begin with another template; everything below changes or adds to it
+//   use: Props/Box                 starts with a copy of another template; everything below changes it or adds to it
 //   active: false
 //   layer: Wall
 //   tag: Player
 //   position: [0, 1, 2]            rotation: [0, 90, 0]   scale: 2 or [1, 2, 1]
-//   rect: {anchor: [0, 0, 1, 1], pivot: [0.5, 0.5], position: [0, 0], size: [0, 0]}      an element of the interface
+//   rect: {anchor: [0, 0, 1, 1], pivot: [0.5, 0.5], position: [0, 0], size: [0, 0]}      for elements of the interface
 //   components:
 //   - Button                       or with fields: - Button: {_caption: $Caption, _icon: @UI/Icons/coin}
 //   children:
-//   - name: Caption                below "use", a child or component that is already there is changed
+//   - name: Caption                if the template has a child of this name, it is changed
 //
-// "$Panel/Caption" is an object of this file, or its component of the field's type; "$" is the root. "@path" is a resource.
-// Nothing is half built: the first fault ends the reading with its file and line.
+// "$Panel/Caption" means an object of the same file, or its component of the field's type. "$" is the root object.
+// "@path" is a resource. The first mistake ends the reading, with its file and line.
 using System.Collections;
 using System.Collections.Concurrent;
 using System.Globalization;
@@ -26,7 +26,7 @@ sealed class TreeReader(ResourceIndex resources)
     readonly ConcurrentDictionary<string, YamlMappingNode> _files = [];
     readonly List<string> _open = [];
 
-    /// <summary>References wait until the whole tree stands.</summary>
+    /// <summary>A reference to another object of the same file. It is set when all objects exist.</summary>
     readonly record struct Reference(string Path, Type Type, Action<object?> Set, string Where);
 
     public SceneObject Read(string file)
@@ -51,7 +51,7 @@ sealed class TreeReader(ResourceIndex resources)
     public DataAsset ReadAsset(string file, string path)
     {
         var node = Parse(file);
-        string name = Text(node, "class", file) ?? throw Fault(node, file, "no class is given");
+        string name = Text(node, "class", file) ?? throw Fault(node, file, "an asset needs a \"class\"");
         var type = ComponentTypes.Find(name);
         if (type == null || !type.IsSubclassOf(typeof(DataAsset)))
             throw Fault(node.Children["class"], file, $"there is no asset class \"{name}\"");
@@ -62,7 +62,7 @@ sealed class TreeReader(ResourceIndex resources)
             if (Scalar(key, file) != "class")
                 SetField(asset, key, value, file, references);
         if (references.Count > 0)
-            throw new ContentException($"{references[0].Where}: an asset has no objects to refer to");
+            throw new ContentException($"{references[0].Where}: an asset cannot refer to objects with $");
         return asset;
     }
 
@@ -75,7 +75,7 @@ sealed class TreeReader(ResourceIndex resources)
             string template = resources.TemplateFile(used)
                 ?? throw Fault(node, file, $"there is no template \"{used}\"");
             if (subject != null)
-                throw Fault(node, file, "an object that is already there cannot begin with a template");
+                throw Fault(node, file, "only a new object can \"use\" a template, and this one exists already");
             subject = Read(template);
         }
         subject ??= new SceneObject(name, node.Children.ContainsKey("rect") ? new RectTransform() : new Transform());
@@ -107,7 +107,7 @@ sealed class TreeReader(ResourceIndex resources)
                     subject.Transform.LocalScale = (Vector3)Plain(value, typeof(Vector3), file)!;
                     break;
                 case "rect":
-                    ReadRect(subject.Transform as RectTransform ?? throw Fault(value, file, "this object stands in the world"),
+                    ReadRect(subject.Transform as RectTransform ?? throw Fault(value, file, "only elements of the interface have a \"rect\""),
                         Mapping(value, file), file);
                     break;
                 case var unknown:
@@ -120,7 +120,7 @@ sealed class TreeReader(ResourceIndex resources)
             var names = new HashSet<string>();
             foreach (var component in Sequence(components, file))
                 if (!names.Add(ReadComponent(subject, component, file, references)))
-                    throw Fault(component, file, "an object has one component of a kind: the second would only change the first. Give it a child for another");
+                    throw Fault(component, file, "an object has only one component of each kind: put the second one on a child");
         }
         if (node.Children.TryGetValue("children", out var children))
             foreach (var child in Sequence(children, file))
@@ -134,7 +134,7 @@ sealed class TreeReader(ResourceIndex resources)
         return subject;
     }
 
-    /// <summary>Returns its name. What a template has given the object is changed.</summary>
+    /// <summary>Adds a component, or changes the one that the object already has from its template. Returns its name.</summary>
     string ReadComponent(SceneObject subject, YamlNode node, string file, List<Reference> references)
     {
         if (node is YamlMappingNode { Children.Count: not 1 })
@@ -163,7 +163,8 @@ sealed class TreeReader(ResourceIndex resources)
     {
         if (Nullable.GetUnderlyingType(type) is { } inner)
             type = inner;
-        if (node is YamlScalarNode { Value: { } text } && (typeof(EngineObject).IsAssignableFrom(type) || type.IsInterface && !type.IsGenericType))
+        bool isReference = type.IsInterface ? !type.IsGenericType : typeof(EngineObject).IsAssignableFrom(type);
+        if (isReference && node is YamlScalarNode { Value: { } text })
         {
             if (text.StartsWith('$'))
                 references.Add(new(text[1..], type, set, Where(node, file)));
@@ -172,9 +173,9 @@ sealed class TreeReader(ResourceIndex resources)
             else if (text is "" or "null" or "~")
                 set(null);
             else
-                throw Fault(node, file, $"a {type.Name} is named with $ (in this file) or @ (a resource), not \"{text}\"");
+                throw Fault(node, file, $"a {type.Name} begins with $ (an object of this file) or @ (a resource), not \"{text}\"");
         }
-        else if (type.IsArray || type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>))
+        else if (type.IsArray || IsGeneric(type, typeof(List<>)))
         {
             var element = type.IsArray ? type.GetElementType()! : type.GetGenericArguments()[0];
             var nodes = Sequence(node, file);
@@ -188,7 +189,7 @@ sealed class TreeReader(ResourceIndex resources)
             }
             set(list);
         }
-        else if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(Dictionary<,>))
+        else if (IsGeneric(type, typeof(Dictionary<,>)))
         {
             var arguments = type.GetGenericArguments();
             var pairs = (IDictionary)Activator.CreateInstance(type)!;
@@ -202,7 +203,7 @@ sealed class TreeReader(ResourceIndex resources)
         else if (type.IsDefined(typeof(AuthoredRecordAttribute), true))
         {
             object record = Activator.CreateInstance(type)!;
-            // A record that is a value is copied into its owner: what is set in it later has to be copied once more.
+            // A struct is copied into its owner. So each reference that is set in it later has to copy it again.
             var inside = type.IsValueType ? [] : references;
             foreach (var (key, value) in Mapping(node, file).Children)
                 SetField(record, key, value, file, inside);
@@ -217,7 +218,7 @@ sealed class TreeReader(ResourceIndex resources)
         }
     }
 
-    /// <summary>Values without references: numbers, texts, enumerations, vectors, colors, curves.</summary>
+    /// <summary>Reads a value that cannot contain references: a number, text, enumeration, vector, color or curve.</summary>
     static object? Plain(YamlNode node, Type type, string file)
     {
         if (type == typeof(Curve))
@@ -230,9 +231,15 @@ sealed class TreeReader(ResourceIndex resources)
             return new Color(parts[0], parts[1], parts[2], parts[3]);
         }
         if (type == typeof(Vector2))
-            return Numbers(node, file, 2) is var two ? new Vector2(two[0], two[1]) : default;
+        {
+            float[] two = Numbers(node, file, 2);
+            return new Vector2(two[0], two[1]);
+        }
         if (type == typeof(Vector3))
-            return Numbers(node, file, 3) is var three ? new Vector3(three[0], three[1], three[2]) : default;
+        {
+            float[] three = Numbers(node, file, 3);
+            return new Vector3(three[0], three[1], three[2]);
+        }
         if (type == typeof(Quaternion))
             return Maths.FromEuler((Vector3)Plain(node, typeof(Vector3), file)!);
 
@@ -253,7 +260,7 @@ sealed class TreeReader(ResourceIndex resources)
         }
     }
 
-    /// <summary>What "wide" says holds on a screen that is wider than high; the rest is there as on an upright one.</summary>
+    /// <summary>Reads the position and size of an element. What is below "wide" replaces them on a screen that is wider than high.</summary>
     static void ReadRect(RectTransform rect, YamlMappingNode node, string file)
     {
         if (node.Children.ContainsKey("scale"))
@@ -299,7 +306,7 @@ sealed class TreeReader(ResourceIndex resources)
             ?? throw new ContentException($"{reference.Where}: \"{reference.Path}\" has no {reference.Type.Name}");
     }
 
-    /// <summary>Parses files that will be wanted soon; runs on any thread.</summary>
+    /// <summary>Parses files that will be needed soon. Runs on any thread.</summary>
     public void ParseAhead(IEnumerable<string> files)
     {
         try
@@ -309,7 +316,7 @@ sealed class TreeReader(ResourceIndex resources)
         }
         catch (Exception failure) when (failure is ContentException || Files.IsFailure(failure))
         {
-            // Whoever wants the file meets the same fault, and can say what it was for.
+            // The mistake is reported later, by the code that needs the file.
         }
     }
 
@@ -320,6 +327,8 @@ sealed class TreeReader(ResourceIndex resources)
         var root = Yaml.Read(file, resources.Content.ReadText(file)) ?? throw new ContentException($"{file}:1: the file is empty");
         return _files[file] = Mapping(root, file);
     }
+
+    static bool IsGeneric(Type type, Type definition) => type.IsGenericType && type.GetGenericTypeDefinition() == definition;
 
     static string? Text(YamlMappingNode node, string key, string file) =>
         node.Children.TryGetValue(key, out var value) ? Scalar(value, file) : null;
@@ -333,7 +342,7 @@ sealed class TreeReader(ResourceIndex resources)
     static IList<YamlNode> Sequence(YamlNode node, string file) =>
         (node as YamlSequenceNode)?.Children ?? throw Fault(node, file, "a list was expected");
 
-    /// <summary>Reads so many numbers; a single one stands for all, a missing last one is filled in.</summary>
+    /// <summary>Reads a list of numbers. A single number counts for all of them. The last one can be missing if it has a default.</summary>
     static float[] Numbers(YamlNode node, string file, int count, float? last = null)
     {
         if (node is YamlScalarNode)
@@ -347,6 +356,6 @@ sealed class TreeReader(ResourceIndex resources)
 
     static ContentException Fault(YamlNode node, string file, string what) => new($"{Where(node, file)}: {what}");
 
-    /// <summary>A pair without braces in a list, [Door: {...}], is a map that does not know where it begins.</summary>
+    /// <summary>Returns file and line. A pair in a list, as in [Door: {...}], does not know its line, but its key does.</summary>
     static string Where(YamlNode node, string file) => $"{file}:{(node is YamlMappingNode { Children: { Count: > 0 } pairs } ? pairs[0].Key : node).Start.Line}";
 }

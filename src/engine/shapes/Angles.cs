@@ -1,4 +1,4 @@
-// Turns in degrees, as all tables write them: yaw to the left, pitch backwards, roll to the left; rolled first, yawed last.
+// Rotations as all tables write them, in degrees: yaw to the left, pitch backwards, roll to the left. Roll is applied first, yaw last.
 namespace Korvel.Engine.Shapes;
 
 public static class Angles
@@ -8,7 +8,7 @@ public static class Angles
 
     public static Matrix4x4 Turn(Vector3 angles) => Turn(angles.X, angles.Y, angles.Z);
 
-    /// <summary>The three angles of a turn, each in its usual range.</summary>
+    /// <summary>Returns yaw, pitch and roll of a rotation.</summary>
     public static Vector3 Of(in Matrix4x4 turn) => new Vector3(
         MathF.Atan2(turn.M31, turn.M33), MathF.Asin(Math.Clamp(-turn.M32, -1, 1)), MathF.Atan2(turn.M12, turn.M22)) * (180 / MathF.PI);
 }

@@ -1,5 +1,5 @@
-// The light of a place, read from content/daylight.txt: sun, sky, fog and grading. Light is linear and may exceed 1; the
-// colors of the painted sky are written like all other colors.
+// A lighting from content/daylight.txt: sun, sky, fog and color correction. Light is linear
+// and can exceed 1. Only the colors of the painted sky are written like all other colors.
 namespace Korvel.Engine.Shapes;
 
 public sealed class DaylightTable(string place)
@@ -11,37 +11,40 @@ public sealed class DaylightTable(string place)
     public Vector3 Ground { get; private set; } = Entry(place, "ground").Vector(0);
     public Vector3 Fog { get; private set; } = Entry(place, "fog").Vector(0);
     public Vector3 FogToSun { get; private set; } = Entry(place, "fog-to-sun").Vector(0);
-    public Vector3 FogReach { get; private set; } = Entry(place, "fog-reach").Vector(0);         // start, range, most
+
+    /// <summary>x is the distance at which fog begins, y the metres from there until it is dense, and z its highest density.</summary>
+    public Vector3 FogReach { get; private set; } = Entry(place, "fog-reach").Vector(0);
+
     public float Exposure { get; private set; } = Entry(place, "exposure").Number(0);
     public float Saturation { get; private set; } = Entry(place, "saturation").Number(0);
-    public Vector3 ShadowTint { get; private set; } = Entry(place, "shadow-tint").Vector(0);       // added to what is dark
-    public Vector3 LightTint { get; private set; } = Entry(place, "light-tint").Vector(0);         // multiplies what is bright
-    public float Rim { get; private set; } = Entry(place, "rim").Number(0);                      // light along the edges of the world
+    public Vector3 ShadowTint { get; private set; } = Entry(place, "shadow-tint").Vector(0);       // added to dark colors
+    public Vector3 LightTint { get; private set; } = Entry(place, "light-tint").Vector(0);         // multiplied with bright colors
+    public float Rim { get; private set; } = Entry(place, "rim").Number(0);                      // strength of the light along the edges of objects
     public Vector3 RimFrom { get; private set; } = Ahead(Vector3.Normalize(Entry(place, "rim-from").Vector(0)));
 
-    /// <summary>How much a shot lights up what is near: by day hardly, by night it is the only light.</summary>
+    /// <summary>How strongly a shot lights up its surroundings: more at night than by day.</summary>
     public float Flash { get; } = Entry(place, "flash").Number(0);
 
-    /// <summary>Color, strength, and where it begins: 0 faces the eye, 1 is the very edge.</summary>
+    /// <summary>The light along the edges of enemies: color, strength, and where it begins. 0 is the middle of the body, 1 its outermost edge.</summary>
     public TableLine EnemyRim { get; } = Entry(place, "enemy-rim");
 
-    /// <summary>How many times the light of the sky falls on enemies: a dark body must not be lost before a dark wall.</summary>
+    /// <summary>Factor for the light of the sky on enemies. Above 1, dark enemies stand out from a dark wall.</summary>
     public float EnemySkylight { get; } = Entry(place, "enemy-sky").Number(0);
 
-    /// <summary>The light around whoever has won there.</summary>
+    /// <summary>Name of the lighting that surrounds the player after a victory here.</summary>
     public string Victory { get; } = Entry(place, "victory").Text(0);
 
     public TableLine Sky { get; } = Entry(place, "sky");
     public TableLine Clouds { get; } = Entry(place, "clouds");
 
-    /// <summary>What a place does not say is as in the place that it is 'like'.</summary>
+    /// <summary>Returns a line of the lighting. If it is missing, the lighting that this one is "like" has to have it.</summary>
     static TableLine Entry(string place, string word) =>
         Tables.Read("daylight")[place].Find(word) ?? Entry(Tables.Read("daylight")[place]["like"].Text(0), word);
 
-    /// <summary>Tables write what is ahead with negative z.</summary>
+    /// <summary>Converts a direction from tables, where forward is −z, to scenes, where it is +z.</summary>
     static Vector3 Ahead(Vector3 direction) => direction with { Z = -direction.Z };
 
-    /// <summary>Returns a light on the way to another one. The painted sky stays.</summary>
+    /// <summary>Returns a mixture with another lighting. The painted sky does not change.</summary>
     public DaylightTable Toward(DaylightTable other, float part)
     {
         var mixed = (DaylightTable)MemberwiseClone();
@@ -57,7 +60,7 @@ public sealed class DaylightTable(string place)
         return mixed;
     }
 
-    /// <summary>The light that comes from a direction when nothing is in the way.</summary>
+    /// <summary>Returns the light that comes from a direction if nothing blocks it.</summary>
     public Vector3 SkyLight(Vector3 direction) => direction.Y < 0
         ? Vector3.Lerp(SkyHorizon * 0.55f, Ground, MathF.Min(1, direction.Y * -3))
         : Vector3.Lerp(SkyHorizon, SkyTop, MathF.Pow(direction.Y, 0.55f));

@@ -1,19 +1,19 @@
-// Bakes soft light into the vertices: contact shadows and the glow that a red wall throws on the ground, free at run time.
-// Each vertex sends rays over the hemisphere above it. A ray that meets nothing brings the light of the sky from there; a
-// ray that meets something brings that thing's color in the sun and sky light that falls on it.
+// Calculates soft light in advance and stores it in the vertices: shadows in corners, and the color that
+// a red wall throws on the ground. Each vertex sends out rays. A ray that hits nothing adds the light of
+// the sky. One that hits something adds the color of that surface in the light that falls on it.
 namespace Korvel.Engine.Shapes;
 
 public static class LightBaking
 {
-    /// <summary>How many processors the running host may use for it: all of them, unless something else runs meanwhile. It may change while light is baked.</summary>
+    /// <summary>Limits the number of threads that calculate light, so that the game does not slow down. The limit can change at any time.</summary>
     public sealed class Threads
     {
         public int Most { get; set; } = -1;
 
-        /// <summary>As it stands now, for <see cref="Parallel"/>.</summary>
+        /// <summary>The current limit, as an argument for <see cref="Parallel"/>.</summary>
         public static ParallelOptions Current => new() { MaxDegreeOfParallelism = Host.Current.Store<Threads>().Most };
 
-        /// <summary>Bodies get no shadows of their own: somebody bakes them later.</summary>
+        /// <summary>Whether to skip the shadow that a figure casts on itself. It takes long, so it is calculated later.</summary>
         public bool LeavesOutOcclusion { get; set; }
     }
 
@@ -23,21 +23,21 @@ public static class LightBaking
             if (world.Meet(origin, direction, reach, out float distance) is not { } met)
                 return day.SkyLight(direction);
             var normal = Vector3.Dot(met.Normal, direction) > 0 ? -met.Normal : met.Normal;
-            var light = day.SkyLight(normal) * 0.45f;   // as if half the sky were hidden there
+            var light = day.SkyLight(normal) * 0.45f;   // as if half of the sky were hidden there
             float sun = Vector3.Dot(normal, day.Sun);
             if (sun > 0 && world.Meet(origin + direction * distance + normal * 0.01f, day.Sun, 60, out _, any: true) == null)
                 light += day.SunLight * sun;
             return met.Color * light;
         });
 
-    /// <summary>Gives all corners of a mesh the same light.</summary>
+    /// <summary>Gives all vertices of a mesh the same light.</summary>
     public static void Fill(Mesh mesh, float light)
     {
         foreach (ref var vertex in mesh.Vertices.AsSpan())
             vertex.Light = Palette.Pack(Vector3.SquareRoot(new Vector3(light / 2)));
     }
 
-    /// <summary>Darkens a figure where its own body hides the sky; figures move, so nothing else can be baked.</summary>
+    /// <summary>Darkens a figure where its own body hides the sky. Other shadows cannot be stored, because figures move.</summary>
     public static void BakeOcclusion(Mesh mesh, int rays = 64, float reach = 0.35f)
     {
         if (Host.Current.Store<Threads>().LeavesOutOcclusion)
@@ -52,20 +52,20 @@ public static class LightBaking
 
     static void Gather(Mesh mesh, int rays, Func<Vector3, Vector3, Vector3> look)
     {
-        // Evenly spread over the disc below the hemisphere, which weighs each direction by how squarely its light falls.
+        // These are points on a disc, lifted onto the half sphere above it. So steep directions, which bring more light, are more frequent.
         var spread = new Vector3[rays];
         for (int i = 0; i < rays; i++)
         {
             float radius = MathF.Sqrt((i + 0.5f) / rays);
-            var (sin, cos) = MathF.SinCos(i * 2.39996f);   // the golden angle, as in a sunflower
+            var (sin, cos) = MathF.SinCos(i * 2.39996f);   // the golden angle spreads the points evenly
             spread[i] = new(radius * cos, MathF.Sqrt(1 - radius * radius), radius * sin);
         }
-        // Corners that lie at the same point and look the same way differ only in what is painted on them.
+        // Vertices with the same position and normal get the same light, so each group is calculated only once.
         var different = new Dictionary<(Vector3, Vector3), int>(mesh.Vertices.Length);
         for (int i = 0; i < mesh.Vertices.Length; i++)
             different.TryAdd((mesh.Vertices[i].Position, mesh.Vertices[i].Normal), i);
         int[] lit = [.. different.Values];
-        const int batch = 4096;             // then it looks again how many processors it may use
+        const int batch = 4096;             // after each batch, the limit of threads is read again
         for (int first = 0; first < lit.Length; first += batch)
             Parallel.For(first, Math.Min(first + batch, lit.Length), Threads.Current, Light);
         foreach (ref var vertex in mesh.Vertices.AsSpan())

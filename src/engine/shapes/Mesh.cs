@@ -1,4 +1,4 @@
-// A finished mesh: vertices as the shaders read them, 44 bytes each, and triangles as triples of their numbers.
+// A finished mesh. A vertex has 44 bytes, in the order that the shaders expect. Each triangle is three indices.
 using System.Runtime.InteropServices;
 
 namespace Korvel.Engine.Shapes;
@@ -9,16 +9,13 @@ public record struct Vertex
     public Vector3 Position, Normal;
     public Vector2 Texture;
     public uint Color;
-    public uint Material;   // gloss, glow, detail, and the number of the bone
-    public uint Light;      // baked light: the root of half its strength, so that 0 to 2 fits into a byte
+    public uint Material;   // one byte each: gloss, glow, detail, number of the bone
+    public uint Light;      // light that was calculated in advance: the root of half its strength, so that 0 to 2 fits into a byte
 }
 
 public sealed record Mesh(Vertex[] Vertices, uint[] Indices)
 {
-    /// <summary>
-    /// Tables are written as a picture is drawn, with what is ahead at negative z; in the world it is at positive z. This
-    /// turns a mesh of a table into one of the world. Its triangles keep their order: seen from ahead they look the same.
-    /// </summary>
+    /// <summary>Converts the mesh from tables, where forward is −z, to scenes, where it is +z. It changes this mesh and returns it.</summary>
     public Mesh InWorld()
     {
         for (int i = 0; i < Vertices.Length; i++)

@@ -1,11 +1,11 @@
-// Joins the collected triangles into a mesh. This does more for the look than any texture: normals are weighted by the size
-// of the faces and joined only below a crease. So wide faces stay flat, and the narrow bevels between them roll the light.
-// Each solid is smoothed for itself, so solids may stand in each other freely.
+// Joins the collected triangles into a mesh and calculates its normals. Large faces count
+// more, so they stay flat, while the narrow bevels between them look round. Edges that are
+// sharper than a limit stay sharp. Each solid is smoothed separately, so solids can overlap.
 namespace Korvel.Engine.Shapes;
 
 public sealed partial class MeshBuilder
 {
-    /// <param name="crease">Cosine of the sharpest angle over which normals are joined: 63 degrees, for figures 72.</param>
+    /// <param name="crease">Cosine of the largest angle between faces that are smoothed together: 0.45 is 63 degrees.</param>
     public Mesh Build(float crease = 0.45f)
     {
         if (SmallestSolid > 0)
@@ -22,7 +22,7 @@ public sealed partial class MeshBuilder
             foreach (var face in meeting[Meeting(corner)])
             {
                 if (Vector3.Dot(Vector3.Normalize(face), flat) > crease)
-                    normal += face;     // its length is twice the area of the face, so wide faces win
+                    normal += face;     // its length is twice the area of the face, so large faces count more
             }
             var vertex = new Vertex
             {
@@ -49,7 +49,7 @@ public sealed partial class MeshBuilder
             corners.RemoveAll(corner => boxes[corner.Solid].Size.Length() < SmallestSolid && (corner.Material >> 8 & 0xff) == 0);
         }
 
-        // Corners of one solid that are less than half a millimetre apart meet.
+        // Corners of one solid count as the same if they are less than half a millimetre apart.
         static (int, Vector3) Meeting(Corner corner) => (corner.Solid, Rounded(corner.Position, 2000));
         static Vector3 Rounded(Vector3 value, float steps) => Vector3.Round(value * steps) / steps;
     }

@@ -1,21 +1,20 @@
-// Solids with a drawn outline: signs, stars, barriers, hulls, the island of the map. The outline lies in x and y and is
-// pulled along z.
+// Solids with any outline: signs, stars, barriers, the island of the map. The outline is in x and y, and the solid extends along z.
 namespace Korvel.Engine.Shapes;
 
 public sealed partial class MeshBuilder
 {
-    /// <param name="bevel">Width of the sloping rim around the front and the back.</param>
-    /// <param name="face">Color of the front and the back; the sides have the brush's.</param>
+    /// <param name="bevel">Width of the sloping edge around front and back.</param>
+    /// <param name="face">Color of front and back; the sides have that of the brush.</param>
     public void Extrude(Vector2[] outline, float back, float front, float bevel = 0, Vector3? face = null)
     {
         solid++;
         int count = outline.Length;
         if (Enumerable.Range(0, count).Sum(i => Cross(outline[i], outline[(i + 1) % count])) < 0)
-            outline = [.. outline.Reverse()];   // anticlockwise from here on
+            outline = [.. outline.Reverse()];   // from here on it is anticlockwise
         var inner = new Vector2[count];
         for (int i = 0; i < count; i++)
             inner[i] = Inset(outline[(i + count - 1) % count], outline[i], outline[(i + 1) % count], bevel);
-        foreach (var (a, b, c) in CutUp(inner))
+        foreach (var (a, b, c) in Triangulate(inner))
         {
             Triangle(new(inner[a], front), new(inner[b], front), new(inner[c], front), face ?? Brush.Color);
             Triangle(new(inner[a], back), new(inner[c], back), new(inner[b], back), face ?? Brush.Color);
@@ -39,28 +38,30 @@ public sealed partial class MeshBuilder
 
     static float Cross(Vector2 a, Vector2 b) => a.X * b.Y - a.Y * b.X;
 
-    /// <summary>A corner moved inwards so that both its sides move by the same width.</summary>
+    /// <summary>Returns a corner that is moved inwards, so that both its sides move by the same distance.</summary>
     static Vector2 Inset(Vector2 before, Vector2 corner, Vector2 after, float width)
     {
         var inwards = Left(before, corner) + Left(corner, after);
-        return corner + inwards * (2 * width / MathF.Max(inwards.LengthSquared(), 0.5f));   // 0.5: keeps needles short
+        return corner + inwards * (2 * width / MathF.Max(inwards.LengthSquared(), 0.5f));   // 0.5 limits how far sharp corners move
 
         static Vector2 Left(Vector2 from, Vector2 to)
         {
-            var way = Vector2.Normalize(to - from);
-            return new(-way.Y, way.X);
+            var direction = Vector2.Normalize(to - from);
+            return new(-direction.Y, direction.X);
         }
     }
 
-    /// <summary>Cuts an outline into triangles: takes off one corner after the other in which no other corner lies.</summary>
-    static IEnumerable<(int, int, int)> CutUp(Vector2[] outline)
+    /// <summary>Divides an outline into triangles. It cuts off one corner after the other, always one whose triangle contains no other corner.</summary>
+    static IEnumerable<(int, int, int)> Triangulate(Vector2[] outline)
     {
         var left = Enumerable.Range(0, outline.Length).ToList();
         for (int i = 0; left.Count > 2 && i < 2 * outline.Length * outline.Length; i++)
         {
             int at = i % left.Count;
             var (a, b, c) = (left[(at + left.Count - 1) % left.Count], left[at], left[(at + 1) % left.Count]);
-            if (Side(a, b, c) <= 0 || left.Exists(other => other != a && other != b && other != c && IsInside(other)))
+            if (Side(a, b, c) <= 0)
+                continue;           // here the outline bends inwards
+            if (left.Exists(other => other != a && other != b && other != c && IsInside(other)))
                 continue;
             left.RemoveAt(at);
             yield return (a, b, c);
@@ -71,7 +72,7 @@ public sealed partial class MeshBuilder
         float Side(int from, int to, int point) => Cross(outline[to] - outline[from], outline[point] - outline[from]);
     }
 
-    /// <summary>The outline of a star: points outside and inside by turns, the first one at the top.</summary>
+    /// <summary>Returns the outline of a star. Outer and inner corners alternate, and the first one is at the top.</summary>
     public static Vector2[] Star(int points, float outside, float inside)
     {
         var outline = new Vector2[points * 2];

@@ -1,25 +1,28 @@
-// The solids that nearly everything is made of: bevelled boxes, and lofts, which are skins over a stack of rings. Bodies,
-// barrels, trunks, sandbags and boots are all lofts; their rings may be anything between round and square.
+// The solids that nearly everything consists of: boxes with bevelled edges, and lofts. A loft is a skin over a stack of rings, and
+// each ring can be anything between round and square. Bodies, barrels, trunks and boots are lofts.
 namespace Korvel.Engine.Shapes;
 
-/// <summary>A ring of a loft: its height, its half widths, and how far its middle is moved aside.</summary>
+/// <summary>A ring of a loft: its height, half its width along x and z, and how far its center is shifted.</summary>
 public readonly record struct Ring(float Height, float X, float Z, float ShiftX = 0, float ShiftZ = 0, Vector3? Color = null);
 
 public sealed partial class MeshBuilder
 {
     static readonly int[] BothSides = [-1, 1];
 
-    /// <summary>
-    /// Metres: far away, sides of boxes are left out that are narrower than the first, such as those of planks, and ends of
-    /// beams that are smaller than the second.
-    /// </summary>
+    /// <summary>Metres. Distant meshes leave out sides of boxes that are narrower than the first value, and ends of beams below the second.</summary>
     public const float NarrowSide = 0.05f, SmallEnd = 0.25f;
 
     float SmallestBevel => Coarse switch { 0 => 0, 1 => 0.016f, _ => float.MaxValue };
 
-    // Leaves are lofts of two sides, and stay as flat when a whole place is coarse.
-    int Sides(int wanted) =>
-        Coarse == 0 || LeastCoarse > 0 && wanted == 2 ? wanted : Coarse == 3 ? 4 : Math.Max(5, (int)MathF.Round(wanted * (Coarse == 1 ? 0.7f : 0.5f)));
+    int Sides(int wanted)
+    {
+        bool isLeaf = wanted == 2 && LeastCoarse > 0;           // leaves stay flat
+        if (Coarse == 0 || isLeaf)
+            return wanted;
+        if (Coarse == 3)
+            return 4;
+        return Math.Max(5, (int)MathF.Round(wanted * (Coarse == 1 ? 0.7f : 0.5f)));
+    }
 
     public void Box(Vector3 middle, Vector3 size, float bevel = 0.02f)
     {
@@ -32,9 +35,9 @@ public sealed partial class MeshBuilder
         Vector3[] axes = [Vector3.UnitX, Vector3.UnitY, Vector3.UnitZ];
         for (int i = 0; i < 3; i++)
         {
-            // Capitals reach to the side of the box, small letters to where the bevel begins.
             var (x, y, z) = (axes[i], axes[(i + 1) % 3], axes[(i + 2) % 3]);
-            var (a, b, c, A, B, C) = (x * flat, y * flat, z * flat, x * half, y * half, z * half);
+            Vector3 a = x * flat, b = y * flat, c = z * flat;       // from the middle to where the bevel begins
+            Vector3 A = x * half, B = y * half, C = z * half;       // from the middle to the side of the box
             if (LeastCoarse >= 2 && IsNarrow((2 * b).Length(), (2 * c).Length(), largest))
                 continue;
             foreach (int side in BothSides)
@@ -53,8 +56,12 @@ public sealed partial class MeshBuilder
             Triangle(middle + a * sign, middle + b * sign, middle + c * sign, edge);
         }
 
-        static bool IsNarrow(float width, float height, float largest) =>
-            MathF.Min(width, height) < NarrowSide && width * height < largest / 5 || MathF.Max(width, height) < SmallEnd && width * height < largest / 12;
+        static bool IsNarrow(float width, float height, float largest)
+        {
+            bool isPlank = MathF.Min(width, height) < NarrowSide && width * height < largest / 5;
+            bool isEndOfBeam = MathF.Max(width, height) < SmallEnd && width * height < largest / 12;
+            return isPlank || isEndOfBeam;
+        }
 
         void Outward(Vector3 corner, Vector3 across, Vector3 up, Vector3 color)
         {
@@ -64,7 +71,7 @@ public sealed partial class MeshBuilder
         }
     }
 
-    /// <param name="squareness">2 is round, 2.6 a vest, 3 a boot: the exponent of a superellipse.</param>
+    /// <param name="squareness">Exponent of a superellipse: 2 is round, and with higher values the rings become square.</param>
     public void Loft(int sides, float squareness, params ReadOnlySpan<Ring> rings)
     {
         sides = Sides(sides);
@@ -88,7 +95,7 @@ public sealed partial class MeshBuilder
         float Squared(float part) => MathF.Sign(part) * MathF.Pow(MathF.Abs(part), 2 / squareness);
     }
 
-    /// <summary>Covers rings of points and closes both ends. The rings may be stacked upwards or downwards.</summary>
+    /// <summary>Covers a stack of rings with triangles and closes both ends. The rings can go upwards or downwards.</summary>
     void Skin(Vector3[,] points, Vector3[] colors)
     {
         solid++;
@@ -148,7 +155,7 @@ public sealed partial class MeshBuilder
         Brush = before;
     }
 
-    /// <summary>The frame that stands at one point, with its y axis towards another and its x axis level.</summary>
+    /// <summary>Returns a frame at the first point. Its y axis points to the second one, and its x axis is horizontal.</summary>
     static Matrix4x4 Along(Vector3 from, Vector3 to)
     {
         var y = Vector3.Normalize(to - from);
@@ -157,7 +164,7 @@ public sealed partial class MeshBuilder
         return new(x.X, x.Y, x.Z, 0, y.X, y.Y, y.Z, 0, z.X, z.Y, z.Z, 0, from.X, from.Y, from.Z, 1);
     }
 
-    /// <param name="noise">How far corners are pushed in and out, as a part of the radius: makes rocks and hills.</param>
+    /// <param name="noise">How far corners are randomly moved in or out, as a part of the radius. This makes rocks and hills.</param>
     public void Ball(Vector3 middle, Vector3 radii, int sides, int rings, float noise)
     {
         sides = Sides(sides);
@@ -166,7 +173,7 @@ public sealed partial class MeshBuilder
         for (int ring = 0; ring <= rings; ring++)
         {
             var (height, width) = MathF.SinCos((2f * ring / rings - 1) * MathF.PI / 2);
-            width = MathF.Max(width, 0.01f);     // the poles are tiny rings
+            width = MathF.Max(width, 0.01f);     // the poles are tiny rings, not points
             for (int side = 0; side < sides; side++)
             {
                 var (sin, cos) = MathF.SinCos((side + 0.5f) / sides * MathF.Tau);

@@ -1,27 +1,28 @@
-// Collects triangles. Its other files: .Solids and .Outlines make solids of them, .Normals joins them into a mesh.
+// Collects triangles and builds a mesh. The other files of this class draw solids (.Solids, .Outlines) and join the triangles (.Normals).
 namespace Korvel.Engine.Shapes;
 
-/// <summary>How the next solid is drawn. Copy it before a change and put it back afterwards.</summary>
+/// <summary>How the next solid is drawn. Save a copy before you change the brush, and restore it afterwards.</summary>
 public record struct Brush()
 {
     public Matrix4x4 Frame = Matrix4x4.Identity;
     public Vector3 Color = Vector3.One;
     public float Gloss = 0.1f;
     public float Glow = 0;
-    public float Detail = 0.5f;          // how much of the detail texture's grain and stains shows
-    public float EdgeLight = 1.14f;     // bevels are painted that much lighter than their face
+    public float Detail = 0.5f;          // how strongly scratches and stains show
+    public float EdgeLight = 1.14f;     // brightness of bevelled edges, relative to the faces beside them
     public int Bone = 0;
 
-    // The longest side of a cell of a flat face. Light is baked into corners, so near ground needs small cells.
+    // Metres. Flat faces are divided into cells of at most this size. Light is stored in their corners, so ground near the player needs small cells.
     public float Cell = 99;
 
-    // 1: fewer sides, and no bevels under 16 mm. 2: half the sides and no bevels, for what is far away. 3: four sides, for shadows.
+    // Level of detail. 0: everything. 1: fewer sides, and no bevels under 16 mm. 2:
+    // half the sides and no bevels, for what is far away. 3: four sides, for shadows.
     public int Coarse = 0;
 
-    // What a table last said about that: whoever only wants boxes begins with more.
+    // The value of Coarse that the table asks for. Coarse itself can differ, because the caller sets it, too.
     public int GivenCoarse = 0;
 
-    // Light and dark patches over large grounds.
+    // Returns the brightness at a position, for light and dark patches on large ground.
     public Func<Vector3, float>? Patches = null;
 }
 
@@ -31,29 +32,31 @@ public sealed partial class MeshBuilder
 
     readonly List<Corner> corners = [];
     readonly List<(int End, Vector3 Origin)> groups = [];
-    int solid;      // number of the solid that is being drawn; each is smoothed for itself
+    int solid;      // number of the current solid; only triangles of the same solid are smoothed together
 
     public Brush Brush = new();
 
-    /// <summary>Everything is drawn at least as coarsely as this, and with cells that are so many times as long.</summary>
+    /// <summary>The lowest value that <see cref="Brush.Coarse"/> has anywhere in this mesh. Higher values mean less detail.</summary>
     public int LeastCoarse { get; init; }
+
+    /// <summary>Factor for the size of all cells (see <see cref="Brush.Cell"/>).</summary>
     public float CellLength { get; init; } = 1;
 
-    /// <summary>A thing by itself: what lies on bones keeps their frames, but does not move with them.</summary>
+    /// <summary>Whether the mesh is one rigid object. Parts on bones keep their positions, but do not move with the bones.</summary>
     public bool IsStiff { get; init; }
 
-    /// <summary>Solids that are smaller than this are left out, unless they glow.</summary>
+    /// <summary>Metres. Smaller solids are left out, unless they glow.</summary>
     public float SmallestSolid { get; init; }
 
-    /// <summary>Whether nothing is added for now. What is left out in a coarse mesh still takes its share of chance, so that all else keeps its color.</summary>
+    /// <summary>True to leave out triangles. Their random numbers are still used up, so that everything else keeps its colors.</summary>
     internal bool IsMuted { get; set; }
 
     internal int Coarse => Math.Max(Brush.Coarse, LeastCoarse);
 
-    /// <summary>The corners since the last call belong to something that stands here; it is the same at every coarseness.</summary>
+    /// <summary>Assigns all triangles since the last call to an object at this position. It is the same at all levels of detail.</summary>
     internal void EndGroup(Vector3 origin) => groups.Add((corners.Count, origin));
 
-    /// <summary>Returns for each triangle where the thing stands that it belongs to.</summary>
+    /// <summary>Returns, for each triangle, the position of the object that it belongs to.</summary>
     public IEnumerable<Vector3> Origins()
     {
         int triangle = 0;
@@ -66,10 +69,10 @@ public sealed partial class MeshBuilder
 
     internal int Corners => corners.Count;
 
-    /// <summary>Three for each triangle.</summary>
+    /// <summary>Returns the corners of all triangles, three for each.</summary>
     internal Vector3[] Points() => [.. corners.Select(static corner => corner.Position)];
 
-    /// <summary>The box around all corners from one on, in a frame.</summary>
+    /// <summary>Returns the box around the corners from the index <paramref name="first"/> on, relative to a frame.</summary>
     internal Engine.Box BoundsSince(int first, Matrix4x4 frame)
     {
         var box = Engine.Box.Empty;
@@ -79,17 +82,17 @@ public sealed partial class MeshBuilder
         return box;
     }
 
-    /// <summary>Draws from now on in a frame within the present one.</summary>
+    /// <summary>Draws everything from now on relative to this frame, which is relative to the current one.</summary>
     public void Move(Matrix4x4 frame) => Brush.Frame = frame * Brush.Frame;
 
-    /// <summary>A parallelogram that is a solid of its own, so that its rim stays sharp.</summary>
+    /// <summary>Draws a parallelogram as a solid of its own, so that its edges stay sharp.</summary>
     public void Sheet(Vector3 corner, Vector3 across, Vector3 up)
     {
         solid++;
         Patch(corner, across, up, Brush.Color);
     }
 
-    /// <summary>Flat parts of one solid that look up.</summary>
+    /// <summary>Draws horizontal rectangles that face up, all as one solid.</summary>
     internal void Ground(IEnumerable<(Vector2 Low, Vector2 High)> parts)
     {
         solid++;
@@ -104,11 +107,11 @@ public sealed partial class MeshBuilder
         Triangle(a, c, d, Brush.Color);
     }
 
-    /// <summary>A part of a texture, upright and looking along z.</summary>
+    /// <summary>Draws an upright rectangle that faces z and shows a part of a texture.</summary>
     public void Picture(Vector2 size, Vector2 low, Vector2 high)
     {
-        // Unfold lays a point on x and y on the same point of the texture. So the part is drawn where it lies in the texture
-        // and then moved and stretched; textures count downwards, hence the minus.
+        // Unfold uses x and y as texture coordinates. So the rectangle is drawn where the part is in the texture, and then moved
+        // and stretched. In textures, y points down, hence the minus.
         var before = Brush;
         var (middle, part) = ((low + high) / 2, high - low);
         Move(Matrix4x4.CreateTranslation(-middle.X, -middle.Y, 0)
@@ -117,7 +120,7 @@ public sealed partial class MeshBuilder
         Brush = before;
     }
 
-    /// <summary>A flat parallelogram that looks along across x up, cut into cells.</summary>
+    /// <summary>Draws a parallelogram that is divided into cells. It faces the cross product of its two sides.</summary>
     void Patch(Vector3 corner, Vector3 across, Vector3 up, Vector3 color)
     {
         int columns = Cells(across.Length()), rows = Cells(up.Length());
@@ -142,11 +145,14 @@ public sealed partial class MeshBuilder
         if (IsMuted)
             return;
         if (Brush.Frame.GetDeterminant() < 0)   // a mirrored frame turns triangles inside out
-            (b, c, colorB, colorC) = (c, b, colorC, colorB);
+        {
+            (b, c) = (c, b);
+            (colorB, colorC) = (colorC, colorB);
+        }
         var normal = Vector3.Cross(b - a, c - a);
         var face = Vector3.Cross(Moved(b) - Moved(a), Moved(c) - Moved(a));
         if (normal.LengthSquared() < 1e-14f || face.LengthSquared() < 1e-30f)
-            return;     // where there is no bevel, for example
+            return;     // it has no area, such as a bevel without width
         uint material = Palette.Pack(Brush.Gloss, Brush.Glow, Brush.Detail, IsStiff ? 0 : Brush.Bone / 255f);
         Add(a, colorA);
         Add(b, colorB);
@@ -162,7 +168,7 @@ public sealed partial class MeshBuilder
         }
     }
 
-    /// <summary>Textures are laid on flat, seen along the axis that the face looks at most.</summary>
+    /// <summary>Returns texture coordinates: the position as seen along the axis that the face looks to most.</summary>
     static Vector2 Unfold(Vector3 point, Vector3 normal)
     {
         var facing = Vector3.Abs(normal);

@@ -1,10 +1,10 @@
-// Value noise: random numbers at the corners of a grid, smoothly blended between them. It repeats after 'period' cells, so
-// textures made of it have no seams.
+// Value noise: random numbers at the corners of a grid, with smooth transitions between
+// them. It repeats after "period" cells, so that textures made of it have no visible edges.
 namespace Korvel.Engine.Shapes;
 
 public static class Noise
 {
-    /// <summary>Several noises, each twice as fine and half as strong as the one before; 0 to 1.</summary>
+    /// <summary>Adds up several noises, each twice as fine and half as strong as the one before. Returns 0 to 1.</summary>
     public static float Layers(float x, float y, int layers, int seed, int period = 4096)
     {
         float sum = 0, strength = 1;
@@ -12,7 +12,9 @@ public static class Noise
         {
             strength /= 2;
             sum += strength * Single(x, y, seed + i, period);
-            (x, y, period) = (x * 2, y * 2, period * 2);
+            x *= 2;
+            y *= 2;
+            period *= 2;
         }
         return sum / (1 - strength);
     }
@@ -36,7 +38,7 @@ public static class Noise
         int Wrap(int cell) => (cell % period + period) % period;
     }
 
-    /// <summary>Returns 0 before the first edge, 1 behind the second, smooth between them; also when they count down.</summary>
+    /// <summary>Returns 0 before "from", 1 after "to", and a smooth transition between them. "from" can be the larger one.</summary>
     public static float Step(float from, float to, float value)
     {
         value = Math.Clamp((value - from) / (to - from), 0, 1);

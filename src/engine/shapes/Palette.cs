@@ -1,6 +1,6 @@
-// Colors as they look on the screen. A table writes them as six hexadecimal digits or as a name of content/colors.txt,
-// with '*' for lighter or darker and '@' for see-through: 8f4f38, rust, rust*0.7, rust@0.5
-// In a shape, a name that stands for several colors means one of them at random.
+// Reads the colors of tables. A color is six hexadecimal digits or a name from content/colors.txt. A
+// number after "*" makes it lighter or darker, and one after "@" transparent: 8f4f38, rust, rust*0.7,
+// rust@0.5. In shapes, a name can stand for several colors, of which one is chosen at random.
 using System.Globalization;
 
 namespace Korvel.Engine.Shapes;
@@ -15,7 +15,7 @@ public static class Palette
 
     public static Vector3 Find(string text) => TryFind(text) ?? throw new ContentException($"'{text}' is no color");
 
-    /// <param name="random">Chooses where a name stands for several colors; otherwise it is the first one.</param>
+    /// <param name="random">Chooses one if a name stands for several colors. Without it, the first one is used.</param>
     public static Vector3? TryFind(string text, Random? random = null)
     {
         var (name, light) = Split(text, '*');
@@ -26,20 +26,20 @@ public static class Palette
         return new Vector3(digits >> 16, digits >> 8 & 255, digits & 255) / 255 * light;
     }
 
-    /// <summary>A color of the interface, with its strength.</summary>
+    /// <summary>Returns a color and its opacity, which is written after "@".</summary>
     public static Vector4 FindInk(string text)
     {
         var (name, strength) = Split(text, '@');
         return strength is >= 0 and <= 1 ? new Vector4(Find(name), strength)
-            : throw new ContentException($"'{text}' is no color: its strength goes from 0 to 1");
+            : throw new ContentException($"'{text}' is no color: the number after @ has to be from 0 to 1");
     }
 
-    /// <summary>A word and the number behind the mark; 1 when there is none.</summary>
+    /// <summary>Splits a text such as "rust*0.7" at the mark. The number is 1 if there is none.</summary>
     public static (string Word, float Number) Split(string text, char mark) => text.Split(mark) is [var word, var number]
         ? (word, Numbers.TryRead(number, out float part) ? part : throw new ContentException($"'{text}' is no color: '{number}' is no number"))
         : (text, 1);
 
-    /// <summary>Four values from 0 to 1 as the bytes of a vertex, the first one lowest.</summary>
+    /// <summary>Packs four values from 0 to 1 into one number, a byte each. The first one is in the lowest byte.</summary>
     public static uint Pack(float first, float second, float third, float fourth)
     {
         return Byte(first) | Byte(second) << 8 | Byte(third) << 16 | Byte(fourth) << 24;

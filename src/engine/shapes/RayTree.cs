@@ -1,5 +1,5 @@
-// Finds what a ray meets first. The triangles are sorted along their longest extent and cut in two, and each half again, until no more
-// than four are left. So four boxes lie in each box, or four triangles, and a ray is tried on all four at once; the nearest box comes first.
+// Finds the first triangle that a ray hits. Triangles are stored in a tree of boxes: each box contains four smaller boxes or up to
+// four triangles, so that all four are tested at once. The nearest box comes first.
 using System.Numerics;
 using System.Runtime.Intrinsics;
 
@@ -21,7 +21,7 @@ public sealed class RayTree
     {
         public static readonly Bounds Nothing = new(new(float.MaxValue), new(float.MinValue));
 
-        /// <summary>A point that no ray comes to.</summary>
+        /// <summary>A box that no ray hits, for unused places in the tree.</summary>
         public static readonly Bounds OutOfReach = new(new(float.MaxValue), new(float.MaxValue));
 
         public Vector3 Size => High - Low;
@@ -29,7 +29,7 @@ public sealed class RayTree
         public Bounds With(in Triangle triangle) => new(Vector3.Min(Low, triangle.Low), Vector3.Max(High, triangle.High));
     }
 
-    /// <summary>Four points or directions.</summary>
+    /// <summary>Four points or directions, so that one operation calculates with all of them.</summary>
     readonly record struct Four(Vector128<float> X, Vector128<float> Y, Vector128<float> Z)
     {
         public static Four Of(Vector3 all) => new(Vector128.Create(all.X), Vector128.Create(all.Y), Vector128.Create(all.Z));
@@ -48,7 +48,7 @@ public sealed class RayTree
         public static Vector128<float> Dot(in Four a, in Four b) => a.X * b.X + a.Y * b.Y + a.Z * b.Z;
     }
 
-    /// <param name="Inside">Where each goes on: the number of four boxes, or the complement of that of four triangles.</param>
+    /// <param name="Inside">For each box, the index of its contents in _boxes. If these are triangles, the complement (~) of the index in _triangles.</param>
     readonly record struct Boxes(Four Low, Four High, Vector128<int> Inside);
 
     readonly record struct Triangles(Four Corner, Four SideA, Four SideB);
@@ -75,14 +75,14 @@ public sealed class RayTree
         Vertex Corner(int triangle, int corner) => mesh.Vertices[mesh.Indices[triangle * 3 + corner]];
     }
 
-    /// <summary>The triangle that a ray meets within reach, and how far away; null when there is none.</summary>
-    /// <param name="any">Any triangle will do: enough to know that the sun is hidden.</param>
+    /// <summary>Returns the nearest triangle that a ray hits, or null if there is none within reach.</summary>
+    /// <param name="any">True to stop at the first hit, even if it is not the nearest. Enough to know that the sun is hidden.</param>
     public Triangle? Meet(Vector3 origin, Vector3 direction, float reach, out float distance, bool any = false)
     {
-        const float nearlyZero = 1e-20f;        // what is divided by it is still a number
+        const float nearlyZero = 1e-20f;        // dividing by it still gives a finite number
         int found = -1;
         distance = reach;
-        var (from, way) = (Four.Of(origin), Four.Of(direction));
+        var (from, along) = (Four.Of(origin), Four.Of(direction));
         var inverse = Four.Of(Vector3.One / new Vector3(
             direction.X == 0 ? nearlyZero : direction.X, direction.Y == 0 ? nearlyZero : direction.Y, direction.Z == 0 ? nearlyZero : direction.Z));
         Span<(int Inside, float Enter)> open = stackalloc (int, float)[_deepest * (Lanes - 1) + 1];
@@ -95,7 +95,7 @@ public sealed class RayTree
             if (inside < 0)
             {
                 ref readonly var end = ref _triangles[~inside];
-                int nearest = Nearest(end.All, from, way, ref distance);
+                int nearest = Nearest(end.All, from, along, ref distance);
                 if (nearest < 0)
                     continue;
                 found = end.First + nearest;
@@ -122,7 +122,7 @@ public sealed class RayTree
         return found < 0 ? null : _sorted[found];
     }
 
-    /// <summary>As <see cref="Crosses"/>, for four triangles: which of them is nearest; -1 when the ray meets none.</summary>
+    /// <summary>Does the same as <see cref="Crosses"/> for four triangles. Returns the index of the nearest hit, or −1.</summary>
     static int Nearest(in Triangles all, in Four origin, in Four direction, ref float distance)
     {
         var p = Four.Cross(direction, all.SideB);
@@ -132,21 +132,21 @@ public sealed class RayTree
         var a = Four.Dot(from, p) * inverse;
         var q = Four.Cross(from, all.SideA);
         var b = Four.Dot(direction, q) * inverse;
-        var way = Four.Dot(all.SideB, q) * inverse;
+        var distances = Four.Dot(all.SideB, q) * inverse;
         var met = Vector128.GreaterThanOrEqual(Vector128.Abs(determinant), Vector128.Create(1e-9f))
             & Vector128.GreaterThanOrEqual(Vector128.MinNative(a, b), Vector128<float>.Zero) & Vector128.LessThanOrEqual(a + b, Vector128<float>.One)
-            & Vector128.GreaterThanOrEqual(way, Vector128.Create(1e-4f)) & Vector128.LessThan(way, Vector128.Create(distance));
+            & Vector128.GreaterThanOrEqual(distances, Vector128.Create(1e-4f)) & Vector128.LessThan(distances, Vector128.Create(distance));
         int nearest = -1;
         for (uint lanes = met.ExtractMostSignificantBits(); lanes != 0; lanes &= lanes - 1)
         {
             int lane = BitOperations.TrailingZeroCount(lanes);
-            if (way[lane] < distance)
-                (nearest, distance) = (lane, way[lane]);
+            if (distances[lane] < distance)
+                (nearest, distance) = (lane, distances[lane]);
         }
         return nearest;
     }
 
-    /// <summary>The ray's way to a triangle, when it is shorter than the way so far (Möller and Trumbore's test).</summary>
+    /// <summary>Whether a ray hits a triangle nearer than the given distance, which then becomes that of the hit (Möller–Trumbore algorithm).</summary>
     internal static bool Crosses(in Triangle triangle, Vector3 origin, Vector3 direction, ref float distance)
     {
         var p = Vector3.Cross(direction, triangle.SideB);
@@ -157,20 +157,21 @@ public sealed class RayTree
         float a = Vector3.Dot(from, p) / determinant;
         var q = Vector3.Cross(from, triangle.SideA);
         float b = Vector3.Dot(direction, q) / determinant;
-        float way = Vector3.Dot(triangle.SideB, q) / determinant;
-        if (a < 0 || b < 0 || a + b > 1 || way < 1e-4f || way >= distance)
+        float toHit = Vector3.Dot(triangle.SideB, q) / determinant;
+        bool isBeside = a < 0 || b < 0 || a + b > 1;
+        if (isBeside || toHit < 1e-4f || toHit >= distance)
             return false;
-        distance = way;
+        distance = toHit;
         return true;
     }
 
-    /// <returns>What a box that holds these triangles has as its inside.</returns>
+    /// <returns>The value of <see cref="Boxes.Inside"/> for the box around these triangles.</returns>
     int Cut(int first, int count, int depth)
     {
         _deepest = Math.Max(_deepest, depth);
         if (count <= Lanes)
         {
-            var all = new Triangle[Lanes];          // those that are missing have no sides, and no ray meets them
+            var all = new Triangle[Lanes];          // unused places keep triangles without an area, which no ray hits
             _sorted.AsSpan(first, count).CopyTo(all);
             _ends.Add((first, new(FourOf(all, static triangle => triangle.Corner), FourOf(all, static triangle => triangle.SideA), FourOf(all, static triangle => triangle.SideB))));
             return ~(_ends.Count - 1);
@@ -198,7 +199,7 @@ public sealed class RayTree
         return bounds;
     }
 
-    /// <summary>Sorts triangles so that they can be cut in two, and says how many the first part has.</summary>
+    /// <summary>Sorts triangles along the longest side of their box, and returns how many belong to the first of two parts.</summary>
     int Half(int first, int count)
     {
         var size = BoundsOf(first, count).Size;
@@ -211,8 +212,7 @@ public sealed class RayTree
         return BestCut(triangles);
     }
 
-    /// <summary>Rays meet a box as often as its surface is large, and then all that is in it. So the best cut is where the
-    /// surfaces of both halves, each times its triangles, are smallest.</summary>
+    /// <summary>Returns how many sorted triangles to put into the first box. A box with a large surface is hit more often, so it should contain few.</summary>
     static int BestCut(ReadOnlySpan<Triangle> sorted)
     {
         var costs = new float[sorted.Length];

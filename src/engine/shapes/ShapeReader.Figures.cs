@@ -1,11 +1,11 @@
-// What a figure wears, drawn part by part onto its bones. content/figures.txt says who wears what in which colors.
+// Draws a figure: everything it wears, each part on its bone. content/figures.txt says who wears what in which colors.
 using Korvel.Engine.Animation;
 
 namespace Korvel.Engine.Shapes;
 
 public sealed partial class ShapeReader
 {
-    float width = 1;    // how broad the figure is that is being drawn
+    float width = 1;    // width of the current figure, relative to a normal one
 
     public void DrawFigure(TableLine look)
     {
@@ -16,14 +16,14 @@ public sealed partial class ShapeReader
         given.Pop();
     }
 
-    /// <summary>Parts of both arms or both legs, written for the right one.</summary>
+    /// <summary>Draws lines on both arms or both legs. They are written for the right side, and mirrored for the left.</summary>
     void OnLimb(TableLine line)
     {
         OnBone("right-" + line.Text(0), Matrix4x4.Identity, line.Below);
         OnBone("left-" + line.Text(0), Matrix4x4.CreateScale(-1, 1, 1), line.Below);
     }
 
-    /// <summary>Parts of one bone, in its own frame. Broad figures have no broader heads and hands.</summary>
+    /// <summary>Draws lines on one bone. Wide figures still have a normal head, normal hands and a normal weapon.</summary>
     void OnBone(string name, Matrix4x4 side, IEnumerable<TableLine> parts)
     {
         int before = mesh.Brush.Bone;

@@ -1,4 +1,4 @@
-// What the words of shapes mean: solids with their usual sizes, and things that need a curve or a long loop.
+// Draws the single solids of a shape, each with a default size. Their words are explained in content/shapes/props.txt.
 namespace Korvel.Engine.Shapes;
 
 public sealed partial class ShapeReader
@@ -28,34 +28,31 @@ public sealed partial class ShapeReader
         mesh.Extrude(outline, line.Number(0), line.Number(1), line.Number(2, 0), Optional(line, "face"));
     }
 
-    /// <summary>
-    /// Ground is only seen from above, so it has no sides and no underside. Floors may overlap: the first lies there, since two
-    /// in one plane would flicker.
-    /// </summary>
+    /// <summary>Draws flat ground. If floors overlap, the first one is visible, because two surfaces at the same height would flicker.</summary>
     void Floor(TableLine line)
     {
         Vector2 middle = new(line.Number(0), line.Number(1)), half = new Vector2(line.Number(2), line.Number(3)) / 2;
-        mesh.Ground(Bare(middle - half, middle + half));
+        mesh.Ground(Uncovered(middle - half, middle + half));
     }
 
-    /// <summary>The parts of a new floor that none of the earlier ones covers.</summary>
-    List<(Vector2 Low, Vector2 High)> Bare(Vector2 low, Vector2 high)
+    /// <summary>Returns the parts of a new floor that no earlier floor covers.</summary>
+    List<(Vector2 Low, Vector2 High)> Uncovered(Vector2 low, Vector2 high)
     {
         const float least = 0.001f;
-        List<(Vector2 Low, Vector2 High)> bare = [(low, high)];
+        List<(Vector2 Low, Vector2 High)> uncovered = [(low, high)];
         var frame = mesh.Brush.Frame;
         if (mesh.IsMuted || !Matrix4x4.Invert(frame, out var back) || frame is not { M12: 0, M13: 0, M21: 0, M23: 0, M31: 0, M32: 0 })
-            return bare;
+            return uncovered;
         foreach (var floor in floors)
         {
             if (MathF.Abs(floor.Min.Y - frame.M42) > least)
                 continue;
             var (a, b) = (Vector3.Transform(floor.Min, back), Vector3.Transform(floor.Max, back));
             Vector2 from = new(MathF.Min(a.X, b.X), MathF.Min(a.Z, b.Z)), to = new(MathF.Max(a.X, b.X), MathF.Max(a.Z, b.Z));
-            bare = [.. bare.SelectMany(part => Around(part.Low, part.High, from, to))];
+            uncovered = [.. uncovered.SelectMany(part => Around(part.Low, part.High, from, to))];
         }
         floors.Add(Box.Empty.Including(Vector3.Transform(new(low.X, 0, low.Y), frame)).Including(Vector3.Transform(new(high.X, 0, high.Y), frame)));
-        return bare;
+        return uncovered;
 
         static IEnumerable<(Vector2 Low, Vector2 High)> Around(Vector2 low, Vector2 high, Vector2 from, Vector2 to)
         {
@@ -68,10 +65,7 @@ public sealed partial class ShapeReader
         }
     }
 
-    /// <summary>
-    /// Sheet metal that looks along z. Each wave has an outer strip, a slope, a dark inner strip and a slope; far away it is
-    /// flat, a light strip and a dark one.
-    /// </summary>
+    /// <summary>Draws a wall of corrugated metal that faces z. In meshes for far away, it is flat: each wave is a light strip and a dark one.</summary>
     void Corrugated(TableLine line)
     {
         const float depth = 0.05f;
@@ -94,7 +88,7 @@ public sealed partial class ShapeReader
         Vector3 Edge(int i, int strip) => new((i + across[strip]) * wave, 0, -inwards[strip]);
     }
 
-    /// <summary>A leaf or wing along x: a bent strip, folded along its middle, that is seen from both sides.</summary>
+    /// <summary>Draws a leaf or wing along x: a bent strip with a fold along its middle. Both sides are visible.</summary>
     void Leaf(TableLine line)
     {
         const int parts = 5;
@@ -106,7 +100,7 @@ public sealed partial class ShapeReader
             mesh.Quad(d, c, b, a);
         }
 
-        // A curve that leaves the ground towards half the length and the rise, and ends at the length and the end's height.
+        // Returns a point of a quadratic Bézier curve. Its middle control point is at half the length, at the height of the bend.
         Vector3 Middle(int part)
         {
             float t = (float)part / parts;

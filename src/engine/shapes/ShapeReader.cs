@@ -1,14 +1,14 @@
-// Draws the shapes of content/shapes and the places of content/places into a mesh. A shape is a list of solids; all words are
-// explained at the head of content/shapes/props.txt. A line that begins with the name of another shape draws that one, and
-// the lines below it stand in the same frame:
+// Builds meshes from shapes (content/shapes) and places (content/places). A shape is a list of solids. All words are
+// explained at the beginning of content/shapes/props.txt. A line can also begin with the name of another shape. It draws
+// that shape, and the lines indented below it are placed relative to it:
 //
 //   crate  1.75 0.14 -9.7  8  size=1.05,0.74,1.05  wood=86663d       # x y z, yaw pitch roll, then size and colors
 //     ball  0 1.1 0  0.1 0.1 0.1
 //
-// Inside a shape its colors go by the names that they are given here: 'wood' in this case.
+// Inside the shape "crate", the name "wood" means the color that is given here.
 namespace Korvel.Engine.Shapes;
 
-/// <summary>Takes the paint on walls and ground: words, stripes, stains. It needs letters, so it is drawn elsewhere.</summary>
+/// <summary>Draws the paint on walls and ground: words, stripes, stains. It is a texture of its own and not a part of the mesh.</summary>
 public interface IMarkings
 {
     void Add(TableLine line, Matrix4x4 frame, Vector3 color);
@@ -26,19 +26,19 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
 
     static Dictionary<string, TableLine> Shapes => Host.Current.Store<Cache>().Shapes;
 
-    /// <summary>How much of the wear of surfaces shows; little on models, whose surfaces are small.</summary>
+    /// <summary>How strongly wear shows on surfaces. Models need less, because their surfaces are small.</summary>
     public float Grain { get; init; } = 1;
 
-    /// <summary>Told of each shape that a table draws itself: its line, its frame, and its box in that frame.</summary>
+    /// <summary>Called for each shape that the table itself contains, with its line, its frame (position and rotation) and its box in that frame.</summary>
     public Action<TableLine, Matrix4x4, Box>? Drawn { get; init; }
 
     int depth;
     readonly Random random = new(5);
     readonly Stack<Dictionary<string, Vector3>> given = [];
-    readonly HashSet<string> open = [];     // shapes that are being drawn, one inside the other
-    readonly List<Box> floors = [];         // where ground lies already
+    readonly HashSet<string> open = [];     // the shapes around the current position, to notice one that contains itself
+    readonly List<Box> floors = [];         // ground that is already drawn
 
-    /// <summary>The box around what a line of a table draws, with what is ahead at +z.</summary>
+    /// <summary>Returns the box around the shape that a line draws. In the result, forward is +z.</summary>
     public static Box BoxOf(string line)
     {
         var mesh = new MeshBuilder();
@@ -61,7 +61,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             }
     }
 
-    /// <summary>Draws a shape by itself, in the frame that <see cref="Drawn"/> was told, and nothing of what stands beside it.</summary>
+    /// <summary>Draws a single shape again, at a position that <see cref="Drawn"/> has received. The lines below it are left out.</summary>
     public void Draw(TableLine line, Matrix4x4 frame)
     {
         mesh.Brush.Frame = frame;
@@ -114,7 +114,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
             mesh.EndGroup(mesh.Brush.Frame.Translation);
     }
 
-    /// <summary>Details that are not drawn from afar.</summary>
+    /// <summary>Draws details that are left out if the mesh is only seen from far away.</summary>
     void Near(TableLine line)
     {
         if (mesh.Brush.Coarse >= 2)
@@ -141,7 +141,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         }
         catch (ContentException failure) when (isOutermost)
         {
-            // It may lack a color that this line has to give, or gives by a name that nobody knows.
+            // The mistake may be an unknown color in this line. Then the message names that color.
             string? unknown = line.Options.FirstOrDefault(option => !colors.ContainsKey(option.Name) && failure.Message.Contains($"'{option.Name}", StringComparison.Ordinal)).Text;
             throw line.Wrong(unknown != null ? $"'{unknown}' is no color" : failure.Message, failure);
         }
@@ -166,7 +166,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         return colors;
     }
 
-    /// <summary>Draws lines in a frame of their own; what they change about the brush ends with them.</summary>
+    /// <summary>Draws lines relative to a new position, and then restores the brush.</summary>
     void Inside(Matrix4x4 frame, IEnumerable<TableLine> lines)
     {
         var before = mesh.Brush;
@@ -199,7 +199,7 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         }
     }
 
-    /// <summary>Light and dark patches over a large ground.</summary>
+    /// <summary>Draws large ground with light and dark patches.</summary>
     void Patches(TableLine line)
     {
         var (size, dark, range) = (line.Number(0), line.Number(1), line.Number(2));
@@ -216,12 +216,12 @@ public sealed partial class ShapeReader(MeshBuilder mesh, IMarkings? markings = 
         mesh.Brush.Detail = line.Number("detail", 0.5f) * Grain;
     }
 
-    /// <summary>Returns 1, or with 'vary' a little more or less at random.</summary>
+    /// <summary>Returns a random factor close to 1, or exactly 1 if the line does not have the option "vary".</summary>
     float Vary(TableLine line) => 1 + line.Number("vary", 0) * (random.NextSingle() * 2 - 1);
 
     Vector3 Find(string text) => TryFind(text) ?? Palette.Find(text);
 
-    /// <summary>A color that was given to one of the shapes being drawn, the innermost first, or a common one.</summary>
+    /// <summary>Returns a color that was given to the current shape or one around it, or else a color of content/colors.txt.</summary>
     Vector3? TryFind(string text)
     {
         var (name, light) = Palette.Split(text, '*');

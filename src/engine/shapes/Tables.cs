@@ -1,17 +1,17 @@
-// Reads the tables in content/: a table is one file, or a folder of them. A line is a word with its values; the lines indented
-// below it belong to it:
+// Reads the tables in content/. A table is one text file or a folder of them. A line
+// is a word with its values. The lines that are indented below it belong to it:
 //
 //   bollard                            # a shape
-//     paint 33383d gloss=0.4            # plain values first, then name=value
+//     paint 33383d gloss=0.4            # values without a name come first
 //     cylinder 0 0 0  0.26 0.06
 //
-// Lengths are metres, angles are degrees, texts with spaces stand in "quotes", and a # starts a comment.
+// Lengths are in metres, angles in degrees. Texts with spaces are in "quotes", and # starts a comment.
 using System.Diagnostics.CodeAnalysis;
 using System.Text.RegularExpressions;
 
 namespace Korvel.Engine.Shapes;
 
-/// <summary>The tables of the running host's content.</summary>
+/// <summary>Finds and reads tables. Each file is read only once.</summary>
 public static class Tables
 {
     const string Extension = ".txt";
@@ -21,7 +21,7 @@ public static class Tables
         public readonly Dictionary<string, TableLine> Read = [];
     }
 
-    /// <summary>The files of a table: content/NAME.txt first, then all below content/NAME, in the order of their names.</summary>
+    /// <summary>Returns the files of a table: content/NAME.txt, then all text files in the folder content/NAME.</summary>
     public static IEnumerable<string> Files(string name)
     {
         string whole = name + Extension, folder = name + "/";
@@ -31,7 +31,7 @@ public static class Tables
 
     public static bool Has(string name) => Host.Current.Store<Cache>().Read.ContainsKey(name) || Files(name).Any();
 
-    /// <summary>A whole table: the outermost lines of all its files stand below the line that is returned.</summary>
+    /// <summary>Reads all files of a table. Their lines are in <see cref="TableLine.Below"/> of the result.</summary>
     public static TableLine Read(string name)
     {
         var known = Host.Current.Store<Cache>().Read;
@@ -45,7 +45,6 @@ public static class Tables
         return known[name] = table;
     }
 
-    /// <summary>Reads one file of a table.</summary>
     public static TableLine ReadFile(string file)
     {
         var known = Host.Current.Store<Cache>().Read;
@@ -73,16 +72,16 @@ public static class Tables
 
 public sealed partial class TableLine(string source, string word, string[] values, (string Name, string Text)[] options)
 {
-    ulong _read;    // a bit for each option that somebody asked for
+    ulong _read;    // one bit for each option that was read
 
-    /// <summary>Where the line stands, as file:line.</summary>
+    /// <summary>File and line number, such as "places/yard1.txt:12".</summary>
     public string Source => source;
     public string Word => word;
     public int Length => values.Length;
     public IReadOnlyList<string> Words => values;
-    /// <summary>Everything written as name=value.</summary>
+    /// <summary>All values that are written as name=value.</summary>
     public IReadOnlyList<(string Name, string Text)> Options => options;
-    /// <summary>Names that nobody asked for, though the line was used: misspelt, or of another kind of line.</summary>
+    /// <summary>Options that the code never read: they are misspelt, or belong to another kind of line.</summary>
     public IEnumerable<string> Unread => options.Where((_, i) => (_read & 1ul << i) == 0).Select(option => option.Name);
     public List<TableLine> Below { get; } = [];
 
@@ -103,7 +102,7 @@ public sealed partial class TableLine(string source, string word, string[] value
     public float Number(int index, float otherwise) => index < Length ? Number(index) : otherwise;
     public float Number(string name, float otherwise) => TryGet(name, out var text) ? Number(text) : otherwise;
 
-    /// <summary>Reads a number of things: sides, copies.</summary>
+    /// <summary>Reads a whole number, such as a number of sides.</summary>
     public int Count(int index) => (int)Number(index);
     public int Count(int index, int otherwise) => (int)Number(index, otherwise);
     public int Count(string name, int otherwise) => (int)Number(name, otherwise);
@@ -112,12 +111,12 @@ public sealed partial class TableLine(string source, string word, string[] value
 
     public Vector3 Vector(int index, Vector3 otherwise) => index < Length ? Vector(index) : otherwise;
 
-    /// <summary>Three numbers with commas between them, or one that stands for all three.</summary>
+    /// <summary>Reads three numbers with commas between them, or a single number that counts for all three.</summary>
     public Vector3 Vector(string name, Vector3 otherwise) => !TryGet(name, out var text) ? otherwise
         : text.Split(',') is [var x, var y, var z] ? new(Number(x), Number(y), Number(z))
         : new(Number(text));
 
-    /// <summary>All values of a line that begins with a number.</summary>
+    /// <summary>The numbers of a line that begins with a number and not with a word.</summary>
     public float[] Row => [Number(word), .. values.Select(value => Number(value))];
 
     public TableLine? Find(string wanted) => Below.Find(line => line.Word == wanted);

@@ -1,9 +1,6 @@
 namespace Korvel.Engine;
 
-/// <summary>
-/// The clocks of the running host. They stand still while a frame runs. Scaled time stops at scale 0; a new scale counts
-/// from the next frame.
-/// </summary>
+/// <summary>The game's time, which changes only between frames. Scaled time runs slower if <see cref="Scale"/> is below 1, and stops at 0.</summary>
 public static class Clock
 {
     static ClockState State => Host.Current.Clock;
@@ -37,7 +34,7 @@ public static class Clock
 
 sealed class ClockState
 {
-    /// <summary>Sums of frame times are this far off: a wait of 50 frames must not take 51.</summary>
+    /// <summary>Seconds. Sums of frame times are inexact by about this much; without it, a wait of 50 frames could take 51.</summary>
     public const double Tolerance = 1e-5;
 
     public double Time, UnscaledTime, PhysicsTime;

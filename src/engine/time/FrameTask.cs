@@ -1,5 +1,5 @@
-// Ordinary async methods run on the frame: what they await continues on the main thread, after the updates of a frame.
-// Answers from other threads come back the same way.
+// Lets async methods run on the game's thread: after an await, they continue there,
+// after the updates of a frame. This also holds if they have waited for another thread.
 using System.Collections;
 
 namespace Korvel.Engine;
@@ -9,7 +9,7 @@ public static class FrameTask
     /// <summary>Returns a task that ends in the next frame.</summary>
     public static Task NextFrame() => Host.Current.Tasks.When(static () => true);
 
-    /// <summary>Returns a task that ends after so many milliseconds of scaled time.</summary>
+    /// <summary>Returns a task that ends after some milliseconds of scaled time.</summary>
     public static Task Delay(int milliseconds)
     {
         var clock = Host.Current.Clock;
@@ -17,7 +17,7 @@ public static class FrameTask
         return Host.Current.Tasks.When(() => clock.Time >= end);
     }
 
-    /// <summary>Asked once a frame, first in the next one.</summary>
+    /// <summary>Returns a task that ends when the condition is true. It is checked once per frame, from the next frame on.</summary>
     public static Task Until(Func<bool> condition) => Host.Current.Tasks.When(condition);
 
     public static Task Run(Component owner, IEnumerator routine)
@@ -26,7 +26,7 @@ public static class FrameTask
         return running.IsRunning ? Until(() => !running.IsRunning) : Task.CompletedTask;
     }
 
-    /// <summary>Lets a task run that nobody awaits; its failure is logged.</summary>
+    /// <summary>Starts a task without waiting for it. If it fails, the exception is logged.</summary>
     public static async void Forget(this Task task)
     {
         try
@@ -55,7 +55,7 @@ sealed class FrameTasks : SynchronizationContext, IDisposable
         SetSynchronizationContext(this);
     }
 
-    /// <summary>Ends when the condition holds, never in the frame that asks: who waits for the next one wants the end of this one to have passed.</summary>
+    /// <summary>Returns a task that ends when the condition is true. It never ends in the current frame, even if the condition is already true.</summary>
     public Task When(Func<bool> condition)
     {
         var source = new TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);

@@ -1,11 +1,10 @@
-// A routine is work that goes on over frames, written as an iterator: what it yields says how long it waits. Its first
-// step runs inside the call that starts it. It belongs to a component and ends, without notice, when that component's
-// object is deactivated or destroyed.
+// A routine is an iterator that runs over several frames. Each "yield return" says what it waits for: a Wait, a task, another
+// iterator, or the next frame (null). It stops silently when its component's object is deactivated or destroyed.
 using System.Collections;
 
 namespace Korvel.Engine;
 
-/// <summary>A condition that a routine waits for; asked once a frame, first in a later frame.</summary>
+/// <summary>Something that a routine waits for. It is checked once per frame, from the next frame on.</summary>
 public abstract class Wait
 {
     protected internal virtual void Begin() { }
@@ -22,7 +21,7 @@ public sealed class WaitFrames(int frames) : Wait
     protected internal override bool IsOver => Clock.FrameCount >= _last;
 }
 
-/// <summary>Waits for so many seconds of scaled time.</summary>
+/// <summary>Waits for seconds of scaled time.</summary>
 public sealed class WaitSeconds(float seconds) : Wait
 {
     double _end;
@@ -46,13 +45,13 @@ public sealed class WaitUntil(Func<bool> condition) : Wait
     protected internal override bool IsOver => condition();
 }
 
-/// <summary>Waits until the frame has been drawn.</summary>
+/// <summary>Waits until the current frame has been drawn.</summary>
 public sealed class WaitFrameEnd : Wait
 {
     protected internal override bool IsOver => true;
 }
 
-/// <summary>The handle of a running routine; waiting for it means waiting for its end.</summary>
+/// <summary>A running routine. Another routine can yield it to wait for its end.</summary>
 public sealed class Routine : Wait
 {
     readonly Stack<IEnumerator> _steps = new();
@@ -68,7 +67,7 @@ public sealed class Routine : Wait
 
     internal Wait? Waiting { get; private set; }
 
-    /// <summary>The frame in which it began to wait; it goes on in a later one.</summary>
+    /// <summary>The frame in which the routine began to wait. It never continues in the same frame.</summary>
     internal int Since { get; private set; }
 
     public bool IsRunning { get; private set; } = true;
@@ -78,13 +77,12 @@ public sealed class Routine : Wait
     internal void Stop()
     {
         IsRunning = false;
-        if (_isStepping)                        // it stops itself: its "finally" blocks run when this step is over
+        if (_isStepping)                        // the routine stops itself: its "finally" blocks run after this step
             return;
         while (_steps.TryPop(out var step))
             (step as IDisposable)?.Dispose();
     }
 
-    /// <summary>Runs up to the next wait.</summary>
     internal void Advance()
     {
         Waiting = null;
@@ -140,8 +138,8 @@ sealed class RoutineList(Host host)
         if (!owner.Object.ActiveInScene)
             throw new InvalidOperationException($"\"{owner.Name}\" is inactive and cannot run a routine");
         var routine = new Routine(owner, steps);
-        _running.Add(routine);                  // first, so that it ends when its own first step deactivates the owner
-        Advance(routine);
+        _running.Add(routine);
+        Advance(routine);                       // the first step may deactivate the owner, and that has to stop this routine, too
         return routine;
     }
 
@@ -170,7 +168,7 @@ sealed class RoutineList(Host host)
                 Advance(routine);
             ended |= !routine.IsRunning;
         }
-        while (ended)                           // who waited for one that has ended goes on in the same frame
+        while (ended)                           // routines that waited for one that has just ended continue in the same frame
         {
             ended = false;
             for (int i = 0; i < count; i++)
