@@ -1,10 +1,10 @@
-// A body, a little thicker by the same amount on the screen at every distance.
+// Draws a body a little thicker, as an outline that has the same width on the screen at every distance
 layout(location = 0) in vec3 position;
 layout(location = 1) in vec3 normal;
 layout(location = 4) in vec4 material;
 uniform mat4 toScreen, bones[18];
 uniform vec3 eye;
-uniform float thickness;                    // metres at one metre from the eye
+uniform float thickness;                    // in metres, for a body that is one metre away from the camera
 
 void main()
 {

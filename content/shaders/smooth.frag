@@ -1,4 +1,4 @@
-// Takes the steps out of edges: where bright and dark meet, colors are mixed along the edge, never across it.
+// Smooths jagged edges: where bright and dark pixels meet, it mixes colors along the edge, but not across it
 in vec2 uv;
 out vec4 pixel;
 uniform sampler2D picture;
@@ -15,7 +15,7 @@ void main()
     vec2 reach = clamp(along / (min(abs(along.x), abs(along.y)) + 0.01), -3.0, 3.0) * 0.5 * pixelSize;
     vec4 mixed = 0.5 * (texture(picture, uv - reach) + texture(picture, uv + reach));
 
-    // Eyes, wires and letters are finer than an edge: they are softened, so that they do not fall apart into dots, and not lost.
+    // Wires, letters and other thin details are softened only a little, so that they neither break into dots nor disappear
     vec4 around = 0.25 * (left + right + down + up);
     float contrast = length(along), detail = 4.0 * abs(light(around) - light(middle));
     middle = mix(middle, around, 0.4 * smoothstep(0.05, 0.3, detail));

@@ -1,4 +1,4 @@
-// One triangle that covers the whole picture.
+// One triangle that covers the whole screen
 out vec2 uv;
 
 void main()

@@ -1,4 +1,4 @@
-// A plain box whose color changes evenly from its top to its bottom. It comes as a plate does, see interface.vert.
+// Draws a rectangle whose color changes from top to bottom. Its vertices are the same as those of a plate in interface.vert
 layout(location = 0) in vec2 position;
 layout(location = 1) in vec2 inside;
 layout(location = 2) in vec2 halfSize;
