@@ -59,7 +59,7 @@ public sealed partial class ContentCheck
         "event" or "tutorial" => _spoken.Value.Contains(name.Name) || IsInAnotherLine(name),
         "object" => _objects.Value.Contains(name.Name) || _spoken.Value.Contains(name.Name) || Enum.TryParse<Bone>(name.Name, out _),
         "lesson" => Localization.Has("Teach/" + name.Name),
-        "remote value" => Vosk.RemoteConfigs.GetWanted(name.Name) != null,
+        "remote value" => Vosk.RemoteConfigs.GetFormat(name.Name) != null,
         "term" => Vosk.LocalizationHelper.GetTranslation(name.Name) != null,
         "sprite" => Resources.Load<Sprite>(name.Name) != null,
         "sound" => SoundNames.Contains(name.Name),

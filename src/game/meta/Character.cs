@@ -1,4 +1,4 @@
-// The player outside of levels: what is owned and worn, the profile level that follows from experience, and energy.
+// The player between fights: his items, equipment, energy and profile level.
 namespace Korvel.Vosk;
 
 [ScriptType]
@@ -8,10 +8,10 @@ public sealed class Character : IPersistent
 
     public Character() => InitEquipmentSlots();
 
-    /// <summary>Raised once for all levels gained together, with the new one.</summary>
+    /// <summary>Raised with the new profile level. Several levels that are gained together raise it only once.</summary>
     public event Action<int>? OnProfileLevelUp;
 
-    /// <summary>Row of the player's table, from 0. It follows from the experience and is not saved.</summary>
+    /// <summary>The profile level, beginning at 0. It is calculated from the experience and not saved.</summary>
     public int ProfileLevel { get; set; }
 
     public Equipment Equipment { get; } = new();
@@ -22,7 +22,7 @@ public sealed class Character : IPersistent
 
     static List<ConfPlayerScale> Scale => EnergyHelper.GetStats().scale_info;
 
-    /// <summary>Returns how many levels were gained.</summary>
+    /// <summary>Raises the profile level if there is enough experience. Returns the number of levels gained.</summary>
     public int UpdateProfileLevel()
     {
         int gained = RaiseProfileLevel();
@@ -40,10 +40,9 @@ public sealed class Character : IPersistent
         return ProfileLevel - before;
     }
 
-    /// <summary>Levels whose rewards the player still gets, also from a run that ended before the menu was seen.</summary>
+    /// <summary>Returns the number of profile levels whose rewards the player has not received yet, even if he gained them in an earlier session.</summary>
     public int GetLevelsToReward() => Math.Max(0, ProfileLevel - (int)Math.Clamp(G.LMemory.GetOrInt(PVar.REWARDED_PROFILE_LEVEL, 0), 0, int.MaxValue));
 
-    /// <summary>The player has what the levels up to this one bring.</summary>
     public void RememberRewardedLevel() => G.LMemory.SetInt(PVar.REWARDED_PROFILE_LEVEL, ProfileLevel);
 
     public ulong GetTotalExpCount() => (ulong)Inventory.GetTotalAmount(EXP_CONFIG);
@@ -68,7 +67,7 @@ public sealed class Character : IPersistent
             InitDefaultEquipment();
     }
 
-    /// <summary>Makes empty slots for all that a character can wear; what he wore is gone.</summary>
+    /// <summary>Replaces the equipment slots with new ones, so the player wears nothing afterwards.</summary>
     public void InitEquipmentSlots()
     {
         Equipment.Slots.Clear();
@@ -84,17 +83,16 @@ public sealed class Character : IPersistent
         EnergyRegeneration.Save(ref data.energy);
     }
 
-    /// <summary>
-    /// Raises the craft level of a worn item, or of one in the inventory, by one, and takes the price. False, and nothing
-    /// changes, when the player has no such item, cannot pay, or it is improved as far as it goes.
-    /// </summary>
-    /// <param name="item">Afterwards as it is now.</param>
+    /// <summary>Upgrades an item by one level and takes the price. Returns false if it is missing, fully upgraded or too expensive.</summary>
+    /// <param name="item">The item to upgrade. It is replaced with the upgraded one.</param>
+    /// <param name="isWorn">True if the player wears the item, false if it is in the inventory.</param>
     public bool Improve(ref Item item, bool isWorn, bool isFree)
     {
         var shown = item;
         var slot = isWorn ? Equipment.Slots.Find(slot => slot.Occupied && slot.Item.IsSame(shown)) : null;
         var index = isWorn ? default : Inventory.FindSameItemIdx(item);
-        if (slot == null && !index.Valid || !CanImprove(item, isFree))
+        bool isFound = slot != null || index.Valid;
+        if (!isFound || !CanImprove(item, isFree))
             return false;
         if (!isFree)
         {
@@ -115,8 +113,10 @@ public sealed class Character : IPersistent
 
     public bool CanImprove(Item item, bool isFree)
     {
-        if (item.IsMaxCraftLevel() || isFree)
-            return !item.IsMaxCraftLevel();
+        if (item.IsMaxCraftLevel())
+            return false;
+        if (isFree)
+            return true;
         var (money, resource) = item.GetCurrentCraftPrice();
         return Inventory.GetTotalAmount(item.GetCraftResource().id) >= resource && Inventory.GetTotalAmount(EnumStock.MONEY) >= money;
     }
@@ -146,24 +146,22 @@ public sealed class Character : IPersistent
 
 public static class CharacterExtension
 {
-    /// <summary>Through the inventory, so that each item has its slot there.</summary>
+    /// <summary>Gives the player his first equipment. Each item goes through the inventory, so that it has a slot there.</summary>
     public static void SetDefaultEquipForUnit(this Character character, ProtoCharacter unit)
     {
         foreach (uint id in unit.default_equip)
             character.EquipNew(id);
     }
 
-    /// <summary>
-    /// No level starts without a body and a weapon. Where there is none any more, because its record has gone, the player gets
-    /// back what everybody begins with, or the same from the inventory.
-    /// </summary>
+    /// <summary>Makes sure that the player wears a skin and a weapon, because no level can start without them. Their records may have been removed.</summary>
     internal static void EquipWhatLevelsNeed(this Character character, ProtoCharacter unit)
     {
         var (equipment, inventory) = (character.Equipment, character.Inventory);
         bool hasBody = equipment.GetUnitFromSlot() != null, hasWeapon = equipment.Slots.Exists(slot => slot.Item.Weapon != null);
         foreach (uint id in unit.default_equip)
         {
-            if (G.Configs.Get<ProtoEquipment>(id) switch { ProtoUnit => hasBody, ProtoWeapon => hasWeapon, _ => true })
+            bool isNeeded = G.Configs.Get<ProtoEquipment>(id) switch { ProtoUnit => !hasBody, ProtoWeapon => !hasWeapon, _ => false };
+            if (!isNeeded)
                 continue;
             var owned = inventory.GetAllItems().Find(item => item.ProtoId == id && !item.IsEmpty());
             if (owned.IsEmpty())

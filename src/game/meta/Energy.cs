@@ -1,4 +1,4 @@
-// Playing levels costs energy. It is a stock in the inventory, which slowly fills up to a limit, also while the game is closed.
+// Playing a level costs energy. It comes back slowly up to a limit, even while the game is closed. The inventory holds it like a currency.
 namespace Korvel.Vosk;
 
 public static class EnergyHelper
@@ -17,18 +17,18 @@ public static class EnergyHelper
 
     public static uint GetEnergyDeficit() => GetMaxEnergy() - Math.Min(GetCurrentEnergy(), GetMaxEnergy());
 
-    /// <summary>Returns after how many seconds a point of energy comes back.</summary>
+    /// <summary>Returns the seconds until one point of energy comes back.</summary>
     public static float GetEnergyRegenInterval() => 1 / Row.energy_recover * 60;
 
     public static uint GetEnergyRegenAmount() => 1;
 
-    /// <summary>Adds energy, also beyond the limit.</summary>
+    /// <summary>Adds energy, even above the limit.</summary>
     public static void AddCurrentEnergy(uint amount) => G.Character.Inventory.AddItem(LootSpawn.Create(GetEnergyConf().id, amount));
 
-    /// <summary>Takes energy; where there is less, nothing is taken.</summary>
+    /// <summary>Takes energy. If there is not enough, it takes nothing.</summary>
     public static void DecreaseCurrentEnergy(uint amount) => G.Character.Inventory.ConsumeItem(GetEnergyConf().id, amount);
 
-    /// <summary>Gives the energy that a new player begins with.</summary>
+    /// <summary>Sets the energy of a new player, which is more than the usual limit.</summary>
     public static void SetInitEnergy()
     {
         uint wanted = GetMaxEnergy() + FirstGift, current = GetCurrentEnergy();
@@ -45,7 +45,7 @@ public sealed class EnergyRegeneration
 {
     Routine? _regenTimer;
 
-    /// <summary>Begin of the present interval, in universal time.</summary>
+    /// <summary>Start of the current interval, in UTC.</summary>
     public DateTime TimerStartTime { get; set; }
 
     public TimeSpan PassedTime { get; set; }
@@ -72,7 +72,8 @@ public sealed class EnergyRegeneration
         _regenTimer = runner.StartRoutine(UpdateRoutine());
     }
 
-    /// <summary>Adds energy for the whole intervals since then; the rest of one is handed back in seconds.</summary>
+    /// <summary>Adds the energy for all intervals that have passed since a time.</summary>
+    /// <param name="remainder">Seconds that are left over for the next interval.</param>
     public void AddOfflineEnergy(DateTime last, out float remainder)
     {
         float seconds = MathF.Max(0, (float)(DateTime.UtcNow - last).TotalSeconds), interval = EnergyHelper.GetEnergyRegenInterval();
@@ -80,7 +81,7 @@ public sealed class EnergyRegeneration
         remainder = seconds % interval;
     }
 
-    /// <summary>Adds energy, never beyond the limit.</summary>
+    /// <summary>Adds energy, but never above the limit.</summary>
     public void AddEnergy(uint amount)
     {
         uint added = Math.Min(amount, EnergyHelper.GetEnergyDeficit());
@@ -90,7 +91,7 @@ public sealed class EnergyRegeneration
 
     public void SetEnergyToMax(int profileLevel) => AddEnergy(EnergyHelper.GetEnergyDeficit());
 
-    /// <summary>An interval begins when energy is first missing: until then its begin moves on with the time.</summary>
+    /// <summary>Adds energy after each interval. If none is missing, the interval restarts in every frame, so it begins when energy is spent.</summary>
     public IEnumerator UpdateRoutine()
     {
         while (true)
@@ -101,7 +102,7 @@ public sealed class EnergyRegeneration
                 (TimerStartTime, PassedTime) = (DateTime.UtcNow, TimeSpan.Zero);
             if (PassedTime.TotalSeconds < EnergyHelper.GetEnergyRegenInterval() && EnergyHelper.GetEnergyDeficit() > 0)
                 continue;
-            // A computer that slept with the game in front wakes to a single frame of hours.
+            // Several intervals can end in the same frame, for example after the computer was in sleep mode.
             AddEnergy(EnergyHelper.GetEnergyRegenAmount() * Numbers.ToUInt32(Math.Floor(PassedTime.TotalSeconds / EnergyHelper.GetEnergyRegenInterval())));
             TimerStartTime = DateTime.UtcNow;
         }

@@ -1,5 +1,5 @@
-// What somebody wears, slot by slot. An item put on from the inventory leaves a placeholder there, so that it always has a
-// slot to return to.
+// The equipment that the player or another unit wears. When an item is put on, a placeholder takes its slot in the inventory, so there is
+// always room to take it off again.
 namespace Korvel.Vosk;
 
 public sealed class EquipmentSlot(ConfEquipmentSlot conf)
@@ -36,7 +36,7 @@ public sealed partial class Equipment
 
     public event OnChangeCb? OnChange;
 
-    /// <summary>Operations by type mean the first slot of that type.</summary>
+    /// <summary>The equipment slots. Methods that expect a type of slot use the first one of that type.</summary>
     public List<EquipmentSlot> Slots { get; set; } = [];
 
     public void Notify(EquipmentEvent e) => OnChange?.Invoke(e);
@@ -71,7 +71,7 @@ public sealed partial class Equipment
 
     public bool SlotAlreadyOccupied(Item item) => item.Equipment != null && !HasFreeSlotFor(item);
 
-    /// <summary>Puts an item into a slot and returns the one that was there.</summary>
+    /// <summary>Puts an item into a slot and returns the item that was there.</summary>
     public Item Equip(EquipmentSlot? slot, Item item)
     {
         if (slot == null)
@@ -98,7 +98,7 @@ public sealed partial class Equipment
 
     public Item EquipOnFreeSlot(ProtoEquipment equipment) => EquipOnFreeSlot(LootSpawn.Create(equipment.id, 1));
 
-    /// <summary>False, and nothing changes, when the inventory does not hold the item.</summary>
+    /// <summary>Moves an item from the inventory into a slot. Returns false if the inventory does not have it.</summary>
     public bool EquipFromInventory(Item item, EquipmentSlot slot, Inventory inventory)
     {
         if (!inventory.Take(ref item))
@@ -126,7 +126,7 @@ public sealed partial class Equipment
         if (slot.Empty)
             return false;
         var moved = slot.Item;
-        if (moved.RequiresSlot() && !inventory.ConsumeItem(Item.MakeReserved()))        // it kept the item's slot
+        if (moved.RequiresSlot() && !inventory.ConsumeItem(Item.MakeReserved()))        // the placeholder that kept the slot free
             Log.Error("При снятии предмета не оказалось экипированного слота");
         var left = inventory.TakeBack(moved);
         if (!left.IsEmpty())
@@ -156,7 +156,7 @@ public sealed partial class Equipment
 
     public bool IsSlotEmpty(EnumUnitEquipmentSlot name) => FindSlot(name) is not { Empty: false };
 
-    /// <summary>Whether the item could take the place of the worn one.</summary>
+    /// <summary>Whether the item fits into the same kind of slot as the worn one.</summary>
     public static bool SlotMatchesItem(EquipmentSlot slot, Item item) => slot.Occupied && TypesOf(item).Exists(TypesOf(slot.Item).Contains);
 
     public void Reset() => Slots.ForEach(slot => slot.Reset());
@@ -169,7 +169,7 @@ public sealed partial class Equipment
                 EquipInSlot(slot.Item, slot.Conf.name);
     }
 
-    /// <summary>An item that finds no free slot any more goes to the inventory.</summary>
+    /// <summary>Loads the worn items. If there is no slot for an item any more, it goes to the inventory.</summary>
     public void Load(DataGame data, Inventory inventory)
     {
         Reset();
@@ -210,7 +210,7 @@ public static class EquipmentExtension
             equipment.EquipOnFreeSlot(G.Configs.Get<ProtoEquipment>(id));
     }
 
-    /// <summary>The body that is worn, if there is one.</summary>
+    /// <summary>Returns the record of the worn skin, or null.</summary>
     public static ProtoUnit? GetUnitFromSlot(this Equipment equipment) => equipment.GetSlotEquipment(EnumUnitEquipmentSlot.SKIN) as ProtoUnit;
 
     public static Color GetColorByColorMark(EnumColorMarkType colorMarkType) => colorMarkType switch
@@ -222,7 +222,7 @@ public static class EquipmentExtension
         _ => new(0, 0, 0, 1),
     };
 
-    /// <summary>The same shape on weapons and beside the health of enemies: not everybody tells the colors apart.</summary>
+    /// <summary>Returns the shape that marks weapons and enemies of a color, so that players who cannot distinguish colors see which belong together.</summary>
     public static Sprite GetSignByColorMark(EnumColorMarkType colorMarkType) => Assets.Load<Sprite>("UI/Icons/" + colorMarkType switch
     {
         EnumColorMarkType.BLUE => "dot",
@@ -231,13 +231,13 @@ public static class EquipmentExtension
     });
 }
 
-/// <summary>A weapon of a unit in a level.</summary>
+/// <summary>A weapon that a unit carries in a fight.</summary>
 [ScriptType]
 public sealed class WeaponData
 {
     public Item Item;
     public EnumUnitEquipmentSlot EquipmentSlot;
 
-    /// <summary>Shots left in the magazine; −1 stands for a full one.</summary>
+    /// <summary>Bullets left in the magazine, or -1 if it is full.</summary>
     public int Ammo = -1;
 }

@@ -2,14 +2,14 @@ namespace Korvel.Vosk;
 
 public sealed partial class Inventory
 {
-    /// <summary>What is chosen of one type: clothes side by side, of all else the last. The saved game keeps the equipment instead.</summary>
+    /// <summary>The selected items of one type. Not in use: the saved game stores worn items as <see cref="Equipment"/>.</summary>
     public sealed class InventoryEquipItem(EnumItemType type)
     {
         public EnumItemType Type { get; } = type;
 
         public List<uint> Items { get; private init; } = [];
 
-        /// <summary>Shares the list of the record.</summary>
+        /// <summary>Makes the object from saved data. Both share one list.</summary>
         public static InventoryEquipItem FromSaveData(DataEquipItem data) => new(data.type) { Items = data.items };
 
         public DataEquipItem ToSaveData() => new() { type = Type, items = Items };

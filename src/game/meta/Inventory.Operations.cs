@@ -1,21 +1,18 @@
-// Adding, paying, selling. Each of these checks first and then does all of it, or changes nothing.
+// Adds, takes and sells items. Before something is taken, its amount is checked: either all of it is taken or nothing.
 namespace Korvel.Vosk;
 
 public sealed partial class Inventory
 {
     public void AddItem(Item newItem) => AddItemEx(newItem);
 
-    /// <summary>
-    /// Returns what was not added. Tops up a stack, then takes slots; when all are taken, the weakest item that can be had again
-    /// is sold to make room.
-    /// </summary>
+    /// <summary>Adds an item and returns what did not fit. A full inventory first sells its weakest item, or grows if none may be sold.</summary>
     public Item AddItemEx(Item newItem, Index slotIdx = default) =>
         newItem.IsUnique() && !CanAddItemAsUnique(newItem) ? newItem.GetEmpty() : Add(newItem, slotIdx);
 
     public List<Item> AddItems(List<ConfItemAmount> items) =>
         [.. items.Select(item => AddItemEx(LootSpawn.Generate(item.proto_id, item.amount)))];
 
-    /// <summary>Puts back an item that the player owned all the time: it may be the second of a unique kind.</summary>
+    /// <summary>Adds an item that the player has worn. Unlike AddItem, this accepts a second copy of a unique item.</summary>
     internal Item TakeBack(Item item) => Add(item, default);
 
     Item Add(Item newItem, Index slotIdx)
@@ -91,13 +88,13 @@ public sealed partial class Inventory
         return stock >= 0 ? new(stock, false) : default;
     }
 
-    /// <summary>Returns where this very item lies, or one that nothing tells apart from it.</summary>
+    /// <summary>Returns the index of an item that is equal to this one, except that it may be new. The index is invalid if there is none.</summary>
     internal Index FindSameItemIdx(Item item) => item.IsEmpty() ? default : FindItemIdx(entry => entry.IsSame(item));
 
     public Index FindUnfilledItemIdx(uint protoID, long requiredAmount) => protoID == 0 ? default : FindItemIdx(entry =>
         entry.ProtoId == protoID && !entry.IsFull() && (entry.Proto is not { } proto || proto.slot_max >= entry.Amount + requiredAmount));
 
-    /// <summary>The entry that holds least beyond what is asked for; among alike ones the very item that is meant.</summary>
+    /// <summary>Returns the index of the smallest stack that is large enough. Among equal stacks, it prefers the item itself.</summary>
     public Index FindConsumableItemIdx(Item item)
     {
         Index best = default;
@@ -114,7 +111,7 @@ public sealed partial class Inventory
         return best;
     }
 
-    /// <summary>False, and nothing changes, when there is not as much.</summary>
+    /// <summary>Takes an amount of an item from the inventory. If there is not enough, it takes nothing and returns false.</summary>
     public bool ConsumeItem(Item item)
     {
         var idx = FindConsumableItemIdx(item);
@@ -155,13 +152,13 @@ public sealed partial class Inventory
         return true;
     }
 
-    /// <summary>Returns how much there is of everything with this prototype.</summary>
+    /// <summary>Returns the amount of all items with this record, whatever their level and quality.</summary>
     public long GetTotalAmount(uint protoID) =>
         (IsStock(protoID) ? _stocks : _slots).Sum(entry => entry.ProtoId == protoID ? entry.Amount : 0);
 
     public long GetTotalAmount(EnumStock stock) => GetTotalAmount((uint)stock);
 
-    /// <summary>Returns how much there is of what could pay for this item.</summary>
+    /// <summary>Returns the amount of all items that can form a stack with this one.</summary>
     public long GetTotalAmount(Item item) =>
         (item.RequiresSlot() ? _slots : _stocks).Sum(entry => entry.ProtoId == item.ProtoId && entry.IsCompatible(item) ? entry.Amount : 0);
 
@@ -175,13 +172,13 @@ public sealed partial class Inventory
 
     public void Swap(int i1, int i2)
     {
-        if (i1 == i2 || i1 < 0 || i2 < 0 || i1 >= TotalSlots || i2 >= TotalSlots)
+        if (i1 == i2 || !IsSlot(i1) || !IsSlot(i2))
             return;
         (_slots[i1], _slots[i2]) = (_slots[i2], _slots[i1]);
         Notify(InventoryEvent.Change());
     }
 
-    /// <summary>Dropping one slot on another: alike items form a stack there, and what does not fit stays; others change places.</summary>
+    /// <summary>Moves an item onto another one. If they can form a stack, they do, and the rest stays behind; otherwise they change places.</summary>
     public static void SwapOrStack(Inventory from, int fromIdx, Inventory to, int toIdx)
     {
         if (!ItemsAreValidForSwap(from, fromIdx, to, toIdx))
@@ -211,13 +208,19 @@ public sealed partial class Inventory
             to.Notify(InventoryEvent.Swap(toIdx, from._slots[fromIdx]));
     }
 
-    public static bool ItemsAreValidForSwap(Inventory inv1, int idx1, Inventory inv2, int idx2) =>
-        idx1 >= 0 && idx1 < inv1.TotalSlots && idx2 >= 0 && idx2 < inv2.TotalSlots && (inv1 != inv2 || idx1 != idx2)
-        && MayLieInSlot(inv1._slots[idx1]) && MayLieInSlot(inv2._slots[idx2]);
+    public static bool ItemsAreValidForSwap(Inventory inv1, int idx1, Inventory inv2, int idx2)
+    {
+        if (!inv1.IsSlot(idx1) || !inv2.IsSlot(idx2))
+            return false;
+        bool isSameSlot = inv1 == inv2 && idx1 == idx2;
+        return !isSameSlot && MayLieInSlot(inv1._slots[idx1]) && MayLieInSlot(inv2._slots[idx2]);
+    }
+
+    bool IsSlot(int index) => index >= 0 && index < TotalSlots;
 
     static bool MayLieInSlot(Item item) => item.ProtoId == 0 || item.RequiresSlot();
 
-    /// <summary>Money for the item, if the player has it.</summary>
+    /// <summary>Sells an item for coins. Returns false if the player does not have it.</summary>
     public bool SellSlot(Item item)
     {
         if (!Take(ref item))
@@ -228,8 +231,8 @@ public sealed partial class Inventory
     }
 
     /// <summary>
-    /// Out of the inventory. Whoever shows an item holds a copy that may be out of date, and then gets what is really there:
-    /// otherwise a weapon could come back as its own weaker twin.
+    /// Takes an item out of the inventory, or returns false if it is not there. The caller's copy may be out of date, for example in a window, so
+    /// it is replaced with the item that was really there.
     /// </summary>
     internal bool Take(ref Item item)
     {
@@ -242,7 +245,7 @@ public sealed partial class Inventory
         return ConsumeItem(idx, taken);
     }
 
-    /// <summary>A bag full of things that cannot be had again grows by a slot, or what is won then would be gone.</summary>
+    /// <summary>Frees a slot by selling the weakest item. If the player could not get any of them again, the inventory grows instead.</summary>
     bool MakeRoom()
     {
         if (!GetSlotWithSmallPower().IsEmpty() || _slots.TrueForAll(static item => item.IsReserved()))
@@ -260,14 +263,17 @@ public sealed partial class Inventory
         return false;
     }
 
-    /// <summary>Never something that cannot be had again: it is only sold by the player himself.</summary>
+    /// <summary>Returns the weakest item that may be sold without asking the player, or an empty item.</summary>
     public Item GetSlotWithSmallPower()
     {
         Item weakest = default;
         foreach (var slot in _slots)
         {
             var item = slot;
-            if (!item.IsEmpty() && !item.IsReserved() && (weakest.IsEmpty() || item.CalculatePower() < weakest.CalculatePower()) && ItemHelper.CanBeHadAgain(item))
+            if (item.IsEmpty() || item.IsReserved())
+                continue;
+            bool isWeakest = weakest.IsEmpty() || item.CalculatePower() < weakest.CalculatePower();
+            if (isWeakest && ItemHelper.CanGetAgain(item))
                 weakest = item;
         }
         return weakest;

@@ -1,9 +1,8 @@
 namespace Korvel.Vosk;
 
-/// <summary>Which items are worth putting on.</summary>
 public sealed partial class Inventory
 {
-    /// <summary>The worn item, unless something stronger lies in the inventory.</summary>
+    /// <summary>Returns the strongest item for an equipment slot: the worn one, unless the inventory has a better one.</summary>
     public Item GetBestItemForEquip(EnumUnitEquipmentSlot slotType, Equipment equipment)
     {
         var best = equipment.GetSlotItem(slotType);
@@ -31,7 +30,7 @@ public sealed partial class Inventory
         return RankOf(p1, equipment, best).CompareTo(RankOf(p2, equipment, best));
     }
 
-    /// <summary>What should be put on comes first, then the strongest; empty slots come last.</summary>
+    /// <summary>Sorts items: first those that are better than the worn ones, then by power. Empty slots come last.</summary>
     public void SortByPowerAndImportance(List<Item> list, Equipment equipment)
     {
         var best = new Dictionary<EnumUnitEquipmentSlot, int>();
@@ -43,7 +42,7 @@ public sealed partial class Inventory
     (bool IsEmpty, bool IsOrdinary, int Weakness) RankOf(Item item, Equipment equipment, Dictionary<EnumUnitEquipmentSlot, int> best) =>
         item.IsEmpty() ? (true, true, 0) : (false, !IsBest(item, equipment, best), -item.CalculatePower());
 
-    /// <param name="best">The greatest power for each slot, as far as it is known: looking for it walks the whole inventory.</param>
+    /// <param name="best">The highest power for each equipment slot. Filled here, because each search goes through the whole inventory.</param>
     bool IsBest(Item item, Equipment equipment, Dictionary<EnumUnitEquipmentSlot, int> best)
     {
         if (item.Equipment is not { } proto)
@@ -51,8 +50,10 @@ public sealed partial class Inventory
         int power = item.CalculatePower();
         foreach (var type in proto.equipment_slot)
         {
-            if (equipment.FindSlot(type) is not { } slot || slot.Occupied && slot.Item.CalculatePower() == power)
+            if (equipment.FindSlot(type) is not { } slot)
                 continue;
+            if (slot.Occupied && slot.Item.CalculatePower() == power)
+                continue;                       // as good as the worn one
             if (!best.TryGetValue(type, out int greatest))
                 best[type] = greatest = GetBestItemForEquip(type, equipment).CalculatePower();
             if (power == greatest)

@@ -1,5 +1,5 @@
-// What the player owns. Things that need room lie in slots; money, tokens and skins lie in an open list of stocks. Items are
-// values: an operation reads an entry, changes the copy and stores it back.
+// Everything that the player owns but does not wear. Equipment takes slots; all other items, such as currencies, are in a list without a
+// limit. Item is a struct, so an operation changes a copy and stores it back.
 namespace Korvel.Vosk;
 
 [ScriptType]
@@ -13,7 +13,7 @@ public sealed partial class Inventory
     int _defaultTotalSlots = DEFAULT_SLOTS;
     ConfInventoryUpgrades? _upgradeConf;
 
-    /// <summary>Called within the operation, after the change.</summary>
+    /// <summary>Raised after each change. One operation can cause several.</summary>
     public event OnChangeCb? OnChange;
 
     public int SlotsPerUpgrade { get; private set; }
@@ -32,7 +32,7 @@ public sealed partial class Inventory
         }
     }
 
-    /// <summary>Names an entry, until the next change. The default value names none.</summary>
+    /// <summary>The position of an item in the inventory, valid until the next change. The default value means "none".</summary>
     public readonly record struct Index
     {
         public const int TYPE_SLOT = 1, TYPE_STOCK = 2;
@@ -55,7 +55,9 @@ public sealed partial class Inventory
         TotalSlots = initTotalSlots;
         if (upgradeConfStrId != null)
             _upgradeConf = G.Configs.Get<ConfInventoryUpgrades>(upgradeConfStrId);
-        (SlotsPerUpgrade, MaxSlots, _defaultTotalSlots) = (slotsPerUpgrade, maxSlots, TotalSlots);
+        SlotsPerUpgrade = slotsPerUpgrade;
+        MaxSlots = maxSlots;
+        _defaultTotalSlots = TotalSlots;
     }
 
     public void Reset()
@@ -81,10 +83,10 @@ public sealed partial class Inventory
         Notify(InventoryEvent.Added(item, item.Amount));
     }
 
-    /// <summary>Says nothing: whoever shows an item may name an index that is gone.</summary>
+    /// <summary>Does nothing, because windows may refer to an item that is no longer there.</summary>
     public static void WarnInvalidIndex(Index idx) { }
 
-    /// <summary>Every index, slots first, empty ones included.</summary>
+    /// <summary>Returns the indices of all slots, including empty ones, and then of all items that need no slot.</summary>
     public IEnumerable<Index> GetItemIndices()
     {
         for (var items = GetItemIterator(); items.Next();)
@@ -93,7 +95,7 @@ public sealed partial class Inventory
 
     public ItemIterator GetItemIterator() => new() { Inv = this };
 
-    /// <summary>Walks all indices without a list of them. Before the first step it stands at none.</summary>
+    /// <summary>Goes through all indices without allocating memory. Call <see cref="Next"/> before reading the first one.</summary>
     public struct ItemIterator
     {
         public Index Index { get; private set; }
@@ -102,7 +104,7 @@ public sealed partial class Inventory
 
         public int CurrIdx { get; private set; }
 
-        /// <summary>0 in the slots, 1 in the stocks.</summary>
+        /// <summary>0 as long as it goes through the slots, then 1.</summary>
         public int IteratorType { get; private set; }
 
         public bool Next()
@@ -153,16 +155,17 @@ public sealed partial class Inventory
         Notify(InventoryEvent.UpgradeSlots());
     }
 
-    /// <summary>Buys as many upgrades as that many slots need; the last may give more than the greatest number.</summary>
+    /// <summary>Adds at least this number of slots, but stops when <see cref="MaxSlots"/> is reached.</summary>
     public void UnlockSlots(uint slots)
     {
         if (SlotsPerUpgrade <= 0)
             return;
-        for (long upgrades = slots == 0 ? 1 : (slots + SlotsPerUpgrade - 1) / SlotsPerUpgrade; upgrades > 0 && MaxSlots > TotalSlots; upgrades--)
+        long upgrades = slots == 0 ? 1 : (slots + SlotsPerUpgrade - 1) / SlotsPerUpgrade;
+        for (; upgrades > 0 && MaxSlots > TotalSlots; upgrades--)
             UpgradeSlots();
     }
 
-    /// <summary>Appends to a list that equipment and quests share.</summary>
+    /// <summary>Adds the items to a list that also contains worn items and rewards of quests.</summary>
     public void Save(List<DataItem> items, ref DataInventoryInfo info)
     {
         int number = 0;
@@ -178,7 +181,7 @@ public sealed partial class Inventory
 
     public void Load(List<DataItem> items, DataInventoryInfo info) => LoadNew(items, info.total_slots);
 
-    /// <summary>Every item returns to its slot; one whose slot is gone or taken finds another.</summary>
+    /// <summary>Loads the items into the slots that they had. If a slot is taken or no longer exists, the item gets another one.</summary>
     public void LoadNew(List<DataItem> items, uint totalSlots)
     {
         Reset();
@@ -201,18 +204,24 @@ public sealed partial class Inventory
             AddItemEx(item);
     }
 
-    /// <summary>One for each worn item that needs a slot to return to: an item whose record has gone leaves one too many.</summary>
+    /// <summary>Corrects the number of placeholders: one for each worn item that needs an inventory slot when it is taken off.</summary>
     internal void SetPlaceholders(int count)
     {
         for (int i = 0; i < _slots.Count; i++)
             if (_slots[i].IsReserved())
-                _slots[i] = count-- > 0 ? Item.MakeReserved() : default;
+                {
+                    _slots[i] = count > 0 ? Item.MakeReserved() : default;
+                    count--;
+                }
         for (int i = 0; i < _slots.Count && count > 0; i++)
             if (_slots[i].IsEmpty())
-                (_slots[i], count) = (Item.MakeReserved(), count - 1);
+                {
+                    _slots[i] = Item.MakeReserved();
+                    count--;
+                }
     }
 
-    /// <summary>A damaged number of slots must not use up the memory.</summary>
+    /// <summary>Highest number of slots that is loaded, because a damaged saved game could ask for so many that the memory runs out.</summary>
     const uint LargestSaved = 10_000;
 
     internal static bool IsKnown(DataItem data)
@@ -239,8 +248,8 @@ public enum InventoryEventType
     UPDATE_INDICATORS = 6,
 }
 
-/// <param name="Amount">How much moved.</param>
-/// <param name="UserArg">The slot, where one is concerned.</param>
+/// <param name="Amount">Amount that was added to the inventory.</param>
+/// <param name="UserArg">Index of the slot that has changed, if it matters.</param>
 public readonly record struct InventoryEvent(InventoryEventType Type, Item Item = default, long Amount = 0, int UserArg = 0)
 {
     public static InventoryEvent Change() => new(InventoryEventType.CHANGE);

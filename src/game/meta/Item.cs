@@ -1,5 +1,5 @@
-// Everything the player owns or is given: money, energy, a skin, a weapon with its rolled affixes. An Item is a value, so
-// whoever changes a copy stores it back. Copies share one array of affixes, which is therefore replaced and never edited.
+// An item is anything that the player can own: coins, energy, a skin, a weapon with its affixes. Item is a struct, so store a copy back after
+// changing it. Copies share one array of affixes: replace the array instead of changing it.
 using Korvel.Asserts;
 
 namespace Korvel.Vosk;
@@ -7,15 +7,15 @@ namespace Korvel.Vosk;
 [ScriptType]
 public struct Item
 {
-    /// <summary>Keeps the inventory slot of an item while that is worn.</summary>
+    /// <summary>Id of the placeholder that keeps an inventory slot free while the player wears the item that belongs there.</summary>
     public const int RESERVED_SLOT_ID = 153107057;
 
-    /// <summary>Added to an item's number to give the id under which it is saved.</summary>
+    /// <summary>Added to an item's position in its list to get the id under which the item is saved.</summary>
     public const int ItemListCodeOffset = 10_000_000;
 
     const uint SlotlessId = 99689828;
 
-    /// <summary>Far above every level of the design data.</summary>
+    /// <summary>Saved items with a higher level than this are damaged.</summary>
     const uint HighestLevel = 999;
 
     static readonly uint[] TokenIds = [208825301, 260717385, 230335221, (uint)EnumStock.UPGRADE_TOKEN];
@@ -47,10 +47,10 @@ public struct Item
 
     public bool IsNew { get; set; }
 
-    /// <summary>Level of the item from 0 on; players see one more.</summary>
+    /// <summary>The level, beginning at 0. Players see <see cref="UILevel"/>.</summary>
     public uint Level { get; set; }
 
-    /// <summary>Rank in a list of rewards, the lowest first.</summary>
+    /// <summary>Position in a list of rewards: items with the lowest value come first.</summary>
     public int Priority { get; set; }
 
     public EnumItemQuality Grade { get; set; }
@@ -64,7 +64,7 @@ public struct Item
     [NotForScripts]
     public readonly ReadOnlySpan<AffixInfo> Affixes => _affixes;
 
-    /// <summary>None for an item without a prototype. The record is looked up once for each value.</summary>
+    /// <summary>The item's record, or null if <see cref="ProtoId"/> is 0.</summary>
     public ConfBase? Conf
     {
         get
@@ -92,7 +92,7 @@ public struct Item
 
     public static Item MakeReserved() => new(RESERVED_SLOT_ID, 1);
 
-    /// <summary>Returns the same kind of item, and none of it.</summary>
+    /// <summary>Returns a copy of this item with the amount 0.</summary>
     public Item GetEmpty()
     {
         CalculatePower();
@@ -118,15 +118,19 @@ public struct Item
 
     public bool IsFull() => Stock is ProtoItem { slot_max: > 0 } proto && _amount >= proto.slot_max;
 
-    /// <summary>Mere amounts, boosters and skins take no slot of the inventory.</summary>
-    public static bool TypeRequiresSlot(ConfBase? conf) =>
-        conf is ProtoStock && conf.GetType() != typeof(ProtoStock) && conf.GetType() != typeof(ProtoUnit) && conf.id != SlotlessId;
+    /// <summary>Whether items with this record take inventory slots. Currencies, boosters and skins do not.</summary>
+    public static bool TypeRequiresSlot(ConfBase? conf)
+    {
+        if (conf is not ProtoStock || conf.id == SlotlessId)
+            return false;
+        return conf.GetType() != typeof(ProtoStock) && conf.GetType() != typeof(ProtoUnit);
+    }
 
     public bool TypeRequiresSlot() => TypeRequiresSlot(Stock);
 
     public bool RequiresSlot() => ProtoId != 0 && TypeRequiresSlot();
 
-    /// <summary>Level, craft level and quality together: the row of the item's figures.</summary>
+    /// <summary>Returns the level that decides the item's values. It includes upgrades, and some levels for a higher quality.</summary>
     public readonly uint GetEffectiveLevel() =>
         (uint)Math.Max(0, (int)Level + (int)CraftLevel + ItemHelper.ConvertQualityToLevel(Grade));
 
@@ -141,7 +145,7 @@ public struct Item
 
     public uint GetSellCost() => (uint)(CalculatePower() * 0.1f);
 
-    /// <summary>Returns the value of the first affix that changes this.</summary>
+    /// <summary>Returns the value of the item's first affix of this type, or 0.</summary>
     public readonly float TryGetAffixValue(EnumModifier type)
     {
         foreach (var affix in Affixes)
@@ -164,7 +168,7 @@ public struct Item
 
     public ProtoStock GetCraftResource() => G.Configs.Get<ProtoStock>(Proto!.upgrade_resource);
 
-    /// <summary>Returns what the next craft level costs.</summary>
+    /// <summary>Returns the price of the next upgrade in coins and in parts, or zeros if there is none.</summary>
     public (int Money, int Resource) GetCurrentCraftPrice()
     {
         uint next = CraftLevel + 1;
@@ -189,7 +193,7 @@ public struct Item
         _cachedPower = 0;
     }
 
-    /// <summary>Takes as much of the other stack as fits, with its prototype and level; returns the rest.</summary>
+    /// <summary>Adds as much of another stack as fits into this one, and returns the rest.</summary>
     public Item Add(Item other)
     {
         ProtoId = other.ProtoId;
@@ -224,9 +228,15 @@ public struct Item
 
     public void Sub(Item other) => Amount -= other._amount;
 
-    /// <summary>Whether one can pay or stack with the other. Color and craft level do not matter.</summary>
-    public bool IsCompatible(Item other) => ProtoId == other.ProtoId
-        && (Proto == null || Grade == other.Grade && Level == other.Level && CompareAffixes(other));
+    /// <summary>Whether two items can form a stack, and one can pay for the other. Color and upgrade level do not matter.</summary>
+    public bool IsCompatible(Item other)
+    {
+        if (ProtoId != other.ProtoId)
+            return false;
+        if (Proto == null)              // a currency, which has no quality, level or affixes
+            return true;
+        return Grade == other.Grade && Level == other.Level && CompareAffixes(other);
+    }
 
     public readonly bool CompareAffixes(Item other)
     {
@@ -249,7 +259,7 @@ public struct Item
     public bool IsEquals(Item other) => _amount == other._amount && CraftLevel == other.CraftLevel
         && IsCompatible(other) && CalculatePower() == other.CalculatePower();
 
-    /// <summary>Whether nothing tells two items apart, except that one may be new: this is how a window finds the item that it shows.</summary>
+    /// <summary>Whether two items are equal, except that one of them may be new. Windows use this to find the item that they show.</summary>
     public readonly bool IsSame(Item other) => ProtoId == other.ProtoId && _amount == other._amount && Level == other.Level
         && CraftLevel == other.CraftLevel && Grade == other.Grade && Color == other.Color && Affixes.SequenceEqual(other.Affixes);
 
@@ -260,7 +270,8 @@ public struct Item
     public readonly DataItem Save(int orderID, EnumItemList list)
     {
         var data = ToData();
-        (data.id, data.list) = (Uid(orderID), (uint)list);
+        data.id = Uid(orderID);
+        data.list = (uint)list;
         return data;
     }
 
@@ -278,10 +289,7 @@ public struct Item
         return saved;
     }
 
-    /// <summary>
-    /// An affix that the design data no longer know is left out. What no item can have comes from a damaged or edited file, and
-    /// the nearest sound value takes its place.
-    /// </summary>
+    /// <summary>Makes an item from saved data. Drops affixes that no longer exist, and corrects values that are impossible.</summary>
     public static Item Load(DataItem data, bool forceAmountAtLeastOne)
     {
         var item = new Item(data.protoId, data.amount == 0 && forceAmountAtLeastOne ? 1 : data.amount)
@@ -304,12 +312,12 @@ public struct Item
         item._affixes = affixes.Count > 0 ? [.. affixes] : null;
         if ((item.Level, item.Grade, item.Color, item.CraftLevel) != (data.level, data.grade, data.color_mark, data.craft_level)
             || item._amount < data.amount)
-            GameData.LeaveOut($"Item {data.protoId} was more than it can be");
+            GameData.LeaveOut($"Item {data.protoId} had impossible values");
         item.CalculatePower();
         return item;
     }
 
-    /// <summary>Joins what needs no slot, for showing rewards.</summary>
+    /// <summary>Joins equal items that need no inventory slot, so that a window can show them as one reward.</summary>
     public static List<Item> StackItems(IEnumerable<Item> items)
     {
         var stacked = items.ToList();
@@ -338,7 +346,7 @@ public struct Item
     public override readonly string ToString() => $"{_amount} of {ProtoId}";
 }
 
-/// <summary>A bonus of an item: what it changes stands in its record, how much there at its level and quality.</summary>
+/// <summary>An affix of an item. Its record says what it changes, and how much that is for each level and quality.</summary>
 public readonly record struct AffixInfo(uint ID, EnumItemQuality Quality, uint Level)
 {
     public ConfAffix? Conf => ID == 0 ? null : G.Configs.Get<ConfAffix>(ID);
@@ -349,7 +357,7 @@ public readonly record struct AffixInfo(uint ID, EnumItemQuality Quality, uint L
         return new() { type = conf.type, value = conf.GetValue(Quality, Level) };
     }
 
-    /// <summary>None: an affix adds to an item's power by being there.</summary>
+    /// <summary>Always 0, because an item's power depends on the number of its affixes and not on their values.</summary>
     public int GetPower() => 0;
 
     public DataAffix Save() => new() { proto_id = ID, level = Level, quality = Quality };

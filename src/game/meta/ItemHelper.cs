@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>What the quality of an item means, and what crafting costs.</summary>
+/// <summary>Reads from the design data what qualities, upgrades and levels mean for an item.</summary>
 public static class ItemHelper
 {
     public static ConfGradesInfo GetGradesInfo() => G.Configs.Get<ConfGradesInfo>("@item_info/grades_info");
@@ -11,24 +11,29 @@ public static class ItemHelper
 
     public static int GetMaxCraftLevelByQuality(EnumItemQuality quality) => (int)(Row(quality)?.max_craft_level ?? 0);
 
-    /// <summary>Returns the highest craft level of all qualities.</summary>
+    /// <summary>Returns the highest upgrade level that any quality permits.</summary>
     public static uint GetMaxCraftLevel() => GetGradesInfo().grades_info.Select(row => row.max_craft_level).DefaultIfEmpty().Max();
 
-    /// <summary>
-    /// Whether the player could come by another one: the market sells it, or it is among the clothes that are found. Weapons are won
-    /// once, and so is what a season gives.
-    /// </summary>
-    public static bool CanBeHadAgain(Item item) => item.Equipment == null || item.Color == EnumColorMarkType.NONE && item.Level == 0 && IsSold(item.ProtoId)
-        || G.Configs.Find<ConfEquipmentOutfitTiersInfo>("@equipment/outfit/equipment_tiers_info")?.equipments_info
-            .Exists(kind => kind.tiers_info.Exists(tier => tier.proto == item.ProtoId)) == true;
+    /// <summary>Whether the player could get the same item again. Weapons that he has won and rewards of seasons are unique.</summary>
+    public static bool CanGetAgain(Item item)
+    {
+        if (item.Equipment == null)
+            return true;
+        bool isSold = item.Color == EnumColorMarkType.NONE && item.Level == 0 && IsSold(item.ProtoId);
+        return isSold || IsInLoot(item.ProtoId);
+    }
 
-    static bool IsSold(uint protoId) =>
-        G.Configs.All<ConfMarketOffer>().Any(offer => offer.offer.proto_id == protoId && offer.type == EnumMarketItemType.DEFAULT && offer.price.amount > 0);
+    static bool IsSold(uint protoId) => G.Configs.All<ConfMarketOffer>().Any(offer =>
+        offer.offer.proto_id == protoId && offer.type == EnumMarketItemType.DEFAULT && offer.price.amount > 0);
 
-    /// <summary>
-    /// Figures by level end with a last row, which then serves every level above it: design data may shrink, and an old
-    /// item must not keep the game from starting.
-    /// </summary>
+    /// <summary>Whether loot tables can generate these clothes.</summary>
+    static bool IsInLoot(uint protoId)
+    {
+        var clothes = G.Configs.Find<ConfEquipmentOutfitTiersInfo>("@equipment/outfit/equipment_tiers_info")?.equipments_info ?? [];
+        return clothes.Exists(kind => kind.tiers_info.Exists(tier => tier.proto == protoId));
+    }
+
+    /// <summary>Returns the row for a level. If the level is too high, returns the last row: an old item may have a level that no longer exists.</summary>
     public static T? AtLevel<T>(this List<T> rows, long level) where T : class =>
         rows.Count == 0 ? null : rows[(int)Math.Clamp(level, 0, rows.Count - 1)];
 

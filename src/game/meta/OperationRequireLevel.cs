@@ -2,7 +2,7 @@ using System.Text.Json;
 
 namespace Korvel.Vosk;
 
-/// <summary>How many levels must be won before each kind of special operation opens.</summary>
+/// <summary>Number of levels to win before each type of operation opens. It is a remote value.</summary>
 [ScriptType]
 public struct OperationRequireLevel
 {
@@ -12,12 +12,12 @@ public struct OperationRequireLevel
 
     public int pistol, assault_riffle, sniper;
 
-    /// <summary>The level at which the first operation opens.</summary>
+    /// <summary>Number of levels to win before the first operation opens.</summary>
     public readonly int Menu => Math.Min(pistol, Math.Min(assault_riffle, sniper));
 
     public readonly List<int> GetSortedValues => [.. new[] { pistol, assault_riffle, sniper }.Order()];
 
-    /// <summary>A value from outside that cannot be read leaves the built-in one, and is reported once.</summary>
+    /// <summary>Reads the remote value. If it is not valid, logs that once and uses the built-in value.</summary>
     [NotForScripts]
     public static OperationRequireLevel Get()
     {
@@ -30,14 +30,14 @@ public struct OperationRequireLevel
         {
             var reported = Host.Current.Store<Reported>();
             if (reported.Text != text)
-                Log.Error($"{Key} is not what it should be, the built-in value counts: {failure.Message}");
+                Log.Error($"{Key} is not valid; the built-in value is used instead:  {failure.Message}");
             reported.Text = text;
             return Read((string)RemoteConfigs.GetDefault(Key));
         }
     }
 
     static OperationRequireLevel Read(string text) =>
-        JsonSerializer.Deserialize<OperationRequireLevel?>(text, Fields) ?? throw new JsonException("there is nothing in it");
+        JsonSerializer.Deserialize<OperationRequireLevel?>(text, Fields) ?? throw new JsonException("it is empty");
 
     sealed class Reported
     {

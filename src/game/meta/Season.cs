@@ -1,5 +1,4 @@
-// The season of the battle pass: when it begins and ends, what brings it on, and that each reward is given once. What is saved of
-// it lies in Save.BattlePass; the page is filled from here.
+// The season: its beginning and end, the experience that the player gets for it, and its rewards. Save.BattlePass stores the progress.
 using System.Globalization;
 using Korvel.Vosk.Remote;
 
@@ -9,7 +8,7 @@ public sealed class Season
 {
     public const int WinExp = 10, StarExp = 5, OperationExp = 20;
 
-    /// <summary>Scripts count operations that were won here.</summary>
+    /// <summary>The variable in which scripts count the operations that the player has won.</summary>
     public static readonly VarName Operations = new("OperationsWon");
 
     readonly List<Item> _given = [];
@@ -24,25 +23,14 @@ public sealed class Season
 
     ConfBattlePass? Conf => Saved.IsActiveState() ? G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) : null;
 
-    /// <summary>What the page shows, and until when.</summary>
+    /// <summary>The current season and its end. Between two seasons: null and the beginning of the next one.</summary>
     (uint?, DateTime) Shown => Conf is { } conf ? (conf.id, Saved.EndTimestamp) : (null, Saved.RollTimestamp);
 
-    /// <summary>Number of tiers that are reached.</summary>
-    public int Level
-    {
-        get
-        {
-            int left = Saved.CurrentExp(), level = 0;
-            if (Conf is { } conf)
-                while (level < conf.tiers.Count && left >= conf.tiers[level].exp_required)
-                    left -= conf.tiers[level++].exp_required;
-            return level;
-        }
-    }
+    public int Level => Conf is { } conf ? TiersReached(conf) : 0;
 
     public bool HasRewards => Enumerable.Range(1, Level).Any(static tier => !IsCollected(tier, isFree: true) || !IsCollected(tier, isFree: false));
 
-    /// <summary>The season after the one that ran last.</summary>
+    /// <summary>The season after the last one. After the last in the list, the first one follows again.</summary>
     static ConfBattlePass Next
     {
         get
@@ -54,7 +42,7 @@ public sealed class Season
         }
     }
 
-    /// <summary>Begins to follow the clock, once the game is loaded.</summary>
+    /// <summary>Starts to count experience, and begins a season if it is time. Must be called after the game has been loaded.</summary>
     public void Begin()
     {
         _operations = G.LMemory.GetOrInt(Operations, 0);
@@ -86,22 +74,21 @@ public sealed class Season
         Refresh(isAnimate: true);
     }
 
-    /// <summary>
-    /// Ends a season that is over and begins the next. The open menu calls this in every frame. Nobody loses anything by a clock that was
-    /// wrong: a season that would begin in the future begins now, and one that ended too early goes on, each with its progress.
-    /// </summary>
+    /// <summary>Ends the season when its time is over, and begins the next one. The open menu calls this in every frame.</summary>
     public void Roll()
     {
         var now = DateTime.UtcNow;
-        if (Saved.IsBackupRunning(now))
+        if (Saved.IsBackupRunning(now))             // a wrong clock had ended this season too early
         {
             GiveWhatIsLeft();
             Saved.Restore();
         }
-        else if (Saved.StartTimestamp > now)
+        else if (Saved.StartTimestamp > now)        // the clock was wrong when the season began: it starts again now and keeps its progress
         {
             Saved.Backup();
-            (Saved.RollTimestamp, Saved.StartTimestamp, Saved.EndTimestamp) = (now + Duration + Pause, now, now + Duration);
+            Saved.RollTimestamp = now + Duration + Pause;
+            Saved.StartTimestamp = now;
+            Saved.EndTimestamp = now + Duration;
         }
         else if (!Saved.IsActiveState())
         {
@@ -119,9 +106,10 @@ public sealed class Season
             Saved.RollTimestamp = latest;
         if (now < Saved.RollTimestamp)
             return;
-        // Who comes back after months finds the season that runs now, and not those that he has missed.
+        // A player who was away for a long time gets the season that would be running now, not the ones that he has missed.
         var (duration, round) = (Duration, Duration + Pause);
-        var start = Saved.RollTimestamp + new TimeSpan((now - Saved.RollTimestamp).Ticks / round.Ticks * round.Ticks);
+        long missed = (now - Saved.RollTimestamp).Ticks / round.Ticks;
+        var start = Saved.RollTimestamp + new TimeSpan(missed * round.Ticks);
         if (now < start + duration)
         {
             Saved.Backup();
@@ -131,11 +119,13 @@ public sealed class Season
             Saved.RollTimestamp = start + round;
     }
 
-    /// <summary>Marked first, so that it can never be given twice.</summary>
+    /// <summary>Gives the player a reward if he has reached its tier. Marks it as collected first, so that it can never be given twice.</summary>
     public void Collect(int tier, bool isFree)
     {
         Roll();
-        if (Conf is not { } conf || tier < 1 || tier > Level || IsCollected(tier, isFree))
+        if (Conf is not { } conf || tier < 1 || tier > Level)
+            return;
+        if (IsCollected(tier, isFree))
             return;
         Mark(tier, isFree);
         var item = Make(conf.tiers[tier - 1], isFree);
@@ -153,7 +143,7 @@ public sealed class Season
         Refresh(isAnimate: false);
     }
 
-    /// <summary>Tells the player what the end of a season has given him, also if that was in a level or while the game was closed.</summary>
+    /// <summary>Shows the rewards that the player got automatically when a season ended.</summary>
     public void ShowWhatWasLeft()
     {
         if (_given.Count == 0)
@@ -171,15 +161,16 @@ public sealed class Season
 
     public static Item Make(ConfBattlePassTier tier, bool isFree) => Make(isFree ? tier.free_reward : tier.pass_reward, tier.level);
 
-    /// <summary>Equipment has the quality and the affixes of its record, and the color that is among its tags.</summary>
+    /// <summary>Makes a reward. Equipment gets the quality and the affixes of its record, and the color that its first tag names.</summary>
     public static Item Make(ConfItemAmount config, uint level = 0)
     {
         var item = LootSpawn.Create(config);
         if (item.Equipment is not { } proto)
             return item;
-        (item.Level, item.Grade) = (level, proto.quality);
+        item.Level = level;
+        item.Grade = proto.quality;
         item.SetAffixes([.. proto.affixes.Select(id => new AffixInfo(id, proto.quality, item.GetEffectiveLevel()))]);
-        item.Color = proto.tags.Select(static tag => Enum.TryParse(tag, out EnumColorMarkType color) ? color : EnumColorMarkType.NONE).FirstOrDefault();
+        item.Color = Enum.TryParse(proto.tags.FirstOrDefault(), out EnumColorMarkType color) ? color : EnumColorMarkType.NONE;
         return item;
     }
 
@@ -193,19 +184,33 @@ public sealed class Season
             Saved.SetPassRewardCollected(tier, true);
     }
 
-    /// <summary>Gives the rewards that were reached and not taken.</summary>
+    /// <summary>Gives the player all rewards that he has reached but not collected.</summary>
     void GiveWhatIsLeft()
     {
         if (G.Configs.Find<ConfBattlePass>(Saved.GetBattlePassId()) is not { } conf)
             return;
-        for (int i = 0, left = Saved.CurrentExp(); i < conf.tiers.Count && (left -= conf.tiers[i].exp_required) >= 0; i++)
+        int reached = TiersReached(conf);
+        for (int tier = 1; tier <= reached; tier++)
             foreach (bool isFree in new[] { true, false })
-                if (!IsCollected(i + 1, isFree))
-                {
-                    Mark(i + 1, isFree);
-                    _given.Add(Make(conf.tiers[i], isFree));
-                    G.Character.Inventory.AddItem(_given[^1]);
-                }
+            {
+                if (IsCollected(tier, isFree))
+                    continue;
+                Mark(tier, isFree);
+                var item = Make(conf.tiers[tier - 1], isFree);
+                _given.Add(item);
+                G.Character.Inventory.AddItem(item);
+            }
+    }
+
+    static int TiersReached(ConfBattlePass conf)
+    {
+        int left = Saved.CurrentExp(), tiers = 0;
+        while (tiers < conf.tiers.Count && left >= conf.tiers[tiers].exp_required)
+        {
+            left -= conf.tiers[tiers].exp_required;
+            tiers++;
+        }
+        return tiers;
     }
 
     void Refresh(bool isAnimate)
@@ -238,16 +243,17 @@ public sealed class Season
 
     TimeSpan Duration => Span(RemoteConfigs.BATTLE_PASS_DURATION, canBeNone: false);
 
-    /// <summary>Between two seasons.</summary>
     TimeSpan Pause => Span(RemoteConfigs.TIME_BETWEEN_BATTLE_PASSES);
 
     TimeSpan Span(string key, bool canBeNone = true)
     {
         string text = G.RemoteConfigs.GetValue(key)!.StringValue;
-        if (TimeSpan.TryParseExact(text, Wanted.LengthForm, CultureInfo.InvariantCulture, out var span) && (canBeNone || span > TimeSpan.Zero))
+        bool isReadable = TimeSpan.TryParseExact(text, ValueFormat.DurationFormat, CultureInfo.InvariantCulture, out var span);
+        bool isLongEnough = canBeNone || span > TimeSpan.Zero;
+        if (isReadable && isLongEnough)
             return span;
         if (_unreadable.Add(key))
-            Log.Error($"{key} is to be a time like \"7:00:00:00\", not \"{text}\"; the built-in one counts");
-        return TimeSpan.ParseExact((string)RemoteConfigs.GetDefault(key), Wanted.LengthForm, CultureInfo.InvariantCulture);
+            Log.Error($"{key} has to be a time like \"7:00:00:00\", not \"{text}\"; the built-in value is used instead");
+        return TimeSpan.ParseExact((string)RemoteConfigs.GetDefault(key), ValueFormat.DurationFormat, CultureInfo.InvariantCulture);
     }
 }

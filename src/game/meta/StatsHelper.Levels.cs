@@ -1,4 +1,4 @@
-// The same numbers in a level: what a weapon's owner carries and what the weapon itself carries count together.
+// The values of a weapon during a fight. The modifiers of the weapon and those of its owner are added up.
 using ecs;
 
 namespace Korvel.Vosk;
@@ -7,7 +7,7 @@ public static partial class StatsHelper
 {
     public const float MultiplierMeleeDamageCrit = 2;
 
-    /// <summary>The rolled affixes of everything that is worn, as far as they act on that side.</summary>
+    /// <summary>Adds the affixes of all worn items to the modifiers of the unit that wears them.</summary>
     public static void InitEquipmentAdditionalAffixes(ref Modifiers modifiers, Equipment equipment, EnumAffixInfluence influence)
     {
         foreach (var slot in equipment.Slots)
@@ -87,6 +87,6 @@ public static partial class StatsHelper
 
     static float Both(Entity weapon, Func<Modifiers, float> affix) => affix(weapon.Get<Owner>().Entity.Get<Modifiers>()) + affix(weapon.Get<Modifiers>());
 
-    /// <summary>The market improves the player's weapons, not those of others.</summary>
+    /// <summary>Returns what market upgrades add. Only weapons of the player have them, and only these have the component WeaponUIIndicators.</summary>
     static float Improvement(Entity weapon, EnumStatType stat) => weapon.Has<WeaponUIIndicators>() ? GetImprovement(weapon.Get<Weapon>().Proto!, stat) : 0;
 }

@@ -1,13 +1,13 @@
 namespace Korvel.Vosk;
 
-/// <summary>What a weapon does in the hands of the player.</summary>
-/// <param name="Bullets">For each pull of the trigger.</param>
-/// <param name="Magazine">In bullets, or for a weapon that fires several at once in such shots.</param>
-/// <param name="IsRow">Bullets leave it one after the other, and the magazine counts each.</param>
+/// <summary>The values of a weapon, including everything that the player's equipment changes.</summary>
+/// <param name="Bullets">Bullets for one pull of the trigger.</param>
+/// <param name="Magazine">Number of times that the trigger can be pulled, or number of bullets if <paramref name="IsRow"/> is true.</param>
+/// <param name="IsRow">True if the weapon fires bursts: its bullets leave it one after the other.</param>
 public readonly record struct WeaponFigures(
     float DamageMin, float DamageMax, float Bullets, float ShotDuration, int Magazine, float ReloadDuration, float CritChance, bool IsRow)
 {
-    /// <summary>Damage in a second, reloading included.</summary>
+    /// <summary>Damage per second, including the time for reloading.</summary>
     public float Dps
     {
         get
@@ -26,14 +26,17 @@ public readonly record struct WeaponFigures(
 
 public static partial class StatsHelper
 {
-    /// <param name="worn">What its owner wears: that may help. What lies in the weapon's own slot does not.</param>
-    /// <param name="isImproved">With what the market has improved for all of its kind.</param>
+    /// <param name="worn">Equipment whose affixes improve the weapon, except for the item that is in the weapon's own slot.</param>
+    /// <param name="isImproved">True to include market upgrades.</param>
     public static WeaponFigures GetWeaponFigures(Item item, Equipment? worn = null, bool isImproved = true)
     {
         var weapon = item.Weapon ?? throw new ArgumentException($"{item} is no weapon");
-        var (stats, row) = (weapon.tech_stats, weapon.level_stats.AtLevel(item.GetEffectiveLevel()) ?? new());
+        var stats = weapon.tech_stats;
+        var row = weapon.level_stats.AtLevel(item.GetEffectiveLevel()) ?? new();
         var ownSlot = worn?.Slots.Find(slot => slot.Item.IsSame(item)) ?? worn?.FindSlotsFor(item).FirstOrDefault();
-        var (bonus, factor, improvement) = (Sum(EnumModifier.BONUS_DAMAGE), Sum(EnumModifier.MULTIPLIER_DAMAGE), Improvement(EnumStatType.DAMAGE));
+        float bonus = Sum(EnumModifier.BONUS_DAMAGE);
+        float factor = Sum(EnumModifier.MULTIPLIER_DAMAGE);
+        float improvement = Improvement(EnumStatType.DAMAGE);
         return new(
             GetShotDamageMin(row.damage_min, bonus, factor, improvement), GetShotDamageMax(row.damage_max, bonus, factor, improvement), stats.shot_bullet,
             GetShootDurationTotal(stats.shot_duration, Sum(EnumModifier.SHOOT_ACCELERATION), Improvement(EnumStatType.FIRERATE)),
@@ -46,15 +49,17 @@ public static partial class StatsHelper
         float Sum(EnumModifier type) => item.TryGetAffixValue(type) + (worn == null ? 0 : GetAffixesOwnerTypeInfluence(worn, type, ownSlot));
     }
 
-    /// <summary>
-    /// Damage in a second, reloading included. Without a character it is the weapon's own, with each bullet of a row counted as a shot; with
-    /// one it is what he does with it.
-    /// </summary>
-    public static int GetPlayerWeaponDps(Item item, Character? character = null) =>
-        item.Weapon == null ? 0
-        : Numbers.ToInt32((character != null ? GetWeaponFigures(item, character.Equipment) : GetWeaponFigures(item, isImproved: false) with { IsRow = false }).Dps);
+    /// <summary>Returns the damage per second: of the weapon alone, or with everything that the character's equipment and market upgrades add.</summary>
+    public static int GetPlayerWeaponDps(Item item, Character? character = null)
+    {
+        if (item.Weapon == null)
+            return 0;
+        var figures = character != null ? GetWeaponFigures(item, character.Equipment)
+            : GetWeaponFigures(item, isImproved: false) with { IsRow = false };             // a burst takes only one bullet here
+        return Numbers.ToInt32(figures.Dps);
+    }
 
-    /// <summary>What the market has improved for a whole kind of weapon: by how much the saved level is above the first one.</summary>
+    /// <summary>Returns how much market upgrades have added to a value of all weapons of this type.</summary>
     public static float GetImprovement(ProtoWeapon weapon, EnumStatType stat)
     {
         var table = FindImprovements(weapon);
@@ -72,7 +77,7 @@ public static partial class StatsHelper
         return 0;
     }
 
-    /// <summary>None for a kind that cannot be improved.</summary>
+    /// <summary>Returns the market upgrades for this type of equipment, or null if there are none.</summary>
     public static ConfItemStats? FindImprovements(ProtoEquipment equipment)
     {
         foreach (uint id in G.Configs.Find<ConfGameUpgrades>("@game_upgrades")?.all ?? [])

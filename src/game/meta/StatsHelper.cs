@@ -1,5 +1,5 @@
-// The numbers of equipment: what an item is worth, what the worn items give together. Whoever shows such a number asks here, and
-// so does the fight: no number is reckoned twice.
+// Calculates the power of items and the values that they give the player, such as damage and health. Fights and windows both ask here, so
+// that a window never shows a number that is not true in a fight.
 namespace Korvel.Vosk;
 
 public static partial class StatsHelper
@@ -8,10 +8,7 @@ public static partial class StatsHelper
     public const float KtShareWeapon = 0.05f, KtShareWeaponStep = 275, KtShareEquipment = 0.3f, KtShareEquipmentStep = 71;
     public const float KtShareAffix = 0.05f, KtShareAbility = 0.2f;
 
-    /// <summary>
-    /// The one number by which items are compared and sold. Nearly all of it is the level, so all weapons for the same hand do as much at
-    /// the same level, and so do clothes: see content/configs/weapons.
-    /// </summary>
+    /// <summary>Returns the power of an item, by which items are compared and sold. Nearly all of it comes from the item's level.</summary>
     public static int CalculateEquipmentPower(Item item, Character? character = null)
     {
         uint level = item.GetEffectiveLevel() + 1;
@@ -24,15 +21,15 @@ public static partial class StatsHelper
         return Numbers.ToInt32(power * (item.Affixes.Length * KtShareAffix + 1));
     }
 
-    /// <summary>What a piece of clothing adds to the health of who wears it, before its affixes.</summary>
+    /// <summary>Returns the health that a piece of clothing adds, not counting its affixes.</summary>
     public static float GetOutfitHealth(Item item) => item.OutfitEquipment?.level_stats.AtLevel(item.GetEffectiveLevel())?.hp ?? 0;
 
-    /// <summary>What a bonus is to whoever has it: what takes a tenth less time is done a ninth more often.</summary>
+    /// <summary>Converts a modifier to what the player gains: if a shot takes 10% less time, he fires 11% more shots.</summary>
     public static float GetGain(ConfModifier bonus) =>
         bonus.type is EnumModifier.SHOOT_ACCELERATION or EnumModifier.RELOAD_ACCELERATION or EnumModifier.ABILITY_RELOAD_ACCELERATION
             ? bonus.value / (1 - bonus.value) : bonus.value;
 
-    /// <summary>What the rolled affixes of the worn items do for the one who wears them.</summary>
+    /// <summary>Returns how much the affixes of the worn items change a value of the player. Affixes that only improve a weapon do not count.</summary>
     public static float GetAffixesOwnerTypeInfluence(Equipment equipment, EnumModifier modifier) => GetAffixesOwnerTypeInfluence(equipment, modifier, null);
 
     static float GetAffixesOwnerTypeInfluence(Equipment equipment, EnumModifier modifier, EquipmentSlot? except)
@@ -46,11 +43,15 @@ public static partial class StatsHelper
         return sum;
     }
 
-    /// <summary>Clothes and bodies always act on who wears them; for a weapon each affix says on whom.</summary>
-    static bool ActsOn(ProtoEquipment? equipment, ConfAffix affix, EnumAffixInfluence influence) =>
-        equipment is ProtoOutfitEquipment or ProtoUnit || equipment is ProtoWeapon && affix.influence_type == influence;
+    /// <summary>Whether an affix acts on the player or on the weapon, as <paramref name="influence"/> asks. Always true for clothes and skins.</summary>
+    static bool ActsOn(ProtoEquipment? equipment, ConfAffix affix, EnumAffixInfluence influence) => equipment switch
+    {
+        ProtoOutfitEquipment or ProtoUnit => true,
+        ProtoWeapon => affix.influence_type == influence,
+        _ => false,
+    };
 
-    /// <summary>What every piece of the worn prototypes brings along.</summary>
+    /// <summary>Returns how much the fixed affixes of the worn items change a value. Fixed affixes are those that the item's record names.</summary>
     public static float GetModificatorFromAdditionalEquipmentAffixes(Equipment equipment, EnumModifier modifier)
     {
         float sum = 0;
@@ -69,14 +70,14 @@ public static partial class StatsHelper
 
     public static int GetMagazineTotal(int magazine, float increase) => Numbers.ToInt32((increase + 1) * magazine);
 
-    /// <param name="improvement">So many shots more in a second.</param>
+    /// <param name="improvement">Additional shots per second from market upgrades.</param>
     public static float GetShootDurationTotal(float duration, float acceleration, float improvement = 0)
     {
         float total = (1 - acceleration) * duration;
         return improvement == 0 ? total : 1 / (1 / total + improvement);
     }
 
-    /// <param name="improvement">So many seconds more.</param>
+    /// <param name="improvement">Seconds that market upgrades add; negative if they make reloading faster.</param>
     public static float GetDurationReloadTotal(float duration, float acceleration, float improvement = 0) => (1 - acceleration) * duration + improvement;
 
     public static float GetTotalMeleeDuration(float duration, float acceleration) => (1 - acceleration) * duration;

@@ -10,7 +10,7 @@ namespace Korvel.Vosk.Core
         bool TryGetReward(out ConfRewardItem? reward);
     }
 
-    /// <summary>For a reward that this build does not have.</summary>
+    /// <summary>Takes the place of a reward that is switched off in <see cref="BuildSettings"/>.</summary>
     public sealed class NullTimeReward : ITimeReward, IPersistent
     {
         public bool IsAvailable => false;
@@ -29,14 +29,14 @@ namespace Korvel.Vosk.Core
 
 namespace Korvel.Vosk
 {
-    /// <summary>Rewards for coming back, where the build settings have them.</summary>
+    /// <summary>The rewards for returning to the game.</summary>
     public sealed class TimeRewards
     {
         public ITimeReward Offline { get; private set; } = new NullTimeReward();
 
         public ITimeReward Daily { get; private set; } = new NullTimeReward();
 
-        /// <summary>Makes the rewards known; has to be called before the game is loaded, since both are parts of what is saved.</summary>
+        /// <summary>Creates the rewards. Must be called before the game is loaded, because the rewards are sections of the saved game.</summary>
         public void Init()
         {
             if (BuildSettings.OFFLINE_REWARD_ENABLE)
@@ -53,8 +53,8 @@ namespace Korvel.Vosk
     }
 
     /// <summary>
-    /// One reward a day. It falls due a day after the wait began; who comes more than another day later starts again. Only a
-    /// clock that was put right counts.
+    /// One reward a day. A player who comes more than a day too late begins again with the first one. There is no reward as long as the clock
+    /// has not been corrected by a web server, because players could change it.
     /// </summary>
     public sealed class DailyReward : ITimeReward, IPersistent
     {
@@ -72,31 +72,31 @@ namespace Korvel.Vosk
 
         public bool IsAvailable => _enterTime != null;
 
-        /// <summary>The day whose reward is due, from 0.</summary>
+        /// <summary>The day whose reward comes next, beginning at 0.</summary>
         public int DayIndex { get; set; }
 
         public int DaysCount => _rewards.days.Count;
 
-        /// <summary>That of the first day does not wait.</summary>
+        /// <summary>Whether a reward can be collected. The first one is available at once.</summary>
         public bool HasRewardNotReceived() => _enterTime >= _nextRewardTime || DayIndex < 1;
 
         public bool RewardIsWasted() => _enterTime is { } entered && entered.ToUniversalTime() - _nextRewardTime.ToUniversalTime() > Wait;
 
-        /// <summary>What the player does not have yet, or the one thing that can be had again.</summary>
+        /// <summary>Returns the first unique reward of the day that the player does not own yet, or the reserve if he has them all.</summary>
         public ConfRewardItem GetItemForTheDay(int dayIndex)
         {
             var items = _rewards.days[dayIndex].items;
             return items.uniqueItems.Find(reward => G.Character.Inventory.GetTotalAmount(reward.item.proto_id) <= 0) ?? items.reserveItem;
         }
 
-        /// <summary>Today's reward has been taken. The last day stays for whoever goes on coming.</summary>
+        /// <summary>Moves on to the next day. After the last day, its reward is repeated.</summary>
         public void Claim()
         {
             DayIndex = Math.Min(DayIndex + 1, DaysCount - 1);
             ResetTime();
         }
 
-        /// <summary>Returns the reward that is due. Whoever gives it calls <see cref="Claim"/>.</summary>
+        /// <summary>Returns the reward that is due now. Call <see cref="Claim"/> after giving it to the player.</summary>
         public bool TryGetReward(out ConfRewardItem? reward)
         {
             reward = null;
@@ -136,7 +136,7 @@ namespace Korvel.Vosk
         }
     }
 
-    /// <summary>Measures how long the player was away. It gives no item of its own: the window gives the coins.</summary>
+    /// <summary>Measures how long the player was away. It has no item, so TryGetReward always returns false.</summary>
     public sealed class OfflineReward : ITimeReward, IPersistent
     {
         DateTime? _lastEntryTime;

@@ -67,7 +67,7 @@ public sealed class BattlePassSave : IPersistent
         roll_timestamp = _backup.roll_timestamp, start_timestamp = _backup.start_timestamp, end_timestamp = _backup.end_timestamp,
     };
 
-    /// <summary>Begins a season, or goes on with one whose tiers may have changed.</summary>
+    /// <summary>Starts a season, or updates the current one if its tiers have changed.</summary>
     public void SetBattlePass(ConfBattlePass config, DateTime roll, DateTime start, DateTime end, bool resetProgress)
     {
         _progress.id = config.id;
@@ -75,7 +75,9 @@ public sealed class BattlePassSave : IPersistent
             (_progress.current_exp, _progress.collected) = (0, []);
         int known = Math.Min(_progress.collected.Count, config.tiers.Count);
         _progress.collected = [.. _progress.collected.Take(known), .. new DataBattlePassTier[config.tiers.Count - known]];
-        (RollTimestamp, StartTimestamp, EndTimestamp) = (roll, start, end);
+        RollTimestamp = roll;
+        StartTimestamp = start;
+        EndTimestamp = end;
     }
 
     public void SetStartTimestamp(DateTime time) => StartTimestamp = time;
@@ -112,7 +114,7 @@ public sealed class BattlePassSave : IPersistent
             Log.Error($"Try set pass reward collected({isCollected}) but reward index out of range.");
     }
 
-    /// <summary>With a list of its own.</summary>
+    /// <summary>Returns a copy that does not share its list with the original.</summary>
     static DataBattlePassProgress Copy(DataBattlePassProgress progress) => progress with { collected = [.. progress.collected] };
 
     static DateTime Time(long stamp) => DateTime.FromFileTimeUtc(Math.Clamp(stamp, 0, DateTime.MaxValue.ToFileTimeUtc()));

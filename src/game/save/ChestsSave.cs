@@ -19,7 +19,7 @@ public sealed class ChestsSave : IPersistent
 {
     readonly List<Chest> _chests = [];
 
-    /// <summary>A chest was added or changed.</summary>
+    /// <summary>Raised when a chest was added or changed.</summary>
     public event Action<Chest>? OnDataChanged;
 
     public event Action<Chest>? OnDataRemoved;

@@ -27,7 +27,7 @@ public readonly record struct SaveResult(PersistError LocalErr)
 /// <summary>The player's identity, as a saved record holds it.</summary>
 public readonly record struct RegistrationData(string extId, uint playerId, ulong regTime);
 
-/// <summary>What a developer wants to know when a saved game cannot be read or written.</summary>
+/// <summary>Information for developers when a saved game cannot be read or written.</summary>
 public readonly record struct SaveDiagnostics(string LastSaveFile, string LastSaveDeviceID, string LastSaveAppVersion,
     string SaveDir, string SaveFile, bool IsDirWritable, PersistError PersistError)
 {
@@ -70,10 +70,10 @@ public sealed class GameData
 
     public string AESSekret { get; set; }
 
-    /// <summary>Set while something writes the file over several frames. <see cref="Restore"/> waits for it.</summary>
+    /// <summary>Whether something is writing the file over several frames. <see cref="Restore"/> waits until this is false.</summary>
     public bool SaveInProgress { get; set; }
 
-    /// <summary>A new game has begun because neither copy of the saved one could be read. Reset once the player has been told.</summary>
+    /// <summary>Whether a new game has begun because neither copy of the saved one could be read. Reset once the player has been told.</summary>
     public bool HasLostGame { get; set; }
 
     public string ExtId => _lastSave.local.ext_id;
@@ -101,10 +101,7 @@ public sealed class GameData
         return created;
     }
 
-    /// <summary>
-    /// Saving is forbidden until every section is loaded, or a half-loaded game would overwrite a good one. It stays forbidden
-    /// when the file cannot be opened or a section fails.
-    /// </summary>
+    /// <summary>Loads the saved game, or begins a new one. Forbids saving until all sections are loaded, so that nothing incomplete is ever saved.</summary>
     public LoadOrCreateResult TryLoadOrCreateNew()
     {
         ForbidSaves();
@@ -112,8 +109,10 @@ public sealed class GameData
         _toKeep.AddRange(new[] { DataFile, SecondFile }.Where(Directory.Exists));
         string file = DataFile;
         var (save, error) = Read(file);
-        bool isLost = error.Code == PersistCode.NO_FILE && File.Exists(SecondFile);
-        bool isDamaged = error.IsDamaged || !error.IsOk && error.Code != PersistCode.NO_FILE;
+        bool isMissing = error.Code == PersistCode.NO_FILE;
+        bool isLost = isMissing && File.Exists(SecondFile);
+        bool isUnreadable = !error.IsOk && !isMissing;
+        bool isDamaged = error.IsDamaged || isUnreadable;
         if (isDamaged || isLost)
         {
             Log.Info(isLost ? "The saved game is gone; its copy takes its place"
@@ -123,8 +122,12 @@ public sealed class GameData
             var second = Read(SecondFile);
             if (second.Error.IsDamaged || !second.Error.IsOk)
                 _toKeep.AddUnique(SecondFile);
-            if (second.Error.IsOk && (!error.IsOk || !second.Error.IsDamaged))
-                (file, (save, error)) = (SecondFile, second);
+            bool isSecondBetter = !error.IsOk || !second.Error.IsDamaged;
+            if (second.Error.IsOk && isSecondBetter)
+            {
+                file = SecondFile;
+                (save, error) = second;
+            }
         }
         if (!error.IsOk)
         {
@@ -152,10 +155,7 @@ public sealed class GameData
         return new(error.IsOk ? LoadOrCreateStatus.LOAD : LoadOrCreateStatus.NEW, error);
     }
 
-    /// <summary>
-    /// Sections call this when they drop something that another version of the game has saved. The next save will lack it, so a copy of the
-    /// file is kept.
-    /// </summary>
+    /// <summary>Reports that a section has dropped something that it could not load. The next save will lack it, so a copy of the old file is kept.</summary>
     public static void LeaveOut(string what)
     {
         Log.Info($"{what}; the file is kept as it was");
@@ -181,7 +181,7 @@ public sealed class GameData
         }
     }
 
-    /// <summary>If the stored key is lost or damaged, it is made again from the installation's id, which lies beside the saved game.</summary>
+    /// <summary>Reads a saved game. If the stored key does not fit, it tries the key that can be made from the installation's id.</summary>
     (DataSave Save, PersistError Error) Read(string file)
     {
         var first = Read(file, AESSekret);
@@ -210,8 +210,8 @@ public sealed class GameData
     }
 
     /// <param name="isQuick">
-    /// Does not wait until the disk has written everything, which would stop the picture. The second copy is left alone, so that it is
-    /// intact if the power fails now.
+    /// True to return before the disk has written everything, so that the game does not freeze. The second copy is then left alone, so that it is
+    /// intact if the power fails.
     /// </param>
     public PersistError SaveLocal(bool isQuick = false)
     {
@@ -236,12 +236,16 @@ public sealed class GameData
 
     public static RegistrationData GetRegistrationData(DataGame data) => new(data.ext_id, data.player.id, data.player.reg_time);
 
-    public static void ApplyRegistrationData(DataGame data, RegistrationData registration) =>
-        (data.ext_id, data.player.id, data.player.reg_time) = (registration.extId, registration.playerId, registration.regTime);
+    public static void ApplyRegistrationData(DataGame data, RegistrationData registration)
+    {
+        data.ext_id = registration.extId;
+        data.player.id = registration.playerId;
+        data.player.reg_time = registration.regTime;
+    }
 
     public bool CanMakeDiffWithLastRemoteState() => _lastSave.remote.ext_id.Length > 0;
 
-    /// <summary>The live game keeps its state, but is not saved any more until its sections are registered again.</summary>
+    /// <summary>Replaces the saved game with a new one. The running game continues, but is not saved until its sections are registered again.</summary>
     public void ResetProgress(bool preserveIdentity)
     {
         var identity = GetRegistrationData(_lastSave.local);

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Korvel.Vosk;
 
-/// <summary>Comes before all other sections, so that it can wipe a saved game that is too old for them.</summary>
+/// <summary>Resets a saved game that is too old for this version. Must be loaded before all other sections.</summary>
 public sealed class Migration : IPersistent
 {
     public const string MIGRATION_RESET_SAVE_STATE_TO_0_3_0 = "MIGRATION_RESET_SAVE_TO_0.3.0";
@@ -24,7 +24,7 @@ public sealed class Migration : IPersistent
     public void Save(DataGame data) => data.migration.tags = [.. _tags];
 }
 
-/// <summary>When the player first started the game, and when last.</summary>
+/// <summary>Remembers when the player started the game for the first time, and when he last played.</summary>
 public sealed class GlobalTime : IPersistent
 {
     public bool IsFirstEntry { get; set; }
@@ -69,7 +69,7 @@ public sealed class GlobalTime : IPersistent
             return Now;
         if (DateTime.TryParse(text, CultureInfo.InvariantCulture, out var time))
             return time;
-        Log.Error($"The saved time \"{text}\" is no time; it counts as now");
+        Log.Error($"The saved time \"{text}\" is not valid; the current time is used instead");
         return Now;
     }
 }

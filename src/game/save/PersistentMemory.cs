@@ -1,9 +1,9 @@
-// Small facts that outlive a run: a tutorial was shown, a quest is in its second stage. Scripts keep theirs here too.
+// Single values that are saved by name, for example whether a lesson has been shown. Scripts save theirs here, too.
 using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>A key. Only the number counts, and only it is saved; the name is for messages.</summary>
+/// <summary>A key of <see cref="PersistentMemory"/>. Only its number is saved; the name is for messages.</summary>
 [ScriptType]
 public readonly struct VarName(uint hash, string name)
 {
@@ -27,10 +27,10 @@ public sealed class PersistentMemory : IPersistent
 
     public event Action<VarName>? OnUnset;
 
-    /// <summary>The caller has to release the returned value. Throws if the key is not set.</summary>
+    /// <summary>Returns a value, or throws if the key is not set. The caller has to release it.</summary>
     public Val Get(VarName key) => TryGet(key, out var value) ? value : throw new KeyNotFoundException($"Variable {key.s}(h:{key.n}) not set");
 
-    /// <summary>The caller has to release the value, also if the key is not set and it is empty.</summary>
+    /// <summary>Reads a value. The caller has to release it, even if the key is not set.</summary>
     public bool TryGet(VarName key, out Val value)
     {
         value = Val.New(G.VM);
@@ -43,7 +43,7 @@ public sealed class PersistentMemory : IPersistent
         return true;
     }
 
-    /// <summary>The caller has to release the returned value, which is <paramref name="otherwise"/> if the key is not set.</summary>
+    /// <summary>Returns a value, or <paramref name="otherwise"/> if the key is not set. The caller has to release it.</summary>
     public Val GetOr(VarName key, Val otherwise)
     {
         if (TryGet(key, out var value))

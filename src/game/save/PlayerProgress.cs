@@ -2,7 +2,7 @@ using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;
 
-/// <summary>Which levels the player has won, and with how many stars. A location gets its record when it is first asked for.</summary>
+/// <summary>The levels that the player has won, and their stars. A location is added when it is needed for the first time.</summary>
 public sealed class PlayerProgress : IPersistent
 {
     readonly List<Location> _locations = [];

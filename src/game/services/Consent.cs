@@ -1,9 +1,9 @@
 namespace OrvanoSdk.Consent;
 
-/// <summary>Whether the player still has to say if data may be passed on, and what the answer was.</summary>
+/// <summary>Asks the player once whether data about him may be sent to outside services, and remembers his answer.</summary>
 public sealed class ConsentService
 {
-    /// <summary>1 once the question was answered; the answer itself stands beside it.</summary>
+    /// <summary>Two preferences: the first is 1 if the player has answered, the second is 1 if he has agreed.</summary>
     const string AnsweredKey = "IS_Consent", AnswerKey = "IS_Consent_answer";
 
     sealed class Waiting
@@ -17,7 +17,7 @@ public sealed class ConsentService
 
     static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
 
-    /// <summary>Does it at once, or when the player agrees. After a refusal it is forgotten.</summary>
+    /// <summary>Runs an action as soon as the player has agreed, which may be at once. After a refusal the action never runs.</summary>
     public static void WhenGiven(Action action)
     {
         if (NeedShowConsent)
@@ -26,7 +26,7 @@ public sealed class ConsentService
             action();
     }
 
-    /// <summary>Keeps the answer, on the disk too, and does or forgets what has waited for it, in its order.</summary>
+    /// <summary>Saves the answer, then runs the actions that have waited for it. After a refusal they are dropped.</summary>
     public static void Answer(bool isGiven)
     {
         Preferences.SetInt(AnswerKey, isGiven ? 1 : 0);
@@ -39,7 +39,7 @@ public sealed class ConsentService
             Array.ForEach(actions, action => action());
     }
 
-    /// <summary>Calls back with the answer when the window closes. Closed in another way than by its buttons, it was refused.</summary>
+    /// <summary>Calls back with the answer when the consent window closes. Closing it without a button counts as a refusal.</summary>
     public void Ask(Action<bool>? onFinished) => UI.GetOrCreate<GDPRWindow>().OnClose += _ =>
     {
         if (NeedShowConsent)

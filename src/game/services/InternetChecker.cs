@@ -1,9 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// Asks a few well-known servers now and then whether the game is connected. It stands in the scene switched off: the game
-/// needs no connection.
-/// </summary>
+/// <summary>Checks regularly whether there is an internet connection. Switched off in the game's scene, because the game needs none.</summary>
 public sealed class InternetChecker : Component
 {
     static readonly HttpClient Client = new() { Timeout = TimeSpan.FromSeconds(20) };
@@ -15,7 +12,7 @@ public sealed class InternetChecker : Component
     float counter, _timeWithoutInternet;
     bool _isChecking, _isInternetAvailable = true;
 
-    /// <summary>How a server is asked; true for any answer but a failure.</summary>
+    /// <summary>Sends a request to a server and returns whether it succeeded. Tests replace it.</summary>
     public Func<string, Task<bool>> Ask { get; set; } = AskServer;
 
     public bool IsInternetAvailable => _timeWithoutInternet < G.RemoteConfigs.GetValue(RemoteConfigs.TIMEOUT_TO_CHECK_INTERNET_CONNECTION)!.LongValue;
@@ -80,7 +77,6 @@ public sealed class InternetChecker : Component
         _timeWithoutInternet = _isInternetAvailable ? 0 : _timeWithoutInternet + Clock.UnscaledDeltaTime;
     }
 
-    /// <summary>What the server sends is not kept.</summary>
     static async Task<bool> AskServer(string site)
     {
         using var answer = await Client.GetAsync(site, HttpCompletionOption.ResponseHeadersRead);
@@ -88,7 +84,7 @@ public sealed class InternetChecker : Component
     }
 }
 
-/// <summary>Lies over everything as long as the checker finds no connection.</summary>
+/// <summary>Covers the whole game when there has been no internet connection for too long.</summary>
 public sealed class NoInternetWindow : ParameterlessWindow
 {
     [Authored] SceneObject _view = null!;

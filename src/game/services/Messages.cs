@@ -1,15 +1,14 @@
-// Messages and links that reach the player's device. There is no service for them in this build; whoever brings one puts it among
-// the OutsideServices.
+// Receives messages and links from outside. The game has no service for them: add one to OutsideServices to use them.
 using Korvel.Vosk.Outside;
 
 namespace Korvel.Vosk;
 
 public interface IMessageService : IOutsideService
 {
-    /// <summary>The address under which this installation can be reached. It is as good as a password: no log gets it.</summary>
+    /// <summary>Raised with the address of this installation. It is as secret as a password, so never log it.</summary>
     event Action<string>? TokenReceived;
 
-    /// <summary>Raised for each message, with its sender.</summary>
+    /// <summary>Raised when a message arrives, with its sender.</summary>
     event Action<string>? MessageReceived;
 }
 

@@ -4,10 +4,7 @@ using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk;
 
-/// <summary>
-/// What happens in the game, for the log and for a service that counts it. What happens before the player has answered waits for the
-/// answer.
-/// </summary>
+/// <summary>Reports game events to the log and to an analytics service, as soon as the player has agreed.</summary>
 public sealed class MetricsStatistics : NullProductSDK
 {
     public override void AddEvent(string eventName) => Send(eventName, "Progression", eventName, null);
@@ -18,7 +15,7 @@ public sealed class MetricsStatistics : NullProductSDK
     static void Send(string line, string name, string parameter, object? value) => ConsentService.WhenGiven(() =>
     {
         Log.Info($"[Korvel] Send Metrics event: {line}");
-        if (OutsideServices.Current.AppMetrics is not AnalyticsLog and var service)         // it would only write the same again
+        if (OutsideServices.Current.AppMetrics is not AnalyticsLog and var service)         // AnalyticsLog would write the same line again
             service.Report(name, new Dictionary<string, object?> { [parameter] = value });
     });
 }

@@ -1,4 +1,4 @@
-// Those who hear how the game is played: they are started together, and hear of it again when the game comes back to the front.
+// Starts the services that get reports about how the game is played: analytics, attribution and a social network.
 using Korvel.Settings;
 using Korvel.Vosk.Outside;
 using Orvano.Analytics.Attribution.Internal;
@@ -14,10 +14,10 @@ public static class SDK
         InitSocialSdk();
     }
 
-    /// <summary>After a pause. The services that there are connect again by themselves.</summary>
+    /// <summary>Called after a pause. Does nothing yet, because no service needs it.</summary>
     public static void Reconnect() { }
 
-    /// <summary>Starts the social service, or tells one that runs already that the game is used again.</summary>
+    /// <summary>Starts the social network's service. If it is running, only reports that the player has returned to the game.</summary>
     public static void InitSocialSdk()
     {
         if (OutsideServices.Current.Social is not { } social)
@@ -38,7 +38,7 @@ public static class SDK
         Log.Info($"[Korvel] SDK.InitSocialSdk: {(social.IsInitialized ? "it is initialized, and the game is activated" : "the initialization has failed")}");
     }
 
-    /// <summary>The service covers the game with a screen of its own: the game stands still behind it.</summary>
+    /// <summary>Called when the service covers the game with a screen of its own, and when it goes away. The game stops in between.</summary>
     static void OnHidden(bool isGameShown)
     {
         Clock.Scale = isGameShown ? 1 : 0;
@@ -46,16 +46,16 @@ public static class SDK
     }
 }
 
-/// <summary>Tells the attribution service of events by the tokens that stand for them among the local settings.</summary>
+/// <summary>Reports events to the attribution service, using the tokens that "services.settings" has for them.</summary>
 public sealed class AttributionServiceSDK : IUserAcquisitionSDK
 {
-    /// <summary>The publisher's part of the game starts the service.</summary>
+    /// <summary>Does nothing, because <see cref="AttributionWrapper"/> starts the service.</summary>
     public void Init() { }
 
     public void SendEvent(string eventName) => AttributionWrapper.Track(AttributionConstants.TokenOf(eventName));
 }
 
-/// <summary>Hands every event on to a service that counts. The game gives its own events to the log; a publisher adds this for his.</summary>
+/// <summary>Sends all game events to an analytics service. Not in use: a publisher can add it to the list for <see cref="SDK.Init"/>.</summary>
 public sealed class StatsServiceSDK(IAnalyticsService service) : IProductSDK
 {
     public void Init() => service.Start(BuildSettings.APP_VERSION);

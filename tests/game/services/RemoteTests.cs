@@ -111,12 +111,12 @@ public class RemoteTests
         var loading = G.RemoteConfigs.Init();
         Assert.True(SpinWait.SpinUntil(() => { stage.Run(0.02f); return loading.IsCompleted; }, 60_000));
         Log.OnError = null;
-        Assert.All(wrong, line => Assert.Contains(told, text => text.Contains(line + " is to be ")));
-        Assert.Contains("nobody reads Hostages", told[^1]);
+        Assert.All(wrong, line => Assert.Contains(told, text => text.Contains(line + " has to be ")));
+        Assert.Contains("there is no setting Hostages", told[^1]);
         Assert.Equal(wrong.Length + 1, told.Count);
         foreach (string key in G.RemoteConfigs.GetKeys())
             Assert.Equal(key == "MissionsDifficulty" ? "5" : new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue, G.RemoteConfigs.GetValue(key)!.StringValue);
-        Assert.All(G.RemoteConfigs.GetKeys(), static key => Assert.True(RemoteConfigs.GetWanted(key)!.IsMet(new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue), key));
+        Assert.All(G.RemoteConfigs.GetKeys(), static key => Assert.True(RemoteConfigs.GetFormat(key)!.Accepts(new RemoteConfigValue(RemoteConfigs.GetDefault(key)).StringValue), key));
         Assert.False(new QualityPresetController().TrySetPresetFromRemote());           // the file has no word about it
 
         // Keys and secrets are not told.

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Makes one piece of equipment from a sheet whose rows say its class, tier, level, quality, element and affixes.</summary>
+// Makes equipment. Each row of the loot table sets one property, such as the class, tier, level or quality.
 public sealed partial class LootGenerator
 {
     public Item GenerateEquipment(ConfLootSheet sheet, int priority)
@@ -21,7 +21,7 @@ public sealed partial class LootGenerator
 
         ConfLootItem? First(EnumLootType type) => rows.Find(row => row.type == type);
 
-        Exception Lacks(string what) => new InvalidOperationException($"The sheet {sheet.id} \"{sheet.strid}\" gave equipment without a {what}");
+        Exception Lacks(string what) => new InvalidOperationException($"The loot table {sheet.id} \"{sheet.strid}\" gave equipment without a {what}");
     }
 
     public Item GetEquipmentProtoByLootItem(ConfLootItem classRow, ConfLootItem tierRow, ConfLootItem? levelRow, int priority)

@@ -1,5 +1,5 @@
-// Rolls a loot sheet. Every row first has to pass its chance and its needs; rows without a weight are then given at once, and
-// of the others as many are drawn as the sheet says, none of them twice. A row may stand for a whole sheet.
+// Draws items from a loot table. First, each row has to pass its drop chance and its conditions. Then all rows without a weight are given, and
+// some of the others are drawn by their weight, none of them twice. A row can also stand for another loot table.
 using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;
@@ -8,7 +8,7 @@ public sealed partial class LootGenerator(ConfLootSheet lootSheet)
 {
     internal const int DeepestNesting = 16;
 
-    /// <summary>All rows are chosen before the first amount is drawn.</summary>
+    /// <summary>Returns the drawn items. First draws all rows, and then the amount of each.</summary>
     public List<Item> GetLoots() => GetItems(lootSheet).ConvertAll(GetLoot);
 
     public List<ConfLootItem> GetItems(ConfLootSheet sheet) => GetItems(sheet, 0);
@@ -16,7 +16,7 @@ public sealed partial class LootGenerator(ConfLootSheet lootSheet)
     List<ConfLootItem> GetItems(ConfLootSheet sheet, int depth)
     {
         CheckDepth(sheet, depth);
-        var rows = sheet.items.Where(row => Dice.Int(0, 100) < row.drop_chance).ToList();      // a draw for each row, also those dropped below
+        var rows = sheet.items.Where(row => Dice.Int(0, 100) < row.drop_chance).ToList();      // draws a number even for rows that the next line removes
         rows.RemoveAll(row => !IsItemNeeded(row));
         var result = rows.Where(row => row.weight == 0).SelectMany(row => GetLootItem(row, depth)).ToList();
         rows.RemoveAll(row => row.weight == 0);
@@ -45,14 +45,15 @@ public sealed partial class LootGenerator(ConfLootSheet lootSheet)
             return true;
         Location current = Save.Progress.EnsureLocation(WorldNavigator.GetCurrentLocation().id);
         uint level = WorldNavigator.GetConf<ConfLevel>(current.GetEnabledLevel()).units_level;
-        return level >= row.needs_value_min && (row.needs_value_max == 0 || level <= row.needs_value_max);
+        uint highest = row.needs_value_max == 0 ? uint.MaxValue : row.needs_value_max;
+        return level >= row.needs_value_min && level <= highest;
     }
 
     public Item GetLoot(ConfLootItem row) => row.type == EnumLootType.EQUIPMENT_GENERATOR_SHEET
         ? GenerateEquipment(G.Configs.Get<ConfLootSheet>(row.item), row.priority)
         : Item.Make(row.item, Dice.Int((int)row.amount_min, (int)row.amount_max), row.priority, true);
 
-    /// <summary>The greater number of a row is not reached, unless it has only one.</summary>
+    /// <summary>Returns the highest amount that a row can give. It is one less than amount_max, unless the amount is fixed.</summary>
     public static uint GreatestAmount(ConfLootItem row) => row.amount_max > row.amount_min ? row.amount_max - 1 : row.amount_max;
 
     public Item GetLootById(int position) => GetLoot(lootSheet.items[position]);
@@ -60,6 +61,6 @@ public sealed partial class LootGenerator(ConfLootSheet lootSheet)
     internal static void CheckDepth(ConfLootSheet sheet, int depth)
     {
         if (depth > DeepestNesting)
-            throw new InvalidOperationException($"The loot sheet {sheet.id} \"{sheet.strid}\" contains itself");
+            throw new InvalidOperationException($"The loot table {sheet.id} \"{sheet.strid}\" contains itself");
     }
 }

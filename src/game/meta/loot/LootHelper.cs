@@ -1,11 +1,11 @@
 namespace Korvel.Vosk;
 
-/// <summary>Rolls loot and gives it to the player, or lists what a sheet can give.</summary>
+/// <summary>Draws items from loot tables and gives them to the player, or lists what a loot table can give.</summary>
 public static class LootHelper
 {
     public static List<Item> GenerateLoot(ConfLootSheet sheet) => new LootGenerator(sheet).GetLoots();
 
-    /// <summary>Returns what went into the inventory.</summary>
+    /// <summary>Returns the items that were added to the inventory, without chests.</summary>
     public static List<Item> GenerateAndAddLootToCharacter(ConfLootSheet sheet)
     {
         var items = GenerateLoot(sheet);
@@ -13,7 +13,7 @@ public static class LootHelper
         return items;
     }
 
-    /// <summary>Chests leave the list: they are kept apart until they are opened.</summary>
+    /// <summary>Gives items to the player. Removes chests from the list, because they are kept elsewhere until they are opened.</summary>
     public static void AddLootToCharacter(List<Item> items)
     {
         ProcessChests(items);
@@ -30,15 +30,23 @@ public static class LootHelper
 
     public static void AddItemToCharacter(Item item) => G.Character.Inventory.AddItemEx(item);
 
-    /// <summary>One of each, as many as can come at once.</summary>
+    /// <summary>Returns each item that the loot table can give, with its highest amount.</summary>
     public static List<Item> GetUniqueLoot(ConfLootSheet sheet) => GetPossibleLoot(sheet).ConvertAll(static possible => possible.Most);
 
-    /// <summary>One of each: the least of it that can come, and the most.</summary>
-    public static List<(Item Least, Item Most)> GetPossibleLoot(ConfLootSheet sheet) => [.. GetLootFromSheet(sheet).GroupBy(static row => row.item)
-        .Select(static rows => (Preview(rows.First(), rows.OfType<MadeLoot>().MinBy(static made => made.Least.CalculatePower())?.Least, LeastAmount(rows.First())),
-            Preview(rows.First(), rows.OfType<MadeLoot>().MaxBy(static made => made.Most.CalculatePower())?.Most, LootGenerator.GreatestAmount(rows.First()))))];
+    /// <summary>Returns each item that the loot table can give, in its worst and its best version.</summary>
+    public static List<(Item Least, Item Most)> GetPossibleLoot(ConfLootSheet sheet) =>
+        [.. GetLootFromSheet(sheet).GroupBy(static row => row.item).Select(static rows => GetRange([.. rows]))];
 
-    /// <summary>None of what is only drawn, or comes by chance.</summary>
+    static (Item Least, Item Most) GetRange(List<ConfLootItem> rows)
+    {
+        var first = rows[0];
+        var made = rows.OfType<MadeLoot>().ToList();
+        var least = made.MinBy(static row => row.Least.CalculatePower())?.Least;
+        var most = made.MaxBy(static row => row.Most.CalculatePower())?.Most;
+        return (Preview(first, least, LeastAmount(first)), Preview(first, most, LootGenerator.GreatestAmount(first)));
+    }
+
+    /// <summary>Returns the lowest amount of a row, which is 0 if the row may give nothing.</summary>
     static uint LeastAmount(ConfLootItem row) => IsCertain(row) ? row.amount_min : 0;
 
     static bool IsCertain(ConfLootItem row) => row.drop_chance >= 100 && row.weight == 0;
@@ -46,7 +54,7 @@ public static class LootHelper
     static Item Preview(ConfLootItem row, Item? made, uint amount) =>
         made is { } item ? item with { Priority = row.priority } : Item.Make(row.item, amount, row.priority);
 
-    /// <summary>A row for something that a sheet can make, with its worst and its best case. Of the worst there is none where it may not come.</summary>
+    /// <summary>A row for equipment that the loot table can generate, with its worst and best version. Least has the amount 0 if it may not appear.</summary>
     sealed class MadeLoot : ConfLootItem
     {
         public Item Least, Most;
@@ -78,7 +86,7 @@ public static class LootHelper
 
     public static List<ConfLootItem> GetEquipmentGeneratorSheetLoots(ConfLootSheet sheet) => GetEquipmentGeneratorSheetLoots(sheet, 0);
 
-    /// <summary>Each class in each tier that the sheet names.</summary>
+    /// <summary>Returns a row for each class of equipment in each tier that the loot table can generate.</summary>
     static List<ConfLootItem> GetEquipmentGeneratorSheetLoots(ConfLootSheet sheet, int depth)
     {
         var rows = GetLootFromSheet(sheet, depth);
@@ -107,7 +115,7 @@ public static class LootHelper
         }
     }
 
-    /// <summary>So many does a sheet give to each thing that it makes.</summary>
+    /// <summary>Returns the number of affixes that the loot table gives to each item it generates.</summary>
     static int CountAffixes(ConfLootSheet sheet)
     {
         var own = sheet.items.FindAll(static row => row.type == EnumLootType.TAG_AFFIX);
@@ -120,15 +128,16 @@ public static class LootHelper
 
     public static ConfTierInfo? GetTierInfo(EnumItemTier tier) => GetTiersInfo().tiers_info.Find(row => row.tier == (uint)tier);
 
-    /// <param name="min">From 1; 0 takes the limit of the tier.</param>
-    /// <returns>From 0.</returns>
+    /// <param name="min">Lowest level, beginning at 1, or 0 for the lowest level of the tier.</param>
+    /// <param name="max">Highest level, or 0 for the highest level of the tier.</param>
+    /// <returns>A level as <see cref="Item"/> stores it, beginning at 0.</returns>
     public static uint GetRandomLootLevelByTier(EnumItemTier tier, int min, int max)
     {
         var (least, most) = GetLootLevelsByTier(tier, min, max);
         return (uint)Dice.Int((int)least, (int)most + 1);
     }
 
-    /// <summary>The lowest and the highest level that are drawn, from 0.</summary>
+    /// <summary>Returns the lowest and the highest level that can be drawn, beginning at 0.</summary>
     static (uint Least, uint Most) GetLootLevelsByTier(EnumItemTier tier, int min, int max)
     {
         if (min == 0)

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>An item that an enemy leaves behind: it hops out, waits, and flies into the player. Giving it is not its business.</summary>
+/// <summary>Shows an item that an enemy has dropped: it jumps up, waits, and flies to the player. The item itself is given to him elsewhere.</summary>
 public sealed class DropLoot : Component
 {
     const float Wait = 2.5f, Flight = 0.7f, Rest = 2;
@@ -43,7 +43,7 @@ public sealed class DropLoot : Component
             throw new NullReferenceException($"Prefab not set at {proto.strid}");
         var model = Assets.Create<SceneObject>(proto.prefab, Transform);
         model.SetLayer(Layers.IndexOf("DropLoot"));
-        (model.Transform.LocalPosition, model.Transform.LocalRotation, model.Transform.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+        model.Transform.RestoreLocalSettingsToDefault();
     }
 
     public void SetPlayerTransform(Transform? player) => _playerTransform = player;
@@ -61,7 +61,8 @@ public sealed class DropLoot : Component
         StartRoutine(Drop(isFast));
     }
 
-    /// <summary>The curve ends where the player is by now.</summary>
+    /// <summary>Moves the item along a curve that ends at the player, even if he has moved.</summary>
+    /// <param name="part">How much of the curve is done, from 0 to 1.</param>
     public void MoveToPlayerByCurve(float part)
     {
         if (!_playerTransform.IsAlive())
@@ -94,7 +95,7 @@ public sealed class DropLoot : Component
         _onCompleteCallback?.Invoke();
     }
 
-    /// <summary>Leaves the trail behind, to fade where it is.</summary>
+    /// <summary>Detaches the trail, so that it can fade, and starts the effect at the end of the flight.</summary>
     void LeaveBehind()
     {
         if (_activeEffect?.Trail is { } trail && trail.IsAlive())

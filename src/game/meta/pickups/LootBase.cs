@@ -1,5 +1,5 @@
-// Something to be collected: it spins, hops out, waits a moment and flies to its target, which may move meanwhile. The player
-// can also collect it by touching it.
+// An object that the player collects. It spins, jumps to the ground, waits, and flies to its target, which may move. The player can also
+// collect it by touching it.
 namespace Korvel.Vosk.Core;
 
 public enum LootJumpType
@@ -15,10 +15,10 @@ public class LootBase : Component
     {
         World,
 
-        /// <summary>An element of a canvas; the pickup stays as far from the camera as it was.</summary>
+        /// <summary>The target is an element of the interface. The object keeps its distance from the camera.</summary>
         UI,
 
-        /// <summary>Flies as above, but over all windows.</summary>
+        /// <summary>Like UI, but on the main canvas and with <see cref="TargetOffset"/> added.</summary>
         Overlay,
     }
 
@@ -29,7 +29,7 @@ public class LootBase : Component
     [Authored] public float RotationSpeed = 180, DropDelay;
     [Authored] public bool AutoMove = true, DropOnStart = true, DestroyOnTake = true;
 
-    /// <summary>To whoever touches it, not to its target.</summary>
+    /// <summary>True to fly to the player who has touched it, and not to <see cref="Target"/>.</summary>
     [Authored] public bool MoveToPicker = true;
     [Authored] public Transform? _view;
     [Authored] public float _jumpDuration = 1, _halfJumpDuration = 0.5f, _waitDuration = 1, _moveDuration = 1;
@@ -56,7 +56,7 @@ public class LootBase : Component
 
     protected override void OnFirstRun() => Begin();
 
-    /// <summary>Begins the pickup's way; also called by whoever sets one up before its first frame.</summary>
+    /// <summary>Starts the movement. Derived classes call this after they have set the object up.</summary>
     protected void Begin()
     {
         if (_isStarted)
@@ -65,6 +65,13 @@ public class LootBase : Component
         Transform.LocalRotation = Maths.AngleAxis(Dice.Int(0, 360), RotationAxis);
         if (DropOnStart)
             Drop();
+    }
+
+    protected static LootJumpType JumpFor(bool doJump, bool onGround)
+    {
+        if (!doJump)
+            return LootJumpType.None;
+        return onGround ? LootJumpType.JumpOnGround : LootJumpType.JumpSingle;
     }
 
     protected override void OnUpdate()
@@ -85,7 +92,7 @@ public class LootBase : Component
             case LootJumpType.None:
                 break;
             case LootJumpType.HalfJump:
-                // Up and away, and there it stays.
+                // The object rises and stays in the air.
                 sequence.Append(Tweens.Float(0, 1, _halfJumpDuration, share =>
                     Transform.Position = start + (way + up) * share + Vector3.UnitY * (power * share * (2 - share))).Eased(Ease.Linear));
                 break;
@@ -105,14 +112,14 @@ public class LootBase : Component
         _drop = sequence.Tween;
     }
 
-    /// <summary>Returns where the piece hops: along the ground, at most 1 long.</summary>
+    /// <summary>Returns a random horizontal direction. Its length is at most 1.</summary>
     protected virtual Vector3 GetJumpDirection()
     {
         var direction = Dice.InCircle();
         return new(direction.X, 0, direction.Y);
     }
 
-    /// <summary>One hop more, unless somebody has touched it.</summary>
+    /// <summary>Lets the object jump again, unless the player has already touched it.</summary>
     public void JumpTowards(Vector3 translation)
     {
         if (IsTouched)
@@ -121,7 +128,7 @@ public class LootBase : Component
         HopTwice(sequence, Transform.Position, translation, Dice.Float(_jumpPower.X, _jumpPower.Y));
     }
 
-    /// <summary>Moves the pickup to its target; without one it stays where it is.</summary>
+    /// <summary>Starts the flight to the target. Does nothing if there is no target or the object is flying already.</summary>
     public void MoveToTarget()
     {
         if (Target == null || _flight != null)
@@ -167,7 +174,7 @@ public class LootBase : Component
             Destroy(Object);
     }
 
-    /// <summary>Asked again in every frame, so that a target that moves is followed.</summary>
+    /// <summary>Returns the point to fly to. Called in every frame, because the target may move.</summary>
     Vector3 GoalAt(Transform target, Vector3 start)
     {
         if (TargetType == MoveTargetType.World)
@@ -180,7 +187,7 @@ public class LootBase : Component
         return canvas.CanvasToWorldPosition(goal, depth, camera);
     }
 
-    /// <summary>The middle of the model goes as high over the ground as the model is half high, so that it does not lie in it.</summary>
+    /// <summary>Raises the model by half of its height, so that it stands on the ground.</summary>
     void AlignView()
     {
         if (_view == null)

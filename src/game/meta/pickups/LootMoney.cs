@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>A coin that hops out of somebody who fell and flies away: to the counter of money, or to the player. It only shows; the money itself is given elsewhere.</summary>
+/// <summary>A coin that jumps out of a defeated enemy and flies to the player or to the coin counter. The money itself is given elsewhere.</summary>
 public sealed class LootMoney : LootBase
 {
     public enum MoveTarget
@@ -14,12 +14,14 @@ public sealed class LootMoney : LootBase
 
     public void SetAmount(int amount) => _coinAmount = amount;
 
-    /// <summary>Says how the coin moves; has to be called before its first frame.</summary>
+    /// <summary>Sets how the coin moves. Must be called before its first frame.</summary>
     public void Init(MoveTarget target, bool doJump, bool onGround, float delay, bool autoMove)
     {
         _target = target;
-        JumpType = !doJump ? LootJumpType.None : onGround ? LootJumpType.JumpOnGround : LootJumpType.JumpSingle;
-        (MoveToPicker, DropDelay, AutoMove) = (false, delay, autoMove);
+        JumpType = JumpFor(doJump, onGround);
+        MoveToPicker = false;
+        DropDelay = delay;
+        AutoMove = autoMove;
     }
 
     protected override void OnFirstRun()
@@ -27,7 +29,6 @@ public sealed class LootMoney : LootBase
         var counters = UI.GetOrCreate<StockCountersWindow>();
         if (_target == MoveTarget.COUNTER)
         {
-            // The counter lies on the canvas and the coin in the level, so the way is reckoned through the camera.
             (Target, TargetType) = (counters.MoneyFlyTarget, MoveTargetType.UI);
             OnTaken += () => counters.SyncCounters(skip_animation: false);
         }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Core;
 
-/// <summary>The icon of a stock on its way to a counter of the interface.</summary>
+/// <summary>The icon of a currency that flies to its counter.</summary>
 public sealed class LootStock : LootBase
 {
     [Authored] public Image? _image;
@@ -9,8 +9,12 @@ public sealed class LootStock : LootBase
     {
         if (_image != null)
             _image.Sprite = Assets.Load<Sprite>(conf.icon);
-        JumpType = !doJump ? LootJumpType.None : onGround ? LootJumpType.JumpOnGround : LootJumpType.JumpSingle;
-        (Target, TargetType, MoveToPicker, DropDelay, AutoMove) = (target, MoveTargetType.World, false, delay, autoMove);
+        JumpType = JumpFor(doJump, onGround);
+        Target = target;
+        TargetType = MoveTargetType.World;
+        MoveToPicker = false;
+        DropDelay = delay;
+        AutoMove = autoMove;
         Begin();
     }
 }

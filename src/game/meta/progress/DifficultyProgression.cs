@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>How strong enemies are at a level or a wave, on three curves.</summary>
+/// <summary>The strength of enemies in each level or wave, for three degrees of difficulty.</summary>
 public sealed class DifficultyData(uint id)
 {
     readonly ConfGameProgression _conf = G.Configs.Get<ConfGameProgression>(id);
@@ -12,7 +12,7 @@ public sealed class DifficultyData(uint id)
         _ => _conf.normal,
     };
 
-    /// <summary>Returns the row of a level: before the first it is the first, behind the last the last.</summary>
+    /// <summary>Returns the values for a level, or those of the last row if the level is higher.</summary>
     public ConfLevelDifficulty GetLevelStats(long type, int index)
     {
         var rows = GetDifficultyByType(type);
@@ -24,7 +24,7 @@ public sealed class DifficultyProgression
 {
     readonly DifficultyData _map = new(6798880), _pistol = new(130719257), _sniper = new(189866960), _rifle = new(104435842);
 
-    /// <summary>A negative index asks for the level that the player has reached.</summary>
+    /// <param name="overriden_idx">Index of the level, or a negative number for the level that the player has reached.</param>
     public ConfLevelDifficulty GetMapLevelStats(int overriden_idx) => _map.GetLevelStats(
         G.RemoteConfigs.GetValue(RemoteConfigs.GAME_DIFFICULTY)!.LongValue,
         overriden_idx < 0 ? Save.Progress.GetCompletedLevels() : overriden_idx);

@@ -1,11 +1,11 @@
 namespace Korvel.Vosk.Progress;
 
-/// <summary>What the player has reached in one level.</summary>
+/// <summary>The player's progress in one level.</summary>
 public sealed class Level
 {
     bool _starOne, _starTwo, _starThree;
 
-    /// <summary>Raised when a level gets stars, with the number that it had before.</summary>
+    /// <summary>Raised when the number of stars has changed, with the former number.</summary>
     public event Action<Level, int>? OnChangeStarsAmount;
 
     public ConfLevel Conf { get; set; } = null!;
@@ -27,7 +27,10 @@ public sealed class Level
     public void Load(DataLocationLevel data)
     {
         Conf = WorldNavigator.GetConf<ConfLevel>(data.id);
-        (IsCompleted, _starOne, _starTwo, _starThree) = (data.is_completed, data.star_1, data.star_2, data.star_3);
+        IsCompleted = data.is_completed;
+        _starOne = data.star_1;
+        _starTwo = data.star_2;
+        _starThree = data.star_3;
     }
 
     public DataLocationLevel Save() =>

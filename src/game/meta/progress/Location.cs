@@ -1,4 +1,4 @@
-// What the player has reached in one location. Its hidden levels are played, but count neither for its stars nor for its end.
+// The player's progress in one location. Hidden levels can be played, but they count neither for the stars nor for completing the location.
 namespace Korvel.Vosk.Progress;
 
 public sealed class Location
@@ -17,7 +17,8 @@ public sealed class Location
     {
         Conf = WorldNavigator.GetConf<ConfLocation>(data.id);
         int index = WorldNavigator.GetLocationSequenceNumber(data.id) - 1;
-        BossConf = BossHelper.GetBossConf(data.boss_index == 0 && index > 0 ? index : data.boss_index);      // only the first location is held by the first boss
+        bool hasBoss = data.boss_index != 0 || index <= 0;              // only the first location has the first boss; elsewhere 0 means "none yet"
+        BossConf = BossHelper.GetBossConf(hasBoss ? data.boss_index : index);
         _levels.Clear();
         foreach (var saved in data.levels)
         {
@@ -40,7 +41,7 @@ public sealed class Location
         id = ProtoID, boss_index = BossHelper.GetBossIndex(BossConf), levels = [.. _levels.Select(level => level.Save())],
     };
 
-    /// <summary>Chooses a boss that is not the one of a neighbour. A neighbour without a record has none yet.</summary>
+    /// <summary>Chooses a random boss, but not that of the previous or the next location.</summary>
     public void SetBossConf()
     {
         var neighbours = new[] { WorldNavigator.GetPreviousLocation(ProtoID), WorldNavigator.GetNextLocation(ProtoID) };
@@ -60,14 +61,14 @@ public sealed class Location
 
     public int GetCompletedLevels() => _levels.Count(level => level.IsCompleted);
 
-    /// <summary>Returns the last level won before the first gap; 0 when the first level is still to be won.</summary>
+    /// <summary>Returns the level before the first one that is not won, or 0 if not even the first level is won.</summary>
     public uint GetLastCompletedLevel()
     {
         int next = _levels.FindIndex(level => !level.IsCompleted);
         return next == 0 ? 0 : _levels[next < 0 ? ^1 : next - 1].ProtoID;
     }
 
-    /// <summary>The level to play now.</summary>
+    /// <summary>Returns the first level that is not won, or the last level if all are won.</summary>
     public uint GetEnabledLevel() => _levels.Find(level => !level.IsCompleted)?.ProtoID ?? GetLastCompletedLevel();
 
     public Level? GetLevel(uint levelId) => _levels.Find(level => level.ProtoID == levelId);

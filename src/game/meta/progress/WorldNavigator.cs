@@ -1,4 +1,4 @@
-// The campaign: its locations in their order, all levels by number, and which location is the player's turn.
+// The campaign: its locations and levels in their order, and which location the player has reached.
 namespace Korvel.Vosk;
 
 public static class WorldNavigator
@@ -12,7 +12,7 @@ public static class WorldNavigator
 
     static Campaign State => Host.Current.Store<Campaign>();
 
-    /// <summary>Every level of the design data by its number; locations name positions in this list.</summary>
+    /// <summary>All levels, sorted by their number. Locations refer to them by their index in this list.</summary>
     public static List<ConfLevel> Levels => State.Levels;
 
     public static List<ConfLocation> Locations => State.Locations;
@@ -21,7 +21,7 @@ public static class WorldNavigator
 
     public static void Init(List<ConfLevel> levels) => State.Levels = [.. levels.OrderBy(level => level.level_id)];
 
-    /// <summary>Changes nothing when one of the locations is missing.</summary>
+    /// <summary>Sets the campaign. Throws if one of its locations does not exist, and then keeps the old campaign.</summary>
     public static void SetConfig(ConfGameLevels config)
     {
         var locations = config.locations.ConvertAll(GetConf<ConfLocation>);
@@ -48,10 +48,10 @@ public static class WorldNavigator
 
     public static ConfLocation? GetLocationConf(uint location) => Locations.Find(conf => conf.id == location);
 
-    /// <summary>Whether this is an index in the campaign, not an id.</summary>
+    /// <summary>Whether the number is the index of a location and not its id.</summary>
     public static bool IsDefaultLocation(uint location) => location < Locations.Count;
 
-    /// <summary>Another than the current one, if there is another.</summary>
+    /// <summary>Returns the index of a random location, but not the current one if there are others.</summary>
     public static int RandomLocationIdx(int current, int count)
     {
         if (count < 2)
@@ -63,10 +63,10 @@ public static class WorldNavigator
         return drawn;
     }
 
-    /// <summary>The number that players know a level by: counted from 1 through all locations, as in what a later level opens.</summary>
+    /// <summary>Returns the level's number as players see it, counted through all locations.</summary>
     public static int GetLevelNumber(ConfLevel level) => Levels.IndexOf(level) + 1;
 
-    /// <summary>None for a level that is on no map.</summary>
+    /// <summary>Returns the location of a level, or null if the level belongs to none.</summary>
     public static ConfLocation? GetLocationOf(ConfLevel level)
     {
         int index = Levels.IndexOf(level);
@@ -75,15 +75,18 @@ public static class WorldNavigator
 
     public static ConfLocation? GetPreviousLocation(uint location) => At(GetLocationSequenceNumber(location) - 2);
 
-    public static ConfLocation? GetNextLocation(uint location) =>
-        GetLocationSequenceNumber(location) is > 0 and var next ? At(next) : null;
+    public static ConfLocation? GetNextLocation(uint location)
+    {
+        int number = GetLocationSequenceNumber(location);
+        return number == 0 ? null : At(number);             // numbers begin at 1 and indices at 0
+    }
 
     public static uint GetFirstLocation() => Locations[0].id;
 
-    /// <summary>The first that is not finished, or the last of all.</summary>
+    /// <summary>Returns the first location that is not completed, or the last one if all are.</summary>
     public static ConfLocation GetCurrentLocation() => Locations.Find(location => !Save.Progress.IsLocationCompleted(location.id)) ?? Locations[^1];
 
-    /// <summary>Returns the number of a location in the campaign from 1 on; 0 for one outside it.</summary>
+    /// <summary>Returns the position of a location in the campaign, beginning at 1, or 0 if it does not belong to the campaign.</summary>
     public static int GetLocationSequenceNumber(uint locationId) => Locations.FindIndex(conf => conf.id == locationId) + 1;
 
     public static bool IsLocationUnlocked(uint locationId) => GetLocationSequenceNumber(locationId) switch
@@ -102,17 +105,16 @@ public static class WorldNavigator
     static ConfLocation? At(int index) => index >= 0 && index < Locations.Count ? Locations[index] : null;
 }
 
-/// <summary>The bosses; saved games name them by their index in the list.</summary>
+/// <summary>Looks up bosses. Saved games store a boss as its index in the record "@game_bosses".</summary>
 public static class BossHelper
 {
     static List<ConfBoss> Bosses => WorldNavigator.GetConf<ConfBosses>("@game_bosses").bosses;
 
-    /// <summary>Returns the boss at an index of the list, or null for one that it does not have.</summary>
     public static ConfBoss? GetBossConf(int idx) => idx >= 0 && idx < Bosses.Count ? Bosses[idx] : null;
 
     public static int GetBossIndex(ConfBoss? config) => config == null ? -1 : Bosses.IndexOf(config);
 
-    /// <summary>Draws a boss that is not excluded; when all are, any.</summary>
+    /// <summary>Returns a random boss that is not excluded, or any boss if all are excluded.</summary>
     public static ConfBoss? GetRandomBossConf(List<int> exclude)
     {
         var candidates = Bosses.Where((_, index) => !exclude.Contains(index)).ToList();

@@ -1,4 +1,4 @@
-// Objectives inside a level: beat certain units, or keep one alive.
+// Goals of a level: defeating certain units, or keeping one alive. Only OldGoalsWindow, which is not in use yet, shows them.
 using Korvel.Vosk.EntityConversion;
 
 namespace Korvel.Vosk;
@@ -21,14 +21,16 @@ public abstract class LevelGoal
     protected void Failed() => OnDefeat?.Invoke();
 }
 
-/// <summary>Reached when the last unit of the list has died. The list is the caller's, and gets shorter.</summary>
+/// <summary>A goal that is completed when all units in the list have died. Removes them from the list that the caller has passed.</summary>
 public sealed class EnemyLevelGoal : LevelGoal
 {
     readonly List<UnitObject> _enemies;
 
     public EnemyLevelGoal(EnumEnemyType type, List<UnitObject> enemies)
     {
-        (Type, _enemies, MaxCount) = (type, enemies, enemies.Count);
+        Type = type;
+        _enemies = enemies;
+        MaxCount = enemies.Count;
         foreach (var enemy in enemies)
             enemy.OnDeath += CheckCompletion;
     }
@@ -54,7 +56,7 @@ public sealed class EnemyLevelGoal : LevelGoal
     }
 }
 
-/// <summary>Lost when the unit dies; reached when the level says so, through the unit's entity.</summary>
+/// <summary>A goal that fails when the unit dies. The component TeammateLevelGoalLink on the unit's entity gives access to complete it.</summary>
 public sealed class TeammateLevelGoal : LevelGoal
 {
     bool _isCompleted;

@@ -2,7 +2,7 @@ using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;
 
-/// <summary>Counts for the three stars of the level that is played. Afterwards the tasks can still be read.</summary>
+/// <summary>Counts the progress of the three tasks that give stars in the current level. The result can be read until the next level begins.</summary>
 public sealed class LevelTaskTracker
 {
     public QuestTask? StarOneTask { get; private set; }
@@ -11,10 +11,9 @@ public sealed class LevelTaskTracker
 
     public QuestTask? StarThirdTask { get; private set; }
 
-    /// <summary>The level that was begun last.</summary>
     public Level? Level { get; private set; }
 
-    /// <summary>Which of the three stars the player had already when it began.</summary>
+    /// <summary>For each of the three stars, whether the player had it when the level began.</summary>
     public IReadOnlyList<bool> Held { get; private set; } = [false, false, false];
 
     public void Track(Level level)

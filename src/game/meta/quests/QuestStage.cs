@@ -1,6 +1,6 @@
 namespace Korvel.Vosk;
 
-/// <summary>Tasks with one reward, which is rolled when it is first shown and then stays the same.</summary>
+/// <summary>Several tasks with one reward. The reward is drawn when it is first shown, and then stays the same.</summary>
 public sealed class QuestStage
 {
     readonly ConfQuestStage _conf;
@@ -9,7 +9,9 @@ public sealed class QuestStage
 
     public QuestStage(ConfQuestStage conf, uint id, Item? item)
     {
-        (_conf, Id, RewardItem) = (conf, id, item);
+        _conf = conf;
+        Id = id;
+        RewardItem = item;
         _tasks = conf.tasks.ConvertAll(QuestTask.Create);
         Update();
     }

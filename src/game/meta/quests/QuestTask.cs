@@ -15,7 +15,7 @@ public interface IProgressionItem
     bool AddValue(uint value);
 }
 
-/// <summary>Counts events of one kind up to a target, for all prototypes or only some.</summary>
+/// <summary>Counts game events of one type until it reaches a target. It can count only those about certain records, such as one enemy.</summary>
 public sealed class QuestTask : IProgressionItem
 {
     readonly ConfTaskSpec _confSpec;
@@ -29,20 +29,19 @@ public sealed class QuestTask : IProgressionItem
         _conf = G.Configs.Get<ConfTask>(spec.task);
     }
 
-    /// <summary>Offered by all that makes progress. A task does not raise it: the stage that holds it looks by itself.</summary>
+    /// <summary>Never raised, because the quest stage checks its tasks by itself.</summary>
     public event Action<QuestTask> OnCompleted { add { } remove { } }
 
-    /// <summary>Set by <see cref="CalculateReward"/>.</summary>
+    /// <summary>The reward that <see cref="CalculateReward"/> has calculated.</summary>
     public Item Reward { get; set; }
 
-    /// <summary>What there is for all of it.</summary>
+    /// <summary>Amount of the reward if the target is reached.</summary>
     public uint FullReward => _confSpec.reward.amount;
 
     public string Name => _conf.name;
 
     public EnumGoalsType Type => _conf.type;
 
-    /// <summary>What has to be done, in the player's language.</summary>
     public string GetDescription() => Localization.Translate(_conf.description, new Dictionary<string, string> { ["COUNT"] = $"{_confSpec.count}" });
 
     public bool IsFull => _current == _confSpec.count;
@@ -59,7 +58,7 @@ public sealed class QuestTask : IProgressionItem
 
     public float NormalizedProgress() => _confSpec.count == 0 ? 1 : (float)_current / _confSpec.count;
 
-    /// <summary>A loss comes as the two's complement, so the sum may wrap. True when it changed something.</summary>
+    /// <summary>Adds progress and returns whether that changed anything. To subtract, callers pass a negative number cast to uint.</summary>
     public bool AddValue(uint value)
     {
         uint before = _current;
@@ -73,13 +72,17 @@ public sealed class QuestTask : IProgressionItem
             AddValue(amount);
     }
 
-    public bool IsValid(EnumGoalsType type, uint proto) => type == _conf.type && (!NeedProto || _confSpec.proto_ids.Contains(proto));
+    public bool IsValid(EnumGoalsType type, uint proto)
+    {
+        bool isRightRecord = !NeedProto || _confSpec.proto_ids.Contains(proto);
+        return type == _conf.type && isRightRecord;
+    }
 
-    /// <summary>Less progress earns its share, rounded up.</summary>
+    /// <summary>Calculates the reward. If the target is only partly reached, the reward is the same part of the full one, rounded up.</summary>
     public void CalculateReward() =>
         Reward = LootSpawn.Create(_confSpec.reward.proto_id, Numbers.ToUInt32(MathF.Ceiling(NormalizedProgress() * _confSpec.reward.amount)));
 
-    /// <summary>One step when the progress reaches the target, else none.</summary>
+    /// <summary>Adds 1 if this progress reaches the target, otherwise nothing.</summary>
     public void SetNormalizedProgress(int progress)
     {
         if (_confSpec.count > 0 && progress >= _confSpec.count)

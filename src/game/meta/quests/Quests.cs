@@ -1,5 +1,5 @@
-// Each location has a quest of two stages, which count its stars. How many stages are collected lies in the persistent memory,
-// a rolled reward among the saved items; the progress itself follows from the stars.
+// Each location has a quest with two stages, which ask for a number of stars. Saved are only the number of collected stages and the drawn
+// rewards, because the progress follows from the stars.
 using Korvel.Vosk.Progress;
 
 namespace Korvel.Vosk;
@@ -41,7 +41,6 @@ public sealed class LocationStarQuest
 
     public bool IsFinished => _activeStage >= _stages.Count;
 
-    /// <summary>Whether the stars are enough for a reward that was not taken yet.</summary>
     public bool HasReward => !IsFinished && GetActiveStage().IsCompleted;
 
     static ConfQuestStage CreateStage(uint task, uint count, List<uint> protoIds, uint reward) =>
@@ -54,7 +53,7 @@ public sealed class LocationStarQuest
                 stage.Check(type, amount, proto);
     }
 
-    /// <summary>The stage to collect next; −1 when all are collected.</summary>
+    /// <summary>Returns the index of the first stage whose reward was not collected, or -1 if there is none.</summary>
     public int GetActiveStageIndex() => _stages.FindIndex(stage => !stage.IsFinished);
 
     public QuestStage GetStage(int i) => _stages[i];
@@ -80,7 +79,6 @@ public sealed class LocationStarQuest
     }
 }
 
-/// <summary>One quest for every location that the player has a record of.</summary>
 public sealed class Quests : IPersistent
 {
     readonly List<LocationStarQuest> _quests = [];

@@ -1,7 +1,8 @@
 namespace Korvel.Vosk.Advertising;
 
 /// <summary>
-/// What happens with advertising. "Requested" events tell the placement that asked; the others come from the service, whoever asked.
+/// The events of advertising. Those that end with "Requested" have the placement, which is the place in the game that asked for the
+/// advertisement.
 /// </summary>
 public static partial class Ads
 {
@@ -14,7 +15,7 @@ public static partial class Ads
         public Action<int>? InterShowedCountChange;
     }
 
-    /// <summary>Raised with the number of all interstitials so far.</summary>
+    /// <summary>Raised after a full-screen advertisement, with the number of all since the game was installed.</summary>
     public static event Action<int> OnInterShowedCountChange { add => Own.InterShowedCountChange += value; remove => Own.InterShowedCountChange -= value; }
 
     public static event Action<string> OnRewardClickRequested { add => Own.RewardClickRequested += value; remove => Own.RewardClickRequested -= value; }
@@ -27,7 +28,7 @@ public static partial class Ads
 
     public static event Action<string> OnRewardOpenedRequested { add => Own.RewardOpenedRequested += value; remove => Own.RewardOpenedRequested -= value; }
 
-    /// <summary>A video could not be loaded. That happens in the background too.</summary>
+    /// <summary>Raised when a video for a reward could not be loaded. This can happen at any time, because videos are loaded in advance.</summary>
     public static event AdsFailDelegate OnRewardFailed { add => Own.RewardFailed += value; remove => Own.RewardFailed -= value; }
 
     public static event AdsFailDelegate OnRewardDisplayFailed { add => Own.RewardDisplayFailed += value; remove => Own.RewardDisplayFailed -= value; }

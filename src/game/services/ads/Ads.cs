@@ -1,5 +1,5 @@
-// Advertising, as the game asks for it. A video that rewards comes only because the player pressed a button for it; one between two
-// levels keeps to the rules in InterstitialRemotes, whoever asks.
+// Shows advertising: videos for a reward, only after the player has tapped a button for one, and full-screen advertisements between levels,
+// only as often as InterstitialRemotes.cs permits.
 using System.Globalization;
 using InterstitialRemotes;
 using Korvel.Settings;
@@ -14,7 +14,7 @@ public static partial class Ads
     const string TODAY_INTERS_COUNT_KEY = "TodayIntersCount", LAST_INTER_DATE_KEY = "LastIntersDate",
         INTERSTITIAL_PREFS_KEY = "INTERSTITIAL_showed_count";
 
-    /// <summary>One video that the player asked for. It ends when the video has gone, or cannot be seen.</summary>
+    /// <summary>A video that the player has asked for. Ends when the video closes or cannot be shown.</summary>
     sealed record RewardRequest(string Placement, Action? OnReceived, AdsFailDelegate? OnFail, Action? OnHidden)
     {
         public bool IsEarned { get; set; }
@@ -25,10 +25,10 @@ public static partial class Ads
         public IAdsSDK? Sdk;
         public bool IsInitialized, ShowInters = true, HasReward;
 
-        /// <summary>When an interstitial closed or a reward was earned. The first interstitial of a run has nothing to wait for.</summary>
+        /// <summary>Time of the last advertisement. At the start of a session it is DateTime.MinValue, so the first one does not have to wait.</summary>
         public DateTime LastAdsTime;
 
-        /// <summary>When the service is asked again, on the game's clock.</summary>
+        /// <summary>Game time from which the service is asked again whether a video is ready.</summary>
         public double NextCheck;
 
         public int InterstitialShowedCount;
@@ -38,14 +38,13 @@ public static partial class Ads
 
     public static bool IsInitialized => Own.IsInitialized;
 
-    /// <summary>A switch of the developers' menu.</summary>
     public static bool ShowInters
     {
         get => Own.ShowInters;
         set => Own.ShowInters = value;
     }
 
-    /// <summary>How many interstitials were granted on the day of the last one.</summary>
+    /// <summary>Number of full-screen advertisements on the day of the last one.</summary>
     public static int TodayIntersCount
     {
         get => Preferences.GetInt(TODAY_INTERS_COUNT_KEY);
@@ -56,7 +55,7 @@ public static partial class Ads
 
     static Preferences Preferences => Storage.Current.Preferences;
 
-    /// <summary>Begins once the player has said whether data may be passed on, and calls back when something can be shown.</summary>
+    /// <summary>Starts the advertising service once the player has answered the consent question. Calls back when the service is ready.</summary>
     public static void Init(Action? callback = null)
     {
         var own = Own;
@@ -69,7 +68,7 @@ public static partial class Ads
 
     public static bool CanShow() => IsInitialized;
 
-    /// <summary>Buttons may ask in every frame.</summary>
+    /// <summary>Whether a video for a reward is ready. Fast enough to be called in every frame.</summary>
     public static bool HasReward()
     {
         var own = Own;
@@ -83,10 +82,9 @@ public static partial class Ads
 
     public static bool HasInterstitialVideo() => Own.Sdk?.HasInterstitial() ?? false;
 
-    /// <summary>
-    /// Whoever calls gives the reward himself when it is received. He hears of a failure if the video cannot be seen, and otherwise
-    /// when it is hidden, whether it was earned or not.
-    /// </summary>
+    /// <summary>Shows a video for a reward. The reward itself has to be given in <paramref name="onReceived"/>.</summary>
+    /// <param name="onFail">Called if the video cannot be shown.</param>
+    /// <param name="onHidden">Called when the video closes, whether the reward was earned or not.</param>
     public static void ShowReward(string placement, Action? onReceived, AdsFailDelegate? onFail = null, Action? onHidden = null)
     {
         var own = Own;
@@ -103,10 +101,10 @@ public static partial class Ads
             onFail?.Invoke(new(BuildSettings.MEDIATION_REQUIRE_DATA.RewardUnit, "0", "No video is ready", "Mediation"));
     }
 
-    /// <summary>Shows an interstitial for a window, which has looked at the switch of its placement.</summary>
+    /// <summary>Shows a full-screen advertisement for a window, which has to check its switch in <see cref="InterstitialPlacements"/> first.</summary>
     public static void ShowInterstitialWindow(string placement) => ShowInterstitial(placement);
 
-    /// <summary>A request that the rules grant counts, also when there is nothing to show.</summary>
+    /// <summary>Shows a full-screen advertisement if the rules permit one now. It counts for the daily limit even if none was ready.</summary>
     public static void ShowInterstitial(string placement)
     {
         var own = Own;
@@ -128,7 +126,7 @@ public static partial class Ads
         own.InterShowedCountChange?.Invoke(own.InterstitialShowedCount);
     }
 
-    /// <summary>Asks when the menu is seen again, however much later; at most once for all who called until then.</summary>
+    /// <summary>Shows a full-screen advertisement when the player is back in the menu. Several calls before that count as one.</summary>
     public static void ShowLevelExitInter()
     {
         var own = Own;
@@ -156,7 +154,7 @@ public static partial class Ads
         Own.BannerShowRequested?.Invoke(placement);
     }
 
-    /// <summary>There is no video of another game here, so nobody is called.</summary>
+    /// <summary>Does nothing, and never calls back: there are no videos about other games yet.</summary>
     public static void ShowCrossPromo(Action<bool>? callback) { }
 
     public static void HideBanner() => Own.Sdk?.HideBanner();
@@ -167,7 +165,7 @@ public static partial class Ads
         ConsentService.WhenGiven(static () => Log.Info("[Vosk] ads timer reset"));
     }
 
-    /// <summary>Whoever showed something may have silenced the game; the player's own switch stays as it is.</summary>
+    /// <summary>Switches the sound on again after an advertisement, unless the player has switched it off.</summary>
     public static void Defer()
     {
         if (GameSettings.SoundIsActive)
@@ -176,7 +174,7 @@ public static partial class Ads
 
     public static void SetApplicationPaused(bool paused) => Own.Sdk?.SetApplicationPaused(paused);
 
-    /// <summary>After a refusal there are only services that keep to themselves what they learn.</summary>
+    /// <summary>Starts the service, unless it would send data against the player's will.</summary>
     static void Start(State own, bool isConsentGiven, Action? callback)
     {
         if (OutsideServices.Current.Mediation is not { } mediation || !OutsideServices.MayStart(mediation))

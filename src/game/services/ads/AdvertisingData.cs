@@ -3,14 +3,14 @@ using System.Text;
 
 namespace Korvel.Vosk.Advertising;
 
-/// <summary>Names under which an advertising service knows the game and its placements for each kind.</summary>
+/// <summary>The keys by which an advertising service recognises the game and each kind of advertisement.</summary>
 public readonly record struct RequiredData(string MediationKey, string BannerUnit, string RewardUnit, string InterstitialUnit)
 {
-    /// <summary>Never the names themselves: whoever has them can speak for the game.</summary>
+    /// <summary>Says which keys are set, but never shows them, because they are secret.</summary>
     public override string ToString() => new AdvertisingData(this).ToString();
 }
 
-/// <summary>What the service is started with.</summary>
+/// <summary>The keys and options with which an advertising service is started.</summary>
 public readonly struct AdvertisingData(RequiredData required, IReadOnlyDictionary<string, object>? additional = null)
 {
     readonly IReadOnlyDictionary<string, object> _additional = additional ?? new Dictionary<string, object>();
@@ -23,7 +23,7 @@ public readonly struct AdvertisingData(RequiredData required, IReadOnlyDictionar
 
     public string InterstitialUnit => required.InterstitialUnit;
 
-    /// <summary>False when there is no such value, or it is of another type.</summary>
+    /// <summary>Reads an option. Returns false if it is missing or has another type.</summary>
     public bool TryGet<T>(string key, [MaybeNullWhen(false)] out T value)
     {
         bool isFound = _additional.TryGetValue(key, out object? found) && found is T;

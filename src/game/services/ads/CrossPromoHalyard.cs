@@ -1,5 +1,5 @@
-// Videos about other games of the publisher. Nothing shows them yet: whoever wants to makes a CrossPromoHalyard, and asks the rule
-// before each.
+// Shows videos about other games of the publisher. Not in use yet: create a CrossPromoHalyard, and call CrossPromoHalyardConfig.NeedShow
+// before each video.
 using Korvel.Settings;
 using Korvel.Vosk.Outside;
 
@@ -12,10 +12,10 @@ public sealed class CrossPromoHalyard
     ICrossPromotionVideo? _videoAD;
     bool _isInitialized;
 
-    /// <summary>Raised once, for the next video: true when it was watched to its end. Then all who listened are forgotten.</summary>
+    /// <summary>Raised when the next video ends, with true if the player has watched all of it. All subscriptions end then.</summary>
     public event Action<bool>? OnAdsFinished;
 
-    /// <summary>Videos that were shown in this run.</summary>
+    /// <summary>Number of videos about other games that were shown in this session.</summary>
     public int SessionAdsCounter { get; set; }
 
     public bool CanShow => _isInitialized && _videoAD is { CanShow: true };
@@ -53,7 +53,7 @@ public sealed class CrossPromoHalyard
         IncreaseAdsCounter();
     }
 
-    /// <summary>Sound comes back only if the player has it on.</summary>
+    /// <summary>Switches the sound off, or on again unless the player himself has switched it off.</summary>
     public void MuteSounds(bool value)
     {
         if (value)
@@ -62,7 +62,7 @@ public sealed class CrossPromoHalyard
             Sound.Unmute();
     }
 
-    /// <summary>Asks for a video after a while in game time, which stands still in a pause.</summary>
+    /// <summary>Tries to load a video again after a minute, not counting pauses of the game.</summary>
     public async Task LoadAdsWithDelay()
     {
         await FrameTask.Delay(MillisecondsToNextTry);
@@ -92,15 +92,15 @@ public sealed class CrossPromoHalyard
     }
 }
 
-/// <summary>When such a video may be shown.</summary>
+/// <summary>Says when videos about other games may be shown. The values are remote values.</summary>
 public struct CrossPromoHalyardConfig
 {
     public bool enabled;
 
-    /// <summary>More levels than these must be won.</summary>
+    /// <summary>No video is shown until the player has won more levels than this.</summary>
     public int level_start;
 
-    /// <summary>Each so many chances of a run one video; 0 allows only the first, -1 each.</summary>
+    /// <summary>A video may be shown whenever SessionAdsCounter is a multiple of this. 0 permits only the first one of a session.</summary>
     public int interval;
 
     public static CrossPromoHalyardConfig Default => new() { enabled = true, level_start = 50, interval = 5 };

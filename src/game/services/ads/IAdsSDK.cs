@@ -5,7 +5,7 @@ public readonly record struct AdsShowEventArgs(string AdUnitId);
 public readonly record struct AdsFailEventArgs(
     string AdUnitId, string Code, string Message, string Platform, IReadOnlyDictionary<string, string>? AdditionalInfo = null);
 
-/// <summary>What a service may want to know about a single showing.</summary>
+/// <summary>Options for showing one advertisement. There are none yet.</summary>
 public class ShowAdsParams;
 
 public class ShowBannerParams : ShowAdsParams;
@@ -18,10 +18,7 @@ public delegate void AdsShowDelegate(AdsShowEventArgs shown);
 
 public delegate void AdsFailDelegate(AdsFailEventArgs failure);
 
-/// <summary>
-/// Advertising as <see cref="Ads"/> sees it: always with one video of each kind at hand. "Failed" speaks of loading, "DisplayFailed"
-/// of showing.
-/// </summary>
+/// <summary>The advertising service as <see cref="Ads"/> uses it. "Failed" in an event means that loading failed, "DisplayFailed" means showing.</summary>
 public interface IAdsSDK
 {
     event Action? OnRewardReceived;
@@ -48,7 +45,7 @@ public interface IAdsSDK
 
     event AdsFailDelegate? OnBannerLoadFailed;
 
-    /// <summary>Calls back once it can show something.</summary>
+    /// <summary>Starts the service and calls back when it is ready.</summary>
     void Init(AdvertisingData data, Action? callback);
 
     void ShowBanner();
@@ -63,6 +60,6 @@ public interface IAdsSDK
 
     void ShowInterstitial();
 
-    /// <summary>Says that the game was left or came back, also when the player only looks at another window.</summary>
+    /// <summary>Called when the player leaves the game or returns, even if he only changes to another window.</summary>
     void SetApplicationPaused(bool paused);
 }

@@ -1,13 +1,12 @@
-// When a video may come between, and where. Whoever runs the game can change both from afar.
-
+// Rules for full-screen advertisements: when they may appear, and where. They are remote values, so they can change without an update.
 namespace InterstitialRemotes;
 
-/// <summary>-1 as the last level or the daily cap means that there is none.</summary>
+/// <summary>Says when full-screen advertisements may appear. -1 for max_level or daily_cap means that there is no limit.</summary>
 public struct InterstitialSettings
 {
     public int start_level;
 
-    /// <summary>Seconds between two videos.</summary>
+    /// <summary>Seconds that must pass between two advertisements.</summary>
     public float interval;
 
     public int max_level, daily_cap;
@@ -16,14 +15,16 @@ public struct InterstitialSettings
 
     public static InterstitialSettings Get() => RemoteRule.Get(RemoteConfigs.INTERSTITIAL_SETTING, Default, "InterstitialSettings");
 
-    /// <summary>The level is the number of those that were won.</summary>
-    public readonly bool CanShow(int currentLevel, double timeFromLastShow, int showedToday) =>
-        start_level < currentLevel && (currentLevel < max_level || max_level == -1)
-        && interval < timeFromLastShow
-        && (daily_cap == -1 || showedToday < daily_cap);
+    /// <param name="currentLevel">Number of levels that the player has won.</param>
+    public readonly bool CanShow(int currentLevel, double timeFromLastShow, int showedToday)
+    {
+        bool isBelowLastLevel = max_level == -1 || currentLevel < max_level;
+        bool isBelowCap = daily_cap == -1 || showedToday < daily_cap;
+        return currentLevel > start_level && timeFromLastShow > interval && isBelowLastLevel && isBelowCap;
+    }
 }
 
-/// <summary>Whoever owns a placement looks at its switch before asking for a video.</summary>
+/// <summary>The places in the game where full-screen advertisements may appear. The code at each place checks its own switch.</summary>
 public struct InterstitialPlacements
 {
     public bool LevelEnd, StartLevel, WinExit, LevelExit, MenuButtons;

@@ -4,13 +4,10 @@ using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk.Advertising;
 
-/// <summary>
-/// Drives a mediation: loads the next video as soon as one has gone, tries again after a while when it cannot be had, and gives every
-/// failure the same form.
-/// </summary>
+/// <summary>Connects the game to an advertising service. Loads the next advertisement when one closes, and tries again a minute after a failure.</summary>
 public class MediationSDK(IMediation mediation) : IAdsSDK
 {
-    /// <summary>Milliseconds of the game's time.</summary>
+    /// <summary>Milliseconds of game time until a failed advertisement is loaded again.</summary>
     const int LOAD_ATTEMPT_DELAY = 60_000;
 
     AdvertisingData _keysForMediation;
@@ -86,7 +83,7 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
             mediation.Interstitial.Show(_keysForMediation.InterstitialUnit);
     }
 
-    /// <summary>This service wants to know nothing more about a single showing.</summary>
+    /// <summary>Ignores the options, because the service has none.</summary>
     public virtual void ShowBanner(ShowBannerParams parameters) => ShowBanner();
 
     public virtual void ShowInterstitial(ShowInterParams parameters) => ShowInterstitial();
@@ -129,7 +126,7 @@ public class MediationSDK(IMediation mediation) : IAdsSDK
             failure => OnInterstitialFailed?.Invoke(failure), failure => OnInterstitialDisplayFailed?.Invoke(failure));
     }
 
-    /// <summary>The next video is asked for before anybody hears of the last one.</summary>
+    /// <summary>Passes on the events of a video. When it has ended or failed, the next one is loaded first.</summary>
     void Listen(IVideo video, string unit, Action load, AdsShowDelegate shown, Action closed, AdsFailDelegate loadFailed, AdsFailDelegate showFailed)
     {
         video.LoadFailed += error =>

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Advertising;
 
-/// <summary>Where a publisher would count which placements ask for advertising. Nothing is counted: the game's own events say as much.</summary>
+/// <summary>Receives which placements ask for advertising, but does nothing with it: a publisher can count them here.</summary>
 public sealed class OrvanoAdsAnalytics : Component
 {
     protected override void OnCreated()

@@ -1,14 +1,11 @@
 namespace Korvel.Vosk;
 
-/// <summary>
-/// Five seconds over everything else, in which the view glides through a place of the campaign. The game stands still and is silent
-/// meanwhile. The cross ends it early. It is made for one showing.
-/// </summary>
+/// <summary>A video of five seconds: the camera flies through a level, while the game is stopped and silent. Each instance plays once.</summary>
 public sealed class Clip : Component
 {
     const float Seconds = 5, SecondsToLightUp = 0.35f;
 
-    /// <summary>A stall must not cost the player the clip, nor give it to him.</summary>
+    /// <summary>Seconds that one frame can add at most. Otherwise the player could get the reward for a video that he missed because the game froze.</summary>
     const float LongestFrame = 0.1f;
 
     [Authored] Place _place = null!;
@@ -27,37 +24,40 @@ public sealed class Clip : Component
     Quaternion _turnFrom, _turnTo;
     float _time;
 
-    /// <summary>Whether the clip would begin without a wait.</summary>
+    /// <summary>Whether the video can start at once. Without a window nothing has to be loaded.</summary>
     public bool IsReady => _place.IsReady || !Places.IsDrawn;
 
     static PlaceList Places => Host.Current.Store<PlaceList>();
 
-    /// <summary>What it will show; the place is made ready from now on.</summary>
+    /// <summary>Chooses the level that the video shows, and starts loading its scenery.</summary>
     public void Show(ConfLevel level)
     {
         var scene = Scenes.Check(level.prefab);
         var place = scene.GetComponentInChildren<Place>(inactive: true) ?? throw new ContentException($"The scene \"{level.prefab}\" has no place");
-        (_place.File, _place.Light, _place.Grain) = (place.File, place.Light, place.Grain);
-        (_place.Reach, _place.Cells, _place.Shadows) = (place.Reach, place.Cells, place.Shadows);
+        _place.File = place.File;
+        _place.Light = place.Light;
+        _place.Grain = place.Grain;
+        _place.Reach = place.Reach;
+        _place.Cells = place.Cells;
+        _place.Shadows = place.Shadows;
 
-        // Where the first fight is seen from, the place looks as it was meant to. From there on over the cover, down the lane.
+        // Begins at the player's first cover, because levels are built to be seen from there, and flies forward over it.
         var seat = scene.Transform.Find("PlayerCover0/Hidden") ?? throw new ContentException($"The scene \"{level.prefab}\" has no first cover");
         var (ahead, up) = (seat.Forward with { Y = 0 }, Vector3.UnitY);
         (_from, _to) = (seat.Position - ahead * 0.6f + up * 1.1f, seat.Position + ahead * 9 + up * 0.25f);
         (_turnFrom, _turnTo) = (seat.Rotation * Maths.FromEuler(new(7, -5, 0)), seat.Rotation * Maths.FromEuler(new(-3, 4, 0)));
 
-        _location = WorldNavigator.Locations.Find(conf => WorldNavigator.Levels.IndexOf(level) is var index
-            && index >= conf.start_level_index && index <= conf.finish_level_index);
-        _title = level.name;                        // the next clip is of another level in the same location
+        _location = WorldNavigator.GetLocationOf(level);
+        _title = level.name;                        // not the location's name: the next video shows another level of it
         Places.UpcomingPlaces.Add(_place);
     }
 
-    /// <summary>True when it was watched to its end.</summary>
+    /// <summary>Plays the video. Returns true if the player has watched all of it.</summary>
     public Task<bool> Play(bool isForReward)
     {
         _hint.Term = isForReward ? "Video/Hint" : "Video/Between";
-        _name.Text = Localization.Translate(_title).InCapitals();       // the language may be another one by now
-        _soon.SetActive(_location != null && !WorldNavigator.IsLocationUnlocked(_location.id));     // he may have got there meanwhile
+        _name.Text = Localization.Translate(_title).InCapitals();       // translated now, because the player may have changed the language
+        _soon.SetActive(_location != null && !WorldNavigator.IsLocationUnlocked(_location.id));     // the player may have unlocked it since Show
         Object.SetActive(true);
         TimeService.Instance!.IsStopped = true;
         Sound.Mute();
@@ -90,7 +90,7 @@ public sealed class Clip : Component
         _dark.Color = _dark.Color with { A = 1 - Maths.Clamp01(_time / SecondsToLightUp) };
     }
 
-    /// <summary>Everything is as before when others hear of it.</summary>
+    /// <summary>Lets the game continue, and then reports whether the player has watched the whole video.</summary>
     void End(bool isWatched)
     {
         if (_end.Task.IsCompleted)

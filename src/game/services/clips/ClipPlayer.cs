@@ -1,26 +1,28 @@
-// The game's own videos. Each is a look at what the player has not reached yet: a place of the next location, which is made ready
-// while the player does something else.
+// Plays videos of the game itself, which take the place of advertising. Each shows a level that the player has not reached yet.
+// The next one loads while the player does something else.
 namespace Korvel.Vosk.Outside;
 
 public sealed class ClipPlayer : IClipPlayer
 {
     /// <summary>
-    /// So many can be watched one after another, then one in so many seconds: to play a level must always bring more than to
-    /// watch videos instead. Whoever plays one waits for none: he may need a second life.
+    /// Number of videos that can be watched in a row, and seconds until another one is available. Playing must always bring more than watching.
+    /// During a fight there is no limit, because the player may need a second life.
     /// </summary>
     const int MostInARow = 3, SecondsForOne = 60;
 
     readonly Queue<Clip> _ready = new();
     int _chosen;
 
-    /// <summary>When there will be as many as can be again.</summary>
+    /// <summary>The time at which <see cref="MostInARow"/> videos are available again.</summary>
     double _restedAt;
 
-    bool IsRested => _restedAt - Clock.UnscaledTime <= (MostInARow - 1) * SecondsForOne || G.ECS is { } worlds && worlds.Has(EnumWorld.LEVEL);
+    bool IsAvailable => IsInLevel || _restedAt - Clock.UnscaledTime <= (MostInARow - 1) * SecondsForOne;
+
+    static bool IsInLevel => G.ECS?.Has(EnumWorld.LEVEL) == true;
 
     public async Task<bool> Prepare()
     {
-        await FrameTask.Until(() => !G.MainLoaderIsVisible && IsRested);
+        await FrameTask.Until(() => !G.MainLoaderIsVisible && IsAvailable);
         if (ChooseLevel() is not { } level)
             return false;
         var clip = Assets.CreateImmortal<Clip>("Main/Clip");
@@ -41,7 +43,7 @@ public sealed class ClipPlayer : IClipPlayer
     public async Task<bool> Play(bool isForReward)
     {
         if (!_ready.TryDequeue(out var clip) || !clip.IsAlive())
-            throw new InvalidOperationException("No clip is ready");
+            throw new InvalidOperationException("No video is ready");
         bool isWatched = await clip.Play(isForReward);
         if (isWatched)
             _restedAt = Math.Max(_restedAt, Clock.UnscaledTime) + SecondsForOne;
@@ -49,8 +51,8 @@ public sealed class ClipPlayer : IClipPlayer
     }
 
     /// <summary>
-    /// Returns the level of the next clip: one after the other of the first locked location, or of the last when none is locked. A lift
-    /// is left out: it has a place for each of its floors, and without them the view would glide into the dark.
+    /// Returns the next level of the first locked location, or of the last location if none is locked. Skips levels whose scenery has several parts,
+    /// because a video shows only one.
     /// </summary>
     ConfLevel? ChooseLevel()
     {

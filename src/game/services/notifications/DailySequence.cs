@@ -1,10 +1,10 @@
-// The publisher's own notifications: one text a day, always at the same time. Nothing starts them yet.
+// The publisher's daily notifications, one text for each day. The game does not use them: it has its own in NotificationController.cs.
 using Korvel.Vosk.Outside;
 using Vosk;
 
 namespace Orvano.Internal.Notifications;
 
-/// <summary>Each text is a term, or stands for itself; it is translated when it is read.</summary>
+/// <summary>A notification. Title and message are names of texts, which are translated when they are read, or plain text.</summary>
 public sealed class Notification(string title, string message)
 {
     public string Title => LocalizationHelper.GetTranslationOrTerm(title);
@@ -38,12 +38,12 @@ public sealed class NotificationController : Singleton<NotificationController>
 
     [Authored] public NotificationSettings NotificationSettings = null!;
 
-    /// <summary>When daily notifications come; only the time of day counts.</summary>
+    /// <summary>The time of day at which daily notifications appear. The date has no meaning.</summary>
     public static DateTime NotificationTime => Host.Current.Store<Clock>().Time;
 
     static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
 
-    /// <summary>Sets the time of daily notifications, such as "20:00" by the player's clock. One that cannot be read changes nothing.</summary>
+    /// <summary>Sets the local time of daily notifications, such as "20:00". Throws if it cannot be read.</summary>
     public static void SetNotificationTime(string notificationTime) =>
         Host.Current.Store<Clock>().Time = NotificationTimeLinker.GetDateTime(notificationTime);
 
@@ -61,10 +61,7 @@ public sealed class NotificationController : Singleton<NotificationController>
         ScheduleMessageSequenceWithExactTime(platform, NotificationSettings.Notifications, NotificationTime);
     }
 
-    /// <summary>
-    /// A preference for each day holds the number of its notification. One that is still to come stays as it is. What is listed twice
-    /// is said once, on the first of its days.
-    /// </summary>
+    /// <summary>Schedules one notification for each day, unless that day has one already. A preference remembers the id of each.</summary>
     static void ScheduleMessageSequenceWithExactTime(
         INotificationPlatform platform, List<NotificationSettings.NotificationDescription> notifications, DateTime notificationTime)
     {

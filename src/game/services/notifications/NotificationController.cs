@@ -1,10 +1,10 @@
-// The notifications of the game itself, from "@game_notifications": one for each of the days to come, and some that depend on how the
-// season stands. Nothing schedules them yet: whoever wants that calls ScheduleOnQuit.
+// The game's own notifications, from the record "@game_notifications": one for each of the next days, and some about the season.
+// Nothing schedules them yet. To do that, call ScheduleOnQuit.
 using System.Globalization;
 
 namespace Vosk;
 
-/// <param name="overrideTime">When the daily ones come, as "20:00" by the player's clock.</param>
+/// <param name="overrideTime">Local time of the daily notifications, such as "20:00".</param>
 public sealed class NotificationController(ConfGameNotifications conf, string overrideTime)
 {
     readonly NotificationTimeLinker _defaultNotificationsLinker = new(conf.defaultPerDay, overrideTime);
@@ -20,7 +20,7 @@ public sealed class NotificationController(ConfGameNotifications conf, string ov
 
     public void SetScheduler(NotificationScheduler scheduler) => _notificationScheduler = scheduler;
 
-    /// <summary>Schedules all notifications in place of everything that was scheduled or shown before. It needs a storage and a scheduler.</summary>
+    /// <summary>Replaces all scheduled and shown notifications with new ones. Needs SetStorage and SetScheduler first.</summary>
     public void ScheduleOnQuit()
     {
         NotificationsHelpers.CancelAllNotifications();
@@ -30,7 +30,7 @@ public sealed class NotificationController(ConfGameNotifications conf, string ov
     }
 }
 
-/// <summary>Collects notifications, each once: the same text at the same time under the same id is one.</summary>
+/// <summary>Collects the notifications that are to be scheduled, without duplicates.</summary>
 public sealed class NotificationStorage
 {
     readonly List<NotificationData> _datas = [];
@@ -54,7 +54,7 @@ public sealed class NotificationStorage
     }
 }
 
-/// <summary>Gives notifications their times: a day apart, from the next time that the clock shows a time of day.</summary>
+/// <summary>Gives each notification a date: one a day, beginning today, or tomorrow if the time of day has passed.</summary>
 public sealed class NotificationTimeLinker
 {
     const string NULL_TIME_STRING_EXCEPTION = "Notification time is empty", INVALID_STRING_EXCEPTION = "Notification time format is not valid";
@@ -80,7 +80,7 @@ public sealed class NotificationTimeLinker
         return DateTime.Now > today ? today.AddDays(1) : today;
     }
 
-    /// <summary>Returns a time of day as a date: today, by the player's clock.</summary>
+    /// <summary>Converts a local time such as "20:00" to that time today.</summary>
     public static DateTime GetDateTime(string time)
     {
         if (string.IsNullOrWhiteSpace(time))
@@ -99,7 +99,7 @@ public interface INotificationFilter
     bool Check(NotificationData data);
 }
 
-/// <summary>Lets through what all of its filters let through.</summary>
+/// <summary>Accepts a notification if all of its filters accept it.</summary>
 public sealed class NotificationFilter : INotificationFilter
 {
     readonly List<INotificationFilter> _filters = [];
@@ -117,7 +117,7 @@ public sealed class NotificationFilter : INotificationFilter
     public IEnumerable<NotificationData> Filter(IEnumerable<NotificationData> dates) => dates.Where(Check);
 }
 
-/// <summary>Lets through what lies further ahead than so much time.</summary>
+/// <summary>Accepts a notification if there is more than this time left until it is due.</summary>
 public sealed class TimeNotificationFilter(TimeSpan minTimeToDate) : INotificationFilter
 {
     public bool Check(NotificationData data) => data.Date - DateTime.Now > minTimeToDate;

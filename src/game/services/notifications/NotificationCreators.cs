@@ -1,4 +1,4 @@
-// Notifications that are made only under a condition, and for a date of their own.
+// Notifications that depend on the season. A creator decides whether its notification is needed now, and when it is due.
 using System.Globalization;
 using Orvano.Internal.Notifications;
 
@@ -29,7 +29,7 @@ public abstract class BaseNotificationCreator(ConfNotification conf) : INotifica
     public abstract DateTime GetDate();
 }
 
-/// <summary>Makes a notification for this moment, which is too late for any filter that wants a time to come.</summary>
+/// <summary>Creates a notification that is due now. It never appears, because NotificationController accepts only later ones.</summary>
 public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => true;
@@ -37,7 +37,7 @@ public sealed class DefaultNotificationsCreator(ConfNotification conf) : BaseNot
     public override DateTime GetDate() => DateTime.Now;
 }
 
-/// <summary>Has no date of its own yet.</summary>
+/// <summary>Creates a notification without a date, so it never appears.</summary>
 public sealed class DailyTasksNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => Save.BattlePass.IsActiveState();
@@ -45,7 +45,7 @@ public sealed class DailyTasksNotificationCreator(ConfNotification conf) : BaseN
     public override DateTime GetDate() => default;
 }
 
-/// <summary>Makes the notification that comes when the next season begins.</summary>
+/// <summary>Creates the notification for the beginning of the next season.</summary>
 public sealed class BattlePassStartNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     public override bool CanCreate() => !Save.BattlePass.IsActiveState();
@@ -54,7 +54,7 @@ public sealed class BattlePassStartNotificationCreator(ConfNotification conf) : 
         Save.BattlePass.StartTimestamp > DateTime.UtcNow ? Save.BattlePass.StartTimestamp : Save.BattlePass.RollTimestamp;
 }
 
-/// <summary>Some days before the season ends; tomorrow, if that has passed.</summary>
+/// <summary>Creates a reminder for some days before the season ends, or for tomorrow if there is less time left.</summary>
 public sealed class BattlePassEndSoonNotificationCreator(ConfNotification conf) : BaseNotificationCreator(conf)
 {
     static DateTime Tomorrow => DateTime.UtcNow.AddDays(1);
@@ -104,7 +104,7 @@ public sealed class NotificationCreators
             _creators.Add(creator);
     }
 
-    /// <summary>What can be made now. The next call fills the same list again.</summary>
+    /// <summary>Returns the notifications that are needed now. The next call reuses the same list.</summary>
     public List<NotificationData> GetNotifications()
     {
         _cachedNotification.Clear();
@@ -127,7 +127,7 @@ public interface INotifyCreationListener
     void OnObjectCreated(INotifyCreation obj);
 }
 
-/// <summary>Tells everybody who listens that something was made; a listener may leave meanwhile.</summary>
+/// <summary>Informs listeners about new objects. A listener may remove itself during the call.</summary>
 public sealed class CreatedObjectNotifier
 {
     readonly List<INotifyCreationListener> listeners = [];

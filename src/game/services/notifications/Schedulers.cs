@@ -1,4 +1,4 @@
-// How notifications get to the platform, which shows them while the game is off.
+// Passes notifications on to the device, which shows them even if the game is closed.
 using System.Globalization;
 using Korvel.Settings;
 using Korvel.Vosk.Outside;
@@ -6,10 +6,15 @@ using Orvano.Internal.Notifications;
 
 namespace Vosk;
 
-/// <summary>What is to be shown, and when by the player's clock. A date that is not marked as local is taken as universal time.</summary>
+/// <summary>A notification and the local time at which it is due. Dates that are not marked as local are converted from UTC.</summary>
 public readonly record struct NotificationData
 {
-    public NotificationData(Notification notification, DateTime date, string id) => (Notification, Date, ID) = (notification, date.ToLocalTime(), id);
+    public NotificationData(Notification notification, DateTime date, string id)
+    {
+        Notification = notification;
+        Date = date.ToLocalTime();
+        ID = id;
+    }
 
     public string ID { get; }
 
@@ -20,7 +25,7 @@ public readonly record struct NotificationData
 
 public interface INotificationScheduler
 {
-    /// <summary>Cancels what has not been shown yet; what was shown stays.</summary>
+    /// <summary>Cancels the notifications that have not been shown yet.</summary>
     void RemoveScheduledNotifications();
 
     void ScheduleNotifications(IEnumerable<NotificationData> datas);
@@ -28,7 +33,7 @@ public interface INotificationScheduler
     void ScheduleNotification(NotificationData data);
 }
 
-/// <summary>Of several with one id only the last stays, over all runs: a preference holds the number of the one before.</summary>
+/// <summary>Schedules notifications on the device. A new one replaces the one with the same id, even if that is from an earlier session.</summary>
 public sealed class AndroidNotificationScheduler : INotificationScheduler
 {
     readonly INotificationPlatform _platform;
@@ -66,7 +71,7 @@ public sealed class AndroidNotificationScheduler : INotificationScheduler
     }
 }
 
-/// <summary>Schedules nothing: phones of this kind get no notifications.</summary>
+/// <summary>Does nothing, because the game has no notifications on iOS.</summary>
 public sealed class IOSNotificationScheduler : INotificationScheduler
 {
     public void RemoveScheduledNotifications() { }
@@ -76,7 +81,7 @@ public sealed class IOSNotificationScheduler : INotificationScheduler
     public void ScheduleNotification(NotificationData data) { }
 }
 
-/// <summary>Writes notifications into the log and schedules none.</summary>
+/// <summary>Writes notifications into the log, for devices that cannot show them.</summary>
 public sealed class NullableNotificationScheduler : INotificationScheduler
 {
     public void RemoveScheduledNotifications() { }
@@ -91,7 +96,7 @@ public sealed class NullableNotificationScheduler : INotificationScheduler
         Log.Info($"Notification: id - {data.ID}, title - {data.Notification.Title}, date - {data.Date.ToString("G", CultureInfo.CurrentCulture)}");
 }
 
-/// <summary>The one that fits where the game runs.</summary>
+/// <summary>Uses the scheduler that fits the device.</summary>
 public sealed class NotificationScheduler
 {
     readonly INotificationScheduler _notificationScheduler =
@@ -106,14 +111,14 @@ public sealed class NotificationScheduler
 
 public static class NotificationsHelpers
 {
-    /// <summary>The player can switch it off in the settings of his device.</summary>
+    /// <summary>Name of the channel for the game's notifications. The player can switch the channel off in the settings of his device.</summary>
     public static string ChannelName => BuildSettings.APP_IDENTIFIER.Replace(".", "") + "_channel";
 
-    /// <summary>The platform that shows notifications; null without one, or while the player has not agreed to one that hands data on.</summary>
+    /// <summary>The service that shows notifications, or null if there is none, or if it sends data and the player has not agreed.</summary>
     public static INotificationPlatform? Platform =>
         OutsideServices.Current.Notifications is { } platform && OutsideServices.MayStart(platform) ? platform : null;
 
-    /// <summary>Returns the channel of notifications and makes it if it is missing.</summary>
+    /// <summary>Returns the channel for the game's notifications, and creates it if necessary.</summary>
     public static NotificationChannel EnsureChannel(INotificationPlatform platform)
     {
         if (platform.FindChannel(ChannelName) is { Id.Length: > 0 } present)
@@ -125,9 +130,9 @@ public static class NotificationsHelpers
 
     public static void CancelAllNotifications() => Platform?.CancelAll();
 
-    /// <summary>Asks the player, and ends with the answer: none where there was nobody to ask.</summary>
+    /// <summary>Asks the player whether the game may show notifications. Returns null if he cannot be asked.</summary>
     public static Task<bool?> AuthorizationRequest() => Platform?.RequestPermission() ?? Task.FromResult<bool?>(null);
 
-    /// <summary>Returns the version of the platform; 0 without one.</summary>
+    /// <summary>Returns the version of the device's operating system, or 0 if there are no notifications.</summary>
     public static int GetAndroidSDKLevel() => Platform?.Level ?? 0;
 }

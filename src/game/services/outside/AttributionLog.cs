@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>Knows nothing about the installation. That an event happened becomes a line of the log, without its token.</summary>
+/// <summary>Writes events into the log instead of sending them. Leaves out their tokens, because these are secret.</summary>
 public sealed class AttributionLog : IAttribution
 {
     public event Action<AttributionData?>? Changed { add { } remove { } }

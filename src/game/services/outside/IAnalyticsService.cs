@@ -2,21 +2,19 @@ using System.Globalization;
 
 namespace Korvel.Vosk.Outside;
 
-/// <summary>
-/// Counts what happens. Callers go through <see cref="AnalyticsExtensions.Send"/>, which waits for the player's answer.
-/// </summary>
+/// <summary>A service that counts events. To report one, call <see cref="AnalyticsExtensions.Send"/>, which waits until the player has agreed.</summary>
 public interface IAnalyticsService : IOutsideService
 {
     /// <summary>
-    /// Called by the providers that a publisher adds (AnalyticsProviders.cs, StatsServiceSDK). Nobody else starts a service, so one that is only
-    /// put in, such as <see cref="OutsideServices.AppMetrics"/>, has to be ready for its first report.
+    /// Starts the service. Only AnalyticsProviders.cs and StatsServiceSDK call this: a service that is only assigned to a property of
+    /// <see cref="OutsideServices"/> has to be ready without it.
     /// </summary>
     void Start(string appVersion) { }
 
     void Report(string name, IReadOnlyDictionary<string, object?> parameters);
 }
 
-/// <summary>Lines of the log, and nothing else.</summary>
+/// <summary>Writes events into the log instead of sending them.</summary>
 public sealed class AnalyticsLog(string service) : IAnalyticsService
 {
     public bool HandsDataOn => false;
@@ -28,10 +26,10 @@ public sealed class AnalyticsLog(string service) : IAnalyticsService
 
 public static class AnalyticsExtensions
 {
-    /// <summary>Reports an event: at once if the player has agreed, after his answer if there is none yet, and never after a refusal.</summary>
+    /// <summary>Reports an event as soon as the player has agreed, which may be at once. After a refusal it is never reported.</summary>
     public static void Send(this IAnalyticsService service, string name, IReadOnlyDictionary<string, object?>? parameters = null)
     {
-        // What waits must not change with a map that its caller uses again.
+        // A copy, because the caller may change its dictionary before the player answers.
         var kept = new Dictionary<string, object?>(parameters ?? new Dictionary<string, object?>());
         OrvanoSdk.Consent.ConsentService.WhenGiven(() => service.Report(name, kept));
     }

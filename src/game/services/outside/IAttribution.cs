@@ -1,12 +1,12 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>Knows from which advertisement an installation came, and hears how far its player gets.</summary>
+/// <summary>A service that finds out which advertisement has brought a player to the game, and gets reports on how far he gets.</summary>
 public interface IAttribution : IOutsideService
 {
-    /// <summary>Raised with what is known about how the player came, or null. It never gets into the log.</summary>
+    /// <summary>Raised when the service knows where the player came from. Do not log the data, because it is personal.</summary>
     event Action<AttributionData?>? Changed;
 
-    /// <summary>Called at start-up, and again whenever the game comes back to the front.</summary>
+    /// <summary>Starts the service. Called again whenever the player returns to the game.</summary>
     void Start(AttributionConfig config);
 
     void Track(string eventToken);
@@ -16,20 +16,18 @@ public enum AttributionEnvironment { Sandbox, Production }
 
 public enum AttributionLogLevel { Verbose, Debug, Info, Warn, Error, Suppress }
 
-/// <summary>No record, since that would write its token into the log.</summary>
+/// <summary>Not a record, because its ToString would reveal the token in logs.</summary>
 public sealed class AttributionConfig(string appToken, AttributionEnvironment environment, bool allowSuppressLogLevel)
 {
     public string AppToken => appToken;
 
     public AttributionEnvironment Environment => environment;
 
-    /// <summary>Whether the service may be silent in a finished game, whatever its level says.</summary>
     public bool AllowSuppressLogLevel => allowSuppressLogLevel;
 
-    /// <summary>How much the service writes into a log of its own.</summary>
     public AttributionLogLevel LogLevel { get; init; } = AttributionLogLevel.Info;
 
-    /// <summary>Whether it also looks who has put the game on a new device.</summary>
+    /// <summary>Whether the service also recognises games that were installed on the device when it was sold.</summary>
     public bool IsPreinstallTrackingEnabled { get; init; }
 }
 

@@ -1,15 +1,12 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>
-/// Shows a clip of the game itself over everything, while the game stands still. The videos that the game has of its own
-/// (<see cref="LocalMediation"/>) are such clips.
-/// </summary>
+/// <summary>Plays videos that the game makes itself. <see cref="LocalMediation"/> offers them in place of advertising.</summary>
 public interface IClipPlayer
 {
-    /// <summary>Makes the next clip ready, so that it can begin at once. False when there is none to show.</summary>
+    /// <summary>Loads the next video, so that it can start at once. Returns false if there is none.</summary>
     Task<bool> Prepare();
 
-    /// <summary>Ends when the clip has gone: with true if it was watched to its end. It raises what keeps it from being seen.</summary>
-    /// <param name="isForReward">Whether the player gets something for it, so that the clip promises nothing else.</param>
+    /// <summary>Plays the loaded video, and returns true if the player has watched all of it. Throws if it cannot be shown.</summary>
+    /// <param name="isForReward">True if the player gets a reward for watching.</param>
     Task<bool> Play(bool isForReward);
 }

@@ -1,6 +1,6 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>Videos about other games.</summary>
+/// <summary>A service that shows videos about other games of the publisher.</summary>
 public interface ICrossPromotion : IOutsideService
 {
     bool IsStarted { get; }
@@ -9,7 +9,7 @@ public interface ICrossPromotion : IOutsideService
 
     ICrossPromotionVideo MakeVideo();
 
-    /// <summary>Looks whether it is built in as it should be.</summary>
+    /// <summary>Lets the service check whether it is integrated correctly.</summary>
     void CheckIntegration();
 }
 
@@ -19,7 +19,7 @@ public interface ICrossPromotionVideo
 
     event Action? LoadFailed;
 
-    /// <summary>Raised when a video has ended, with true when it was skipped.</summary>
+    /// <summary>Raised when a video has ended, with true if the player has skipped it.</summary>
     event Action<bool>? Finished;
 
     bool CanShow { get; }

@@ -1,12 +1,11 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>Shows advertising of whatever network pays. Its events come on the main thread.</summary>
+/// <summary>An advertising service that chooses between several networks. Raises its events on the main thread.</summary>
 public interface IMediation : IOutsideService
 {
-    /// <summary>Raised once, when the service can be asked for something.</summary>
+    /// <summary>Raised once, when the service is ready to load advertisements.</summary>
     event Action? Started;
 
-    /// <summary>Raised for each advertisement that was shown.</summary>
     event Action<Impression>? ImpressionTracked;
 
     IBanner Banner { get; }
@@ -15,10 +14,9 @@ public interface IMediation : IOutsideService
 
     IVideo Interstitial { get; }
 
-    /// <summary>Returns the network of audiences that the service carries, if it does.</summary>
     IAudienceNetwork? AudienceNetwork => null;
 
-    /// <summary>Says whether the player has agreed; called before the start.</summary>
+    /// <summary>Tells the service whether the player has agreed to share data. Called before <see cref="Start"/>.</summary>
     void SetConsent(bool given);
 
     void Start(string key);
@@ -26,16 +24,16 @@ public interface IMediation : IOutsideService
     void SetApplicationPaused(bool paused);
 }
 
-/// <summary>Belongs to a social platform and has to be told what it may do with data of players.</summary>
+/// <summary>The advertising network of a social platform. The game has to tell it how it may use data about players.</summary>
 public interface IAudienceNetwork
 {
-    /// <summary>Limits the use of data; none of them is no limit.</summary>
+    /// <summary>Limits how the network may use data. An empty list sets no limit.</summary>
     void SetDataProcessingOptions(IReadOnlyList<string> options);
 
     void EnableAdTracking();
 }
 
-/// <summary>A strip at the lower edge of the screen.</summary>
+/// <summary>An advertisement in a strip at the lower edge of the screen.</summary>
 public interface IBanner
 {
     event Action? Loaded;
@@ -50,8 +48,8 @@ public interface IBanner
 }
 
 /// <summary>
-/// Covers the whole screen: one that the player asks for and is rewarded for, or one that comes between. It says how it went in
-/// this order: opened, earned if it was watched to the end, closed; or that it could not be shown.
+/// A video for a reward, or a full-screen advertisement. Raises its events in this order: Opened, Earned (if there is a reward and the player
+/// has watched everything), Closed. If it cannot be shown, it only raises ShowFailed.
 /// </summary>
 public interface IVideo
 {
@@ -63,7 +61,7 @@ public interface IVideo
 
     event Action? Clicked;
 
-    /// <summary>Raised when the player has earned the reward; only by an advertisement that has one.</summary>
+    /// <summary>Raised when the player has earned the reward. Full-screen advertisements never raise it.</summary>
     event Action? Earned;
 
     event Action? Closed;
@@ -74,11 +72,12 @@ public interface IVideo
 
     void Load();
 
-    /// <summary>Shows the advertisement, which must be ready.</summary>
+    /// <summary>Shows the advertisement. Call this only if <see cref="IsReady"/> is true.</summary>
     void Show(string placement);
 }
 
 public readonly record struct MediationError(int Code, string Description);
 
-/// <summary>The instance is "rewarded video", "fullscreen", or another for a banner; the revenue is in dollars.</summary>
+/// <summary>An advertisement that was shown. Its revenue is in dollars.</summary>
+/// <param name="InstanceName">The format: "rewarded video", "fullscreen", or any other text for a banner.</param>
 public sealed record Impression(string AdUnit, string AdNetwork, string InstanceName, double? Revenue);

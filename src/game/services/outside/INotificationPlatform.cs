@@ -1,27 +1,27 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>Shows messages at a given time, also while the game is off.</summary>
+/// <summary>Shows notifications at a given time, even if the game is closed then.</summary>
 public interface INotificationPlatform : IOutsideService
 {
-    /// <summary>Which version of the platform this is; newer ones know more.</summary>
+    /// <summary>Version of the device's operating system.</summary>
     int Level { get; }
 
-    /// <summary>Asks the player unless that has happened. None where there is nobody to ask.</summary>
+    /// <summary>Asks the player for permission, unless he has been asked before. Returns null if he cannot be asked.</summary>
     Task<bool?> RequestPermission();
 
     NotificationChannel? FindChannel(string id);
 
     void RegisterChannel(NotificationChannel channel);
 
-    /// <summary>Gives the number by which the platform knows it; never 0.</summary>
+    /// <summary>Schedules a notification and returns its id, which is never 0.</summary>
     int Send(PlatformNotification notification, string channelId);
 
     NotificationStatus GetStatus(int id);
 
-    /// <summary>Whether it was shown or not.</summary>
+    /// <summary>Cancels a notification, even if it has been shown already.</summary>
     void Cancel(int id);
 
-    /// <summary>Cancels what has not been shown yet; what was shown stays.</summary>
+    /// <summary>Cancels all notifications that have not been shown yet.</summary>
     void CancelScheduled();
 
     void CancelAll();
@@ -48,5 +48,5 @@ public sealed record NotificationChannel(string Id, string Name, string Descript
     public LockScreenVisibility LockScreenVisibility { get; init; }
 }
 
-/// <summary>The time is that of the player's clock.</summary>
+/// <summary>A notification for the device. <paramref name="FireTime"/> is in local time.</summary>
 public sealed record PlatformNotification(string Title, string Text, DateTime FireTime, string? SmallIcon = null, string? LargeIcon = null);

@@ -1,12 +1,12 @@
 namespace Korvel.Vosk.Outside;
 
-/// <summary>The store's own form in which a player rates the game.</summary>
+/// <summary>The form of the app store in which players rate the game.</summary>
 public interface IStoreReview : IOutsideService
 {
-    /// <summary>Code 0 is no error; otherwise there is no form.</summary>
+    /// <summary>Gets a form that can be shown. Any error code other than 0 means that there is none.</summary>
     Task<StoreReviewForm> Request();
 
-    /// <summary>Ends when the form has gone, with an error code that says nothing of what the player did.</summary>
+    /// <summary>Shows the form and completes when it is closed. The error code does not tell whether the player has rated the game.</summary>
     Task<int> Launch(StoreReviewForm form);
 }
 

@@ -1,8 +1,8 @@
-// Videos without an advertising network: clips of the game itself, that nobody pays for and nobody hears of. They keep to the order
-// in which any other service reports, so that the game cannot tell the difference.
+// Offers videos of the game itself in place of advertising, so it sends no data and earns no money. It raises the same events in the same
+// order as a real advertising service.
 namespace Korvel.Vosk.Outside;
 
-/// <summary>Without <paramref name="isForDevelopers"/> it has nothing that would interrupt the player: no interstitials, no banner.</summary>
+/// <param name="isForDevelopers">True to offer full-screen advertisements and a banner, too. Players only get videos for a reward.</param>
 public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = false) : IMediation
 {
     readonly Video _reward = new(clips, "rewarded video", isThere: true, isForReward: true), _interstitial = new(clips, "fullscreen", isForDevelopers, isForReward: false);
@@ -34,7 +34,7 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
 
     public void SetConsent(bool given) { }
 
-    /// <summary>As with any other service, whoever asks has the rest of the frame to get ready for the answer.</summary>
+    /// <summary>Raises <see cref="Started"/> in the next frame, so that callers can still subscribe after this call.</summary>
     public void Start(string key) => Answer(() => Started?.Invoke()).Forget();
 
     public void SetApplicationPaused(bool paused) { }
@@ -53,7 +53,7 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
         public event Action<MediationError>? LoadFailed, ShowFailed;
         public event Action<Impression>? ImpressionTracked;
 
-        /// <summary>Nothing leads away from a clip.</summary>
+        /// <summary>Never raised, because the videos contain no links.</summary>
         public event Action? Clicked { add { } remove { } }
 
         public bool IsReady { get; private set; }
@@ -69,7 +69,7 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
         async Task Prepare()
         {
             _isLoading = true;
-            string? reason = "there is no clip";
+            string? reason = "there is no video";
             try
             {
                 if (IsReady = await clips.Prepare())
@@ -111,7 +111,7 @@ public sealed class LocalMediation(IClipPlayer clips, bool isForDevelopers = fal
         }
     }
 
-    /// <summary>A developer hears that it is there; there is nothing to be seen.</summary>
+    /// <summary>A banner that draws nothing. For developers it reports that it is loaded.</summary>
     sealed class Strip(bool isThere) : IBanner
     {
         public event Action? Loaded;

@@ -1,20 +1,19 @@
-// Everything that is not the game itself stands behind an interface of this folder: whoever shows videos, counts, attributes
-// installations, asks for reviews, or speaks to the player while the game is off. What the game has of its own behind them works
-// without a connection and tells nobody anything.
+// Interfaces to everything outside the game: advertising, analytics, attribution, notifications, ratings and so on. The implementations
+// that come with the game need no connection and send nothing.
 using OrvanoSdk.Consent;
 
 namespace Korvel.Vosk.Outside;
 
 public interface IOutsideService
 {
-    /// <summary>Whether something about the player leaves the machine. Such a service starts only once the player has agreed.</summary>
+    /// <summary>Whether the service sends data about the player to anybody. Such a service starts only after he has agreed.</summary>
     bool HandsDataOn { get; }
 
-    /// <summary>What the player reads before he agrees: which data goes to whom, as a term or in words. Only a service that hands data on needs it.</summary>
+    /// <summary>Tells the player in the consent window which data goes to whom: plain text or the name of a text. Only for services that send data.</summary>
     string Notice => "";
 }
 
-/// <summary>The services of the running game. Tests, and whoever brings another one, put theirs in before start-up.</summary>
+/// <summary>The outside services that the game uses. To add one, set its property before start-up.</summary>
 public sealed class OutsideServices
 {
     public static OutsideServices Current => Host.Current.Store<OutsideServices>();
@@ -35,26 +34,26 @@ public sealed class OutsideServices
 
     public ILinkService? Links { get; set; }
 
-    /// <summary>The analytics that belong to the remote values.</summary>
+    /// <summary>The analytics of the company that also provides the remote values.</summary>
     public IAnalyticsService CloudAnalytics { get; set; } = new AnalyticsLog("cloud");
 
-    /// <summary>Counts how the program is used, with a profile for each player.</summary>
+    /// <summary>Analytics with a profile of each player.</summary>
     public IAnalyticsService AppMetrics { get; set; } = new AnalyticsLog("metrics");
 
     public IAnalyticsService SocialAnalytics { get; set; } = new AnalyticsLog("social");
 
     public IAnalyticsService StudioAnalytics { get; set; } = new AnalyticsLog("studio");
 
-    /// <summary>Those that would hand data on.</summary>
+    /// <summary>The services that send data about the player.</summary>
     public IEnumerable<IOutsideService> HandingOn => new IOutsideService?[]
     {
         Mediation, Attribution, Social, StoreReview, CrossPromotion, Notifications, Messages, Links, CloudAnalytics, AppMetrics, SocialAnalytics, StudioAnalytics,
     }.OfType<IOutsideService>().Where(static service => service.HandsDataOn);
 
-    /// <summary>Whether it may be started now, as the player's answer stands.</summary>
+    /// <summary>Whether the service may start now: either it sends no data, or the player has agreed.</summary>
     public static bool MayStart(IOutsideService service) => !service.HandsDataOn || ConsentService.IsGiven;
 
-    /// <summary>At once, or when the player agrees.</summary>
+    /// <summary>Starts a service as soon as that is allowed: at once if it sends no data, otherwise when the player agrees.</summary>
     public static void WhenMayStart(IOutsideService service, Action start)
     {
         if (service.HandsDataOn)

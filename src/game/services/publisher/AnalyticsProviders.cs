@@ -10,7 +10,7 @@ public interface IAnalyticsProvider
     void Initialize();
 }
 
-/// <summary>Brings up the services that are to hear of every run.</summary>
+/// <summary>Starts the publisher's analytics services when the game starts.</summary>
 public static class AnalyticsManager
 {
     static readonly List<IAnalyticsProvider> _analyticsProviders = [new AttributionAnalyticsProvider()];
@@ -20,7 +20,6 @@ public static class AnalyticsManager
         public GameGenre Genre;
     }
 
-    /// <summary>The kind of game, as the publisher has set it.</summary>
     public static GameGenre GameGenre => Host.Current.Store<State>().Genre;
 
     public static void Initialize(OrvanoSettings orvanoSettings)
@@ -35,7 +34,7 @@ public sealed class AttributionAnalyticsProvider : IAnalyticsProvider
     public void Initialize() => AttributionWrapper.StartAttribution();
 }
 
-/// <summary>Reports to the social service. It is not among the providers that start; a publisher who uses that service adds it.</summary>
+/// <summary>Starts the analytics of the social network. Not in use: a publisher can add it to <see cref="AnalyticsManager"/>.</summary>
 public sealed class SocialAnalyticsProvider : IAnalyticsProvider
 {
     public void Initialize() => ConsentService.WhenGiven(static () =>
@@ -45,7 +44,7 @@ public sealed class SocialAnalyticsProvider : IAnalyticsProvider
     });
 }
 
-/// <summary>Reports to the studio's service, also what each advertisement has earned. It is not among the providers that start, either.</summary>
+/// <summary>Starts the studio's analytics, which also get the revenue of every advertisement. Not in use: see <see cref="AnalyticsManager"/>.</summary>
 public sealed class StudioAnalyticsProvider : IAnalyticsProvider
 {
     public void Initialize() => ConsentService.WhenGiven(static () =>

@@ -1,14 +1,11 @@
-// From which advertisement an installation came, and how far its player gets: the publisher hears of both, once the player has
-// agreed. What happens before the answer waits for it.
+// Attribution tells the publisher which advertisement has brought a player to the game, and how far he gets. Nothing is sent before the
+// player has agreed: earlier events wait for his answer.
 using Korvel.Vosk.Outside;
 using OrvanoSdk.Consent;
 
 namespace Orvano.Analytics.Attribution.Internal;
 
-/// <summary>
-/// The service knows events by tokens. They stand as "Attribution.NAME" among the local settings of services, and are empty where
-/// nothing is set.
-/// </summary>
+/// <summary>Tokens that stand for events in the attribution service. They come from "services.settings", or are empty if they are not set there.</summary>
 public static class AttributionConstants
 {
     sealed class Tables
@@ -57,7 +54,7 @@ public static class AttributionWrapper
 
     public static void Initialize() => StartAttribution();
 
-    /// <summary>At start-up, and whenever the game comes back to the front. However often that was before the answer, it starts once then.</summary>
+    /// <summary>Starts the service as soon as the player has agreed. Can be called again, for example whenever he returns to the game.</summary>
     public static void StartAttribution()
     {
         var state = Host.Current.Store<State>();
@@ -67,15 +64,15 @@ public static class AttributionWrapper
         ConsentService.WhenGiven(() => Start(state));
     }
 
-    /// <param name="told">What the log says then.</param>
-    public static void Track(string eventToken, string? told = null) => ConsentService.WhenGiven(() =>
+    /// <param name="logLine">Written into the log when the event is sent.</param>
+    public static void Track(string eventToken, string? logLine = null) => ConsentService.WhenGiven(() =>
     {
         OutsideServices.Current.Attribution?.Track(eventToken);
-        if (told != null)
-            global::Orvano.Orvano.WriteLogMessage(told);
+        if (logLine != null)
+            global::Orvano.Orvano.WriteLogMessage(logLine);
     });
 
-    /// <summary>Reported, but not written into the log: it says something about the player.</summary>
+    /// <summary>Reports where the player came from. Does not log it, because it is personal data.</summary>
     public static void AttributionChangedDelegate(AttributionData? attribution)
     {
         global::Orvano.Orvano.WriteLogMessage("First run");

@@ -3,7 +3,7 @@ using OrvanoSdk.Consent;
 
 namespace Orvano.Internal.Analytics;
 
-/// <summary>Looks once in a run whether the service that remote values come from is there: the same one counts events.</summary>
+/// <summary>Checks once, when the game starts, whether the service for remote values can be reached.</summary>
 public sealed class CloudAnalyticsProvider : Component
 {
     sealed class Woken
@@ -14,7 +14,7 @@ public sealed class CloudAnalyticsProvider : Component
 
     public static CloudAnalyticsProvider? instance => Host.Current.Store<Woken>().First.OrNull();
 
-    /// <summary>Returns the remote service; null until it was found.</summary>
+    /// <summary>The service for remote values, or null as long as it has not been reached.</summary>
     public static IRemoteService? app => Host.Current.Store<Woken>().App;
 
     public bool IsConnecting { get; private set; }

@@ -1,11 +1,11 @@
-// What an advertisement is thought to earn in a country. Most numbers are not known, and stand as 0.
+// Estimated revenue of one advertisement for each country and format; 0 where it is not known.
 using System.Globalization;
 
 namespace Orvano.Internal.Analytics;
 
 public sealed class ConfRevenueItem
 {
-    /// <summary>Two letters; "#N/A" where it is not known.</summary>
+    /// <summary>A code of two letters, or "#N/A" for an unknown country.</summary>
     public string country = "";
     public string placement = "";
     public float revenue;
@@ -58,8 +58,8 @@ public static class ConfRevenues
         SM banner 0.0023
         """);
 
-    /// <param name="usual">The placements of a country, unless it is among the others.</param>
-    /// <param name="known">Country, placement and number, with commas between them.</param>
+    /// <param name="usual">Formats for all countries that are not in <paramref name="others"/>.</param>
+    /// <param name="known">Country, format and revenue of each known value, separated by commas.</param>
     static List<ConfRevenueItem> Read(string countries, string[] usual, (string[] Placements, string Countries)[] others, string known)
     {
         var placements = others.SelectMany(static group => Words(group.Countries).Select(country => (country, group.Placements))).ToDictionary();
@@ -72,7 +72,7 @@ public static class ConfRevenues
     static string[] Words(string text) => text.Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries);
 }
 
-/// <summary>Names of advertising formats as the table and as reports write them. Nothing is counted or sent from here.</summary>
+/// <summary>Converts names of advertising formats. The revenue functions always return 0, because no revenue is recorded here.</summary>
 public static class AttributionConversions
 {
     public static string? GetPlacementString(string adFormat) => adFormat.ToLowerInvariant() switch

@@ -1,4 +1,4 @@
-// What advertising has earned so far, and the marks it has passed. Each mark is told once for each installation.
+// Milestones of advertising, such as 100 advertisements shown or 5 dollars earned. Each is reported once for each installation.
 using System.Globalization;
 using Korvel.Vosk.Outside;
 using Orvano.Analytics.Attribution.Internal;
@@ -8,14 +8,14 @@ namespace Orvano.Internal.Analytics;
 
 public enum ImpressionAchivementType { TotalRevenue, TotalEcpm, TotalImpressions }
 
-/// <param name="NumberOfAchivement">Ends the name of the preference that remembers it.</param>
+/// <param name="NumberOfAchivement">Number at the end of the preference that remembers whether this milestone was reached.</param>
 public sealed record ImpressionAchivement(ImpressionAchivementType Type, float Value, int NumberOfAchivement)
 {
     public bool Achived { get; set; }
 
     public string ValueString => Value.ToString(CultureInfo.InvariantCulture);
 
-    /// <summary>Returns the number without its point: "05" for 0.5.</summary>
+    /// <summary>The value without its decimal point, for example "05" for 0.5.</summary>
     public string ValueWithoutComma => ValueString.Replace(".", "");
 }
 
@@ -31,7 +31,7 @@ public sealed class ImpressionAchivements : Component
     int userRewardedImpressions, userInterImpressions;
     float userRewardedAdRevenue, userRewardedECPM, userInterAdRevenue, userInterECPM;
 
-    /// <summary>Returns the object that counts: the first that was created, if it lives.</summary>
+    /// <summary>The component that counts advertisements, or null if there is none.</summary>
     public static ImpressionAchivements? instance => Host.Current.Store<Woken>().First.OrNull();
 
     public List<ImpressionAchivement> Achivements { get; } =
@@ -66,7 +66,7 @@ public sealed class ImpressionAchivements : Component
             ConsentService.WhenGiven(() => mediation.ImpressionTracked += OnMediationImpressionTrackedEvent);
     }
 
-    /// <summary>Counts an advertisement that was shown; one without a revenue has earned 0.</summary>
+    /// <summary>Counts an advertisement that was shown, and reports the milestones that are reached by it.</summary>
     public void OnMediationImpressionTrackedEvent(Impression? data)
     {
         if (data == null)
@@ -109,10 +109,10 @@ public sealed class ImpressionAchivements : Component
         global::Orvano.Orvano.WriteLogMessage($"Achivement unlocked and send: ad_revenue_{achivement.ValueString}$");
     }
 
-    /// <summary>What a thousand impressions bring. Without any it is not a number, and reaches nothing.</summary>
+    /// <summary>Reports a milestone of revenue per 1,000 advertisements. Without any advertisement the revenue is NaN, which reaches no milestone.</summary>
     public void HandleTotalEcpmAchivement(float totalECPM, ImpressionAchivement achivement)
     {
-        if (!(totalECPM >= achivement.Value))
+        if (float.IsNaN(totalECPM) || totalECPM < achivement.Value)
             return;
         Tell(achivement, totalECPM, "eCPM", $"> {achivement.ValueString}$", $"ecpm_{achivement.ValueString}_usd");
         global::Orvano.Orvano.WriteLogMessage($"Achivement unlocked and send: eCPM > {achivement.ValueString}$");
@@ -146,7 +146,7 @@ public sealed class ImpressionAchivements : Component
         mark.Achived = true;
     }
 
-    /// <summary>Adds what an advertisement has earned to its kind; banners do not count.</summary>
+    /// <summary>Adds the revenue to the total of the advertisement's format. Banners do not count.</summary>
     void Count(string instanceName, float revenue)
     {
         if (instanceName == "rewarded video")

@@ -3,7 +3,7 @@ using Orvano.Analytics.Attribution.Internal;
 
 namespace Orvano.Internal.Scripts;
 
-/// <summary>Tells the attribution service that the game was opened, and that its player came back on the day after the first.</summary>
+/// <summary>Reports to the attribution service when the game is opened, and when the player returns one day after his first launch.</summary>
 public sealed class OpenEventScript : Component
 {
     const string LaunchDateKey = "LaunchDate";
@@ -15,13 +15,16 @@ public sealed class OpenEventScript : Component
         RetentionEvent();
     }
 
-    /// <summary>Reports the day since the first launch, in each run of that day. A first launch that cannot be read counts as today.</summary>
+    /// <summary>Reports the player's return if his first launch was one day ago. If that date is missing or damaged, today becomes the first day.</summary>
     public static void RetentionEvent()
     {
         var preferences = Korvel.Storage.Current.Preferences;
         var now = DateTime.Now;
         if (!DateTime.TryParse(preferences.GetString(LaunchDateKey), CultureInfo.InvariantCulture, out var first))
-            preferences.SetString(LaunchDateKey, (first = now).ToString("G", CultureInfo.InvariantCulture));
+        {
+            first = now;
+            preferences.SetString(LaunchDateKey, first.ToString("G", CultureInfo.InvariantCulture));
+        }
         if ((now - first).Days != 1)
             return;
         AttributionWrapper.Track(AttributionConstants.Retention, "Retention event tracked");

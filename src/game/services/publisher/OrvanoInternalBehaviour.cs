@@ -5,10 +5,7 @@ using Orvano.Internal.Scripts;
 
 namespace Orvano.Internal;
 
-/// <summary>
-/// Begins what the publisher wants of every game. It stands at the root of its object, which stays for the whole run; a second one goes
-/// by itself.
-/// </summary>
+/// <summary>Starts the publisher's services. Must be on an object without a parent, which then exists until the game ends.</summary>
 public sealed class OrvanoInternalBehaviour : Component
 {
     sealed class Found
@@ -48,7 +45,7 @@ public sealed class OrvanoInternalBehaviour : Component
         global::Orvano.Orvano.WriteLogMessage("OrvanoSDK initialized!");
     }
 
-    /// <summary>The publisher's daily notifications. Nothing starts it: the game has its own.</summary>
+    /// <summary>Schedules the publisher's daily notifications. The game never calls it, because it has its own.</summary>
     public IEnumerator InitNotifications(OrvanoSettings orvanoSettings)
     {
         if (NotificationController.Instance is not { } controller

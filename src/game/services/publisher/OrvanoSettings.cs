@@ -4,10 +4,9 @@ namespace Orvano
     {
         public const string Version = "1.5.0";
 
-        /// <summary>In place of a time of day: no daily notifications.</summary>
+        /// <summary>Written in place of a time to switch daily notifications off.</summary>
         public const string SkipTag = "skip";
 
-        /// <summary>All that the publisher's part says goes through here, so whoever wants to hear it apart from the game can.</summary>
         public static void WriteLogMessage(string message) => Log.Info("[Orvano SDK] " + message);
     }
 }
@@ -16,15 +15,14 @@ namespace Orvano.Internal
 {
     public enum GameGenre { Hypercasual, Idle }
 
-    /// <summary>What the publisher sets for a build.</summary>
+    /// <summary>The settings of Orvano, the game's publisher.</summary>
     public sealed class OrvanoSettings : DataAsset
     {
         public const string SETTING_RESOURCES_PATH = "Orvano/Settings";
 
-        /// <summary>Pages of the publisher.</summary>
         [Authored] public string privacyPolicyLink = "", termsOfServiceLink = "";
 
-        /// <summary>A time of day as "20:00", or "skip".</summary>
+        /// <summary>Time of the daily notifications, such as "20:00", or "skip" for none.</summary>
         [Authored] public string pushNotificationTime = "";
 
         [Authored] public GameGenre gameGenre;

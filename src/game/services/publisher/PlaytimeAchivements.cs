@@ -5,7 +5,7 @@ using OrvanoSdk.Consent;
 
 namespace Orvano.Internal.Analytics;
 
-/// <summary>Told once for each installation, when more minutes than these were played.</summary>
+/// <summary>A milestone of playing time, in minutes. It is reported once for each installation.</summary>
 public sealed record PlaytimeAchivement(float Value, int NumberOfAchivement)
 {
     public bool Achived { get; set; }
@@ -15,14 +15,11 @@ public sealed record PlaytimeAchivement(float Value, int NumberOfAchivement)
 
 public static class DateTimeExtensions
 {
-    /// <summary>Since the beginning of the year 1.</summary>
+    /// <summary>Returns the seconds since the beginning of the year 1.</summary>
     public static double TotalSeconds(this DateTime date) => TimeSpan.FromTicks(date.Ticks).TotalSeconds;
 }
 
-/// <summary>
-/// Counts the seconds in which the game runs, over all its runs, and reports each full minute. What is counted lies in memory until
-/// a minute is full or the game may be closed. Who does not want to be counted is not.
-/// </summary>
+/// <summary>Adds up the playing time of all sessions and reports every full minute. Starts only after the player has agreed.</summary>
 public sealed class PlaytimeAchivements : Component
 {
     const string Preference = "playTimeAchivements_";
@@ -68,7 +65,7 @@ public sealed class PlaytimeAchivements : Component
 
     protected override void OnApplicationQuit() => Store();
 
-    /// <summary>Whole seconds; the rest stays for the next time.</summary>
+    /// <summary>Saves the whole seconds that have passed and reports the minutes that are now complete. The fraction of a second is kept.</summary>
     void Store()
     {
         int seconds = (int)_gathered, before = playTime;
@@ -107,7 +104,7 @@ public sealed class PlaytimeAchivements : Component
             if (mark.Achived)
                 Preferences.SetInt(Preference + mark.NumberOfAchivement, 1);
         }
-        Preferences.FlushBeside();      // this may be in a fight
+        Preferences.FlushBeside();      // does not wait for the disk, which would interrupt a fight
     }
 
     public void HandlePlaytimeAchivement(PlaytimeAchivement achivement, int playTimeMinutes)

@@ -2,10 +2,10 @@ using System.Text.Json;
 
 namespace Orvano.Internal.Analytics;
 
-/// <summary>A value that one preference holds, as JSON with the one member "value".</summary>
+/// <summary>A value that is stored in the preferences, as JSON.</summary>
 public sealed class Saveable<T>(string inName, T defaultValue)
 {
-    /// <summary>A class, since code for each kind of struct is compiled when it is first needed, and that is in a fight.</summary>
+    /// <summary>A class, because the code for a generic struct is compiled at its first use, which would interrupt a fight.</summary>
     sealed class Wrapper<TValue>
     {
         public TValue value = default!;
@@ -19,7 +19,7 @@ public sealed class Saveable<T>(string inName, T defaultValue)
 
     public bool IsSetted => Preferences.Has(name);
 
-    /// <summary>Each read looks into the preferences, so readers in every frame keep what they have got.</summary>
+    /// <summary>Reads the preferences each time, so do not use it in every frame.</summary>
     public T value
     {
         get => IsSetted ? _value = Read() : _value;
@@ -40,7 +40,7 @@ public sealed class Saveable<T>(string inName, T defaultValue)
         Preferences.SetString(name, JsonSerializer.Serialize(new Wrapper<T> { value = value }, Fields));
     }
 
-    /// <summary>What cannot be read starts anew.</summary>
+    /// <summary>Reads the stored value. If it is damaged, the last value that is known replaces it.</summary>
     T Read()
     {
         try
@@ -49,7 +49,7 @@ public sealed class Saveable<T>(string inName, T defaultValue)
         }
         catch (JsonException damage)
         {
-            Log.Error($"The preference {name} starts anew: {damage.Message}");
+            Log.Error($"The preference {name} is damaged and was reset: {damage.Message}");
             Save(_value);
             return _value;
         }

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Orvano.Internal.Scripts;
 
-/// <summary>The publisher's own record of the player: when he began, and switches that the game's settings do not look at.</summary>
+/// <summary>Preferences of the publisher: the date of the first launch, and two switches that the game itself does not use.</summary>
 public static class Settings
 {
     public const string VIBRO_KEY = "vibro", SOUND_KEY = "sound", START_GAME_STAMP = "start_game_stamp";
@@ -26,14 +26,14 @@ public static class Settings
         set => Current.Sound = value;
     }
 
-    /// <summary>Whether this is the run that made the record of the first launch.</summary>
+    /// <summary>Whether the game has been launched for the first time.</summary>
     public static bool IsFirstRun => Current.IsFirstRun;
 
     static State Current => Host.Current.Store<State>();
 
     static Korvel.Preferences Preferences => Korvel.Storage.Current.Preferences;
 
-    /// <summary>Where one of the switches is missing, everything begins anew.</summary>
+    /// <summary>Loads the preferences. If one of the switches is missing, this counts as the first launch.</summary>
     public static void Load()
     {
         if (!Preferences.Has(VIBRO_KEY) || !Preferences.Has(SOUND_KEY))
@@ -47,7 +47,7 @@ public static class Settings
         SoundIsActive = Preferences.GetInt(SOUND_KEY) != 0;
     }
 
-    /// <summary>The least date when it is missing or cannot be read.</summary>
+    /// <summary>Returns the date of the first launch, or DateTime.MinValue if it is not known.</summary>
     public static DateTime GetStartGameDate() =>
         DateTime.TryParseExact(Preferences.GetString(START_GAME_STAMP), DateForm, CultureInfo.InvariantCulture, DateTimeStyles.None, out var date)
             ? date : DateTime.MinValue;

@@ -2,10 +2,9 @@ using Korvel.Vosk.Outside;
 
 namespace Orvano.Internal;
 
-/// <summary>Asks the store for its own form in which a player rates the game. Whether there is one, and what the player does, nobody hears.</summary>
+/// <summary>Opens the form of the app store in which players rate the game. The store does not tell whether they have done so.</summary>
 public sealed class StoreReviewManager : Singleton<StoreReviewManager>
 {
-    /// <summary>Asks the player for a review; a button of a template may call it.</summary>
     public void AskReview()
     {
         Log.Info("AskReview requested");

@@ -3,7 +3,7 @@ using System.Text.RegularExpressions;
 
 namespace Korvel.Vosk.Remote;
 
-/// <summary>One value, read as whatever the reader needs.</summary>
+/// <summary>A remote value, which is stored as text. Its reader chooses the type; a text that does not fit throws.</summary>
 public interface IConfigValue
 {
     bool BooleanValue { get; }

@@ -1,6 +1,5 @@
-// Values that whoever runs the game can change from afar: rules of advertising, difficulty, switches that scripts ask for.
-// Every reader gets what is built in until a fetch has brought something else; that happens at most once in a run.
-// Scripts ask for them by GetRemoteIntValue and its like.
+// Remote values: settings such as difficulty or advertising rules, which can be changed without an update of the game. Until they have been
+// fetched, at most once in each session, the built-in values are used. Scripts read them with GetRemoteIntValue and similar functions.
 using InterstitialRemotes;
 using Korvel.Vosk.Remote;
 
@@ -28,51 +27,51 @@ public sealed class RemoteConfigs
         AUTOMATIC_FIRE_WITH_TARGET = "AutomaticFireWithTarget", BALANCE_TYPE = "balance_type",
         COVER_HEALTH_TYPE = "CoverHealthType", RELOAD_TYPE = "ReloadType", MELEE_IS_ENABLED = "MeleeEnabled";
 
-    /// <summary>The game and its scripts ask for none of these. Other scripts may.</summary>
-    static readonly Wanted Unused = Wanted.Whole;
+    /// <summary>The format of values that neither the game nor its scripts read.</summary>
+    static readonly ValueFormat Unused = ValueFormat.Whole;
 
-    /// <summary>What counts while nothing came from outside, and what may come.</summary>
-    static readonly OrderedDictionary<string, (object Value, Wanted Wanted)> Table = new()
+    /// <summary>The built-in value and the permitted format for each key.</summary>
+    static readonly OrderedDictionary<string, (object Value, ValueFormat Format)> Table = new()
     {
-        [BANNER_IS_ENABLED] = (true, Wanted.Switch),
+        [BANNER_IS_ENABLED] = (true, ValueFormat.Switch),
         [DEADLY_BULLET_MODE] = (2, Unused),
         [CAMERA_AUTO_MOVE_SPEED] = (6, Unused),
         [PENETRATING_WOUND_TYPE] = (1, Unused),
-        [HOSTAGE_HP] = (1, Wanted.Positive),
+        [HOSTAGE_HP] = (1, ValueFormat.Positive),
         [UNSCOPE_ENV_KILLS] = (1, Unused),
         [UNSCOPE_EMPTY_SCREEN] = (1, Unused),
-        [UNSCOPE_SCREEN_CHECK_RADIUS] = (0.9, Wanted.Number),
+        [UNSCOPE_SCREEN_CHECK_RADIUS] = (0.9, ValueFormat.Number),
         [OPEN_BOSS_DESC_TYPE] = (0, Unused),
-        [GAME_DIFFICULTY] = (0, Wanted.Whole),                                  // 0 easy, 2 hard, others normal
-        [MISSIONS_DIFFICULTY] = (0, Wanted.Whole),
-        [PUSH_NOTIFICATION_TIME] = ("20:00", Wanted.TimeOfDay),
-        [PUSH_REQUEST_LEVEL] = (3, Wanted.Whole),                               // so many levels are won before the player is asked
-        [PUSH_NOTIFICATION_BATTLEPASS_END_SOON] = (3, Wanted.Days),
-        [BATTLE_PASS_SEASON_VARIANT] = (0, Wanted.Whole),                       // of those that a season has; a higher one is the last
-        [TIME_UNTIL_FIRST_BATTLE_PASS] = ("0:00:10:00", Wanted.Length),
-        [TIME_BETWEEN_BATTLE_PASSES] = ("2:00:00:00", Wanted.Length),
-        [BATTLE_PASS_DURATION] = ("7:00:00:00", Wanted.LengthOfSome),
+        [GAME_DIFFICULTY] = (0, ValueFormat.Whole),                             // 0 easy, 2 hard, all others normal
+        [MISSIONS_DIFFICULTY] = (0, ValueFormat.Whole),
+        [PUSH_NOTIFICATION_TIME] = ("20:00", ValueFormat.TimeOfDay),
+        [PUSH_REQUEST_LEVEL] = (3, ValueFormat.Whole),                          // levels to win before the player is asked to allow notifications
+        [PUSH_NOTIFICATION_BATTLEPASS_END_SOON] = (3, ValueFormat.Days),
+        [BATTLE_PASS_SEASON_VARIANT] = (0, ValueFormat.Whole),                  // index in the season's `variants`; if it is too high, the last one
+        [TIME_UNTIL_FIRST_BATTLE_PASS] = ("0:00:10:00", ValueFormat.Duration),
+        [TIME_BETWEEN_BATTLE_PASSES] = ("2:00:00:00", ValueFormat.Duration),
+        [BATTLE_PASS_DURATION] = ("7:00:00:00", ValueFormat.PositiveDuration),
         [UNLOCK_MISSIONS_AFTER_LEVEL] = Fields<OperationRequireLevel>("""{"pistol":40,"sniper":50,"assault_riffle":60}"""),
         [REWARD_IN_WIN_WINDOW_MODE] = (0, Unused),
         [ITEM_PROGRESS_FOR_LEVEL] = (34, Unused),
-        [ANDROID_QUALITY_SETTING_DEFAULT] = (1, Wanted.Whole),                  // from the full picture to the fastest
+        [ANDROID_QUALITY_SETTING_DEFAULT] = (1, ValueFormat.Whole),             // index of a preset, from the best quality to the fastest
         [IOS_QUALITY_SETTING_DEFAULT] = (0, Unused),
-        [TIMEOUT_TO_CHECK_INTERNET_CONNECTION] = (30, Wanted.Whole),            // seconds
-        [NEED_CHECK_INTERNET_CONNECTION] = (true, Wanted.Switch),
+        [TIMEOUT_TO_CHECK_INTERNET_CONNECTION] = (30, ValueFormat.Whole),       // seconds
+        [NEED_CHECK_INTERNET_CONNECTION] = (true, ValueFormat.Switch),
         [WIN_WINDOW_CLOSE_TYPE] = (0, Unused),
         [PERSON_VIEW_TYPE_VERSION_2] = (0, Unused),
-        [LEVELS_TYPE] = (0, Wanted.Whole),                                      // the number of a campaign
+        [LEVELS_TYPE] = (0, ValueFormat.Whole),                                 // number at the end of "@levels/game_levels_0"
         [MISSION_REVIVE_TYPE] = (0, Unused),
         [CROSS_PROMO_CONFIG] = Fields<CrossPromoHalyardConfig>("""{"enabled":0,"level_start":50,"interval":5}"""),
         [INTERSTITIAL_SETTING] = Fields<InterstitialSettings>("""{"start_level":2,"interval":180,"max_level":50,"daily_cap":50}"""),
         [INTERSTITIAL_PLACEMENTS] = Fields<InterstitialPlacements>("""{"LevelEnd":true,"StartLevel":false,"WinExit":false,"LevelExit":false,"MenuButtons":false}"""),
         [TUTORIAL_AIM_FINGERS] = Fields<TutorialFingerEnabler.FingerRemoteSettings>("""{"hold":false,"release":false,"move":false}"""),
-        [HIGHLIGHT_MODE] = (1, Wanted.Whole),                                   // a HighlightMode: how much is seen of the edge around a friend, or an enemy in a storm
+        [HIGHLIGHT_MODE] = (1, ValueFormat.Whole),                              // a HighlightMode: which part of a unit's outline is visible
         [AUTOMATIC_FIRE_WITH_TARGET] = (0, Unused),
         [BALANCE_TYPE] = (0, Unused),
         [COVER_HEALTH_TYPE] = (0, Unused),
-        [RELOAD_TYPE] = (2, Wanted.Whole),                                      // 2 shows the button that reloads
-        [MELEE_IS_ENABLED] = (true, Wanted.Switch),                             // whether men with a blade strike; Havrik always does
+        [RELOAD_TYPE] = (2, ValueFormat.Whole),                                 // 2 shows the reload button
+        [MELEE_IS_ENABLED] = (true, ValueFormat.Switch),                        // whether the enemy "Cutter" attacks with his blade
     };
 
     static readonly OrderedDictionary<string, object> Defaults = new(Table.Select(static key => KeyValuePair.Create(key.Key, key.Value.Value)));
@@ -84,7 +83,7 @@ public sealed class RemoteConfigs
     {
         Service = service ?? new FileRemoteService();
         _remoteClient = new(Defaults, Service);
-        // The provider listens first: readers see the new values before anybody hears that they have come.
+        // The provider subscribes first, so that the new values are in place when OnFetchComplete is raised.
         var provider = new RemoteDataProvider(_remoteClient);
         _remoteClient.OnFetchComplete += () =>
         {
@@ -96,28 +95,25 @@ public sealed class RemoteConfigs
         _remoteDataListener.Subscribe();
     }
 
-    /// <summary>Raised when the values have been fetched, at most once in a run.</summary>
+    /// <summary>Raised when remote values have arrived, at most once in each session.</summary>
     public event Action? OnFetchComplete;
 
-    /// <summary>The service that keeps the values outside.</summary>
     public IRemoteService Service { get; }
 
-    /// <summary>Whether values from outside have come.</summary>
     public bool IsRemoteReady { get; private set; }
 
-    /// <summary>Begins to fetch; nobody has to wait for it.</summary>
+    /// <summary>Starts to fetch remote values. Callers do not have to wait for the task.</summary>
     public Task Init() => _remoteClient.LoadAsync();
 
-    /// <summary>What counts while nothing came from outside.</summary>
     public static object GetDefault(string key) => Defaults[key];
 
-    /// <summary>Returns what may come for a key, or null when there is no such key.</summary>
-    public static Wanted? GetWanted(string key) => Table.TryGetValue(key, out var known) ? known.Wanted : null;
+    /// <summary>Returns the permitted format for a key, or null if there is no such key.</summary>
+    public static ValueFormat? GetFormat(string key) => Table.TryGetValue(key, out var known) ? known.Format : null;
 
-    /// <summary>Returns the value of a key, or null for one that nobody knows.</summary>
+    /// <summary>Returns the current value for a key, or null if there is no such key.</summary>
     public IConfigValue? GetValue(string key) => _remoteDataListener.GetConfig(key);
 
     public IReadOnlyCollection<string> GetKeys() => Defaults.Keys;
 
-    static (object, Wanted) Fields<T>(string builtIn) where T : struct => (builtIn, Wanted.Fields<T>(builtIn));
+    static (object, ValueFormat) Fields<T>(string builtIn) where T : struct => (builtIn, ValueFormat.Fields<T>(builtIn));
 }

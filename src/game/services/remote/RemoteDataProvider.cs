@@ -11,7 +11,7 @@ namespace Korvel.Vosk.Remote
         void ApplyRequestResult(RemoteDataResult result);
     }
 
-    /// <summary>Gives listeners the built-in values at once, and the fetched ones when they have come; then it forgets them.</summary>
+    /// <summary>Gives each listener the built-in values at once, and the remote values when they arrive. Then it removes the listener.</summary>
     public sealed class RemoteDataProvider
     {
         readonly BaseRemoteClient _client;
@@ -23,7 +23,7 @@ namespace Korvel.Vosk.Remote
             client.OnFetchComplete += () => TrySolveRequestsByConfigs();
         }
 
-        /// <summary>False for one that is already there.</summary>
+        /// <summary>Adds a listener. Returns false if it was added before.</summary>
         public bool TrySubscribe(IRemoteDataListener listener)
         {
             if (_listeners.Contains(listener))
@@ -68,7 +68,7 @@ namespace Korvel.Vosk.Remote
 
 namespace Korvel
 {
-    /// <summary>The values of all keys as every reader sees them.</summary>
+    /// <summary>Holds the current value for each key: the built-in one until the remote one arrives.</summary>
     public sealed class RemoteDataListener(IReadOnlyCollection<string> keys) : IRemoteDataListener
     {
         readonly Dictionary<string, IConfigValue> _data = [];

@@ -3,14 +3,14 @@ using System.Text.Json.Serialization;
 
 namespace Korvel.Vosk;
 
-/// <summary>Remote values that hold several fields, written as JSON. A field that is missing is 0 or false.</summary>
+/// <summary>Reads remote values that have several fields, written as JSON. A missing field is 0 or false.</summary>
 public static class RemoteRule
 {
     static readonly JsonSerializerOptions
         Fields = new() { IncludeFields = true, Converters = { new SwitchConverter() } },
         NoOtherFields = new(Fields) { UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow };
 
-    /// <summary>Whether a text has only fields of that type, each as it has to be.</summary>
+    /// <summary>Whether the text is JSON that fits the type. Unknown fields are not allowed.</summary>
     public static bool CanRead<T>(string text) where T : struct
     {
         try
@@ -23,13 +23,14 @@ public static class RemoteRule
         }
     }
 
-    /// <summary>Reads the present value at each call. One that cannot be read is reported, and the given one counts.</summary>
+    /// <summary>Reads a remote value. If it is not valid, logs an error and returns <paramref name="otherwise"/>.</summary>
+    /// <param name="name">Describes the value in the error message.</param>
     public static T Get<T>(string key, T otherwise, string name) where T : struct
     {
         try
         {
             string text = G.RemoteConfigs.GetValue(key)?.StringValue ?? throw new JsonException($"there is no value \"{key}\"");
-            return JsonSerializer.Deserialize<T?>(text, Fields) ?? throw new JsonException("there is nothing in it");
+            return JsonSerializer.Deserialize<T?>(text, Fields) ?? throw new JsonException("it is empty");
         }
         catch (JsonException failure)
         {
@@ -38,7 +39,7 @@ public static class RemoteRule
         }
     }
 
-    /// <summary>Switches are written as true and false, and also as 1 and 0.</summary>
+    /// <summary>Accepts the numbers 0 and 1, too, where a bool is expected.</summary>
     sealed class SwitchConverter : JsonConverter<bool>
     {
         public override bool Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options) =>

@@ -4,16 +4,16 @@ public enum RemoteFetchStatus { Success, Failure, Pending }
 
 public enum RemoteFetchFailure { None, Throttled, Error }
 
-/// <summary>How the last fetch went; both times are universal.</summary>
+/// <summary>The result of the last fetch. Both times are UTC.</summary>
 public readonly record struct RemoteFetchInfo(
     RemoteFetchStatus Status, RemoteFetchFailure Failure = RemoteFetchFailure.None, DateTime FetchTime = default, DateTime ThrottledEndTime = default);
 
-/// <summary>A service that keeps values outside. Its tasks may end on any thread.</summary>
+/// <summary>A source of remote values, such as a server. Its tasks may complete on any thread.</summary>
 public interface IRemoteService
 {
     RemoteFetchInfo Info { get; }
 
-    /// <summary>All values, also those that were only set as defaults.</summary>
+    /// <summary>All values, including defaults for which there is no remote value.</summary>
     IEnumerable<KeyValuePair<string, IConfigValue>> AllValues { get; }
 
     Task<bool> CheckDependencies();
@@ -22,6 +22,6 @@ public interface IRemoteService
 
     Task Fetch(TimeSpan timeout);
 
-    /// <summary>What was fetched becomes what is read.</summary>
+    /// <summary>Makes the fetched values available in <see cref="AllValues"/>.</summary>
     Task Activate();
 }

@@ -18,7 +18,7 @@ public abstract class BaseRemoteClient(IReadOnlyDictionary<string, object> defau
     public IReadOnlyDictionary<string, object> GetDefault() => Default;
 }
 
-/// <summary>Tries until one fetch did not fail. Everything here runs on the main thread, also after the service's answers.</summary>
+/// <summary>Fetches remote values, and tries again every few seconds if that fails. Raises its event on the main thread.</summary>
 public sealed class RemoteServiceClient(IReadOnlyDictionary<string, object> defaults, IRemoteService service) : BaseRemoteClient(defaults)
 {
     const int RetryMilliseconds = 3000;
@@ -54,7 +54,7 @@ public sealed class RemoteServiceClient(IReadOnlyDictionary<string, object> defa
         }
         catch (Exception)
         {
-            // How it went stands in the service's own account, which is read below.
+            // Nothing to do: TryCompleteFetch reads the result from service.Info.
         }
         var activation = service.Activate();
         await Task.WhenAny(activation);

@@ -196,7 +196,7 @@ public sealed class ArsenalSection : Component
         });
         window.SetActionButtonClickAction(item =>
         {
-            if (ItemHelper.CanBeHadAgain(item))
+            if (ItemHelper.CanGetAgain(item))
                 Sell(cell, item, window);
             else
                 WindowsHelper.ShowConfirmationWindow("Arsenal/SellForGood", () => Sell(cell, item, window));

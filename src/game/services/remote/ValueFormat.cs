@@ -1,0 +1,33 @@
+using System.Globalization;
+
+namespace Korvel.Vosk.Remote;
+
+/// <summary>
+/// The format that a value in a settings file must have. It is checked when the file is read, so that a typing error cannot cause a failure
+/// later, during a fight.
+/// </summary>
+/// <param name="Text">Describes the format in error messages, after "has to be".</param>
+public sealed record ValueFormat(string Text, Predicate<string> Accepts)
+{
+    /// <summary>The form of a duration, such as "7:00:00:00", for the methods of TimeSpan.</summary>
+    public const string DurationFormat = @"d\:hh\:mm\:ss";
+
+    const int MostDays = 3650;
+
+    public static readonly ValueFormat
+        Whole = new("a whole number", static text => int.TryParse(text, CultureInfo.InvariantCulture, out _)),
+        Number = new("a number", static text => double.TryParse(text, CultureInfo.InvariantCulture, out _)),
+        Positive = new("a number above 0", static text => double.TryParse(text, CultureInfo.InvariantCulture, out double number) && number > 0),
+        Days = new($"a whole number from 0 to {MostDays}", static text => int.TryParse(text, CultureInfo.InvariantCulture, out int number) && number is >= 0 and <= MostDays),
+        Switch = new("true or false", static text => new RemoteConfigValue(text).IsBoolean),
+        TimeOfDay = new("a time of day like 20:00", static text => TimeOnly.TryParseExact(text, "H:mm", CultureInfo.InvariantCulture, DateTimeStyles.None, out _)),
+        Duration = new("days, hours, minutes and seconds like 7:00:00:00", static text => DurationOf(text) >= TimeSpan.Zero),
+        PositiveDuration = new("a time above 0, in days, hours, minutes and seconds like 7:00:00:00", static text => DurationOf(text) > TimeSpan.Zero),
+        Token = new("one word without quotation marks", static text => text.Length > 0 && !text.AsSpan().ContainsAny(" \t\"'"));
+
+    /// <summary>Returns the format of a value that has several fields, written as JSON.</summary>
+    public static ValueFormat Fields<T>(string example) where T : struct => new("like " + example, RemoteRule.CanRead<T>);
+
+    static TimeSpan? DurationOf(string text) =>
+        TimeSpan.TryParseExact(text, DurationFormat, CultureInfo.InvariantCulture, out var duration) && duration.TotalDays <= MostDays ? duration : null;
+}
