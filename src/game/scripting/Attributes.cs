@@ -1,5 +1,5 @@
-// How to give scripts a function of the game:
-//   1. Its line stands in natives.txt, with its arguments and their types.
+// How to add a native function, which is a C# function that scripts can call:
+//   1. Add its name, arguments and types to the end of natives.txt.
 //   2. Write a public static method of the same name in a class marked [Natives]:
 //
 //          [Natives]
@@ -8,37 +8,38 @@
 //              public static void Sound_Play(string name) => Sound.Play(name);
 //          }
 //
-//   That is all: the code that moves arguments and results is generated. A VM, VM.Frame or NativeInfo among the parameters is
-//   filled in. A default value makes an argument one that may be left out. Several results are a tuple. What takes several ticks
-//   returns a Coroutine from CoroutinePool.New; Waits.cs has the usual kinds. Whoever keeps a Val, ValList or FuncPtr beyond the
-//   call retains it.
-//   3. Members of a script class: [ScriptType] on the C# class itself, or [Natives("Class")] on static methods that get the object
-//   first. Fields and methods of components (structs of the namespace ecs) need nothing: they are found by their names.
-// A line that nothing serves, or that has other arguments than the method, stops the start; the error says what is wanted.
+// The build generates the code that converts arguments and results.
+//   - Parameters of the types VM, VM.Frame and NativeInfo are filled in automatically and are no arguments for scripts.
+//   - A parameter with a default value is optional. A tuple returns several results.
+//   - A function that can wait for several frames returns a Coroutine from CoroutinePool.New. Waits.cs has the common kinds.
+//   - Retain a Val, ValList or FuncPtr if you keep it after the call.
+// To add members to a script class, mark the C# class [ScriptType]. You can also write static methods in a class marked [Natives("Class")]: they
+// get the object as their first argument. Fields and methods of components (structs in the namespace ecs) need no mark.
+// If a line of natives.txt and its method do not match, the game does not start, and the error says what is expected.
 namespace Korvel.Vosk.Bindings;
 
-/// <summary>Its public methods are natives; with a name, members of that script class, whose object comes first.</summary>
+/// <summary>Marks a class whose public methods are native functions. With a type name, they are members of that script class.</summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class NativesAttribute(string? type = null) : Attribute
 {
     public string? Type { get; } = type;
 }
 
-/// <summary>A class that scripts know; its public members are theirs too, as far as natives.txt lists them.</summary>
+/// <summary>Marks a class that scripts can use. They have access to those public members that natives.txt lists.</summary>
 [AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct)]
 public sealed class ScriptTypeAttribute(string? name = null) : Attribute
 {
     public string? Name { get; } = name;
 }
 
-/// <summary>Names that C# cannot write, such as operators; one method can serve several.</summary>
+/// <summary>Marks a native function that has other names in scripts, for example the operator "+".</summary>
 [AttributeUsage(AttributeTargets.Method)]
 public sealed class NamedAttribute(params string[] names) : Attribute
 {
     public string[] Names { get; } = names;
 }
 
-/// <summary>A component that scripts can hold on to: NAME_Ref gives an object whose fields are the component's own.</summary>
+/// <summary>Marks a component to which scripts can keep a reference. A component NAME gets the native function NAME_Ref for that.</summary>
 [AttributeUsage(AttributeTargets.Struct)]
 public sealed class ReferableAttribute : Attribute;
 

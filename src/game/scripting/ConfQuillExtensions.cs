@@ -2,14 +2,12 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>What design data say beyond their fields: functions that can run, values and records by quality and tier.</summary>
+/// <summary>Extends records of the design data: runs their script functions, and looks up values by quality, level and tier.</summary>
 public static class ConfQuillExtensions
 {
     public static VM.Fiber Start(this ConfQuill script, params ReadOnlySpan<Val> args) => Script.Request(script, args);
 
-    /// <summary>
-    /// To its end, at once: the function must not wait. The caller releases the fiber when it has taken the results.
-    /// </summary>
+    /// <summary>Runs a script function to its end at once. Throws if it has to wait. The caller reads the results and then releases the fiber.</summary>
     public static VM.Fiber Execute(this ConfQuill script, params ReadOnlySpan<Val> args)
     {
         var fiber = script.Start(args);
@@ -28,10 +26,10 @@ public static class ConfQuillExtensions
         }
     }
 
-    /// <summary>Whether there is nothing to run: the module or the function is missing. Scripts ask for the function alone.</summary>
+    /// <summary>Whether the module or the function is missing. <see cref="QuillExtensions.IsEmpty"/> checks only the function.</summary>
     public static bool IsEmpty(ConfQuill? script) => script == null || string.IsNullOrEmpty(script.module) || string.IsNullOrEmpty(script.fn);
 
-    /// <summary>Makes a value of something that knows its script type; the caller owns it.</summary>
+    /// <summary>Wraps an object in a value for scripts. The caller has to release the value.</summary>
     public static Val GetVal(this ITyped subject) => Val.NewObj(G.VM, subject, subject.GetIType()!);
 
     public static float GetValue(this ConfAffix affix, EnumItemQuality quality, uint level) =>

@@ -1,4 +1,4 @@
-// What happens in windows and in the world reaches waiting scripts as events with a name and some values.
+// Game events tell scripts what happens in windows and in fights. An event has a name and any number of values.
 using quill;
 
 namespace ecs;
@@ -12,12 +12,12 @@ public struct GameEvent : IRemovable
     public void OnRemoved() => args?.Release();
 }
 
-/// <summary>A script waits for events of this name.</summary>
+/// <summary>The request of a script that waits for events with this name.</summary>
 public struct GameEventRequest : IRemovable
 {
     public string name;
 
-    /// <summary>The values of each event that came, in their order.</summary>
+    /// <summary>The values of every event that has arrived, in their order.</summary>
     public List<ValList>? args;
 
     public void OnRemoved()
@@ -27,7 +27,7 @@ public struct GameEventRequest : IRemovable
     }
 }
 
-/// <summary>The values of an event, as a script left them here for another.</summary>
+/// <summary>Values that one script stores on an entity for another script.</summary>
 public struct GameEventData : IRemovable
 {
     [NotForScripts] public ValList? Values;
@@ -39,7 +39,7 @@ public struct GameEventData : IRemovable
     }
 }
 
-/// <summary>Starts the script that leads through the game. It never ends by itself, and without it nothing goes on.</summary>
+/// <summary>Starts the main script (game_main.quill), which controls the whole game. If it ends, the game cannot continue.</summary>
 public sealed class GameInitSystem : EntitySystem
 {
     Entity _main;
@@ -55,7 +55,7 @@ public sealed class GameInitSystem : EntitySystem
         if (_main.IsAlive || _main.World == null)
             return;
         _main = default;
-        StartFailure.Report(new InvalidOperationException("The script that leads through the game has ended"));
+        StartFailure.Report(new InvalidOperationException("The main script has ended"));
     }
 }
 
@@ -94,7 +94,7 @@ public sealed class GameEventsSystem : EntitySystem
         }
     }
 
-    /// <summary>Puts an event in its place by time; events of one time stay in the order in which they were posted.</summary>
+    /// <summary>Inserts an event into the list, which is sorted by time. Events with the same time keep their order.</summary>
     void Insert(Entity entity)
     {
         double time = entity.Get<GameEvent>().time;

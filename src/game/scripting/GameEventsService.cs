@@ -2,7 +2,7 @@ using quill;
 
 namespace Korvel.Vosk;
 
-/// <summary>Posts events to scripts, and tells the tasks of stars and quests what they count.</summary>
+/// <summary>Sends events to scripts, and reports progress to the tasks of stars and quests.</summary>
 public static class GameEventsService
 {
     sealed class Listeners
@@ -10,7 +10,7 @@ public static class GameEventsService
         public Action<EnumGoalsType, uint, uint>? All;
     }
 
-    /// <summary>What happened, how often, and to which prototype.</summary>
+    /// <summary>Raised when tasks may have to count something: the type of event, an amount, and the id of a record or 0.</summary>
     public static event Action<EnumGoalsType, uint, uint> OnEventSent
     {
         add => Host.Current.Store<Listeners>().All += value;
@@ -19,7 +19,7 @@ public static class GameEventsService
 
     public static void MakeTaskEvent(EnumGoalsType type, uint amount, uint proto) => Host.Current.Store<Listeners>().All?.Invoke(type, amount, proto);
 
-    /// <summary>Posts an event to scripts and takes over its values.</summary>
+    /// <summary>Sends an event to scripts. The caller must not release the values.</summary>
     public static void MakeEvent(string name, params ReadOnlySpan<Val> args)
     {
         var list = ValList.New(G.VM);

@@ -4,7 +4,7 @@ namespace Korvel.Vosk.Bindings;
 
 public delegate Coroutine? NativeCode(NativeInfo info, VM.Frame frame, ValStack stack, FuncArgsInfo args, ref BHS status);
 
-/// <summary>What the generated code needs to know of the line in natives.txt that it serves.</summary>
+/// <summary>A function or field from natives.txt, with what the generated code needs to know about it.</summary>
 public sealed class NativeInfo(string name, Proxy<IType> result)
 {
     Proxy<IType> _result = result;
@@ -13,10 +13,10 @@ public sealed class NativeInfo(string name, Proxy<IType> result)
 
     public string Name { get; } = name;
 
-    /// <summary>The type that scripts expect of the result.</summary>
+    /// <summary>The type of the result in scripts.</summary>
     public IType? Result => _type ??= _result.Get();
 
-    /// <summary>Returns the type of one of several results.</summary>
+    /// <summary>Returns the type of one result, for a function that returns several.</summary>
     public IType? Item(int index)
     {
         if (_items.Length == 0)
@@ -24,11 +24,11 @@ public sealed class NativeInfo(string name, Proxy<IType> result)
         return _items[index];
     }
 
-    /// <summary>A new value on top of the stack, to be filled.</summary>
+    /// <summary>Pushes an empty value onto the stack. The caller fills it.</summary>
     public Val New(VM.Frame frame, ValStack stack) => stack.Push(Val.New(frame.vm));
 }
 
-/// <summary>The game's functions by the names that scripts use; filled by generated code.</summary>
+/// <summary>All native functions by the names that scripts use. Generated code fills the table.</summary>
 public sealed partial class NativeTable
 {
     public readonly record struct Function(int Arguments, int Optional, NativeCode Code);
@@ -38,16 +38,16 @@ public sealed partial class NativeTable
 
     public NativeTable() => Fill();
 
-    /// <summary>For measurements, before the game starts: hears the name of each function that scripts call.</summary>
+    /// <summary>Called with the name of each native function that a script calls. For measurements; must be set before the game starts.</summary>
     public static Action<string>? Called { get; set; }
 
     partial void Fill();
 
-    /// <summary>The function behind a line.</summary>
+    /// <summary>Returns the function for a line of natives.txt.</summary>
     public NativeCallback Bind(string name, int arguments, int optional, NativeInfo info)
     {
         if (!_functions.TryGetValue(name, out var function))
-            throw new InvalidOperationException($"nothing serves {name}: it wants a method of that name in src/game/scripting/natives");
+            throw new InvalidOperationException($"{name} has no method: add one with this name in src/game/scripting/natives");
         if (function.Arguments != arguments || function.Optional != optional)
             throw new InvalidOperationException($"{name} takes {function.Arguments} arguments, {function.Optional} of them optional; "
                 + $"natives.txt says {arguments} and {optional}");
@@ -77,12 +77,12 @@ public sealed partial class NativeTable
     public (FieldGetter Get, FieldSetter? Set) BindField(string name, bool isReadOnly, NativeInfo info)
     {
         if (!_getters.TryGetValue(name, out var getter))
-            throw new InvalidOperationException($"nothing serves {name}: the C# class has no such public member");
+            throw new InvalidOperationException($"{name} does not exist: the C# class has no such public member");
         FieldSetter? set = null;
         if (!isReadOnly)
         {
             if (!_setters.TryGetValue(name, out var setter))
-                throw new InvalidOperationException($"{name} cannot be written: the line wants \"readonly\"");
+                throw new InvalidOperationException($"{name} cannot be set: add \"readonly\" to its line");
             set = (_, ctx, value, _) => setter(info, ctx, value);
         }
         return ((_, ctx, result, _) => getter(info, ctx, result), set);

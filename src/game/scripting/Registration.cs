@@ -1,4 +1,4 @@
-// Walks natives.txt and defines everything in it, in its order: the order gives the numbers by which compiled scripts call.
+// Reads natives.txt and defines everything in it for scripts. The order matters, because compiled scripts call native functions by number.
 using System.Reflection;
 using quill;
 
@@ -16,7 +16,7 @@ public sealed class Registration
 
     Registration(Types types) => _types = types;
 
-    /// <summary>The type table of the game.</summary>
+    /// <summary>Returns the table of all types and functions that scripts can use.</summary>
     public static Types Register()
     {
         var types = new Types();
@@ -81,7 +81,7 @@ public sealed class Registration
                 scope.Define(function);
                 return null;
             default:
-                throw new FormatException($"\"{kind}\" begins no line");
+                throw new FormatException($"\"{kind}\" is no known kind of line");
         }
     }
 
@@ -99,7 +99,7 @@ public sealed class Registration
                 symbol.Define(new EnumItemSymbol(Here, item.Name, Convert.ToInt32(item.GetRawConstantValue())));
     }
 
-    /// <summary>A record's own fields; those of its base stand there, when that is registered.</summary>
+    /// <summary>Defines a record. Fields of its base record are left out if that record is defined, too, because scripts then inherit them.</summary>
     void DefineRecord(string name)
     {
         var record = AutogenBundle.Type(name) ?? throw new FormatException($"the schema has no record {name}");
@@ -152,7 +152,7 @@ public sealed class Registration
         return new FieldSymbol(Here, field.Name, _types.T(type), get, set);
     }
 
-    static object Owner(Val ctx) => ctx.obj ?? throw new NullReferenceException($"Something of a {ctx.type?.GetName()} was wanted that is null");
+    static object Owner(Val ctx) => ctx.obj ?? throw new NullReferenceException($"A member of {ctx.type?.GetName()} was used on null");
 
     void DefineList(string text)
     {
@@ -191,11 +191,16 @@ public sealed class Registration
         string[] parts = text.Split(':');
         string name = parts[0].Trim();
         var native = ScriptTypes.Find(name);
-        if (canMake && native is not { IsValueType: true } && native?.GetConstructor([]) == null && name is not ("Vector2" or "Vector3" or "Quaternion" or "Color"))
-            throw new InvalidOperationException($"scripts cannot make a {name}: no C# class of that name has a constructor without arguments");
-        ClassCreator? creator = canMake ? (_, result, type) => result.SetObj(Activator.CreateInstance(native!), type) : null;
-        if (canMake && name is "Vector2" or "Vector3" or "Quaternion" or "Color")
+        ClassCreator? creator = null;
+        if (canMake && name is "Vector2" or "Vector3" or "Quaternion" or "Color")          // these have no object, only numbers
             creator = static (_, result, type) => { result.Reset(); result.type = type; };
+        else if (canMake)
+        {
+            bool hasConstructor = native is { IsValueType: true } || native?.GetConstructor([]) != null;
+            if (!hasConstructor)
+                throw new InvalidOperationException($"scripts cannot make a {name}: no C# class of that name has a constructor without arguments");
+            creator = (_, result, type) => result.SetObj(Activator.CreateInstance(native!), type);
+        }
         var symbol = new ClassSymbolNative(Here, name, creator, name == "Entity" ? typeof(EntityWorld) : native);
         if (parts.Length > 1)
             symbol.proxy_super_class = _types.T(parts[1].Trim());
@@ -221,7 +226,7 @@ public sealed class Registration
         type.Define(new FieldSymbol(Here, parts[0], fieldType, get, set));
     }
 
-    /// <summary>NAME(ARG: TYPE, ARG?: TYPE): RESULT, then marks.</summary>
+    /// <summary>Reads a function such as "Name(arg: Type, optional?: Type): Result coro".</summary>
     FuncSymbolNative MakeFunction(string text, string owner, out Namespace scope)
     {
         scope = TakeNamespace(ref text);
@@ -308,13 +313,13 @@ public sealed class Registration
     }
 }
 
-/// <summary>The game's classes by the names that scripts use.</summary>
+/// <summary>Finds the C# class that scripts know by a name.</summary>
 static class ScriptTypes
 {
     static readonly Lazy<Dictionary<string, Type>> Known = new(static () => Assembly.GetExecutingAssembly().GetTypes()
         .Select(type => (Type: type, Mark: type.GetCustomAttribute<ScriptTypeAttribute>()))
         .Where(found => found.Mark != null)
-        .Append((Type: typeof(NavAgent), Mark: new("NavMeshAgent")))        // the engine knows no scripts
+        .Append((Type: typeof(NavAgent), Mark: new("NavMeshAgent")))        // a class of the engine, which has no ScriptType attribute
         .ToDictionary(found => found.Mark!.Name ?? found.Type.Name, found => found.Type));
 
     public static Type? Find(string name) => Known.Value.GetValueOrDefault(name);

@@ -1,4 +1,4 @@
-// From the name of a script function, as design data hold it, to a running script. Whoever asks for one owns its fiber.
+// Starts script functions that are named in the design data. A fiber is a running script; whoever starts one also has to tick it.
 namespace quill
 {
     public static class Script
@@ -22,10 +22,10 @@ namespace quill
 
         public static VM.FuncPtr GetFuncPtr(ConfQuill script) => G.VM.MakeFuncPtr(GetAddr(script));
 
-        /// <summary>Takes over the arguments. The function first runs when its owner ticks the fiber.</summary>
+        /// <summary>Starts a script function, which first runs when the caller ticks the fiber. The caller must not release the arguments.</summary>
         public static VM.Fiber Request(ConfQuill script, params ReadOnlySpan<Val> args) => Detached(G.VM.Start(GetAddr(script), default, args));
 
-        /// <summary>Uses up one reference of the function value.</summary>
+        /// <summary>Starts a function that a script has passed, and releases one reference to it.</summary>
         public static VM.Fiber Request(VM.Frame frame, VM.FuncPtr function, params ReadOnlySpan<Val> args)
         {
             try
@@ -38,7 +38,7 @@ namespace quill
             }
         }
 
-        /// <summary>Stops a fiber for somebody who has more to do: what fails in the script's clean-up is only logged.</summary>
+        /// <summary>Stops a running script. If it fails while it cleans up, that is only logged, so that the caller can continue.</summary>
         public static void StopSafely(VM.Fiber fiber)
         {
             try
@@ -61,8 +61,8 @@ namespace quill
     public static class QuillExtensions
     {
         /// <summary>
-        /// Whether no function is named, as scripts ask it. <see cref="ConfQuillExtensions.IsEmpty"/> wants a module too; neither is an
-        /// extension, so whoever asks says which he means.
+        /// Whether no function is named. <see cref="ConfQuillExtensions.IsEmpty"/> also checks the module. Neither is an extension method, so that each
+        /// caller has to choose one.
         /// </summary>
         public static bool IsEmpty(ConfQuill script) => string.IsNullOrEmpty(script.fn);
     }

@@ -1,4 +1,5 @@
-// Scripts run as fibers that entities own. The systems tick each once a run, and take the entity away when its script ends.
+// Every running script (a fiber) belongs to an entity. The systems in this file continue all scripts once per frame or physics step, and destroy
+// the entity when its script ends.
 using quill;
 
 namespace ecs;
@@ -8,27 +9,29 @@ public struct RunScript : IRemovable
 {
     public VM.Fiber? script;
 
-    /// <summary>Asks the system to end the script in its next run.</summary>
+    /// <summary>True to stop the script the next time its system runs.</summary>
     public bool force_stop;
     public string? name;
 
-    /// <summary>How the script ended, when the entity outlives it.</summary>
+    /// <summary>How the last script has ended. Only for entities with ManualDestroyTag, because all others are destroyed with their script.</summary>
     public BHS status;
 
-    /// <summary>What that one returned; null as long as none has ended here.</summary>
+    /// <summary>The results of the last script, or null if none has ended yet.</summary>
     public List<Val>? results;
 
-    /// <summary>Starts a script in place of the one that runs here, which is stopped. A script that replaces itself may end its tick.</summary>
+    /// <summary>Replaces the running script, which is stopped. If a script replaces itself, it first finishes its current frame.</summary>
     public void Start(VM.Fiber next)
     {
         var former = script;
         ForgetResults();
-        (script, status, force_stop) = (next, BHS.NONE, false);
+        script = next;
+        status = BHS.NONE;
+        force_stop = false;
         if (former is { IsInTick: false })
             Script.StopSafely(former);
     }
 
-    /// <summary>A script that takes this from itself still finishes its tick; then the system stops it.</summary>
+    /// <summary>Stops the script. If the script itself has removed the component, it first finishes its current frame.</summary>
     public void OnRemoved()
     {
         if (script is { IsInTick: false })
@@ -53,7 +56,7 @@ public struct FixedUpdateTag;
 
 public struct LateUpdateTag;
 
-/// <summary>An event that is new in this frame; scripts on it begin in the next.</summary>
+/// <summary>Marks an event of this frame. Its script begins in the next one.</summary>
 public struct NewEvent;
 
 public abstract class BaseScriptSystem : EntitySystem
@@ -86,11 +89,11 @@ public abstract class BaseScriptSystem : EntitySystem
         }
     }
 
-    /// <summary>An error ends only the script that made it, but what remains of this run is left out.</summary>
+    /// <summary>Runs one script until it waits again. An error ends only this script, but the scripts after it have to wait for the next frame.</summary>
     static void RunScript(Entity entity)
     {
         if (!entity.Has<RunScript>())
-            return;                         // another script has taken it away in this run
+            return;                         // removed by another script in this frame
         ref var run = ref entity.Get<RunScript>();
         if (run.script is not { } fiber)
         {
@@ -122,8 +125,8 @@ public abstract class BaseScriptSystem : EntitySystem
         }
     }
 
-    /// <summary>Scripts may take the component away, or put another script there.</summary>
-    static bool IsOf(Entity entity, VM.Fiber fiber) => entity.Has<RunScript>() && ReferenceEquals(entity.Get<RunScript>().script, fiber);
+    /// <summary>Whether the entity still runs this script. Scripts can remove the component or replace the script.</summary>
+    static bool IsOf(Entity entity, VM.Fiber fiber) => entity.TryGet(out RunScript run) && ReferenceEquals(run.script, fiber);
 
     static void End(Entity entity, VM.Fiber fiber)
     {

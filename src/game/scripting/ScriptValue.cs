@@ -1,10 +1,10 @@
-// How the game's values travel in those of scripts. Vectors, colors and entities lie in the numbers, everything else is an
-// object with the script type that the line in natives.txt promises.
+// Converts values between C# and scripts. A script value has four numbers and an object. Vectors, colors and entities use the numbers; everything
+// else is an object with the type that natives.txt declares.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
 
-/// <summary>Script types that values are tagged with, looked up once for each type table.</summary>
+/// <summary>The script types of vectors, colors and entities.</summary>
 public sealed class CommonTypes(Types types)
 {
     public readonly IType Vector2 = Find(types, "Vector2"), Vector3 = Find(types, "Vector3"), Quaternion = Find(types, "Quaternion"),
@@ -17,14 +17,14 @@ public sealed class CommonTypes(Types types)
 
 public static class ScriptValue
 {
-    /// <summary>Fails for an entity that is gone, which the native would pass over. The error names the native.</summary>
+    /// <summary>Throws if the entity has been destroyed, for native functions that would do nothing otherwise. The error contains their name.</summary>
     public static void Require(in Entity entity)
     {
         if (!entity.IsAlive)
             throw new EntityGoneException(entity);
     }
 
-    /// <summary>The component behind a value of NAME_Ref; it must still be there.</summary>
+    /// <summary>Returns the component to which a script has a reference. Throws if the component was removed.</summary>
     public static ref T Referenced<T>(Val v) where T : struct
     {
         var entity = ToEntity(v);
@@ -41,7 +41,7 @@ public static class ScriptValue
 
     public static Color ToColor(Val v) => new((float)v._num, (float)v._num2, (float)v._num3, (float)v._num4);
 
-    /// <summary>A negative generation means the one that the id has now.</summary>
+    /// <summary>Converts a value to an entity. If its generation is negative, this is the entity that has the id now.</summary>
     public static Entity ToEntity(Val v)
     {
         if (v._obj == null)
@@ -59,9 +59,9 @@ public static class ScriptValue
         var other => throw new InvalidCastException($"A {typeof(T).Name} was expected, not a {other.GetType().Name}"),
     };
 
-    /// <summary>The object that a script wants something of.</summary>
+    /// <summary>Returns the object on which a script uses a member. Throws if it is null or was destroyed.</summary>
     public static T Self<T>(Val v, NativeInfo info) where T : class =>
-        ToObject<T>(v) ?? throw new NullReferenceException($"{info.Name} was wanted of {(v._obj == null ? "null" : "an object that is gone")}");
+        ToObject<T>(v) ?? throw new NullReferenceException($"{info.Name} was used on {(v._obj == null ? "null" : "a destroyed object")}");
 
     public static T? ToNullable<T>(Val v) where T : struct => v._obj == null ? null : ToStruct<T>(v);
 
@@ -84,7 +84,7 @@ public static class ScriptValue
         return list;
     }
 
-    /// <summary>Others hold the list, so it stays the same one.</summary>
+    /// <summary>Replaces the contents of a list. The list itself stays, because other code refers to it.</summary>
     public static void Refill<T>(List<T>? list, Val v, Func<Val, T> read)
     {
         if (v._obj is not ValList values)
@@ -104,7 +104,7 @@ public static class ScriptValue
 
     public static void Set(Val r, float v, IType? _) => r.SetFlt(v);
 
-    /// <summary>An int of scripts may have a fraction.</summary>
+    /// <summary>Sets a number. It may have a fraction even if its type in scripts is int.</summary>
     public static void Set(Val r, double v, IType? type)
     {
         if (type == Types.Int)
@@ -124,31 +124,37 @@ public static class ScriptValue
     public static void Set(Val r, Vector2 v, IType? _)
     {
         r.Reset();
-        (r.type, r._num, r._num2) = (CommonTypes.Of(r.vm).Vector2, v.X, v.Y);
+        r.type = CommonTypes.Of(r.vm).Vector2;
+        (r._num, r._num2) = (v.X, v.Y);
     }
 
     public static void Set(Val r, Vector3 v, IType? _)
     {
         r.Reset();
-        (r.type, r._num, r._num2, r._num3) = (CommonTypes.Of(r.vm).Vector3, v.X, v.Y, v.Z);
+        r.type = CommonTypes.Of(r.vm).Vector3;
+        (r._num, r._num2, r._num3) = (v.X, v.Y, v.Z);
     }
 
     public static void Set(Val r, Quaternion v, IType? _)
     {
         r.Reset();
-        (r.type, r._num, r._num2, r._num3, r._num4) = (CommonTypes.Of(r.vm).Quaternion, v.X, v.Y, v.Z, v.W);
+        r.type = CommonTypes.Of(r.vm).Quaternion;
+        (r._num, r._num2, r._num3, r._num4) = (v.X, v.Y, v.Z, v.W);
     }
 
     public static void Set(Val r, Color v, IType? _)
     {
         r.Reset();
-        (r.type, r._num, r._num2, r._num3, r._num4) = (CommonTypes.Of(r.vm).Color, v.R, v.G, v.B, v.A);
+        r.type = CommonTypes.Of(r.vm).Color;
+        (r._num, r._num2, r._num3, r._num4) = (v.R, v.G, v.B, v.A);
     }
 
     public static void Set(Val r, Entity v, IType? _)
     {
         r.Reset();
-        (r.type, r._num, r._num2, r._obj) = (CommonTypes.Of(r.vm).Entity, v.Id, v.Generation, v.World);
+        r.type = CommonTypes.Of(r.vm).Entity;
+        (r._num, r._num2) = (v.Id, v.Generation);
+        r._obj = v.World;
     }
 
     public static void SetReference(Val r, in Entity v, IType? type)
@@ -159,9 +165,7 @@ public static class ScriptValue
 
     public static void Set(Val r, object? v, IType? type) => r.SetObj(v is EngineObject { } gone && !gone.IsAlive() ? null : v, type);
 
-    /// <summary>
-    /// An array of scripts gets a new list with new values; a read-only list class gets the list itself.
-    /// </summary>
+    /// <summary>Passes a list to a script. If the script expects an array, it gets a copy; if it expects a list class, it gets the list itself.</summary>
     public static void SetList<T>(Val r, IReadOnlyList<T>? v, IType? type, Action<Val, T, IType?> set)
     {
         if (type is not ArrayTypeSymbol array)
@@ -180,7 +184,7 @@ public static class ScriptValue
         r.SetObj(list, type);
     }
 
-    /// <summary>Makes a value that hands an entity to a script; the receiver owns the value.</summary>
+    /// <summary>Converts an entity to a value for scripts. The receiver has to release it.</summary>
     public static Val ToVal(this in Entity entity, VM vm)
     {
         var value = Val.New(vm);

@@ -1,9 +1,9 @@
-// Units behave in named states; each is a script that runs on an entity of its own until the next state takes over.
+// Each unit is in one named state, such as "dead". A state is a script that runs until the unit changes to another state.
 using quill;
 
 namespace ecs;
 
-/// <summary>A state is a function of the design data, or one that a script handed over.</summary>
+/// <summary>A state with its script function, which comes from the design data or from another script.</summary>
 public readonly record struct StateInfo(string Name, ConfQuill? ConfQuill, VM.FuncPtr? FuncPtr = null);
 
 public struct State : IRemovable
@@ -32,7 +32,7 @@ public struct State : IRemovable
 
     public readonly bool IsStateExist(string name) => Available.Exists(state => state.Name == name);
 
-    /// <summary>Goes over to a state; nothing happens when there is none of this name.</summary>
+    /// <summary>Changes the unit's state, or does nothing if it has no state with this name.</summary>
     public void Set(VM.Frame frame, string name)
     {
         if (IsStateExist(name))
@@ -41,10 +41,11 @@ public struct State : IRemovable
 
     public void SetScript(VM.Frame frame, string name, ConfQuill script) => SetScript(frame, name, new StateInfo(name, script));
 
-    /// <summary>The old state stops without another tick; the new one first runs in the next run of the script systems.</summary>
+    /// <summary>Changes the unit's state. The new script starts the next time that scripts run, and the old one does not run again.</summary>
     public void SetScript(VM.Frame frame, string name, StateInfo state)
     {
-        (prevName, this.name) = (this.name, name);
+        prevName = this.name;
+        this.name = name;
         if (current_script_entity.Has<RunScript>())
             current_script_entity.Get<RunScript>().force_stop = true;
         var argument = owner.ToVal(frame.vm);
@@ -56,7 +57,7 @@ public struct State : IRemovable
 
     public void AddOrReplaceStateConfQuill(string name, ConfQuill script) => AddOrReplace(new(name, script));
 
-    /// <summary>Takes over the reference on the function.</summary>
+    /// <summary>Adds a state, or replaces the one with this name. The caller must not release the function.</summary>
     public void AddOrReplaceStateFuncPtr(string name, VM.FuncPtr script) => AddOrReplace(new(name, null, script));
 
     public readonly void ReleaseAllFuncPtr()
@@ -87,7 +88,6 @@ public struct State : IRemovable
     }
 }
 
-/// <summary>Gives back the functions of all states when the level ends.</summary>
 public sealed class ClearStateFuncPtrSystem : EntitySystem
 {
     public override void Destroy()

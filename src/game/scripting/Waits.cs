@@ -1,12 +1,9 @@
-// The usual kinds of waits, for natives that take several ticks. All clean up when they are abandoned as when they end.
+// Common ways to wait, for native functions that can take several frames. All of them also clean up if the script is stopped while it waits.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
 
-/// <summary>
-/// Puts a request into a world and waits until a system marks it as done. When the world goes, the wait lasts until its fiber
-/// is stopped.
-/// </summary>
+/// <summary>Creates a request and waits until a system marks it with DoneTag. If its world is destroyed, it waits until the script is stopped.</summary>
 public abstract class RequestWait<T> : Coroutine where T : struct
 {
     Entity _request;
@@ -32,11 +29,11 @@ public abstract class RequestWait<T> : Coroutine where T : struct
         _request = default;
     }
 
-    /// <summary>Pushes the results, the last first.</summary>
+    /// <summary>Pushes the results onto the stack, beginning with the last.</summary>
     protected virtual void Answer(in T request, VM.Frame frame, VM.ExecState exec) { }
 }
 
-/// <summary>The tick of the call already counts its frame. Zero or less ends at once.</summary>
+/// <summary>Waits for some seconds, which include the current frame. With 0 or less, it does not wait.</summary>
 public sealed class SecondsWait : Coroutine
 {
     float _left;
@@ -58,7 +55,7 @@ public sealed class SecondsWait : Coroutine
     }
 }
 
-/// <summary>Waits until something holds; asked at the call and then once a tick.</summary>
+/// <summary>Waits until a condition is true. Checks it at once, and then in every frame.</summary>
 public sealed class ConditionWait : Coroutine
 {
     Func<bool>? _condition;
@@ -78,7 +75,7 @@ public sealed class ConditionWait : Coroutine
     public override void Cleanup(VM.Frame frame, VM.ExecState exec) => _condition = null;
 }
 
-/// <summary>Waits for tweens, and kills them where they are when it is abandoned.</summary>
+/// <summary>Waits until all tweens have ended. If the script is stopped before, the tweens stop where they are.</summary>
 public sealed class TweenWait : Coroutine
 {
     readonly List<Tween> _tweens = [];
@@ -106,10 +103,10 @@ public sealed class TweenWait : Coroutine
     }
 }
 
-/// <summary>A function that a script handed over to be called when something happens.</summary>
+/// <summary>Calls functions that a script has passed to the game, for example to be called when something changes.</summary>
 public static class ScriptCallback
 {
-    /// <summary>Takes over the arguments. The function gets one tick: what still runs then is stopped.</summary>
+    /// <summary>Runs a function for one tick, and then stops it if it has not ended. The caller must not release the arguments.</summary>
     public static void Run(VM.Frame origin, VM.FuncPtr function, params ReadOnlySpan<Val> args)
     {
         function.Retain();
@@ -126,7 +123,7 @@ public static class ScriptCallback
         }
     }
 
-    /// <summary>Runs a function for callers that must go on: a failure is only logged.</summary>
+    /// <summary>Runs a function like <see cref="Run"/>, but only logs errors, so that the caller can continue.</summary>
     public static void RunSafely(VM.Frame origin, VM.FuncPtr function, params ReadOnlySpan<Val> args)
     {
         try

@@ -106,9 +106,9 @@ public sealed class NativeTests : IDisposable
     }
 
     [Theory]
-    [InlineData("var t: Transform; t.position = Vector3_zero()", "Transform.position was wanted of null")]
-    [InlineData("var w: WinWindow; w.ShowAppearById(0, 0, [])", "WinWindow.ShowAppearById was wanted of null")]
-    [InlineData("var l: ConfLevel; l.energy_cost = 1", "Something of a ConfLevel was wanted that is null")]
+    [InlineData("var t: Transform; t.position = Vector3_zero()", "Transform.position was used on null")]
+    [InlineData("var w: WinWindow; w.ShowAppearById(0, 0, [])", "WinWindow.ShowAppearById was used on null")]
+    [InlineData("var l: ConfLevel; l.energy_cost = 1", "A member of ConfLevel was used on null")]
     [InlineData("var p: Pair; p.b = 1", "b of null was wanted")]
     public void An_error_says_of_what_something_was_wanted(string body, string message) =>
         Assert.Contains(message, ErrorOf(() => Call(Script($"class Pair {{ a: int; b: int }}\nfunc F() {{ {body} }}")("F"))));

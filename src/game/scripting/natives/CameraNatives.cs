@@ -1,4 +1,3 @@
-// The view: which camera shows the level, what it follows, and where things are in its picture.
 namespace Korvel.Vosk.Bindings;
 
 [Natives]
@@ -49,7 +48,7 @@ public static class CameraNatives
 
     public static void Camera_SetFollowerFollowType(CameraTargetFollower.EnumFollowType type) => CameraManager.SetFollowerFollowType(type);
 
-    /// <summary>Changes the length of a blend that the rig has already; it lasts for the rest of the run.</summary>
+    /// <summary>Sets the seconds that a change from one camera to another takes. Does nothing if there is no transition between them.</summary>
     public static void Camera_SetTimeForCustomBlend(EnumCameraType blendFrom, EnumCameraType blendTo, float time)
     {
         var blends = Host.Current.Store<CameraDirector>().Blends;
@@ -64,7 +63,7 @@ public static class CameraNatives
 
     public static Transform Camera_GetTransform() => CameraManager.Main.Transform;
 
-    /// <summary>The active view leaves its target and goes on a way; without one, or when its object is gone, it follows again.</summary>
+    /// <summary>Moves the active camera along a path instead of its target. Without a path, it follows its target again.</summary>
     public static void Camera_SetSmoothPathForCurrentFrom(Transform transform)
     {
         var rail = ActiveRail;
@@ -80,7 +79,7 @@ public static class CameraNatives
 
     public static Vector3 WorldToCanvasPoint(Vector3 world) => UI.Canvas.WorldToCanvasPosition(world);
 
-    /// <summary>Far ones count as far from the center, too.</summary>
+    /// <summary>Returns the enemy closest to the center of the screen. The distance from the camera counts, too.</summary>
     public static Entity GetEnemyClosestToCenter(List<Entity> enemies)
     {
         var center = new Vector3(Host.Current.ScreenSize / 2, 0);
@@ -88,13 +87,13 @@ public static class CameraNatives
         foreach (var enemy in enemies)
         {
             float distance = Vector3.Distance(center, WorldToScreenPoint(enemy.Get<ecs.TRS>().pos));
-            if (distance < least)               // not so for one beside the camera, whose position on the screen is no number
+            if (distance < least)               // false for an enemy beside the camera, whose position is NaN
                 (closest, least) = (enemy, distance);
         }
         return closest;
     }
 
-    /// <param name="screenPoint">From 0 to 1 across the picture, and so is the radius.</param>
+    /// <param name="screenPoint">A point on the screen. Its coordinates and the radius are parts of the screen, from 0 to 1.</param>
     public static List<Entity> FindAliveEntsInViewRadius(Vector2 screenPoint, float radius)
     {
         var found = new List<Entity>();

@@ -1,4 +1,3 @@
-// Who is hurt: whom a ray meets, who owns a collider, the damage itself, and who is near enough to attack.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -13,14 +12,11 @@ public static class CombatNatives
 
     static readonly int ShotLayers = ~Layers.MaskOf("DestructibleWall", "Ignore Raycast");
 
-    /// <summary>
-    /// The level's damage system applies it in its next run: in this frame, for scripts of the level. The request stays.
-    /// </summary>
+    /// <summary>Applies the damage of a request later in this frame. The request itself is not destroyed.</summary>
     public static void MakeDamageEvent(Entity request)
     {
-        if (!request.IsAlive || !request.Has<ecs.DamageRequest>() || !request.Get<ecs.DamageRequest>().receiver.IsAlive)
-            throw new InvalidOperationException("MakeDamageEvent: nobody is there to be hurt");
-        var asked = request.Get<ecs.DamageRequest>();
+        if (!request.TryGet(out ecs.DamageRequest asked) || !asked.receiver.IsAlive)
+            throw new InvalidOperationException("MakeDamageEvent: the request has no receiver");
         if (!asked.receiver.Get<ecs.Health>().IsAlive)
             Log.Error("LOL, DAMAGE EVENT FOR DIED RECEIVER");
         request.World!.NewEntity().Set(new ecs.DamageEvent { receiver = asked.receiver, inflictor = asked.inflictor, data = asked.data });
@@ -32,7 +28,7 @@ public static class CombatNatives
         return CoroutinePool.New<DamageWait>(vm).In(agent.World!, new() { waiter = agent });
     }
 
-    /// <summary>Waits for a shot of the shooter, or of anybody where none is named.</summary>
+    /// <summary>Waits until a unit fires, or until any unit fires if the shooter is null.</summary>
     public static Coroutine WaitShootEvent(VM vm, Entity targetShooter)
     {
         if (!targetShooter.IsNull)
@@ -47,7 +43,7 @@ public static class CombatNatives
     public static (Collider? Collider, Vector3 Point) RaycastGetCollider(Vector3 start_point, Vector3 direction) =>
         Physics.Raycast(start_point, direction, out var hit, ShotLength, ShotLayers) ? (hit.Collider, hit.Point) : default;
 
-    /// <summary>Returns what a ray meets, the nearest first.</summary>
+    /// <summary>Returns the colliders that a ray hits, the nearest first.</summary>
     public static List<RayHit> RaycastGetColliders(Vector3 start_point, Vector3 direction) =>
         [.. Physics.RaycastAll(start_point, direction, float.MaxValue, ShotLayers).OrderBy(hit => hit.Distance).Take(MostHits)];
 
@@ -55,7 +51,7 @@ public static class CombatNatives
         [.. Physics.OverlapSphere(start_point, radius, ShotLayers)
             .OrderBy(collider => Vector3.Distance(collider.ClosestPoint(start_point), start_point)).Take(MostOverlaps)];
 
-    /// <summary>Returns who can be hurt through a collider. Only what is listed as a way to hurt somebody counts, not what lies above or below it.</summary>
+    /// <summary>Returns the entity that is damaged when this collider is hit, or no entity.</summary>
     public static Entity GetDamageableEntityWithCollider(Collider? collider)
     {
         if (collider.IsAlive())
@@ -69,14 +65,15 @@ public static class CombatNatives
 
     public static List<Entity> GetShootableEntity() => new FilterQuery().With<ecs.TRS>().With<ecs.Shootable>().Without<ecs.DisabledTag>().ToList(Worlds.Level);
 
-    /// <summary>Whether nothing stands between the unit's eyes and the target's chest.</summary>
     public static bool IsVisibleFor(Entity unit, Entity target)
     {
         var (seer, seen) = (unit.Get<ecs.UnitView>().Model!, target.Get<ecs.UnitView>().Model!);
         var sensor = seer.Sensor!;
         var way = seen.GetColliderFromEffector("Chest")!.Bounds.Center - sensor.Transform.Position;
         float length = way.Length();
-        (sensor.IsWorldDirection, sensor.Direction, sensor.Length) = (true, length > 1e-5f ? way / length : default, length);
+        sensor.IsWorldDirection = true;
+        sensor.Direction = length > 1e-5f ? way / length : default;
+        sensor.Length = length;
         sensor.Cast();
         return seen.GetHitColliders().Any(collider => sensor.IsDetected(collider.Object));
     }
@@ -109,11 +106,12 @@ public static class CombatNatives
 
     public static float Combat_GetRadius(Entity agent) => agent.Get<ecs.Combatant>().radius;
 
-    /// <summary>Returns the previous radius.</summary>
+    /// <summary>Sets the radius and returns the former one.</summary>
     public static float Combat_SetAttackRadius(Entity agent, float value)
     {
         ref var combatant = ref agent.Get<ecs.Combatant>();
-        (float before, combatant.attack_radius) = (combatant.attack_radius, value);
+        float before = combatant.attack_radius;
+        combatant.attack_radius = value;
         return before;
     }
 

@@ -1,4 +1,3 @@
-// Entities come, go, and are found.
 using Korvel.Vosk.EntityConversion;
 using quill;
 
@@ -9,7 +8,7 @@ public static class EntityNatives
 {
     public static Entity Make(EnumWorld world = EnumWorld.LEVEL) => G.ECS!.Get(world).World.NewEntity();
 
-    /// <summary>The object becomes an entity when it starts, in the next frame at the earliest.</summary>
+    /// <summary>Creates an object and waits until it has become an entity, which happens in the next frame at the earliest.</summary>
     public static Coroutine SpawnEntityByPath(VM vm, string path)
     {
         var made = Assets.Create<SceneObject>(path);
@@ -23,22 +22,21 @@ public static class EntityNatives
 
     public static void Destroy(Entity agent) => ecs.Integration.DestroyEntity(agent);
 
-    /// <summary>Out of the game, but still there: it neither walks nor falls, and nobody finds it.</summary>
+    /// <summary>Takes an entity out of the game without destroying it. It no longer moves, and searches do not find it.</summary>
     public static void Disable(Entity agent)
     {
         ScriptValue.Require(agent);
-        if (agent.Has<ecs.NavAgent>())
+        if (agent.TryGet(out ecs.NavAgent nav))
         {
-            var (walker, obstacle) = (agent.Get<ecs.NavAgent>().agent, agent.Get<ecs.NavAgent>().obstacle);
-            if (walker.IsAlive())
-                walker.Enabled = false;
-            if (obstacle.IsAlive())
-                obstacle.Enabled = false;
+            if (nav.agent.IsAlive())
+                nav.agent.Enabled = false;
+            if (nav.obstacle.IsAlive())
+                nav.obstacle.Enabled = false;
         }
-        if (agent.Has<ecs.RB>() && agent.Get<ecs.RB>().rb is { } body && body.IsAlive())
-            body.IsKinematic = true;
-        if (agent.Has<ecs.HeroUIView>() && agent.Get<ecs.HeroUIView>().view is { } view && view.IsAlive())
-            view.Hide();
+        if (agent.TryGet(out ecs.RB physics) && physics.rb.IsAlive())
+            physics.rb.IsKinematic = true;
+        if (agent.TryGet(out ecs.HeroUIView hero) && hero.view.IsAlive())
+            hero.view.Hide();
         ecs.Integration.DisableEntity(agent);
     }
 
@@ -49,11 +47,11 @@ public static class EntityNatives
     public static void SetVisible(Entity agent, bool value)
     {
         ScriptValue.Require(agent);
-        if (agent.Has<ecs.TRS>() && agent.Get<ecs.TRS>().tfm is { } transform && transform.IsAlive())
-            transform.Object.SetActive(value);
+        if (agent.TryGet(out ecs.TRS place) && place.tfm.IsAlive())
+            place.tfm.Object.SetActive(value);
     }
 
-    /// <summary>Returns the entity of an object, or none where the object is no entity.</summary>
+    /// <summary>Returns the entity of an object, or no entity if it has none.</summary>
     public static Entity GetEntityFromProvider(Transform tfm) => tfm.GetComponent<EntityProvider>()?.Entity ?? default;
 
     public static Entity GetEntityWithTransform(Transform? trs) => trs.GetEntityWith(EnumWorld.LEVEL);

@@ -1,4 +1,4 @@
-// Vectors, rotations and colors. They are values: a method named set_NAME returns the changed one.
+// Vectors, rotations and colors in scripts. They are structs, so a method named set_NAME returns a changed copy.
 namespace Korvel.Vosk.Bindings;
 
 [Natives("Vector2")]
@@ -92,7 +92,7 @@ public static class QuaternionMembers
 
     public static Quaternion set_w(Quaternion self, float w) => self with { W = w };
 
-    /// <summary>Adding rotations means one after the other, too.</summary>
+    /// <summary>Combines two rotations. Scripts can write + or * for it.</summary>
     [Named("Add", "+", "Mult", "*")]
     public static Quaternion Mult(Quaternion self, Quaternion v) => self * v;
 
@@ -169,7 +169,7 @@ public static class GeometryNatives
 
     public static Quaternion Quaternion_AngleAxisQuaternion(float f, Vector3 v) => Maths.AngleAxis(f, v);
 
-    /// <summary>Turns a vector. A rotation that is none, as a new Quaternion is, leaves it alone.</summary>
+    /// <summary>Rotates a vector. A new Quaternion, which contains only zeros, leaves it unchanged.</summary>
     public static Vector3 MultiplyQuaternionByVector(Quaternion q, Vector3 v) => v.Turned(q);
 
     public static Quaternion Quaternion_Lerp(Quaternion a, Quaternion b, float t) => Maths.Lerp(a, b, t);
@@ -184,7 +184,7 @@ public static class GeometryNatives
 
     public static Quaternion Quaternion_Inverse(Quaternion a) => Quaternion.Inverse(a);
 
-    /// <summary>Returns the rotation by three angles in degrees.</summary>
+    /// <summary>Makes a rotation from three angles in degrees.</summary>
     public static Quaternion NewQuaternion(float x, float y, float z) => Maths.FromEuler(new(x, y, z));
 
     public static Quaternion Quaternion_identity() => Quaternion.Identity;

@@ -1,4 +1,3 @@
-// The finger or the mouse, the keys, and the size of the screen.
 namespace Korvel.Vosk.Bindings;
 
 [Natives]
@@ -14,6 +13,6 @@ public static class InputNatives
 
     public static float Screen_Height() => Host.Current.ScreenSize.Y;
 
-    /// <summary>A letter or a digit that was pressed in this frame.</summary>
+    /// <summary>Whether a key was pressed in this frame. Knows only letters and digits.</summary>
     public static bool GetKeyDown(string key) => key.Length == 1 && Keyboard.Current.WentDown(char.ToUpperInvariant(key[0]));
 }

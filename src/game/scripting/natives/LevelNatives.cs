@@ -1,4 +1,3 @@
-// How scripts lead from the menu into a level and back: worlds, scenes, start and end, and what stands in the level.
 using Korvel.Vosk.Progress;
 using quill;
 
@@ -25,7 +24,7 @@ public static class LevelNatives
         });
     }
 
-    /// <summary>What a level brought is on the disk as soon as the player leaves it, whatever happens to the program later.</summary>
+    /// <summary>Destroys an entity world. After a level it also saves the game, so that nothing is lost if the program crashes.</summary>
     public static void DestroyWorld(EnumWorld type)
     {
         G.ECS!.Destroy(type);
@@ -33,7 +32,7 @@ public static class LevelNatives
             G.SaveGameState();
     }
 
-    /// <summary>One that is being destroyed does not count: the next may be made.</summary>
+    /// <summary>Whether the world exists. False if it is being destroyed, because a new one can be created then.</summary>
     public static bool HasWorld(EnumWorld type) => G.ECS!.Has(type) && !G.ECS.IsInDestroying(type);
 
     public static Coroutine LoadScene(VM vm, string path) => CoroutinePool.New<SceneWait>(vm).For(path, G.LevelLoader!.LoadLevelAsync(path), isUnload: false);
@@ -44,17 +43,17 @@ public static class LevelNatives
         return CoroutinePool.New<SceneWait>(vm).For(path, G.LevelLoader!.UnloadLevelAsync(), isUnload: true);
     }
 
-    /// <summary>The entity that stands for the level, if there is one.</summary>
+    /// <summary>Returns the entity that represents the level, or no entity outside of levels.</summary>
     public static Entity GetLevel() => G.ECS!.Has(EnumWorld.LEVEL) ? new FilterQuery().With<ecs.LevelTag>().In(Worlds.Level).First : default;
 
     public static Coroutine WaitLevelStart(VM vm) => CoroutinePool.New<LevelStartWait>(vm).In(Worlds.Get(EnumWorld.MENU));
 
-    /// <summary>Begins to count what happens for the level's stars.</summary>
+    /// <summary>Starts to count progress for the stars of a level.</summary>
     public static void StartLevel(uint location_id, uint level_id) => G.TaskTracker.Track(FindLevel(location_id, level_id));
 
     public static Coroutine WaitLevelResult(VM vm) => CoroutinePool.New<LevelResultWait>(vm).In(Worlds.Level);
 
-    /// <summary>Gives the level the stars whose tasks are done, and the player their money; a star that it has stays.</summary>
+    /// <summary>Marks a level as won. Gives the player coins for each task, and the stars whose tasks are done. He keeps the stars he had before.</summary>
     public static void CompleteLevel(uint location_id, uint level_id)
     {
         var level = FindLevel(location_id, level_id);
@@ -73,14 +72,13 @@ public static class LevelNatives
         G.Season.AddExp(Season.WinExp);
     }
 
-    /// <summary>What the player has by now is kept, whatever happens to the program.</summary>
+    /// <summary>Saves the game without interrupting the fight.</summary>
     public static void SaveGame() => G.SaveGameState(isQuick: true);
 
     public static ConfLevelDifficulty GetLevelDifficultyConf() => G.DifficultyProgression.GetMapLevelStats(-1);
 
     public static ConfLevelDifficulty GetMissionWaveConf(int index, EnumWeaponType type) => G.DifficultyProgression.GetMissionWaveStats(index, type);
 
-    /// <summary>Returns the covers within a radius, those exactly at it too.</summary>
     public static List<Entity> GetCoversInRadius(Vector3 position, float radius)
     {
         var found = new List<Entity>();
@@ -108,7 +106,7 @@ public static class LevelNatives
             exec.stack.Push(Val.NewInt(frame.vm, (int)request.Result));
     }
 
-    /// <summary>A scene that cannot be loaded is an error of the script; after an unload the next level gets a fresh loader.</summary>
+    /// <summary>Waits until a scene is loaded or unloaded. If that fails, it throws an error in the script.</summary>
     sealed class SceneWait : Coroutine
     {
         string _path = "";
@@ -117,7 +115,9 @@ public static class LevelNatives
 
         public SceneWait For(string path, Task task, bool isUnload)
         {
-            (_path, _task, _isUnload) = (path, task, isUnload);
+            _path = path;
+            _task = task;
+            _isUnload = isUnload;
             return this;
         }
 

@@ -1,4 +1,3 @@
-// What scripts say and draw for whoever works on them.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -10,7 +9,7 @@ public static class LogNatives
 
     public static void Error(VM.Frame frame, string msg) => Log.Error(msg + "\n" + frame.vm.GetStackTrace());
 
-    /// <summary>Does nothing; it stands for a message while a script is written.</summary>
+    /// <summary>Does nothing: the game ignores the debug messages and warnings of scripts.</summary>
     [Named("Debug", "Warn")]
     public static void Ignore(string msg) { }
 
@@ -18,10 +17,10 @@ public static class LogNatives
 
     public static void DebugStacktrace(VM.Frame frame) => Log.Error(frame.vm.GetStackTrace());
 
-    /// <summary>A place for a debugger to stop at.</summary>
+    /// <summary>Does nothing. Set a breakpoint here to stop at this call in a debugger.</summary>
     public static void DebugBreak() { }
 
-    /// <summary>A line that a person sees while working on a level.</summary>
+    /// <summary>Draws a line in the level, to help while developing.</summary>
     public static void DebugDrawLine(Vector3 a, Vector3 b, Color? color = null, float time = 0) => ecs.DebugDraw.DrawLine(a, b, color ?? Color.White, time);
 
     public static void DebugDrawCircle(Vector3 p, float r) => ecs.DebugDraw.DrawCircle(p, r, Color.White);

@@ -1,4 +1,3 @@
-// Chance and numbers.
 namespace Korvel.Vosk.Bindings;
 
 [Natives]
@@ -38,17 +37,25 @@ public static class MathNatives
 
     public static float Float_Sqrt(float f) => MathF.Sqrt(f);
 
-    /// <summary>The lower bound counts first when they cross.</summary>
+    /// <summary>Limits a value. Unlike Math.Clamp, it does not throw if min is greater than max.</summary>
     public static float Float_Clamp(float value, float min, float max) => value < min ? min : value > max ? max : value;
 
     public static float Mod(float a, float b) => a % b;
 
-    /// <summary>Returns the seconds as a text with one digit behind the point.</summary>
+    /// <summary>Formats seconds with one decimal place.</summary>
     public static string FormatTimer(float seconds) => seconds.ToString("F1");
 
     public static float EvaluateFunctionNormalized(float value, int easingFunction) => EvaluateFunction(0, 1, value, easingFunction);
 
-    /// <summary>The value itself where there is no such curve. The numbers that scripts have for them leave out 11.</summary>
-    public static float EvaluateFunction(float start, float endV, float value, int easingFunction) =>
-        EasingFunction.EvaluateFunction(start, endV, value, (EasingFunction.Ease)(easingFunction < 11 ? easingFunction : easingFunction > 11 ? easingFunction - 1 : -1));
+    /// <summary>Returns a value between start and end on an easing curve. If no curve has this number, returns the value itself.</summary>
+    public static float EvaluateFunction(float start, float endV, float value, int easingFunction)
+    {
+        int curve = easingFunction switch              // scripts do not use the number 11
+        {
+            < 11 => easingFunction,
+            11 => -1,
+            _ => easingFunction - 1,
+        };
+        return EasingFunction.EvaluateFunction(start, endV, value, (EasingFunction.Ease)curve);
+    }
 }

@@ -1,4 +1,3 @@
-// How scripts move and turn units, a step in each frame or all the way, and how they ride along splines.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -8,21 +7,21 @@ public static class MovementNatives
 {
     static float Dt => TimeService.Instance!.DeltaTime;
 
-    /// <summary>Moves a unit by one frame's step, in units a second.</summary>
+    /// <summary>Moves a unit towards a point in this frame. The speed is the distance per second.</summary>
     public static void Move_StepTo(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);
         tfm.Position = Maths.MoveToward(tfm.Position, target_pos, Dt * speed);
     }
 
-    /// <summary>Turns a unit by one frame's share of what is left of the turn.</summary>
+    /// <summary>Turns a unit towards a point in this frame. The turn becomes slower and slower towards its end.</summary>
     public static void Move_LookAtLerp(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);
         tfm.Rotation = Maths.Lerp(tfm.Rotation, Maths.LookRotation(target_pos - tfm.Position), Dt * speed);
     }
 
-    /// <summary>One frame's turn, in degrees a second. Also up and down: level the point first.</summary>
+    /// <summary>Turns a unit towards a point in this frame, in degrees per second. A point at another height also tilts the unit.</summary>
     public static void Move_LookAt(NativeInfo info, Entity agent, Vector3 target_pos, float speed)
     {
         var tfm = TransformOf(agent, info);
@@ -32,7 +31,7 @@ public static class MovementNatives
     public static Coroutine Move_LookAtTween(VM vm, Transform tfm, Vector3 target_pos, float time, Ease ease = Ease.OutQuad) =>
         CoroutinePool.New<TweenWait>(vm).For(Tweens.Rotate(tfm, Maths.LookRotation(target_pos - tfm.Position), time).Eased(ease).OwnedBy(tfm));
 
-    /// <summary>Lets an entity jump to a point and does not wait for the landing.</summary>
+    /// <summary>Lets an entity jump to a point, and does not wait until it lands.</summary>
     public static void Move_Jump(NativeInfo info, Entity agent, Vector3 end_val, float power, int num_jumps, float duration)
     {
         Tweens.Jump(TransformOf(agent, info), end_val, power, num_jumps, duration);
@@ -40,7 +39,7 @@ public static class MovementNatives
             agent.Get<ecs.UnitView>().Model?.Jump(duration);
     }
 
-    /// <param name="isFixedUpdate">Moves the rigid body instead of the object, with each step of the physics.</param>
+    /// <param name="isFixedUpdate">True to move the rigid body in every physics step, false to move the object in every frame.</param>
     public static Coroutine Move_DashTo(VM vm, NativeInfo info, Entity agent, Vector3 target_pos, float duration, Ease ease, bool isFixedUpdate = false)
     {
         var tfm = TransformOf(agent, info);
@@ -50,10 +49,11 @@ public static class MovementNatives
         return CoroutinePool.New<TweenWait>(vm).For(tween.Eased(ease).OwnedBy(tfm));
     }
 
-    /// <summary>Walks to where the target is now. The call never ends by itself: run it beside what decides that.</summary>
+    /// <summary>Lets a unit walk to a target. Never returns by itself, so run it in parallel with something that ends it.</summary>
     public static Coroutine Move_MoveTo(VM vm, NativeInfo info, Entity agent, Entity target)
     {
-        _ = (AgentOf(agent, info), TransformOf(target, info));         // or it is the script's error
+        _ = AgentOf(agent, info);
+        _ = TransformOf(target, info);          // both throw if the unit cannot walk there
         return CoroutinePool.New<Walk>(vm).To(agent, target);
     }
 
@@ -67,14 +67,14 @@ public static class MovementNatives
     public static void AnimAimYAngle(Entity entity, float value, float time) =>
         Turn(entity, entity.Get<ecs.AimAngles>().Y, value, time, static (entity, angle) => entity.Get<ecs.AimAngles>().Y = angle);
 
-    /// <summary>Corners of the way, both ends included; none where there is no way.</summary>
+    /// <summary>Returns the corners of the path, including both ends, or an empty list if there is no path.</summary>
     public static List<Vector3> NavMesh_CalculateNavMeshPath(Vector3 sourcePosition, Vector3 targetPosition)
     {
         var path = new List<Vector3>();
         return NavMesh.Current.FindPath(sourcePosition, targetPosition, path) ? path : [];
     }
 
-    /// <summary>Sets the trigger and waits until the body has gone over into what it begins, at least until the next tick.</summary>
+    /// <summary>Starts an animation, and waits until the transition to it is over. That takes at least until the next frame.</summary>
     public static Coroutine Animated_Play(VM vm, Entity agent, string trigger, string layer = "Base Layer", string tag = "", float limit = 1)
     {
         var animator = agent.Get<ecs.Animated>().animator!;
@@ -102,7 +102,7 @@ public static class MovementNatives
 
     public static List<Entity> FindPaths() => new FilterQuery().With<ecs.DTPath>().ToList(Worlds.Level);
 
-    /// <summary>The spline that leads over and the one it leads to; nothing where no single one connects them.</summary>
+    /// <summary>Returns the spline that connects a follower's spline to another one, and then that other one. Returns an empty list if there is none.</summary>
     public static List<SplineComputer> Follower_BuildPath(Entity follower, Entity spline)
     {
         const float ahead = 0.05f;
@@ -116,11 +116,11 @@ public static class MovementNatives
         return [];
     }
 
-    /// <summary>Waits until the follower has passed a junction with that spline; from there it rides on it.</summary>
+    /// <summary>Waits until the follower reaches a junction with this spline, and moves it onto the spline.</summary>
     public static Coroutine Follower_MoveToPath(VM vm, Entity follower, SplineComputer spline) =>
         CoroutinePool.New<SwitchWait>(vm).For(follower.Get<ecs.DTPathFollower>().Follower!, spline);
 
-    /// <summary>Turns an entity over time; the turn ends with the entity.</summary>
+    /// <summary>Changes an angle over time. Stops if the entity is destroyed.</summary>
     static void Turn(Entity entity, float from, float to, float time, Action<Entity, float> set)
     {
         Tween? tween = null;
@@ -146,7 +146,7 @@ public static class MovementNatives
     {
         Entity _order;
 
-        /// <summary>Whoever gets a new order drops the old one, whose script may end later.</summary>
+        /// <summary>Orders a unit to walk to a target. Destroys its former order, because the script that gave that one may end later.</summary>
         public Walk To(Entity agent, Entity target)
         {
             foreach (var other in new FilterQuery().With<ecs.NavTransformRequest>().ToList(agent.World!))
@@ -192,7 +192,9 @@ public static class MovementNatives
         {
             if (_follower is { } follower)
                 follower.NodesPassed -= OnNodes;
-            (_follower, _target, _isCompleted) = (null, null, false);
+            _follower = null;
+            _target = null;
+            _isCompleted = false;
         }
 
         void OnNodes(List<(SplineNode Node, int Point)> passed)

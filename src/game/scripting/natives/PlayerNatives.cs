@@ -1,5 +1,4 @@
-// What the player has and has reached: items, levels and stars, energy, loot, chests, and facts that outlive a run. Nothing is
-// written here: the game saves when it may be closed.
+// The player's items and progress. These functions do not save the game: it is saved after each level and when it is closed.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -15,14 +14,14 @@ public static class PlayerNatives
 
     public static void Save_AddSaveItemAmount(uint item, long amount) => G.Character.Inventory.AddItem(new Item(item, Amount(amount)));
 
-    /// <summary>Takes an amount of an item; nothing goes when there is not enough.</summary>
+    /// <summary>Takes an amount of an item. If the player does not have that much, it takes nothing.</summary>
     public static void Save_RemoveSaveItemAmount(uint item, long amount) => G.Character.Inventory.ConsumeItem(item, Amount(amount));
 
-    /// <summary>Lasts until it is stopped; the function gets the amount that the player has now.</summary>
+    /// <summary>Calls a function whenever the player's amount of an item changes, with the new amount. Never returns by itself.</summary>
     public static Coroutine Save_SubscribeAmountChange(VM.Frame frame, uint id, VM.FuncPtr callback) =>
         CoroutinePool.New<AmountSubscription>(frame.vm).Begin(frame, id, callback);
 
-    /// <summary>Returns the weapon in the first weapon slot that is in use. Without any, the character takes its first weapons.</summary>
+    /// <summary>Returns the player's first weapon. If he has none, gives him the weapons of a new player.</summary>
     public static ProtoWeapon? Save_GetEquippedWeapon(EnumItemType type)
     {
         var slot = EquippedWeapon();
@@ -38,7 +37,7 @@ public static class PlayerNatives
 
     public static Item Loot_Create(uint id, uint amount) => LootSpawn.Create(id, amount);
 
-    /// <summary>Of what is worn; everything else has none.</summary>
+    /// <summary>Returns the power of an item. Everything that is not equipment has none.</summary>
     public static int Loot_Power(Item item) => item.CalculatePower();
 
     public static List<Item> GenerateLoot(ConfLootSheet loot_sheet) => LootHelper.GenerateLoot(loot_sheet);
@@ -47,7 +46,7 @@ public static class PlayerNatives
 
     public static List<Item> GenerateAndAddLootToCharacter(ConfLootSheet loot_sheet) => LootHelper.GenerateAndAddLootToCharacter(loot_sheet);
 
-    /// <summary>Shows it on its way to the player; the item itself is given by others.</summary>
+    /// <summary>Shows how an item drops and flies to the player, but does not give it to him.</summary>
     public static void SpawnDropItem(Vector3 position, Item item, Transform player, bool isFast)
     {
         if (item.Conf is not ProtoEntity proto)
@@ -70,7 +69,7 @@ public static class PlayerNatives
         }
         catch
         {
-            // Otherwise a level would wait for this one for ever.
+            // A level waits until no dropped item is left, so this one must not remain.
             entity.Destroy();
             if (drop.IsAlive())
                 EngineObject.DestroyNow(drop.Object);
@@ -97,19 +96,19 @@ public static class PlayerNatives
 
     public static uint Energy_GetCurrent() => EnergyHelper.GetCurrentEnergy();
 
-    public static void Energy_Add(int amount) => EnergyHelper.AddCurrentEnergy(Checked(amount));
+    public static void Energy_Add(int amount) => EnergyHelper.AddCurrentEnergy(Amount(amount));
 
-    /// <summary>Takes energy; where there is less, nothing is taken.</summary>
-    public static void Energy_Decrease(int amount) => EnergyHelper.DecreaseCurrentEnergy(Checked(amount));
+    /// <summary>Takes energy. If there is not enough, it takes nothing.</summary>
+    public static void Energy_Decrease(int amount) => EnergyHelper.DecreaseCurrentEnergy(Amount(amount));
 
     public static uint Energy_GetMax() => EnergyHelper.GetMaxEnergy();
 
     public static uint Energy_GetRegenAmount() => EnergyHelper.GetEnergyRegenAmount();
 
-    /// <summary>Returns the seconds after which a point of energy comes back.</summary>
+    /// <summary>Returns the seconds until one point of energy comes back.</summary>
     public static double Energy_GetRegenInterval() => EnergyHelper.GetEnergyRegenInterval();
 
-    /// <summary>Returns where the player goes on: the first level that is not won, or the last.</summary>
+    /// <summary>Returns the level that the player has to play next: the first that is not won, or the last one.</summary>
     public static (uint Location, uint Level) GetCurrentLevelStartInfo()
     {
         uint location = WorldNavigator.GetCurrentLocation().id;
@@ -118,7 +117,7 @@ public static class PlayerNatives
         return (location, level != 0 ? level : progress.GetLastCompletedLevel());
     }
 
-    /// <summary>Returns how many levels the player has won.</summary>
+    /// <summary>Returns the number of levels that the player has won.</summary>
     public static int GetLevelIndex() => Save.Progress.GetCompletedLevels();
 
     public static int Save_GetCompletedLevels() => Save.Progress.GetCompletedLevels();
@@ -141,7 +140,7 @@ public static class PlayerNatives
 
     public static List<uint> GetAllLevelsId() => WorldNavigator.GetLevelsId();
 
-    /// <summary>Returns what is won bit by bit, as configs/level_rewards.yaml lists it.</summary>
+    /// <summary>Returns the weapons that the player wins over several levels, from configs/level_rewards.yaml.</summary>
     public static List<ConfLevelReward> GetLevelRewards() => [.. G.Configs.All<ConfLevelReward>()];
 
     public static ConfBoss? GetBossConfByLocation(uint id) => Save.Progress.EnsureLocation(id).BossConf;
@@ -184,10 +183,10 @@ public static class PlayerNatives
 
     public static int Prefs_GetInt(string name, int defaultValue = 0) => Storage.Current.Preferences.GetInt(name, defaultValue);
 
-    static uint Checked(int amount) => amount >= 0 ? (uint)amount : throw new ArgumentOutOfRangeException(nameof(amount), amount, "An amount cannot be negative");
 
-    /// <summary>A script that gives or takes less than nothing has miscounted; as an unsigned number it would be a fortune.</summary>
-    static uint Amount(long amount) => amount >= 0 ? (uint)Math.Min(amount, uint.MaxValue) : throw new ArgumentOutOfRangeException(nameof(amount), amount, "An amount is never negative");
+    /// <summary>Converts an amount to an unsigned number. Throws if it is negative, because it would become a huge amount.</summary>
+    static uint Amount(long amount) => amount >= 0 ? (uint)Math.Min(amount, uint.MaxValue)
+        : throw new ArgumentOutOfRangeException(nameof(amount), amount, "An amount is never negative");
 
     static EquipmentSlot? EquippedWeapon() =>
         G.Character.Equipment.FindSlots(EnumUnitEquipmentSlot.WEAPON_1, EnumUnitEquipmentSlot.WEAPON_2).Find(slot => slot.Occupied);
@@ -214,7 +213,10 @@ public static class PlayerNatives
         public Coroutine Begin(VM.Frame frame, uint id, VM.FuncPtr callback)
         {
             callback.Retain();
-            (_frame, _id, _callback, _amount) = (frame, id, callback, G.Character.Inventory.GetTotalAmount(id));
+            _frame = frame;
+            _id = id;
+            _callback = callback;
+            _amount = G.Character.Inventory.GetTotalAmount(id);
             G.Character.Inventory.OnChange += Notice;
             return this;
         }
@@ -229,8 +231,8 @@ public static class PlayerNatives
         }
 
         /// <summary>
-        /// The inventory reports one addition in several steps. An error of the function must not break off what changes the
-        /// inventory, such as a purchase.
+        /// Calls the function if the amount has changed: the inventory reports other changes, too. Errors of the function are only logged, because they
+        /// must not interrupt what changes the inventory, such as a purchase.
         /// </summary>
         void Notice(Inventory inventory, InventoryEvent e)
         {

@@ -1,4 +1,3 @@
-// Objects of the scene: they are made, found, switched and pushed; their positions, bodies and colliders.
 using Korvel.Engine.Animation;
 using quill;
 
@@ -15,13 +14,13 @@ public static class SceneNatives
     public static Transform SpawnObject(string path, Transform? parent = null) =>
         (parent.IsAlive() ? Assets.Create<SceneObject>(path, parent) : Assets.Create<SceneObject>(path)).Transform;
 
-    /// <summary>It lies where it was when somebody gave it back; the script places it.</summary>
+    /// <summary>Takes an object from a pool. The script has to place it, because it is still where it was released.</summary>
     [Named("GetFromPool", "Reuse")]
     public static Transform GetFromPool(string path) => Assets.Reuse(Assets.Load<SceneObject>(path)).Transform;
 
     public static void Release(Transform tfm) => Assets.Release(tfm.Object);
 
-    /// <summary>Moves an object and all below it to a layer; an unknown one changes nothing.</summary>
+    /// <summary>Sets the layer of an object and its children. If the layer does not exist, it only logs an error.</summary>
     public static void SetLayer(Transform obj, string layer)
     {
         int index = Layers.IndexOf(layer);
@@ -31,11 +30,11 @@ public static class SceneNatives
             obj.Object.SetLayer(index);
     }
 
-    /// <summary>The effect begins anywhere on the unit's body, in whatever pose that is.</summary>
+    /// <summary>Lets the particles of an effect start anywhere on a unit's body.</summary>
     public static void SetParticleSkinnedMeshRender(Transform particle, UnitModelController unit_model) =>
         particle.GetComponent<ParticleSystem>()!.Body = unit_model.Renderer!.GetComponent<FigureBody>();
 
-    /// <summary>What it has left behind still fades.</summary>
+    /// <summary>Starts or stops drawing a trail. The part that was already drawn fades out.</summary>
     public static void EnableTrailRenderer(Transform target, bool enable)
     {
         if (target.GetComponent<Trail>() is { } trail)
@@ -46,10 +45,7 @@ public static class SceneNatives
 
     public static void EnableCollider(Transform target, bool enable) => Switch<Collider>(target, enable);
 
-    /// <summary>
-    /// Tears an object from where it hangs; it can be touched again a moment later, when it is clear of its owner. Bullets go past
-    /// it to whoever stands behind. Clothes fall apart into their pieces.
-    /// </summary>
+    /// <summary>Detaches an object from its unit and lets it fall. Bullets pass through it. Clothes fall apart into their pieces.</summary>
     public static void DropItem(Transform item, Vector3? force = null, Vector3 torque = default)
     {
         var clothes = item.GetComponentsInChildren<Engine.Animation.Skin>();
@@ -57,13 +53,13 @@ public static class SceneNatives
         item.Object.SetLayer(Layers.IndexOf("Ignore Raycast"));
         foreach (var piece in clothes)
         {
-            BoneMerge.UnmergeSkin(piece);       // or it would stay on the body
+            BoneMerge.UnmergeSkin(piece);       // otherwise it would still move with the body
             Physical.AddBox(piece.Object);
             Physical.Push(piece.Object, force ?? Vector3.UnitY, torque);
         }
         if (clothes.Count == 0)
             Physical.Push(item.Object, force ?? Vector3.UnitY, torque);
-        Tweens.Later(0.3f, () =>
+        Tweens.Later(0.3f, () =>                    // when the object no longer touches its unit
         {
             if (item.IsAlive())
                 foreach (var collider in item.GetComponentsInChildren<Collider>())
@@ -71,7 +67,7 @@ public static class SceneNatives
         });
     }
 
-    /// <summary>Drives bodies away from a point, the near ones harder. Each collider inside counts once.</summary>
+    /// <summary>Pushes all rigid bodies within a radius away from a point. The closer they are, the stronger the push.</summary>
     public static void FindAndExplosionRB(Vector3 point, float force, float radius)
     {
         foreach (var collider in Physics.OverlapSphere(point, radius))
@@ -86,13 +82,13 @@ public static class SceneNatives
 
     public static void PlayParticleSystem(Entity ent) => ParticlesOf(ent)?.Play();
 
-    /// <summary>Stops making sprites; what already flies may finish.</summary>
+    /// <summary>Stops an effect. Particles that are already visible remain until their time is over.</summary>
     public static void StopParticleSystem(Entity ent) => ParticlesOf(ent)?.Stop();
 
-    /// <summary>What it has sent out already lives on.</summary>
+    /// <summary>Stops the first effect on the object or its children. Particles that are already visible remain until their time is over.</summary>
     public static void StopEffect(Transform transform) => transform.GetComponentInChildren<ParticleSystem>(inactive: true)?.Stop();
 
-    /// <summary>Lasts as long as the indicator can be seen; it belongs to a pool.</summary>
+    /// <summary>Shows a warning sign and waits until it has disappeared.</summary>
     public static Coroutine PlayWarnIndicator(VM vm, string path, Vector3 pos, float duration, Transform? parent)
     {
         var indicator = Assets.Reuse(Assets.Load<WarningIndicator>(path));
@@ -117,7 +113,7 @@ public static class SceneNatives
         ScriptValue.Require(entity);
         if (!entity.Has<ecs.TRS>())
             return null;
-        var transform = entity.Get<ecs.TRS>().tfm.OrNull() ?? throw new InvalidOperationException("An entity with its transform was wanted, and this one has none");
+        var transform = entity.Get<ecs.TRS>().tfm.OrNull() ?? throw new InvalidOperationException("The entity has no object in the scene");
         return transform.GetComponent<ParticleSystem>();
     }
 
@@ -127,7 +123,7 @@ public static class SceneNatives
             part.Enabled = enable;
     }
 
-    /// <summary>One that is destroyed with its parent counts as finished.</summary>
+    /// <summary>Waits until a warning sign has disappeared, or was destroyed together with its parent.</summary>
     sealed class IndicatorWait : Coroutine
     {
         WarningIndicator? _indicator;
@@ -194,21 +190,20 @@ public static class TransformMembers
 
     public static Transform? parent(Transform self) => self.Parent;
 
-    /// <summary>Stays where it is in the world; without a parent it stands at the root of the scene.</summary>
+    /// <summary>Moves the object to another parent, or to the root of the scene if it is null. Its position in the world does not change.</summary>
     public static void set_parent(Transform self, Transform? value) => self.SetParent(value);
 
     public static string name(Transform self) => self.Name;
 
     public static void set_name(Transform self, string value) => self.Name = value;
 
-    public static void RestoreLocalSettings(Transform self) =>
-        (self.LocalPosition, self.LocalRotation, self.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+    public static void RestoreLocalSettings(Transform self) => self.RestoreLocalSettingsToDefault();
 
     public static Transform? FindChild(Transform self, string name) => self.FindRecursive(name);
 
     public static void SetParent(Transform self, Transform? parent, bool worldPosition = false) => self.SetParent(parent, worldPosition);
 
-    /// <summary>Calls every component of the object that has such a method.</summary>
+    /// <summary>Calls the method with this name on all components of the object that have it.</summary>
     public static void SendMessage(Transform self, string methodName)
     {
         const System.Reflection.BindingFlags any = System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.Public | System.Reflection.BindingFlags.NonPublic;
@@ -270,13 +265,13 @@ public static class ColliderMembers
 
     public static Transform transform(Collider self) => self.Transform;
 
-    /// <summary>Returns the center of the box around a collider.</summary>
+    /// <summary>Returns the center of the collider's bounding box.</summary>
     public static Vector3 center(Collider self) => self.Bounds.Center;
 
     public static Vector3 ClosestPoint(Collider self, Vector3 point) => self.ClosestPoint(point);
 }
 
-/// <summary>A hit that a projectile reports.</summary>
+/// <summary>Where a projectile has hit something.</summary>
 [ScriptType]
 public struct CollisionData
 {

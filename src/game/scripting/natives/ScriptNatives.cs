@@ -1,5 +1,4 @@
-// Scripts start scripts, give units their named states, wait for what happens in the game, tell others what happens in them, and
-// look things up in the design data.
+// Functions with which scripts start other scripts, change the states of units, exchange events and read the design data.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -7,15 +6,15 @@ namespace Korvel.Vosk.Bindings;
 [Natives]
 public static class ScriptNatives
 {
-    /// <summary>The function runs beside its caller, on an entity that lives as long as it does.</summary>
+    /// <summary>Starts a function that runs in parallel to its caller. Returns its entity, which is destroyed when the function ends.</summary>
     public static Entity Start(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
         Start(frame, fn, world, static _ => { });
 
-    /// <summary>Starts a function in every physics step. Only levels have those.</summary>
+    /// <summary>Starts a function that continues in every physics step instead of every frame. Only the world LEVEL has physics steps.</summary>
     public static Entity StartFixedUpdate(VM.Frame frame, VM.FuncPtr fn, EnumWorld world = EnumWorld.LEVEL) =>
         Start(frame, fn, world, static entity => entity.Add<ecs.FixedUpdateTag>());
 
-    /// <summary>Runs a function to its end, at once, and returns its result.</summary>
+    /// <summary>Runs a function of the design data to its end at once, and returns its result.</summary>
     public static Val ExecuteConfQuill(VM vm, ConfQuill? fn, ValList args, bool has_return)
     {
         if (fn == null)
@@ -31,7 +30,7 @@ public static class ScriptNatives
         }
     }
 
-    /// <summary>The variables of all scripts have their first values again, but for those of the scripts named.</summary>
+    /// <summary>Resets the variables of all scripts, except for those that are named.</summary>
     public static void ForgetAllBut(VM vm, ValList scripts)
     {
         var kept = Enumerable.Range(0, scripts.Count).Select(i => scripts[i].str).ToHashSet();
@@ -39,7 +38,7 @@ public static class ScriptNatives
             if (!kept.Remove(module.name))
                 vm.Renew(module);
         if (kept.Count > 0)
-            throw new ArgumentException($"there is no script {string.Join(", ", kept)} that could remember anything");
+            throw new ArgumentException($"there is no script {string.Join(", ", kept)}");
     }
 
     public static bool ScriptIsEmpty(ConfQuill fn) => QuillExtensions.IsEmpty(fn);
@@ -59,10 +58,10 @@ public static class ScriptNatives
 
     public static ConfBase GetConfByStr(string str) => G.Configs.Get<ConfBase>(str);
 
-    /// <summary>Whether a script ended well on an entity which outlives it.</summary>
+    /// <summary>Whether the script of an entity has succeeded. Works only with ManualDestroyTag, or the entity is destroyed with its script.</summary>
     public static bool IsRunScriptSuccess(Entity entity) => RunOf(entity).status == BHS.SUCCESS;
 
-    /// <summary>Each call takes one of the results, in their order.</summary>
+    /// <summary>Returns the next result of the script that has ended on this entity. Each result can be read only once.</summary>
     public static Val GetRunScriptResult(Entity entity)
     {
         if (RunOf(entity).results is not { Count: > 0 } results)
@@ -72,7 +71,7 @@ public static class ScriptNatives
         return result;
     }
 
-    /// <summary>Goes over to a state; nothing happens when there is none of this name. The running one ends, so this belongs last in it.</summary>
+    /// <summary>Changes the state of a unit, or does nothing if it has no such state. This stops the script of its present state, so call it last.</summary>
     public static void State_Set(VM.Frame frame, Entity entity, string name) => StateOf(entity).Set(frame, name);
 
     public static void State_SetScript(VM.Frame frame, Entity entity, string name, ConfQuill script) =>
@@ -94,7 +93,7 @@ public static class ScriptNatives
         GameEventsService.MakeEvent(name, copy);
     }
 
-    /// <summary>Copies go in and come out: what scripts do with their lists changes nothing here.</summary>
+    /// <summary>Returns a copy of the values on an entity. If a list is passed, replaces them first.</summary>
     public static Val GameEventData_args(VM vm, Entity e, ValList? v = null)
     {
         ref var data = ref e.Get<ecs.GameEventData>();
@@ -135,10 +134,10 @@ public static class ScriptNatives
     static ecs.RunScript RunOf(Entity entity)
     {
         ScriptValue.Require(entity);
-        return entity.Has<ecs.RunScript>() ? entity.Get<ecs.RunScript>() : throw new InvalidOperationException($"{entity} has run no script");
+        return entity.TryGet(out ecs.RunScript run) ? run : throw new InvalidOperationException($"{entity} has run no script");
     }
 
-    /// <summary>The started function gets values of its own.</summary>
+    /// <summary>Copies the arguments, because the started function releases them.</summary>
     static Val[] Copy(ValList? args)
     {
         if (args == null || args.Count == 0)
@@ -149,7 +148,7 @@ public static class ScriptNatives
         return copies;
     }
 
-    /// <summary>The named states of a unit; also of one that only a script has given any.</summary>
+    /// <summary>Returns the states of a unit. If it has none yet, they are created.</summary>
     static ref ecs.State StateOf(Entity entity)
     {
         ref var state = ref entity.Get<ecs.State>();
@@ -157,7 +156,7 @@ public static class ScriptNatives
         return ref state;
     }
 
-    /// <summary>Ticks another script and gives back what it returned.</summary>
+    /// <summary>Runs another script and waits for its result.</summary>
     sealed class ScriptWait : Coroutine
     {
         VM.Fiber? _fiber;
@@ -170,7 +169,7 @@ public static class ScriptNatives
 
         public override void Tick(VM.Frame frame, VM.ExecState exec, ref BHS status)
         {
-            // A script that fails is gone, and its fiber may serve another by the time this wait is cleaned up.
+            // _fiber is null during the tick: after an error the fiber may already run another script, which Cleanup must not stop.
             var fiber = _fiber!;
             _fiber = null;
             fiber.Retain();
@@ -198,7 +197,7 @@ public static class ScriptNatives
         }
     }
 
-    /// <summary>The function is called once for each event that came, in their order.</summary>
+    /// <summary>Waits for events with this name, and calls the function once for each of them.</summary>
     sealed class GameEventWait : Coroutine
     {
         Entity _request;

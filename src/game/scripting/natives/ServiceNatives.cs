@@ -1,4 +1,3 @@
-// What the game is told from outside, what it tells, and what this build may do.
 using Orvano.Analytics.Attribution.Internal;
 
 namespace Korvel.Vosk.Bindings;
@@ -16,7 +15,7 @@ public static class ServiceNatives
 
     public static bool RemoteConfigs_IsRemoteReady() => G.RemoteConfigs.IsRemoteReady;
 
-    /// <summary>Each tenth level counts, up to the eightieth.</summary>
+    /// <summary>Reports to the attribution service that a level begins. Only the levels 10, 20 and so on up to 80 are reported.</summary>
     public static void TrackAttributionLevelStart()
     {
         if (AttributionConstants.TokensForLevels.TryGetValue($"level_start_{Save.Progress.GetCompletedLevels() + 1}", out string? token))
@@ -38,5 +37,5 @@ public static class ServiceNatives
     public static void InitNotifications() => G.InitNotifications();
 
     static Remote.IConfigValue Remote(string parameter) =>
-        G.RemoteConfigs.GetValue(parameter) ?? throw new KeyNotFoundException($"There is no value \"{parameter}\"");
+        G.RemoteConfigs.GetValue(parameter) ?? throw new KeyNotFoundException($"There is no remote value \"{parameter}\"");
 }

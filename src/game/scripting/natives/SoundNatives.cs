@@ -1,4 +1,3 @@
-// What the player hears and feels.
 namespace Korvel.Vosk.Bindings;
 
 [Natives]

@@ -1,4 +1,3 @@
-// Clocks, waiting, the pace and the pause of the game, and dates.
 using System.Globalization;
 using quill;
 

@@ -1,4 +1,4 @@
-// Waits that move, turn, scale and fade things. Whoever stops waiting leaves them where they are.
+// Functions that move, turn, scale or fade objects and wait until this is done. If the script is stopped before, the objects stay as they are.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -8,7 +8,7 @@ public static class TweenNatives
 {
     const string Paint = "_BaseColor";
 
-    /// <summary>Ends at the target, wherever it has gone meanwhile.</summary>
+    /// <summary>Moves an object to a target, which may move in the meantime.</summary>
     public static Coroutine DoMoveTFM(VM vm, Transform tfm, Transform? tfm_target, float ttl, Vector3 offset = default, Ease easing = Ease.Unset)
     {
         var start = tfm.Position;
@@ -38,7 +38,7 @@ public static class TweenNatives
     public static Coroutine DoScale(VM vm, Transform? tfm, Vector3 scale, float ttl, Ease easing = Ease.Unset) =>
         tfm.IsAlive() ? Play(vm, tfm, easing, Tweens.Scale(tfm, scale, ttl)) : CoroutinePool.New<TweenWait>(vm);
 
-    /// <summary>Several at once on one transform add up.</summary>
+    /// <summary>Moves an object by an offset. Several of these movements can run at the same time and add up.</summary>
     public static Coroutine DoBlendableMoveBy(VM vm, Transform tfm, Vector3 offset, float ttl, Ease easing = Ease.Unset)
     {
         float done = 0;
@@ -49,7 +49,7 @@ public static class TweenNatives
         }));
     }
 
-    /// <summary>Fades a model away; it stays transparent afterwards.</summary>
+    /// <summary>Fades out everything that an entity shows. It stays invisible.</summary>
     public static Coroutine Dissolve(VM vm, Entity agent, float time = 1)
     {
         var wait = CoroutinePool.New<TweenWait>(vm);

@@ -1,4 +1,3 @@
-// Units: who there is, how they come into a level, their convoys, clothes and the bars over their heads.
 using quill;
 
 namespace Korvel.Vosk.Bindings;
@@ -12,12 +11,12 @@ public static class UnitNatives
 
     static readonly EnumUnitEquipmentSlot[] Slots = Enum.GetValues<EnumUnitEquipmentSlot>();
 
-    // Scripts ask for these in each frame, so the questions are made once.
+    // Created only once, because scripts need it in every frame.
     static readonly FilterQuery Controlled = new FilterQuery().With<ecs.TRS>().With<ecs.Party>().With<ecs.IsPlayerControlTag>().Without<ecs.DisabledTag>();
 
     static Filter Convoy => new FilterQuery().With<ecs.IsActiveTag>().With<ecs.ConvoyUnit>().In(Worlds.Level);
 
-    /// <summary>Returns the player, or no entity where there is no level.</summary>
+    /// <summary>Returns the player's unit, or no entity outside of levels.</summary>
     public static Entity GetPlayer()
     {
         if (G.ECS!.Has(EnumWorld.LEVEL))
@@ -37,7 +36,7 @@ public static class UnitNatives
             party_type = party, alive_filter = alive, active_filter = activated, query_party = query, target_pos = position, radius = radius,
         });
 
-    /// <summary>Finds units as GetUnits does, but the level itself answers, in its own time.</summary>
+    /// <summary>Finds units like GetUnits, but waits until a system of the level answers.</summary>
     public static Coroutine GetAll(VM vm, EnumParty party, Vector3 target_pos, float radius) =>
         CoroutinePool.New<UnitsWait>(vm).In(Worlds.Level, new() { party_type = party, target_pos = target_pos, radius = radius });
 
@@ -47,14 +46,14 @@ public static class UnitNatives
         EnumColorMarkType color_mark = EnumColorMarkType.NONE, bool use_overriden_loot = false, List<Item>? overriden_loot = null) =>
         Script_SpawnUnitByStats.Spawn(proto, level, pos, party, color_mark, use_overriden_loot ? overriden_loot ?? [] : null);
 
-    /// <summary>Waits until the body's animation reports this moment; one that came just now counts.</summary>
+    /// <summary>Waits until the unit's animation raises an event with this name. Returns at once if it has done so in this frame.</summary>
     public static Coroutine UnitWaitAnimEvent(VM vm, Entity owner, string name)
     {
         var model = owner.Get<ecs.UnitView>().Model!;
         return CoroutinePool.New<ConditionWait>(vm).Until(() => model.HasAnimEvent(name));
     }
 
-    /// <summary>Whether the two share a color.</summary>
+    /// <summary>Whether two entities have a color in common.</summary>
     public static bool IsMatchColorMarks(Entity first, Entity second)
     {
         var other = second.Get<ecs.ColorMarksTag>();
@@ -70,7 +69,7 @@ public static class UnitNatives
         return units;
     }
 
-    /// <summary>Returns the last stage of the convoy, −1 when it is empty.</summary>
+    /// <summary>Returns the last stage of the convoy, or -1 if the convoy is empty.</summary>
     public static int GetLastConvoyStage()
     {
         int last = -1;
@@ -85,19 +84,20 @@ public static class UnitNatives
             unit.Get<ecs.ConvoyUnit>().Order--;
     }
 
-    /// <summary>
-    /// The player's bar lies on the canvas, another unit's in the world below the unit, that of a cover inside the player's.
-    /// </summary>
+    /// <summary>Creates a health bar. The player's is on the canvas, that of a cover inside the player's, and all others are in the world.</summary>
     public static void CreateHealthBarFor(Entity entity, string path, Entity target_entity = default)
     {
         bool isUnit = entity.Has<ecs.Unit>();
-        bool isPlayer = isUnit && entity.Has<ecs.Party>() && entity.Get<ecs.Party>().type == EnumParty.PLAYER;
+        bool isPlayer = isUnit && entity.TryGet(out ecs.Party party) && party.type == EnumParty.PLAYER;
         var parent = isPlayer ? UI.Canvas.Transform : entity.Get<ecs.TRS>().tfm;
         if (entity.Has<ecs.Cover>())
             parent = UI.Canvas.Transform.FindRecursive(PlayerBar);
-        // Found before the bar is made, so that a failure leaves none behind.
-        var head = !isUnit ? null : (isPlayer && !target_entity.IsNull ? target_entity : entity).Get<ecs.UnitView>().Model!
-            .GetColliderFromEffector(Head)!.Transform;
+        Transform? head = null;             // found before the bar is created, so that an error leaves no bar behind
+        if (isUnit)
+        {
+            var floatsOver = isPlayer && !target_entity.IsNull ? target_entity : entity;
+            head = floatsOver.Get<ecs.UnitView>().Model!.GetColliderFromEffector(Head)!.Transform;
+        }
         var bar = Assets.Create<StatBar>(path, parent);
         try
         {
@@ -115,7 +115,7 @@ public static class UnitNatives
             each.SetValues(health.Current, health.Max);
     }
 
-    /// <param name="head">Of the unit over which it floats; others have it where the template says.</param>
+    /// <param name="head">The head over which the bar floats, or null for a bar that stays where its template puts it.</param>
     static void Hang(StatBar bar, Entity entity, Transform? head, bool isPlayer)
     {
         if (isPlayer)
@@ -141,11 +141,11 @@ public static class UnitNatives
         }
     }
 
-    /// <summary>The bar made last. What the player's window shows stays.</summary>
+    /// <summary>Removes the health bar that was created last, but never the one in the player's window.</summary>
     public static void RemoveHealthBarFor(Entity entity)
     {
         ScriptValue.Require(entity);
-        if (!entity.Has<ecs.HealthView>() || entity.Get<ecs.HealthView>().Views is not { } views)
+        if (!entity.TryGet(out ecs.HealthView shown) || shown.Views is not { } views)
             return;
         views.RemoveAll(view => !view.IsAlive());
         int last = views.FindLastIndex(view => view is StatBar);
@@ -179,12 +179,13 @@ public static class UnitNatives
         e.Get<ecs.UnitView>().Model!.SetFrozen(isFrozen);
     }
 
-    /// <summary>Starts the script of a piece that the unit's last hit has worn out.</summary>
+    /// <summary>Starts the script of the clothes that the last hit has destroyed.</summary>
     public static void DamageUnitCloth(VM vm, Entity unit)
     {
         ScriptValue.Require(unit);
-        foreach (var (proto, dress) in HitDresses(unit, unit.Has<ecs.LastDamageData>() ? unit.Get<ecs.LastDamageData>().Data.Collider : null))
-            if (dress.Has<ecs.Health>() && dress.Get<ecs.Health>().Current <= 0)
+        var collider = unit.TryGet(out ecs.LastDamageData last) ? last.Data.Collider : null;
+        foreach (var (proto, dress) in HitDresses(unit, collider))
+            if (dress.TryGet(out ecs.Health health) && health.Current <= 0)
             {
                 var fiber = proto.script.Start(unit.ToVal(vm), dress.ToVal(vm));
                 Worlds.Level.NewEntity().Get<ecs.RunScript>().script = fiber;
@@ -192,7 +193,7 @@ public static class UnitNatives
             }
     }
 
-    /// <summary>Shares a hit among the clothes where it lands: one request for each, for a script to pass on.</summary>
+    /// <summary>Divides the damage of a hit among the clothes at that place. Returns a request for each, which the script has to apply.</summary>
     public static List<Entity> ResolveDressesDamage(Entity unitWithDresses, Entity inflictor, DamageData damageData)
     {
         ScriptValue.Require(unitWithDresses);
@@ -224,7 +225,7 @@ public static class UnitNatives
                 yield return (proto, unit.Get<ecs.Dresses>().GetClothesWithType(slot));
     }
 
-    /// <summary>Puts a piece of clothing on the bone of its slot, with a health of its own where it can wear out.</summary>
+    /// <summary>Attaches a piece of clothing to the unit's body. It gets its own health if it can be destroyed.</summary>
     static Entity MakeDress(Entity unit, ProtoUnitEquipment proto)
     {
         var model = unit.Get<ecs.UnitView>().Model!;

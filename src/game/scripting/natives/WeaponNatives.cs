@@ -1,4 +1,3 @@
-// Weapons: they are made and unmade, and what they do in the hands that hold them.
 namespace Korvel.Vosk.Bindings;
 
 [Natives]
@@ -11,7 +10,7 @@ public static class WeaponNatives
         return UnitEntityCreator.CreateWeaponEntity(proto, owner, level, transform, isPlayerWeapon, overridenDamage);
     }
 
-    /// <summary>Destroys a weapon with its model. The weapon's script ends itself when it sees that the weapon is gone.</summary>
+    /// <summary>Destroys a weapon and its model. The weapon's script notices this and ends by itself.</summary>
     public static void DestroyWeapon(Entity weapon)
     {
         if (!weapon.IsAlive)

@@ -1,4 +1,4 @@
-// Windows and their buttons. Each class has one window, which is made when it is first asked for and not shown by that.
+// Windows and their buttons. There is only one window of each class. It is created when it is first needed, but stays hidden until it is shown.
 using System.Reflection;
 using quill;
 
@@ -11,7 +11,7 @@ public static class WindowNatives
         .Where(static type => !type.IsAbstract && type.IsSubclassOf(typeof(Window)))
         .ToDictionary(type => type.Name));
 
-    /// <summary>The window of this class, hidden where it was not there yet.</summary>
+    /// <summary>Returns the window of this class. If it does not exist yet, creates it without showing it.</summary>
     public static Window GetWindow(string type) => UI.GetOrCreate(Classes.Value.TryGetValue(type, out var found) ? found
         : throw new ArgumentException($"There is no window \"{type}\""))!;
 
@@ -23,10 +23,10 @@ public static class WindowNatives
 
     public static void CloseWindow(string type) => GetWindow(type).Close();
 
-    /// <summary>The last window that the player has to see before anything else comes; none when he has seen all.</summary>
+    /// <summary>Returns a window that the player has to close before anything else happens, or null if there is none.</summary>
     public static Window? GetNews() => UI.GetVisibleStack().LastOrDefault(static window => window is INews);
 
-    /// <summary>Closes all that the player could see below what covers it now: the picture of a level that loads, or darkness.</summary>
+    /// <summary>Closes all windows that are covered by the loading screen or a fade.</summary>
     public static void ClearScreen()
     {
         var below = UI.GetVisibleStack().TakeWhile(static window => window is not (LoadLevelWindow or FadeWindow));
@@ -36,12 +36,12 @@ public static class WindowNatives
 
     public static bool IsMenuCovered() => UI.GetWindow<MainWindow>() is { IsCovered: true };
 
-    /// <summary>What to touch next in the arsenal to put on something better: the thing, then its button. None when he wears the best.</summary>
+    /// <summary>Returns what the player has to tap next in the arsenal to wear a better item, or null if he wears the best one.</summary>
     public static Transform? GetBetterItem() => UI.GetWindow<MainWindow>()?.GetScreen<MainWindowArsenalScreen>()?.Arsenal.FindBetterItem();
 
     public static int UIVisibleCount() => UI.VisibleCount();
 
-    /// <summary>Presses a button, also one that takes no touches.</summary>
+    /// <summary>Taps a button, even if it is disabled.</summary>
     public static void ButtonClick(Transform button) => ButtonOf(button).Clicked.Raise();
 
     public static bool ButtonIsInteractable(Transform button) => ButtonOf(button).CanBePressed;
@@ -86,17 +86,17 @@ public static class WindowNatives
 
     public static bool IsHPBarWindowIsVisible() => UI.GetOrCreate<HeroViewWindow>().IsAllVisible();
 
-    /// <summary>Any other kind of event never comes. The window stays.</summary>
+    /// <summary>Waits until a finger touches or leaves the screen, depending on the event. With any other event, it never returns.</summary>
     public static Coroutine WaitScreenEvent(VM vm, EnumScreenTouchEvent e) => CoroutinePool.New<ScreenEventWait>(vm).Begin(e);
 
     public static void OpenLoseWindow() => UI.Show<LoseWindow>();
 
     public static Coroutine WaitWhileLoseWindowIsOpen(VM vm) => CoroutinePool.New<ConditionWait>(vm).Until(static () => !UI.IsShowed<LoseWindow>());
 
-    /// <summary>The cover stays shown, also when nothing of it is seen.</summary>
+    /// <summary>Fades the screen. The window for this stays open, even if it is fully transparent in the end.</summary>
     public static void UI_Fade(float value, float time) => UI.Show<FadeWindow>().Fade(value, time);
 
-    /// <summary>Makes a marker in the window that holds them; the window is not shown by this.</summary>
+    /// <summary>Creates a marker in TransformContainerWindow, but does not show that window.</summary>
     public static UIFollowItem CreateUIFollowItem(string ui_path)
     {
         var item = Assets.Create<UIFollowItem>(ui_path);
@@ -109,7 +109,7 @@ public static class WindowNatives
     public static Coroutine WaitButtonClick(VM vm, Transform buttonTfm) =>
         CoroutinePool.New<ButtonWait>(vm).For(ButtonOf(buttonTfm));
 
-    /// <summary>Returns the name of the operation whose card was touched.</summary>
+    /// <summary>Waits until the player taps the card of an operation, and returns the operation's name.</summary>
     public static Coroutine WaitSpecialOperationButtonCLick(VM vm) => CoroutinePool.New<OperationWait>(vm).Begin();
 
     public static bool Gdpr_IsShowed() => UI.IsShowed<GDPRWindow>();
@@ -118,10 +118,10 @@ public static class WindowNatives
 
     public static string GetTranslationOrTerm(string term) => LocalizationHelper.GetTranslationOrTerm(term);
 
-    /// <summary>Does nothing: the news of the fight leave bonuses out.</summary>
+    /// <summary>Does nothing, because the list of defeated enemies shows no bonuses.</summary>
     public static void AddBonusToKillFeed(string text, int value) { }
 
-    /// <summary>What the player has just been given, equal things together.</summary>
+    /// <summary>Shows items that the player has just received. Equal items are shown as one.</summary>
     public static void ShowRewards(List<Item> items)
     {
         if (items.Count == 0)
@@ -173,7 +173,6 @@ public static class WindowNatives
 
     public static Window GetStockCountersWindow() => UI.GetOrCreate<StockCountersWindow>();
 
-    /// <summary>Hides the counters where they are shown.</summary>
     public static void HideStockCounterWindow()
     {
         if (UI.IsShowed<StockCountersWindow>())
@@ -192,7 +191,7 @@ public static class WindowNatives
 
     public static Window GetReviveWindow() => UI.GetOrCreate<ReviveWindow>();
 
-    static Button ButtonOf(Transform? transform) => (transform ?? throw new NullReferenceException("There is no such object, and so no button")).GetComponent<Button>()
+    static Button ButtonOf(Transform? transform) => (transform ?? throw new NullReferenceException("There is no button, because the object is null")).GetComponent<Button>()
         ?? throw new NullReferenceException("Given transform have not Button component");
 
     sealed class ScreenEventWait : Coroutine
@@ -206,7 +205,9 @@ public static class WindowNatives
 
         public Coroutine Begin(EnumScreenTouchEvent kind)
         {
-            (_kind, _came, _window) = (kind, false, UI.Show<ScreenTouchWindow>());
+            _kind = kind;
+            _came = false;
+            _window = UI.Show<ScreenTouchWindow>();
             if (kind == EnumScreenTouchEvent.POINTER_DOWN)
                 _window.OnPointerDown += _listener;
             else if (kind == EnumScreenTouchEvent.POINTER_UP)
@@ -230,7 +231,7 @@ public static class WindowNatives
         }
     }
 
-    /// <summary>The page may be opened later than the wait begins.</summary>
+    /// <summary>Waits until the player starts an operation. Looks for the page with the operations in every frame, because it may open later.</summary>
     sealed class OperationWait : Coroutine
     {
         readonly Action<ConfSpecialOperation> _started;
@@ -245,7 +246,7 @@ public static class WindowNatives
 
         public OperationWait Begin()
         {
-            UI.GetWindow<LoadLevelWindow>()?.Forget();      // for the last one there may have been too little energy
+            UI.GetWindow<LoadLevelWindow>()?.Forget();      // it still shows the last operation if there was too little energy for it
             _name = null;
             return this;
         }
@@ -301,7 +302,7 @@ public static class WindowNatives
     }
 }
 
-/// <summary>What scripts can do with every window.</summary>
+/// <summary>The members that all windows have in scripts.</summary>
 [Natives("Window")]
 public static class WindowMembers
 {
@@ -315,6 +316,6 @@ public static class WindowMembers
 
     public static bool IsVisible(Val window) => Shown(window)?.IsVisible() == true;
 
-    /// <summary>A window that has been closed is gone, and scripts that wait for that still ask it.</summary>
+    /// <summary>Returns the window, or null if it was closed: a script that waits for its end still uses it.</summary>
     static Window? Shown(Val window) => ((Window?)window.obj ?? throw new NullReferenceException("There is no window")).OrNull();
 }
