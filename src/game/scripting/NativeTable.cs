@@ -13,7 +13,6 @@ public sealed class NativeInfo(string name, Proxy<IType> result)
 
     public string Name { get; } = name;
 
-    /// <summary>The type of the result in scripts.</summary>
     public IType? Result => _type ??= _result.Get();
 
     /// <summary>Returns the type of one result, for a function that returns several.</summary>

@@ -31,7 +31,6 @@ public sealed class LocalSettings
 
     public IReadOnlyDictionary<string, string> Values => _values;
 
-    /// <summary>Returns a value, or an empty text if it is not set.</summary>
     public string this[string name] => _values.GetValueOrDefault(name, "");
 
     /// <summary>Reads a settings file, or returns empty settings if there is none. Throws if the file cannot be read.</summary>

@@ -66,7 +66,6 @@ public static class WorldNavigator
     /// <summary>Returns the level's number as players see it, counted through all locations.</summary>
     public static int GetLevelNumber(ConfLevel level) => Levels.IndexOf(level) + 1;
 
-    /// <summary>Returns the location of a level, or null if the level belongs to none.</summary>
     public static ConfLocation? GetLocationOf(ConfLevel level)
     {
         int index = Levels.IndexOf(level);

@@ -32,7 +32,7 @@ public sealed class QuestTask : IProgressionItem
     /// <summary>Never raised, because the quest stage checks its tasks by itself.</summary>
     public event Action<QuestTask> OnCompleted { add { } remove { } }
 
-    /// <summary>The reward that <see cref="CalculateReward"/> has calculated.</summary>
+    /// <summary>Empty until <see cref="CalculateReward"/> is called.</summary>
     public Item Reward { get; set; }
 
     /// <summary>Amount of the reward if the target is reached.</summary>

@@ -42,7 +42,6 @@ public static class MathNatives
 
     public static float Mod(float a, float b) => a % b;
 
-    /// <summary>Formats seconds with one decimal place.</summary>
     public static string FormatTimer(float seconds) => seconds.ToString("F1");
 
     public static float EvaluateFunctionNormalized(float value, int easingFunction) => EvaluateFunction(0, 1, value, easingFunction);

@@ -102,7 +102,7 @@ public static class MovementNatives
 
     public static List<Entity> FindPaths() => new FilterQuery().With<ecs.DTPath>().ToList(Worlds.Level);
 
-    /// <summary>Returns the spline that connects a follower's spline to another one, and then that other one. Returns an empty list if there is none.</summary>
+    /// <summary>Finds a way from a follower's spline to another one. Returns the spline between them and then the other one, or an empty list.</summary>
     public static List<SplineComputer> Follower_BuildPath(Entity follower, Entity spline)
     {
         const float ahead = 0.05f;

@@ -265,7 +265,6 @@ public static class ColliderMembers
 
     public static Transform transform(Collider self) => self.Transform;
 
-    /// <summary>Returns the center of the collider's bounding box.</summary>
     public static Vector3 center(Collider self) => self.Bounds.Center;
 
     public static Vector3 ClosestPoint(Collider self, Vector3 point) => self.ClosestPoint(point);

@@ -118,7 +118,6 @@ public static class NotificationsHelpers
     public static INotificationPlatform? Platform =>
         OutsideServices.Current.Notifications is { } platform && OutsideServices.MayStart(platform) ? platform : null;
 
-    /// <summary>Returns the channel for the game's notifications, and creates it if necessary.</summary>
     public static NotificationChannel EnsureChannel(INotificationPlatform platform)
     {
         if (platform.FindChannel(ChannelName) is { Id.Length: > 0 } present)

@@ -31,7 +31,6 @@ public sealed class ImpressionAchivements : Component
     int userRewardedImpressions, userInterImpressions;
     float userRewardedAdRevenue, userRewardedECPM, userInterAdRevenue, userInterECPM;
 
-    /// <summary>The component that counts advertisements, or null if there is none.</summary>
     public static ImpressionAchivements? instance => Host.Current.Store<Woken>().First.OrNull();
 
     public List<ImpressionAchivement> Achivements { get; } =

@@ -26,7 +26,6 @@ public static class Settings
         set => Current.Sound = value;
     }
 
-    /// <summary>Whether the game has been launched for the first time.</summary>
     public static bool IsFirstRun => Current.IsFirstRun;
 
     static State Current => Host.Current.Store<State>();

@@ -17,7 +17,6 @@ public sealed class FileRemoteService : IRemoteService
     public IEnumerable<KeyValuePair<string, IConfigValue>> AllValues => _defaults.Select(pair =>
         KeyValuePair.Create(pair.Key, (IConfigValue)new RemoteConfigValue(_active.TryGetValue(pair.Key, out string? value) ? value : pair.Value)));
 
-    /// <summary>Whether the file has a value for this key.</summary>
     public bool Has(string key) => _active.ContainsKey(key);
 
     public Task<bool> CheckDependencies() => Task.FromResult(File.Exists(Path.Combine(Storage.Current.Root, FileName)));

@@ -107,7 +107,6 @@ public sealed class RemoteConfigs
 
     public static object GetDefault(string key) => Defaults[key];
 
-    /// <summary>Returns the permitted format for a key, or null if there is no such key.</summary>
     public static ValueFormat? GetFormat(string key) => Table.TryGetValue(key, out var known) ? known.Format : null;
 
     /// <summary>Returns the current value for a key, or null if there is no such key.</summary>
