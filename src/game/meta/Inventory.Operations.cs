@@ -94,7 +94,7 @@ public sealed partial class Inventory
     public Index FindUnfilledItemIdx(uint protoID, long requiredAmount) => protoID == 0 ? default : FindItemIdx(entry =>
         entry.ProtoId == protoID && !entry.IsFull() && (entry.Proto is not { } proto || proto.slot_max >= entry.Amount + requiredAmount));
 
-    /// <summary>Returns the index of the smallest stack that is large enough. Among equal stacks, it prefers the item itself.</summary>
+    /// <summary>Returns the index of the smallest stack that is large enough. If there are several, prefers one that is equal in every detail.</summary>
     public Index FindConsumableItemIdx(Item item)
     {
         Index best = default;

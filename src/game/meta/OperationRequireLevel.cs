@@ -30,7 +30,7 @@ public struct OperationRequireLevel
         {
             var reported = Host.Current.Store<Reported>();
             if (reported.Text != text)
-                Log.Error($"{Key} is not valid; the built-in value is used instead:  {failure.Message}");
+                Log.Error($"{Key} is not valid; the built-in value is used instead: {failure.Message}");
             reported.Text = text;
             return Read((string)RemoteConfigs.GetDefault(Key));
         }

@@ -24,7 +24,7 @@ public readonly record struct SaveResult(PersistError LocalErr)
     public override string ToString() => $"local err: {LocalErr}";
 }
 
-/// <summary>The player's identity, as a saved record holds it.</summary>
+/// <summary>The player's identity in a saved game.</summary>
 public readonly record struct RegistrationData(string extId, uint playerId, ulong regTime);
 
 /// <summary>Information for developers when a saved game cannot be read or written.</summary>

@@ -69,7 +69,7 @@ public sealed class LocalSettings
         }
         catch (Exception failure) when (failure is FormatException || Files.IsFailure(failure))
         {
-            Log.Error($"{ServicesFile} cannot be read and is ignored:  {failure.Message}");
+            Log.Error($"{ServicesFile} cannot be read and is ignored: {failure.Message}");
             return new(null);
         }
     }
