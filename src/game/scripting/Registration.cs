@@ -226,7 +226,7 @@ public sealed class Registration
         type.Define(new FieldSymbol(Here, parts[0], fieldType, get, set));
     }
 
-    /// <summary>Reads a function such as "Name(arg: Type, optional?: Type): Result coro".</summary>
+    /// <summary>Parses a line such as "Name(arg: Type, optional?: Type): Result coro".</summary>
     FuncSymbolNative MakeFunction(string text, string owner, out Namespace scope)
     {
         scope = TakeNamespace(ref text);

@@ -17,7 +17,7 @@ public sealed class CommonTypes(Types types)
 
 public static class ScriptValue
 {
-    /// <summary>Throws if the entity has been destroyed, for native functions that would do nothing otherwise. The error contains their name.</summary>
+    /// <summary>Throws if the entity has been destroyed. For native functions that would otherwise do nothing, without an error.</summary>
     public static void Require(in Entity entity)
     {
         if (!entity.IsAlive)

@@ -93,7 +93,8 @@ public static class CameraNatives
         return closest;
     }
 
-    /// <param name="screenPoint">A point on the screen. Its coordinates and the radius are parts of the screen, from 0 to 1.</param>
+    /// <param name="screenPoint">A point on the screen, from (0, 0) to (1, 1).</param>
+    /// <param name="radius">Distance from the point, in the same units.</param>
     public static List<Entity> FindAliveEntsInViewRadius(Vector2 screenPoint, float radius)
     {
         var found = new List<Entity>();

@@ -51,7 +51,6 @@ public static class EntityNatives
             place.tfm.Object.SetActive(value);
     }
 
-    /// <summary>Returns the entity of an object, or no entity if it has none.</summary>
     public static Entity GetEntityFromProvider(Transform tfm) => tfm.GetComponent<EntityProvider>()?.Entity ?? default;
 
     public static Entity GetEntityWithTransform(Transform? trs) => trs.GetEntityWith(EnumWorld.LEVEL);

@@ -148,7 +148,7 @@ public static class ScriptNatives
         return copies;
     }
 
-    /// <summary>Returns the states of a unit. If it has none yet, they are created.</summary>
+    /// <summary>Returns the states of a unit, and creates them if it has none yet.</summary>
     static ref ecs.State StateOf(Entity entity)
     {
         ref var state = ref entity.Get<ecs.State>();

@@ -9,7 +9,7 @@ namespace Korvel.Vosk.Remote;
 /// <param name="Text">Describes the format in error messages, after "has to be".</param>
 public sealed record ValueFormat(string Text, Predicate<string> Accepts)
 {
-    /// <summary>The form of a duration, such as "7:00:00:00", for the methods of TimeSpan.</summary>
+    /// <summary>The format string for TimeSpan: days, hours, minutes and seconds, such as "7:00:00:00".</summary>
     public const string DurationFormat = @"d\:hh\:mm\:ss";
 
     const int MostDays = 3650;
