@@ -209,15 +209,26 @@ public sealed class ArsenalTests : WindowTests
         Give("@outfits/charm/tier_1");
         Give("@outfits/vest/tier_1");
         var window = ShowFirst();
-        Assert.Equal("<color=quiet>COMMON</color> QUAY VEST", TextOf("Card/Title"));
+        Assert.Equal("<color=common>COMMON</color> QUAY VEST", TextOf("Card/Title"));
         Assert.Equal("Grenade", TextOf("Card/Abilities/AbilityRow(Clone)/Name"));
         _stage.Tap(window, "Card/Right");
         _stage.Run(0.1f);
-        Assert.Equal("<color=quiet>COMMON</color> QUAY CHARM", TextOf("Card/Title"));
+        Assert.Equal("<color=common>COMMON</color> QUAY CHARM", TextOf("Card/Title"));
         Assert.Equal("Ice grenade", TextOf("Card/Abilities/AbilityRow(Clone)/Name"));
         Assert.Equal("Freezes everyone near it. The next shot does 50% more damage.", TextOf("Card/Abilities/AbilityRow(Clone)/Description"));
 
         string TextOf(string path) => window.Transform.Find(path)!.GetComponent<Label>()!.Text;
+    }
+
+    [Fact]
+    public void The_title_of_a_legendary_item_has_the_color_of_its_cell()
+    {
+        var vest = LootSpawn.Create(IdOf("@outfits/vest/tier_1"), 1);
+        vest.Grade = EnumItemQuality.LEGENDARY;
+        Owned.AddItem(vest);
+        _stage.Run(0.1f);
+        Assert.Equal("<color=legendary>LEGENDARY</color> QUAY VEST", ShowFirst().Transform.Find("Card/Title")!.GetComponent<Label>()!.Text);
+        Assert.Equal(Assets.Load<ItemSettings>("ItemSettings").GetGradeSettings(vest.Grade).BottomGlowColor, Shades.One("legendary"));
     }
 
     /// <summary>Like the worn pistol, and told apart by the color.</summary>

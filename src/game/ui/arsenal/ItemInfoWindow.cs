@@ -74,7 +74,8 @@ public sealed class ItemInfoWindow : ParameterWindow<InventoryItemView, bool>
     {
         (_itemView, _inInventory, _currentItem, _playerPower) = (cell, inInventory, cell.Owner, G.Character.GetTotalPower());
         _powerPopup.ForceStop();
-        _header.Text = $"{UiText.Colored("quiet", Localization.Translate($"Grade/{_currentItem.Grade}").InCapitals())} "
+        string quality = $"{_currentItem.Grade}";
+        _header.Text = $"{UiText.Colored(quality.ToLowerInvariant(), Localization.Translate($"Grade/{quality}").InCapitals())} "
             + Localization.Translate(_currentItem.Equipment!.name).InCapitals();
         _previewContainer.ActivateSellButton(inInventory);
         _equipButton.Interactable = inInventory;
