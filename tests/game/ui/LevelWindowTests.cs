@@ -304,6 +304,20 @@ public sealed class LevelWindowTests : WindowTests
     }
 
     [Fact]
+    public void The_bar_of_a_boss_shows_red_until_he_falls()
+    {
+        var bar = Assets.Create<StatBar>("UI/Bars/Boss", UI.Canvas.Transform);
+        var health = (RectTransform)bar.Transform.Find("View/Main")!;
+        var skull = (RectTransform)bar.Transform.Find("View/Skull")!;
+        bar.SetValues(5000, 5000);
+        bar.SetValue(1);
+        Assert.InRange(health.GetComponent<Image>()!.FillAmount * health.Width, 6, 20);
+        Assert.True(skull.Position.X + skull.Rect.Right < health.Position.X + health.Rect.X, "the skull covers a part of the bar");
+        bar.SetValue(0);
+        Assert.Equal(0, health.GetComponent<Image>()!.FillAmount);
+    }
+
+    [Fact]
     public void Rising_texts_are_used_again_also_in_the_next_level()
     {
         for (int level = 0; level < 2; level++)

@@ -19,6 +19,9 @@ public sealed class StatBar : BaseStatBar
 
     const float Near = 0.001f;
 
+    /// <summary>The least part of the bar that a living unit's health fills, so that it never looks empty.</summary>
+    const float LeastPart = 0.01f;
+
     [Authored] float _waitDelay = 0.3f, _fillSpeed = 1;
     [Authored] Slider _mainFillImage = null!, _decreaseFillImage = null!, _increaseFillImage = null!;
     [Authored] Label _textComponent = null!;
@@ -45,7 +48,7 @@ public sealed class StatBar : BaseStatBar
         if (t == _lastValue)
             return;
         _lastValue = t;
-        _currentValue = _currentMaxText > 0 ? t / _currentMaxText : 0;
+        _currentValue = t > 0 && _currentMaxText > 0 ? MathF.Max(t / _currentMaxText, LeastPart) : 0;
         if (!_wasInited)
         {
             _wasInited = true;
