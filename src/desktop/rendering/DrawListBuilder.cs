@@ -323,7 +323,8 @@ sealed partial class DrawListBuilder : IDisposable
         model.Rim = new(rim.R, rim.G, rim.B, rim.A);
         model.RimRange = new(material.GetFloat("_RimMin"), material.GetFloat("_RimMax"));
         bool isDanger = material.GetFloat("_Danger") > 0;
-        model.Skylight = isDanger ? day.EnemySkylight : 1;
+        bool isFallen = material.GetFloat("_Fallen") > 0;
+        model.Skylight = isDanger ? day.EnemySkylight : isFallen ? day.FallenSkylight : 1;
         if (isDanger && model.RimRange.X > 1)
             (model.Rim, model.RimRange) = (new(day.EnemyRim.Vector(0), day.EnemyRim.Number(3)), new(day.EnemyRim.Number(4), 0.95f));
         model.GrainOffset = material.MainOffset;

@@ -4,6 +4,9 @@ namespace Korvel.Engine.Shapes;
 
 public sealed class DaylightTable(string place)
 {
+    /// <summary>Exposure times the green of the sky, at its top and at the horizon together, that shows a body even in the shade.</summary>
+    const float ClearSky = 4.2f;
+
     public Vector3 Sun { get; private set; } = Ahead(Vector3.Normalize(Entry(place, "sun-from").Vector(0)));
     public Vector3 SunLight { get; private set; } = Entry(place, "sun-light").Vector(0);
     public Vector3 SkyTop { get; private set; } = Entry(place, "sky-top").Vector(0);
@@ -30,6 +33,9 @@ public sealed class DaylightTable(string place)
 
     /// <summary>Factor for the light of the sky on enemies. Above 1, dark enemies stand out from a dark wall.</summary>
     public float EnemySkylight { get; } = Entry(place, "enemy-sky").Number(0);
+
+    /// <summary>Factor for the light of the sky on the fallen player. It makes him as bright in the dark as by day.</summary>
+    public float FallenSkylight => ClearSky / (Exposure * (SkyTop.Y + SkyHorizon.Y));
 
     /// <summary>Name of the lighting that surrounds the player after a victory here.</summary>
     public string Victory { get; } = Entry(place, "victory").Text(0);

@@ -327,6 +327,18 @@ public class FightScreenTests
     }
 
     [Fact]
+    public void The_fallen_player_is_lit_up_until_he_gets_up()
+    {
+        using var driver = GameDriver.InFight("yard_3", static () => Save.Tutorial.AddCompleted("FirstFight"));
+        var body = GameDriver.Unit.Get<ecs.UnitView>().Model!.Renderer!;
+        GameDriver.Strike(GameDriver.Unit);
+        driver.Until("the offer", 5, static () => GameDriver.Sees("ReviveWindow"));
+        Assert.Equal(1, body.Materials[0].GetFloat("_Fallen"));
+        driver.Press("ReviveWindow", "Revive");
+        Assert.Equal(0, body.Materials[0].GetFloat("_Fallen"));
+    }
+
+    [Fact]
     public void Whoever_gets_up_stays_behind_his_cover_and_fires_only_from_there()
     {
         using var driver = GameDriver.InFight("yard_3", static () => Save.Tutorial.AddCompleted("FirstFight"));

@@ -84,6 +84,7 @@ public sealed partial class UnitModelController
         DisableUpperBody(true);
         SetColorMark(EnumColorMarkType.NONE, 2, 2);
         SetDanger(false);
+        SetFallen(Unit.Has<ecs.IsPlayerControlTag>());
         var color = _materials[0].GetColor(BASE_COLOR);
         SetBaseColor(new(color.R / 2, color.G / 2, color.B / 2, color.A));
         _hitLight = 1;
@@ -162,6 +163,7 @@ public sealed partial class UnitModelController
         DisableUpperBody(false);
         _renderer!.Enabled = true;
         SetBaseColor(_materials[0].GetColor(BASE_COLOR));
+        SetFallen(false);
         IsRagdoll = false;
         EndFall();
         _animator.ResetTrigger(BodyParameter.Die);

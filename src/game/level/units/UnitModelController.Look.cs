@@ -2,7 +2,8 @@ namespace Korvel.Vosk;
 
 public sealed partial class UnitModelController
 {
-    const string RIM_COLOR = "_RimColor", RIM_MIN = "_RimMin", RIM_MAX = "_RimMax", BASE_COLOR = "_BaseColor", TINT = "_Color", DANGER = "_Danger";
+    const string RIM_COLOR = "_RimColor", RIM_MIN = "_RimMin", RIM_MAX = "_RimMax", BASE_COLOR = "_BaseColor", TINT = "_Color", DANGER = "_Danger",
+        FALLEN = "_Fallen";
 
     const float HitLightSeconds = 0.09f;
 
@@ -55,6 +56,13 @@ public sealed partial class UnitModelController
     {
         foreach (var material in _renderer!.Materials)
             material.SetFloat(DANGER, isDangerous ? 1 : 0);
+    }
+
+    /// <summary>Lights up the fallen player, so that he can be seen in the dark.</summary>
+    void SetFallen(bool isFallen)
+    {
+        foreach (var material in _renderer!.Materials)
+            material.SetFloat(FALLEN, isFallen ? 1 : 0);
     }
 
     /// <summary>Whoever is frozen is as blue as ice.</summary>
