@@ -316,6 +316,30 @@ public class EarnedTests
         StartsWith(killed, given, _ => Assert.Equal(energy, EnergyHelper.GetCurrentEnergy()));
     }
 
+    [Fact]
+    public void The_energy_for_a_fight_stays_paid_if_the_game_is_killed()
+    {
+        string inLevel, inOperation;
+        uint afterLevel, afterOperation;
+        using (var driver = new GameDriver(_folder))
+        {
+            driver.Begin(9);
+            (inLevel, afterLevel) = (Killed(), EnergyHelper.GetCurrentEnergy());
+            driver.LeaveForMenu();
+            driver.PlayOperation("DeadCalm");
+            (inOperation, afterOperation) = (Killed(), EnergyHelper.GetCurrentEnergy());
+        }
+        Assert.True(afterOperation < afterLevel);
+        Assert.Equal((afterLevel, afterOperation), (EnergyAtStart(inLevel), EnergyAtStart(inOperation)));
+
+        static uint EnergyAtStart(string folder)
+        {
+            using var driver = new GameDriver(folder);
+            driver.Until("the saved game is loaded", 20, () => G.ECS != null);
+            return EnergyHelper.GetCurrentEnergy();
+        }
+    }
+
     static void TakeChest(GameDriver driver)
     {
         while (!GameDriver.Find("ChestsOpenWindow", "Claim").Object.ActiveInScene)
